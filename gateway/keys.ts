@@ -1,0 +1,47 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+
+/**
+ * What the gateway must remember so that clients with a stored key can go on after a restart:
+ * the seed of its own key, and the key agreed with every client.
+ */
+export interface KeyStore {
+  /** 32 bytes from which the server's key pair is made. */
+  readonly seed: Uint8Array
+  masterKey(authId: bigint): Uint8Array | undefined
+  remember(authId: bigint, masterKey: Uint8Array): void
+}
+
+export function memoryKeys(seed: Uint8Array = randomBytes(32)): KeyStore {
+  const keys = new Map<bigint, Uint8Array>()
+  return { seed, masterKey: (authId) => keys.get(authId), remember: (authId, key) => void keys.set(authId, key) }
+}
+
+interface StoredKeys {
+  seed: string
+  clients: Record<string, string>
+}
+
+/** Keeps the keys in one file that only its owner can read. */
+export function fileKeys(path: string): KeyStore {
+  const stored: StoredKeys = existsSync(path)
+    ? (JSON.parse(readFileSync(path, 'utf8')) as StoredKeys) // our own file
+    : { seed: randomBytes(32).toString('hex'), clients: {} }
+  const save = () => {
+    // Written beside and moved into place: a crash must not leave half a file, which would lock everyone out.
+    writeFileSync(`${path}.new`, JSON.stringify(stored), { mode: 0o600 })
+    renameSync(`${path}.new`, path)
+  }
+  if (!existsSync(path)) save()
+  return {
+    seed: Buffer.from(stored.seed, 'hex'),
+    masterKey(authId) {
+      const key = stored.clients[`${authId}`]
+      return key === undefined ? undefined : Buffer.from(key, 'hex')
+    },
+    remember(authId, masterKey) {
+      stored.clients[`${authId}`] = Buffer.from(masterKey).toString('hex')
+      save()
+    },
+  }
+}
