@@ -1,0 +1,21 @@
+/** How the engine writes its log: levels are "d", "v", "w", "e" and "i". */
+export type LogHandler = (tag: string, level: string, message: string) => void
+
+/** What the interface starts the engine with. */
+export interface CoreConfig {
+  /** At least one address. */
+  gateways: readonly string[]
+  /** Fixed connection addresses; null asks the gateways for them. */
+  endpoints: readonly string[] | null
+  /** The servers' public keys in hexadecimal. */
+  trustedKeys: readonly string[]
+  logHandler?: LogHandler
+  /** Language of the engine's texts; "en-US" when null. */
+  forceLocale: string | null
+  appVersion: string
+  appId: number
+  appName: string
+  brandName?: string
+  /** Beginning of the links by which people join a group. */
+  joinEndpoint: string
+}
