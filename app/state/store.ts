@@ -1,0 +1,62 @@
+export interface Action {
+  readonly type: string
+}
+
+/** What readers see of a store. */
+export interface Store<State> {
+  getState(): State
+  subscribe(listener: () => void): () => void
+  addListener(listener: () => void): { remove(): void }
+}
+
+/** A store whose state changes only by actions. `take` and `announce` are the two halves of a dispatch that spans several stores. */
+export interface ReducingStore<State, A extends Action> extends Store<State> {
+  dispatch(action: A): void
+  take(action: A): boolean
+  announce(): void
+}
+
+export interface StoreDefinition<State, A extends Action> {
+  initial: State
+  /** Gives a new record when the action changes something and the same one otherwise. Must not dispatch. */
+  reduce(state: State, action: A): State
+}
+
+export function createStore<State, A extends Action>({ initial, reduce }: StoreDefinition<State, A>): ReducingStore<State, A> {
+  let state = initial
+  const listeners = new Set<() => void>()
+
+  const subscribe = (listener: () => void) => {
+    // A wrapper each time, so that one function subscribed twice has two subscriptions.
+    const own = () => listener()
+    listeners.add(own)
+    return () => void listeners.delete(own)
+  }
+
+  const store: ReducingStore<State, A> = {
+    getState: () => state,
+    subscribe,
+    addListener: (listener) => ({ remove: subscribe(listener) }),
+    take(action) {
+      const next = reduce(state, action)
+      if (next === undefined) throw new Error(`A store gave no state for ${action.type}`)
+      if (next === state) return false
+      state = next
+      return true
+    },
+    announce() {
+      for (const listener of [...listeners]) {
+        try {
+          listener()
+        } catch (error) {
+          // One broken view must not keep the others from the change.
+          console.error('A listener of a store failed', error)
+        }
+      }
+    },
+    dispatch(action) {
+      if (store.take(action)) store.announce()
+    },
+  }
+  return store
+}
