@@ -1,0 +1,22 @@
+// All records that travel, but the updates: seven of those bear the name of a request, so they are imported as
+// `import * as updates from '../schema/updates'`.
+import './updates'
+
+export * from './answers'
+export * from './auth'
+export * from './binary'
+export * from './calls'
+export * from './chosen-numbers'
+export * from './codec'
+export * from './files'
+export * from './forms'
+export * from './groups'
+export * from './keys'
+export * from './messages'
+export * from './peers'
+export * from './search'
+export * from './settings'
+export * from './structs'
+export * from './sync'
+export * from './users'
+export * from './wallet'
