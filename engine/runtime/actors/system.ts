@@ -1,0 +1,265 @@
+import { asError, logError, logWarning } from '../log'
+import type { Surroundings } from '../surroundings'
+import type { Actor } from './actor'
+import { Dispatcher } from './dispatcher'
+import { type Mailbox, post, Queue } from './mailbox'
+
+const TAG = 'ACTOR_SYSTEM'
+const TOO_LONG_MS = 500
+const DISPATCHERS = ['default', 'network_manager', 'heavy'] as const
+
+export type DispatcherId = (typeof DISPATCHERS)[number]
+
+/** Fails an ask whose message nobody handled: the actor was stopped, could not be made, or doesn't know such messages. */
+export class DeadLetter extends Error {
+  override readonly name = 'DeadLetter'
+  constructor(message: unknown, cause?: unknown) {
+    super(`DeadLetter(${describe(message)})`, { cause })
+  }
+}
+
+type Asker = { resolve(value: unknown): void; reject(failure: unknown): void }
+
+export type Letter = { readonly message: unknown; readonly asker?: Asker; readonly unless?: Scheduled }
+type Task = { readonly run: () => void; readonly unless?: Scheduled }
+/** Brings a promise's outcome into the actor. */
+type Resume = { readonly resume: () => void }
+type Envelope = Letter | Task | Resume | 'start' | 'stop'
+
+/** A delayed message or call; calling it off works until it really runs. */
+export class Scheduled {
+  cancelled = false
+  constructor(private readonly callOff: () => void) {}
+  cancel(): void {
+    if (this.cancelled) return
+    this.cancelled = true
+    this.callOff()
+  }
+}
+
+/** Where an actor lives, from its address's first use until it stops. */
+export class Cell implements Mailbox<Envelope> {
+  readonly waiting = new Queue<Envelope>()
+  inLine = false
+  closed = false
+  actor: Actor<unknown> | null = null
+  /** The message being handled; none once it was stashed. */
+  current: Letter | null = null
+  readonly askers = new Set<Asker>()
+
+  constructor(
+    readonly path: string,
+    readonly make: () => Actor<unknown>,
+    private readonly dispatcher: Dispatcher<Envelope>,
+  ) {}
+
+  post(envelope: Envelope, first = false): void {
+    if (!this.closed) post(this, envelope, this.dispatcher, first)
+  }
+}
+
+/** The address of an actor. Sending never fails; after the actor has stopped, messages vanish and asks fail. */
+export class ActorRef<Message> {
+  constructor(private readonly cell: Cell) {}
+
+  get path(): string {
+    return this.cell.path
+  }
+
+  send(message: Message): void {
+    this.cell.post({ message })
+  }
+
+  /** Before all that wait. */
+  sendFirst(message: Message): void {
+    this.cell.post({ message }, true)
+  }
+
+  /** The promise comes to what the actor returns for the message. Inside another actor, await it through `this.turn`. */
+  ask<Answer = void>(message: Message): Promise<Answer> {
+    return new Promise<Answer>((resolve, reject) => {
+      if (this.cell.closed) return reject(new DeadLetter(message))
+      // The caller names the type of the answer, as the actor's messages define it.
+      const asker: Asker = { resolve: resolve as (value: unknown) => void, reject }
+      this.cell.askers.add(asker)
+      this.cell.post({ message, asker })
+    })
+  }
+
+  /** Runs a function inside the actor, between its messages. */
+  run(task: () => void): void {
+    this.cell.post({ run: task })
+  }
+
+  /** Lets the actor finish what waits before this, then stops it for good. */
+  stop(): void {
+    this.cell.post('stop')
+  }
+}
+
+/** Makes actors by path and lets them run. One engine has one system; several live side by side. */
+export class ActorSystem {
+  private readonly cells = new Map<string, Cell>()
+  private readonly timers = new Set<Scheduled>()
+  private readonly dispatchers: Record<DispatcherId, Dispatcher<Envelope>>
+  private stopped = false
+
+  constructor(readonly surroundings: Surroundings) {
+    const dispatcher = () => new Dispatcher<Envelope>(surroundings.timers.soon.bind(surroundings.timers), this.process)
+    this.dispatchers = { default: dispatcher(), network_manager: dispatcher(), heavy: dispatcher() }
+  }
+
+  /** The actor at the path. `make` is called for its first message, and only when nobody lives there yet. */
+  actorOf<Message>(path: string, make: () => Actor<Message>, dispatcher: DispatcherId = 'default'): ActorRef<Message> {
+    const known = this.cells.get(path)
+    if (known) return new ActorRef(known)
+    // The cell carries messages of any actor; the address alone knows which ones this one takes.
+    const cell = new Cell(path, make as () => Actor<unknown>, this.dispatchers[dispatcher])
+    if (this.stopped) cell.closed = true
+    else this.cells.set(path, cell)
+    this.surroundings.timers.soon(() => cell.post('start'))
+    return new ActorRef(cell)
+  }
+
+  /** Runs later, unless called off or the system has stopped. What it throws is logged. */
+  after(ms: number, run: () => void): Scheduled {
+    const callOff = this.surroundings.timers.after(ms, () => {
+      this.timers.delete(scheduled)
+      if (scheduled.cancelled) return
+      try {
+        run()
+      } catch (failure) {
+        logError(TAG, failure)
+      }
+    })
+    const scheduled = new Scheduled(() => {
+      this.timers.delete(scheduled)
+      callOff()
+    })
+    if (this.stopped) scheduled.cancel()
+    else this.timers.add(scheduled)
+    return scheduled
+  }
+
+  /** Stops every actor and timer at once; what waits is dropped, and its askers are told. */
+  stop(): void {
+    this.stopped = true
+    for (const cell of [...this.cells.values()]) this.remove(cell)
+    for (const timer of [...this.timers]) timer.cancel()
+  }
+
+  private readonly process = (mailbox: Mailbox<Envelope>, envelope: Envelope): boolean => {
+    // Dispatchers of this system hold cells only.
+    const cell = mailbox as Cell
+    if (cell.closed) return false
+    const start = this.surroundings.clock.now()
+    try {
+      if (!cell.actor && (envelope === 'stop' || !this.create(cell, envelope))) return false
+      if (envelope === 'stop') this.remove(cell)
+      else if (envelope !== 'start') handle(cell, envelope)
+    } catch (failure) {
+      logWarning(TAG, `Die(${cell.path}) by ${describeEnvelope(envelope)} with ${asError(failure).message}`)
+      logError(TAG, failure)
+      this.remove(cell)
+    }
+    const ms = this.surroundings.clock.now() - start
+    if (ms > TOO_LONG_MS) logWarning(TAG, `Too long ${cell.path} {${describeEnvelope(envelope)}} in ${ms} ms`)
+    // Code that awaits the outcome goes on right after this turn, so nothing else may come in between.
+    return typeof envelope === 'object' && 'resume' in envelope
+  }
+
+  private create(cell: Cell, envelope: Envelope): boolean {
+    try {
+      const actor = cell.make()
+      actor.attach(cell, new ActorRef(cell), this)
+      cell.actor = actor
+      logLateFailure(cell, actor.onStart())
+      return true
+    } catch (failure) {
+      cell.actor = null
+      logError(TAG, failure)
+      // The next message tries again.
+      if (typeof envelope === 'object' && 'asker' in envelope) {
+        settle(cell, envelope.asker, (asker) => asker.reject(new DeadLetter('Unable to create actor', failure)))
+      }
+      return false
+    }
+  }
+
+  private remove(cell: Cell): void {
+    if (cell.closed) return
+    try {
+      if (cell.actor) logLateFailure(cell, cell.actor.onStop())
+    } catch (failure) {
+      logError(TAG, failure)
+    }
+    cell.closed = true
+    cell.actor = null
+    this.cells.delete(cell.path)
+    while (cell.waiting.shift() !== undefined);
+    for (const asker of cell.askers) asker.reject(new DeadLetter(`${cell.path} has stopped`))
+    cell.askers.clear()
+  }
+}
+
+function handle(cell: Cell, envelope: Letter | Task | Resume): void {
+  if ('resume' in envelope) envelope.resume()
+  else if (envelope.unless?.cancelled) return
+  else if ('run' in envelope) envelope.run()
+  else deliver(cell, envelope)
+}
+
+function deliver(cell: Cell, envelope: Letter): void {
+  const { asker, message } = envelope
+  cell.current = envelope
+  try {
+    const answer = cell.actor!.onReceive(message)
+    const stashed = cell.current === null
+    if (stashed) return
+    if (!asker) logLateFailure(cell, answer)
+    else if (answer instanceof DeadLetter) settle(cell, asker, () => asker.reject(answer))
+    else if (isPromise(answer)) {
+      answer.then(
+        (value) => settle(cell, asker, () => asker.resolve(value)),
+        (failure) => settle(cell, asker, () => asker.reject(failure)),
+      )
+    } else settle(cell, asker, () => asker.resolve(answer))
+  } catch (failure) {
+    if (!asker) throw failure
+    logError(cell.path, failure)
+    settle(cell, asker, () => asker.reject(failure))
+  } finally {
+    cell.current = null
+  }
+}
+
+function settle(cell: Cell, asker: Asker | undefined, answer: (asker: Asker) => void): void {
+  if (asker && cell.askers.delete(asker)) answer(asker)
+}
+
+function logLateFailure(cell: Cell, result: unknown): void {
+  if (isPromise(result)) result.then(undefined, (failure) => logError(cell.path, failure))
+}
+
+function isPromise(value: unknown): value is PromiseLike<unknown> {
+  return typeof value === 'object' && value !== null && 'then' in value && typeof value.then === 'function'
+}
+
+/** For an actor's last `default`: says in the log that a message was not understood. Return it, and an asker learns it too. */
+export function drop(message: unknown): DeadLetter {
+  logWarning(TAG, `Drop: ${describe(message)}`)
+  return new DeadLetter(message)
+}
+
+function describeEnvelope(envelope: Envelope): string {
+  if (typeof envelope === 'string') return envelope
+  return 'message' in envelope ? describe(envelope.message) : 'a task'
+}
+
+// The name of a message, never its fields: they may hold what people wrote, or keys.
+function describe(message: unknown): string {
+  if (typeof message === 'string') return message
+  if (typeof message !== 'object' || message === null) return typeof message
+  const tag = 'type' in message ? message.type : 'kind' in message ? message.kind : null
+  return typeof tag === 'string' ? tag : (message.constructor?.name ?? 'object')
+}

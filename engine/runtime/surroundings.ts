@@ -1,0 +1,98 @@
+// What the engine takes from the place it runs in. Everything comes as one record of arguments, so that whole engines can run
+// side by side in one process, on storage in memory and a clock that a test holds (see test-surroundings.ts).
+
+/** Text keys, text values: the page's local storage, or anything that behaves like it. `setItem` throws when it is full. */
+export type TextStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>
+
+export type Timers = {
+  /** Runs once after `ms`; the result calls it off. */
+  after(ms: number, run: () => void): () => void
+  /** Runs on a later turn of the event loop, never inside the caller; in the order asked. */
+  soon(run: () => void): void
+}
+
+export type Surroundings = {
+  readonly storage: TextStorage
+  readonly clock: { now(): number }
+  readonly timers: Timers
+  /** Secure random bytes: keys, nonces and ids are drawn from here. */
+  readonly random: (length: number) => Uint8Array
+}
+
+export function pageSurroundings(): Surroundings {
+  return { storage: localStorage, clock: { now: () => Date.now() }, timers: pageTimers(), random: secureRandom }
+}
+
+export function secureRandom(length: number): Uint8Array {
+  const bytes = new Uint8Array(length)
+  // The platform hands out at most 65,536 bytes a call.
+  for (let at = 0; at < length; at += 65_536) crypto.getRandomValues(bytes.subarray(at, at + 65_536))
+  return bytes
+}
+
+/** Browsers slow the timers of a hidden window to one a minute; those of a worker keep time, and so does a message to oneself. */
+export function pageTimers(): Timers {
+  let worker: Worker | null = null
+  let nextId = 0
+  const waiting = new Map<number, { due: number; run: () => void; plain?: ReturnType<typeof setTimeout> }>()
+
+  const fire = (id: number) => {
+    const timer = waiting.get(id)
+    waiting.delete(id)
+    timer?.run()
+  }
+  const armPlain = (id: number) => {
+    const timer = waiting.get(id)
+    if (timer) timer.plain = setTimeout(fire, Math.max(0, timer.due - Date.now()), id)
+  }
+
+  try {
+    if (typeof Worker !== 'undefined') worker = new Worker(new URL('./timer-worker.ts', import.meta.url), { type: 'module' })
+  } catch {
+    // No worker allowed here: plain timers do.
+  }
+  if (worker) {
+    worker.onmessage = (event: MessageEvent<number>) => fire(event.data)
+    worker.onerror = () => {
+      console.warn('Timer worker failed; going on with plain timers')
+      worker = null
+      for (const id of waiting.keys()) armPlain(id)
+    }
+  }
+
+  return {
+    soon: makeSoon(),
+    after(ms, run) {
+      const id = nextId++
+      waiting.set(id, { due: Date.now() + ms, run })
+      if (worker) worker.postMessage({ id, ms })
+      else armPlain(id)
+      return () => {
+        const timer = waiting.get(id)
+        if (!timer) return
+        waiting.delete(id)
+        if (timer.plain === undefined) worker?.postMessage({ id })
+        else clearTimeout(timer.plain)
+      }
+    },
+  }
+}
+
+export function makeSoon(): Timers['soon'] {
+  if (typeof setImmediate === 'function') return (run) => void setImmediate(run)
+  const { port1, port2 } = new MessageChannel()
+  let tasks: (() => void)[] = []
+  let head = 0
+  port1.onmessage = () => {
+    const task = tasks[head++]!
+    if (head === tasks.length) {
+      tasks = []
+      head = 0
+    }
+    task()
+  }
+  return (run) => {
+    tasks.push(run)
+    port2.postMessage(null)
+  }
+}
