@@ -1,0 +1,20 @@
+import { getLanguage, isRtl, LANGUAGE_LOCALES } from './language'
+
+const digitsOf = new Map<string, string[]>()
+
+/** The value as text, with the digits of the language where that is written from right to left. */
+export function localizeDigits(value: number | string): string {
+  const text = String(value)
+  if (!isRtl()) return text
+  const locale = LANGUAGE_LOCALES[getLanguage()]
+  let digits = digitsOf.get(locale)
+  if (!digits) {
+    digits = [...new Intl.NumberFormat(locale, { useGrouping: false }).format(9876543210)].reverse()
+    digitsOf.set(locale, digits)
+  }
+  return text.replace(/[0-9]/g, (digit) => digits[Number(digit)]!)
+}
+
+/** The text with Persian and Arabic digits replaced by Latin ones: what people type must be read as numbers. */
+export const latinDigits = (text: string): string =>
+  text.replace(/[\u06F0-\u06F9\u0660-\u0669]/g, (digit) => String(digit.charCodeAt(0) & 0xf))

@@ -1,0 +1,22 @@
+import { type AppLanguage, getWhitebrandValues } from '../brand'
+import { readStored } from '../storage/local'
+
+/** The engine's preference "language"; the same entry. */
+export const LANGUAGE_KEY = 'prefs_language'
+
+export const LANGUAGE_LOCALES: Record<AppLanguage, string> = { fa: 'fa-IR', en: 'en-US', ar: 'ar-IQ', tr: 'tr-TR' }
+
+const RTL_LANGUAGES: readonly AppLanguage[] = ['fa', 'ar']
+
+export const isLanguage = (code: string | null | undefined): code is AppLanguage => !!code && code in LANGUAGE_LOCALES
+
+/** The language of texts, direction, digits and dates alike. */
+export function getLanguage(): AppLanguage {
+  const { enabledLanguages, defaultLanguage } = getWhitebrandValues()
+  const [only] = enabledLanguages
+  if (only && enabledLanguages.length === 1) return only
+  const stored = readStored(LANGUAGE_KEY)
+  return isLanguage(stored) ? stored : defaultLanguage || 'fa'
+}
+
+export const isRtl = (): boolean => RTL_LANGUAGES.includes(getLanguage())

@@ -1,0 +1,44 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { dayChangeLabels, formatDateByLocale, formatText, getLanguage, getMessages, isRtl, latinDigits, localizeDigits, setTexts } from '.'
+
+const speak = (language: string) => localStorage.setItem('prefs_language', language)
+beforeEach(() => localStorage.clear())
+afterEach(() => localStorage.clear())
+
+test('a language that is not one of ours counts as none', () => {
+  speak('xx')
+  expect([getLanguage(), isRtl()]).toEqual(['fa', true])
+  speak('tr')
+  expect([getLanguage(), isRtl()]).toEqual(['tr', false])
+})
+
+test.each([
+  ['fa', '+98 ۹۱۲', '۵ مهر ۱۴۰۳'],
+  ['ar', '+98 ٩١٢', '٥ مهر ١٤٠٣'],
+  ['en', '+98 912', '26 September 2024'],
+  ['tr', '+98 912', '26 Eylül 2024'],
+])('digits and dates follow the language %s', (language, phone, date) => {
+  speak(language)
+  expect(localizeDigits('+98 912')).toBe(
+    language === 'fa' ? phone.replace('98', '۹۸') : language === 'ar' ? phone.replace('98', '٩٨') : phone,
+  )
+  expect(formatDateByLocale(new Date(2024, 8, 26, 12), 'D MMMM YYYY', 'jD jMMMM jYYYY')).toBe(date)
+  expect(latinDigits(localizeDigits(1234567890))).toBe('1234567890')
+})
+
+test('only the first item of a day gets a label', () => {
+  speak('en')
+  const days = [1, 1, 1, 2].map((day, hour) => ({ fullDate: new Date(2024, 0, day, 10 + hour) }))
+  expect(dayChangeLabels(days)).toEqual(['1 January 2024', null, null, '2 January 2024'])
+})
+
+test('the brand speaks over the tables, also with an empty text; a line break needs no renderer', () => {
+  const table = { locale: 'tr', appName: 'x', messages: { 'login.welcome.text': 'old', two: 'one<br>two<br/>{n}' } }
+  setTexts(table, 'tr')
+  expect(getMessages()['login.welcome.text']).toBe('')
+  expect(getMessages()['login.welcome.nameHeader']).toBe("Tebrikler! 'e hoş geldiniz")
+  expect(formatText('two', { n: 3 })).toBe('one\ntwo\n3')
+  expect(formatText('missing.id')).toBe('missing.id')
+  expect(table.messages['login.welcome.text']).toBe('old')
+})
