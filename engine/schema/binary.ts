@@ -81,6 +81,16 @@ export class BinaryInput {
     this.low = this.fixed32()
   }
 
+  /** Reads a number of the given wire type into `low` and `high`. */
+  number(wire: number): void {
+    if (wire === 0) this.varint()
+    else if (wire === 1) this.fixed64()
+    else if (wire === 5) {
+      this.low = this.fixed32()
+      this.high = 0
+    } else fail(`Unknown Wire Type #${wire}`)
+  }
+
   /** The number read last as a 64-bit integer. */
   toBigInt(): bigint {
     if (this.high === 0 && this.low >= 0) return BigInt(this.low)

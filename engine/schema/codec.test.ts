@@ -85,7 +85,7 @@ describe('records', () => {
   })
 
   it('reads fields in any order and keeps what it does not know, members of unions included', () => {
-    const newer = `${sampleBytes}f80605` + 'f10700000000000000ff' // field 111 = 5; field 126 = 255 in eight bytes
+    const newer = `${sampleBytes}f80605f10700000000000000ff` // field 111 = 5; field 126 = 255 in eight bytes
     const read = decode(All, unhex(newer))
     expect(hex(encode(All, { ...read, int: 5 }))).toBe(`${sampleBytes.replace('08ffffffffffffffffff01', '0805')}f80605f007ff01`)
     expect(decode(Other, unhex('0801 1005'))).toEqual(Other({ n: 1 }))

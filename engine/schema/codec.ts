@@ -272,12 +272,7 @@ function record<N extends string, F extends Fields>(name: N, fields: F, options:
         }
         if (known.type.kind !== 'bytes') throw new CodecException(`Expected type: long, got bytes in field #${n} of ${name}`)
       } else {
-        if (wire === 0) input.varint()
-        else if (wire === 1) input.fixed64()
-        else if (wire === 5) {
-          input.low = input.fixed32()
-          input.high = 0
-        } else throw new CodecException(`Unknown Wire Type #${wire}`)
+        input.number(wire)
         if (known === undefined) {
           if (keep && n !== 0) unknown = retain(unknown, n, input.toBigInt())
           continue
@@ -415,8 +410,6 @@ export interface Unknown {
   readonly body: Uint8Array
 }
 
-const Envelope = record('Envelope', { header: i32(1), body: bytes(2) })
-
 /** One of several records, told apart by their numbers in this table. */
 export function union<M extends Record<number, AnyRecord>>(members: () => M): Type<Of<M[keyof M]> | Unknown> {
   type V = Of<M[keyof M]>
@@ -431,14 +424,41 @@ export function union<M extends Record<number, AnyRecord>>(members: () => M): Ty
   return {
     kind: 'bytes',
     read(input) {
-      const { header, body } = (Envelope as unknown as Type<{ header: number; body: Uint8Array }>).read(input)
-      const member = (byHeader ?? plan()).get(header)
-      if (!member) return { $: 'Unsupported', header, body }
+      // An envelope of two fields, the member's number and its body; the body is read where it lies.
+      const { end } = input
+      const stop = input.length() + input.position
+      input.end = stop
       deeper()
       try {
-        return member.readBody(new BinaryInput(body))
+        let header: number | undefined
+        let from = -1
+        let to = 0
+        while (input.position < stop) {
+          input.varint()
+          const tag = input.low
+          if ((tag & 7) === 2) {
+            const length = input.length()
+            if (tag === 18) {
+              from = input.position
+              to = from + length
+            }
+            input.position += length
+          } else {
+            input.number(tag & 7)
+            if (tag >>> 3 === 1) header = input.toInt32()
+          }
+        }
+        if (header === undefined || from < 0) throw new CodecException(`Unable to find field #${header === undefined ? 1 : 2}`)
+        const member = (byHeader ?? plan()).get(header)
+        if (!member) return { $: 'Unsupported', header, body: input.data.slice(from, to) }
+        input.position = from
+        input.end = to
+        const value = member.readBody(input)
+        input.position = stop
+        return value
       } finally {
         depth--
+        input.end = end
       }
     },
     write(output, given) {

@@ -2,7 +2,7 @@
 import { md5 } from '@noble/hashes/legacy.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { toBase64 } from './binary'
-import { type AnyRecord, type Form, hasUnknownFields, type RecordType, type Shown } from './codec'
+import { type AnyRecord, type Form, hasUnknownFields, type RecordType, type Shown, type Type } from './codec'
 
 // Invisible format characters, which must not hide in a text that people copy around.
 const invisible = /[\u00AD\u0600-\u0603\u06DD\u070F\u17B4\u17B5\u200B-\u200F\u2028-\u202E\u2060-\u2064\u206A-\u206F\uFEFF\uFFF9-\uFFFB]/g
@@ -11,8 +11,8 @@ export const jsonText = (text: string): string =>
   JSON.stringify(text).replace(invisible, (c) => `\\u${c.charCodeAt(0).toString(16).toUpperCase().padStart(4, '0')}`)
 
 /** 64-bit numbers stand in it with all their digits, so it needs the exact reader, not JSON.parse. */
-export function toJson<V>(type: RecordType<V, never>, value: V): string {
-  return recordJson(type as unknown as AnyRecord, value as Record<string, unknown>)
+export function toJson<V>(type: Type<V>, value: V): string {
+  return valueJson(type.form, value)
 }
 
 function recordJson(type: AnyRecord, value: Record<string, unknown>, member?: number): string {

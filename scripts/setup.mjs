@@ -1,0 +1,59 @@
+// What `npm start` and `npm test` need before anything else: the packages, and for the browser tests a Chromium.
+import { execFileSync, spawnSync } from 'node:child_process'
+import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+
+export const root = path.resolve(import.meta.dirname, '..')
+const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
+
+/** Installs the packages when they are missing or older than the lock file says. */
+export function ensurePackages() {
+  const lock = readFileSync(path.join(root, 'package-lock.json'), 'utf8')
+  const mark = path.join(root, 'node_modules', '.installed')
+  if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return
+  console.log('Installing packages …')
+  // Packages that are there already may be in use, so they are completed, not replaced.
+  const how = existsSync(path.join(root, 'node_modules', 'vite')) ? 'install' : 'ci'
+  const done = spawnSync(npm, [how, '--no-audit', '--no-fund', '--loglevel=error'], {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  })
+  if (done.status !== 0) {
+    console.error('The packages could not be installed. Is the network there?')
+    process.exit(1)
+  }
+  writeFileSync(mark, lock)
+}
+
+function onPath(name) {
+  for (const folder of (process.env.PATH ?? '').split(path.delimiter)) {
+    const file = path.join(folder, name)
+    try {
+      accessSync(file, constants.X_OK)
+      return file
+    } catch {
+      // Not here.
+    }
+  }
+}
+
+const findChromium = () =>
+  process.env.CHROMIUM_PATH || ['chromium', 'chromium-browser', 'google-chrome', 'chrome'].map(onPath).find(Boolean)
+
+/** The path of a Chromium; installs Debian's where that is possible. Undefined when there is none to be had. */
+export function ensureChromium() {
+  const found = findChromium()
+  if (found) return found
+  if (process.getuid?.() === 0 && onPath('apt-get')) {
+    console.log('Installing Chromium for the browser tests …')
+    try {
+      const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+      execFileSync('apt-get', ['update', '-qq'], { stdio: 'ignore', env })
+      execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-noto-core'], { stdio: 'ignore', env })
+    } catch {
+      // Said below, in one sentence, by the caller.
+    }
+  }
+  return findChromium()
+}
