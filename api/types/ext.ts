@@ -12,3 +12,6 @@ export interface JsExt {
 export interface JsExtMap {
   [key: string]: string | boolean | LongText | JsExtMap | null
 }
+
+/** Settings to send along. Missing entries and entries of another form are left out; nothing left counts as none. */
+export type ExtListArg = readonly (JsExt | null | undefined)[] | null

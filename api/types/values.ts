@@ -8,6 +8,9 @@ export type LongText = string
 /** What callers may pass where the engine reads a 64-bit number. */
 export type LongArg = LongText | number
 
+/** The same where the value may be left out: null and the empty text count as none. */
+export type OptionalLong = LongArg | null
+
 /** JSON in which 64-bit values may stand as bare numbers: read and write it with the exact JSON functions only. */
 export type JsonText = string
 

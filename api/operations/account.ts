@@ -1,0 +1,30 @@
+import type { AuthStateName, JsSession, LongArg, PasswordFlag } from '../types'
+
+/** The login steps reject with the error's tag alone, a plain text; the others with a `JsError`. */
+export interface AccountOperations {
+  /** Sends the login code. Anything but digits with an optional sign rejects with "PHONE_NUMBER_INVALID". */
+  requestSms: (phone: string, referralCode?: string) => Promise<AuthStateName>
+  requestCodeEmail: (email: string) => Promise<AuthStateName>
+  /** A number without an account resolves with "signup"; it does not reject. */
+  sendCode: (code: string) => Promise<AuthStateName>
+  signUp: (name: string, surname: string) => Promise<AuthStateName>
+  /** Answers before the engine is there, too. */
+  isLoggedIn: () => boolean
+  signOut: () => Promise<void>
+  deleteAccountSendCode: () => Promise<PasswordFlag>
+  deleteAccount: (code: string) => Promise<void>
+  /** The person turned away from the application. */
+  onAppHidden: () => void
+  onAppVisible: () => void
+  /** Resolves once `loadSessions` has succeeded; rejects with no value after 30 seconds without it. */
+  onAppReady: () => Promise<void>
+  /** Whether the page runs in the desktop host. */
+  isElectron: () => boolean
+  registerGooglePush: (projectNumber: LongArg | null, token: string) => void
+  /** The first success also lets the engine load histories. */
+  loadSessions: () => Promise<readonly JsSession[]>
+  terminateSession: (id: number) => Promise<void>
+  terminateAllSessions: () => Promise<void>
+  /** Deletes everything local but the login. The page has to be reloaded afterwards. */
+  clearCache: () => Promise<void>
+}

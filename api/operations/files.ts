@@ -1,0 +1,14 @@
+import type { AcceptanceCode, FileArg, LongArg, OptionalLong, PeerArg, UploadCallback } from '../types'
+
+/** An id that is no number throws at once. */
+export interface FileOperations {
+  /** Null when an id is missing. The promise rejects with a `JsError`. */
+  getFileUrl: (fileId: OptionalLong | undefined, accessHash: OptionalLong | undefined) => Promise<string | null> | null
+  /** Uploads without sending a message. Without a rid the engine draws one; the progress records name it. */
+  uploadFile: (rid: OptionalLong, file: FileArg, onProgress: UploadCallback | null) => AcceptanceCode
+  uploadImageLongPost: (rid: OptionalLong, file: FileArg, onProgress: UploadCallback | null) => AcceptanceCode
+  pauseUpload: (rid: LongArg) => void
+  resumeUpload: (rid: LongArg) => void
+  /** Also takes back the message that was to carry the file. */
+  stopUpload: (peer: PeerArg, rid: LongArg) => void
+}
