@@ -15,6 +15,17 @@ import type {
   VideoThumb,
 } from '../types'
 
+type SendPicture = (
+  peer: PeerArg,
+  file: FileArg,
+  caption?: string | null,
+  parentId?: OptionalLong,
+  quote?: QuoteArg | null,
+  ext?: ExtListArg,
+  forcePublic?: FlagArg,
+  receiverUserId?: OptionalLong,
+) => AcceptanceCode
+
 /**
  * A send returns at once; what becomes of it arrives as entity events under the message's rid. Messages leave in
  * the order of the calls. The order of the last arguments differs from send to send. An id that is no number throws.
@@ -63,26 +74,8 @@ export interface SendingOperations {
     receiverUserId?: OptionalLong,
     ext?: ExtListArg,
   ) => AcceptanceCode
-  sendAnimationMessage: (
-    peer: PeerArg,
-    file: FileArg,
-    caption?: string | null,
-    parentId?: OptionalLong,
-    quote?: QuoteArg | null,
-    ext?: ExtListArg,
-    forcePublic?: FlagArg,
-    receiverUserId?: OptionalLong,
-  ) => AcceptanceCode
-  sendClipboardPhotoMessage: (
-    peer: PeerArg,
-    file: FileArg,
-    caption?: string | null,
-    parentId?: OptionalLong,
-    quote?: QuoteArg | null,
-    ext?: ExtListArg,
-    forcePublic?: FlagArg,
-    receiverUserId?: OptionalLong,
-  ) => AcceptanceCode
+  sendAnimationMessage: SendPicture
+  sendClipboardPhotoMessage: SendPicture
   /** `duration` in seconds. */
   sendVoiceMessage: (
     peer: PeerArg,
