@@ -1,0 +1,49 @@
+import { createIntl } from 'react-intl'
+import { expect, test } from 'vitest'
+import ar from './ar.json'
+import en from './en.json'
+import fa from './fa.json'
+import tr from './tr.json'
+
+interface TextTable {
+  locale: string
+  messages: Record<string, string>
+}
+
+const tables: TextTable[] = [en, fa, ar, tr]
+
+/** What a caller must supply for a text: its arguments and its tags. */
+function askedValues(text: string, locale: string): { names: string[]; tags: string[] } {
+  const names = new Set<string>()
+  const tags: string[] = []
+  const walk = (node: unknown): void => {
+    if (Array.isArray(node)) node.forEach(walk)
+    if (typeof node !== 'object' || node === null || Array.isArray(node)) return
+    const { type, value, children, options } = node as Record<string, unknown>
+    if (type === 0) tags.push(...[...String(value).matchAll(/<\w+\s*\/?>/g)].map((tag) => tag[0]))
+    else if (type === 8) tags.push(String(value))
+    else if (typeof value === 'string') names.add(value)
+    walk(children)
+    for (const option of Object.values(options ?? {})) walk((option as { value: unknown }).value)
+  }
+  const intl = createIntl({ locale, onError: () => undefined })
+  walk(intl.formatters.getMessageFormat(text, locale, undefined, {}).getAst())
+  return { names: [...names].sort(), tags: tags.sort() }
+}
+
+test.each(tables)('the $locale table asks for the same values as the English one', (table) => {
+  expect(Object.keys(table.messages)).toEqual(Object.keys(en.messages))
+  const different = Object.entries(en.messages).filter(([id, english]) => {
+    const asked = askedValues(table.messages[id] ?? '', table.locale)
+    return JSON.stringify(asked) !== JSON.stringify(askedValues(english, 'en'))
+  })
+  expect(different.map(([id]) => id)).toEqual([])
+})
+
+test('numbers of members read naturally', () => {
+  const members = ({ locale, messages }: TextTable, numMembers: number) =>
+    createIntl({ locale, messages }).formatMessage({ id: 'members' }, { numMembers })
+  expect([0, 1, 5].map((count) => members(en, count))).toEqual(['No members', '1 Member', '5 Members'])
+  expect([0, 5].map((count) => members(fa, count))).toEqual(['بدون عضو', '۵ عضو'])
+  expect([2, 11].map((count) => members(ar, count))).toEqual(['عضوان', expect.stringContaining('عضوًا')])
+})
