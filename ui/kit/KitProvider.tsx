@@ -1,0 +1,44 @@
+import { type ReactNode, useLayoutEffect } from 'react'
+import { I18nProvider } from 'react-aria-components/I18nProvider'
+import { IntlProvider } from 'react-intl'
+import { SnackBars } from './components/SnackBar'
+
+/** The exact calendars and digits of the languages: Jalali in Persian alone, each with its own digits. */
+const LOCALES: Record<string, string> = {
+  fa: 'fa-IR-u-ca-persian-nu-arabext',
+  ar: 'ar-IQ-u-ca-gregory-nu-arab',
+  en: 'en-GB',
+  tr: 'tr-TR',
+}
+
+/** Language, direction and colours that everything of the kit reads. Stands once around the whole interface. */
+export function KitProvider({
+  language,
+  messages,
+  isNight = false,
+  children,
+}: {
+  language: string
+  messages: Record<string, string>
+  isNight?: boolean
+  children: ReactNode
+}) {
+  useLayoutEffect(() => {
+    const root = document.documentElement
+    root.lang = language
+    root.dir = language === 'fa' || language === 'ar' ? 'rtl' : 'ltr'
+  }, [language])
+  useLayoutEffect(() => {
+    document.body.classList.toggle('dark', isNight)
+    document.body.classList.toggle('light', !isNight)
+    document.documentElement.toggleAttribute('data-night', isNight)
+  }, [isNight])
+  return (
+    <IntlProvider locale={language} messages={messages} onError={(error) => console.warn(error.message)}>
+      <I18nProvider locale={LOCALES[language] ?? language}>
+        {children}
+        <SnackBars />
+      </I18nProvider>
+    </IntlProvider>
+  )
+}

@@ -1,0 +1,45 @@
+import type { ComponentPropsWithRef, CSSProperties, ReactNode } from 'react'
+import { type AvatarColor, type AvatarSize, AvatarStyles } from './avatar-styles'
+import { cx } from './cx'
+
+export interface AvatarProps extends Omit<ComponentPropsWithRef<'span'>, 'color'> {
+  /** Address of the picture. */
+  src?: string | null
+  name?: string | null
+  placeholder?: AvatarColor | (string & {})
+  size?: AvatarSize
+  /** Drawn in place of the letter when there is no picture. */
+  icon?: ReactNode
+}
+
+/** First character of a name as a placeholder shows it; "#" where that is no letter. */
+export function getFirstChar(name: string | null | undefined): string {
+  const first = name?.trim() ? String.fromCodePoint(name.trim().codePointAt(0)!) : ''
+  return !first || /^[\p{Extended_Pictographic}\p{Regional_Indicator}\p{Co}\p{Cs}]/u.test(first) ? '#' : first
+}
+
+/** A round picture, or a coloured circle with a letter or icon. */
+export function Avatar({ src, name, placeholder = 'empty', size = 'sm', icon, className, style, ...rest }: AvatarProps) {
+  const { px, letter } = AvatarStyles.sizes[size] ?? AvatarStyles.sizes.sm
+  const shape = cx('inline-flex shrink-0 select-none items-center justify-center overflow-hidden rounded-full', className)
+  const measure: CSSProperties = { width: px, height: px, ...style }
+  if (src)
+    return (
+      <span {...rest} className={shape} style={measure}>
+        <img src={src} alt={name ?? ''} draggable={false} className="size-full object-cover" />
+      </span>
+    )
+  return (
+    <span
+      {...rest}
+      className={cx(shape, 'font-medium text-white uppercase leading-none [--icon-color:#fff]')}
+      style={{
+        backgroundColor: AvatarStyles.colors[placeholder as AvatarColor] ?? AvatarStyles.colors.empty,
+        fontSize: letter,
+        ...measure,
+      }}
+    >
+      {icon ?? <span aria-hidden="true">{getFirstChar(name)}</span>}
+    </span>
+  )
+}

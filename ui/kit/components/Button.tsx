@@ -1,0 +1,87 @@
+import type { CSSProperties, ReactNode, Ref } from 'react'
+import { Button as BaseButton, type ButtonProps as BaseProps } from 'react-aria-components/Button'
+import { cssColor, cssContrast, type KitColor } from './colors'
+import { cx } from './cx'
+import { Spinner } from './Spinner'
+
+const LOOKS = {
+  contained:
+    'bg-(--tint) text-(--on-tint) [--icon-color:var(--on-tint)] hover:bg-[color-mix(in_oklab,var(--tint)_90%,black)] data-pressed:bg-[color-mix(in_oklab,var(--tint)_82%,black)]',
+  tonal:
+    'bg-[color-mix(in_oklab,var(--tint)_12%,transparent)] text-(--tint) [--icon-color:var(--tint)] hover:bg-[color-mix(in_oklab,var(--tint)_18%,transparent)] data-pressed:bg-[color-mix(in_oklab,var(--tint)_26%,transparent)]',
+  elevated: 'bg-background-backgroundPaper text-(--tint) shadow-2 [--icon-color:var(--tint)] hover:shadow-4 data-pressed:shadow-1',
+  outlined:
+    'border border-[color-mix(in_oklab,var(--tint)_45%,transparent)] text-(--tint) [--icon-color:var(--tint)] hover:bg-[color-mix(in_oklab,var(--tint)_8%,transparent)] data-pressed:bg-[color-mix(in_oklab,var(--tint)_16%,transparent)]',
+  text: 'text-(--tint) [--icon-color:var(--tint)] hover:bg-[color-mix(in_oklab,var(--tint)_8%,transparent)] data-pressed:bg-[color-mix(in_oklab,var(--tint)_16%,transparent)]',
+} as const
+
+const FILLED = { small: 'px-2.5 py-1', medium: 'px-4 py-1.5', large: 'px-5.5 py-2' }
+const PADDING = {
+  contained: FILLED,
+  tonal: FILLED,
+  elevated: FILLED,
+  text: { small: 'px-1.5 py-1', medium: 'px-2 py-1.5', large: 'px-[0.6875rem] py-2' },
+  outlined: { small: 'px-[0.5625rem] py-0.5', medium: 'px-[0.9375rem] py-[0.3125rem]', large: 'px-[1.3125rem] py-[0.4375rem]' },
+} as const
+
+const TEXT = { small: 'text-xs leading-5', medium: 'text-sm leading-6', large: 'text-base leading-7' } as const
+
+export interface ButtonProps extends Omit<BaseProps, 'className' | 'style' | 'children'> {
+  variant?: keyof typeof LOOKS
+  size?: keyof typeof TEXT
+  color?: KitColor
+  /** Corner radius, any CSS length. */
+  rounded?: string
+  fullWidth?: boolean
+  /** Cut a long text with an ellipsis instead of growing with it. */
+  truncateText?: boolean
+  disabled?: boolean
+  /** Work is under way: the text makes room for a spinner, the width stays, presses are ignored. */
+  isBusy?: boolean
+  startIcon?: ReactNode
+  className?: string
+  style?: CSSProperties
+  children?: ReactNode
+  ref?: Ref<HTMLButtonElement>
+}
+
+export function Button({
+  variant = 'text',
+  size = 'medium',
+  color,
+  rounded = '8px',
+  fullWidth,
+  truncateText,
+  disabled,
+  isBusy,
+  startIcon,
+  className,
+  style,
+  children,
+  ...rest
+}: ButtonProps) {
+  const colors = { '--tint': cssColor(color) ?? 'var(--color-primary)', '--on-tint': cssContrast(color), borderRadius: rounded }
+  return (
+    <BaseButton
+      isDisabled={disabled}
+      isPending={isBusy}
+      {...rest}
+      className={cx(
+        'relative inline-flex select-none items-center justify-center gap-2 text-center font-medium transition-[background-color,box-shadow,opacity] duration-150 disabled:cursor-default disabled:opacity-45',
+        LOOKS[variant],
+        PADDING[variant][size],
+        TEXT[size],
+        fullWidth && 'w-full',
+        truncateText ? 'min-w-0' : 'min-w-fit',
+        className,
+      )}
+      style={{ ...colors, ...style } as CSSProperties}
+    >
+      <span className={cx('inline-flex min-w-0 items-center justify-center gap-2', isBusy && 'invisible')}>
+        {startIcon}
+        {truncateText ? <span className="truncate">{children}</span> : children}
+      </span>
+      {isBusy && <Spinner className="absolute size-4.5" />}
+    </BaseButton>
+  )
+}

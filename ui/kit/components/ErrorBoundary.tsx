@@ -1,0 +1,46 @@
+import { Component, type ErrorInfo, type ReactNode } from 'react'
+import { useKitTexts } from '../texts'
+import { Button } from './Button'
+import { EmptyScreen } from './EmptyScreen'
+
+interface Props {
+  children: ReactNode
+  /** Drawn in place of the default notice. */
+  fallback?: (error: unknown, retry: () => void) => ReactNode
+  onError?: (error: unknown, info: ErrorInfo) => void
+}
+
+/** Keeps a failure of drawing to the part it happened in, and offers to try that part again. */
+export class ErrorBoundary extends Component<Props, { error: unknown; hasError: boolean }> {
+  override state = { error: undefined as unknown, hasError: false }
+
+  static getDerivedStateFromError(error: unknown) {
+    return { error, hasError: true }
+  }
+
+  override componentDidCatch(error: unknown, info: ErrorInfo) {
+    console.error('A part of the interface failed', error, info.componentStack)
+    this.props.onError?.(error, info)
+  }
+
+  retry = () => this.setState({ error: undefined, hasError: false })
+
+  override render() {
+    if (!this.state.hasError) return this.props.children
+    return this.props.fallback ? this.props.fallback(this.state.error, this.retry) : <FailedPart retry={this.retry} />
+  }
+}
+
+function FailedPart({ retry }: { retry: () => void }) {
+  const text = useKitTexts()
+  return (
+    <EmptyScreen
+      title={text('failed')}
+      action={
+        <Button variant="tonal" onPress={retry}>
+          {text('retry')}
+        </Button>
+      }
+    />
+  )
+}

@@ -1,0 +1,45 @@
+import type { CSSProperties, ReactNode, Ref } from 'react'
+import { Button as BaseButton, type ButtonProps as BaseProps } from 'react-aria-components/Button'
+import { cssColor, type KitColor } from './colors'
+import { cx } from './cx'
+import { Tooltip } from './Tooltip'
+
+const SIZES = { small: 'size-9', medium: 'size-10', large: 'size-12' } as const
+const EDGES = { start: '-ms-3', end: '-me-3' } as const
+
+export interface IconButtonProps extends Omit<BaseProps, 'className' | 'style' | 'children'> {
+  color?: KitColor
+  size?: keyof typeof SIZES
+  /** Pulls the button over the padding of the row it ends, so that its icon lines up with the text. */
+  edge?: keyof typeof EDGES
+  disabled?: boolean
+  /** Without a tooltip the label is only read out. */
+  tooltip?: boolean
+  className?: string
+  style?: CSSProperties
+  children?: ReactNode
+  ref?: Ref<HTMLButtonElement>
+}
+
+/** A round button that holds one icon. Its `aria-label` is also its tooltip. */
+export function IconButton({ color, size, edge, disabled, tooltip = true, className, style, children, ...rest }: IconButtonProps) {
+  const tint = cssColor(color)
+  const button = (
+    <BaseButton
+      isDisabled={disabled}
+      {...rest}
+      className={cx(
+        'inline-flex shrink-0 select-none items-center justify-center rounded-full text-[var(--icon-color,var(--icon-fallback-color))] transition-[background-color,opacity] duration-150',
+        'hover:bg-[color-mix(in_oklab,var(--color-text-primary)_8%,transparent)] data-pressed:bg-[color-mix(in_oklab,var(--color-text-primary)_14%,transparent)] disabled:cursor-default disabled:opacity-40',
+        SIZES[size ?? 'medium'] ?? SIZES.medium,
+        edge && EDGES[edge],
+        className,
+      )}
+      style={{ ...(tint && { '--icon-color': tint }), ...style } as CSSProperties}
+    >
+      {children}
+    </BaseButton>
+  )
+  const label = rest['aria-label']
+  return tooltip && label ? <Tooltip text={label}>{button}</Tooltip> : button
+}

@@ -1,0 +1,175 @@
+import { type CSSProperties, type FormEvent, type ReactNode, useRef } from 'react'
+import { Dialog } from 'react-aria-components/Dialog'
+import { Modal, ModalOverlay } from 'react-aria-components/Modal'
+import { useIntl } from 'react-intl'
+import { useKitTexts } from '../texts'
+import { Button } from './Button'
+import { cx } from './cx'
+import { ErrorBoundary } from './ErrorBoundary'
+import { ModalHeader, type ModalHeaderProps } from './ModalHeader'
+
+const WIDTHS = { xs: 'max-w-[444px]', sm: 'max-w-[600px]', md: 'max-w-[900px]', lg: 'max-w-[1200px]' } as const
+
+const FULL = 'm-0 h-full max-h-none max-w-none rounded-none data-entering:animate-[slide-in_220ms_cubic-bezier(0.2,0,0,1)]'
+
+// Written out, since the stylesheet is built from the class names found in the source.
+const FULL_SCREEN_BELOW = {
+  xs: 'max-[443.98px]:m-0 max-[443.98px]:h-full max-[443.98px]:max-h-none max-[443.98px]:max-w-none max-[443.98px]:rounded-none max-[443.98px]:data-entering:animate-[slide-in_220ms_cubic-bezier(0.2,0,0,1)]',
+  sm: 'max-[599.98px]:m-0 max-[599.98px]:h-full max-[599.98px]:max-h-none max-[599.98px]:max-w-none max-[599.98px]:rounded-none max-[599.98px]:data-entering:animate-[slide-in_220ms_cubic-bezier(0.2,0,0,1)]',
+  md: 'max-[899.98px]:m-0 max-[899.98px]:h-full max-[899.98px]:max-h-none max-[899.98px]:max-w-none max-[899.98px]:rounded-none max-[899.98px]:data-entering:animate-[slide-in_220ms_cubic-bezier(0.2,0,0,1)]',
+  always: FULL,
+} as const
+
+export interface ModalFrameProps
+  extends Pick<ModalHeaderProps, 'titleFormattedMessageId' | 'title' | 'backHandler' | 'actions' | 'hideCloseIcon'> {
+  isOpen?: boolean
+  onClose: () => void
+  /** Asked by cross, Escape and backdrop alike; false, or a promise of it, keeps the dialog open. */
+  canClose?: () => boolean | Promise<boolean>
+  width?: keyof typeof WIDTHS
+  /** The dialog fills the screen on windows narrower than this. */
+  fullScreenBelow?: keyof typeof FULL_SCREEN_BELOW
+  /** A CSS length; without one the content decides. */
+  height?: string
+  /** Makes the dialog a form: Enter and the submit button of the foot call it. */
+  onSubmit?: () => void
+  /** Message id of the submit button that the frame draws; `foot` replaces the whole row. */
+  submitTextId?: string
+  isBusy?: boolean
+  isSubmitDisabled?: boolean
+  /** Buttons fixed below the content; `null` for none. */
+  foot?: ReactNode
+  /** The content brings its own header. */
+  noHeader?: boolean
+  /** The content brings its own padding and scrolling. */
+  isBare?: boolean
+  testId?: string
+  className?: string
+  'aria-label'?: string
+  children: ReactNode
+}
+
+/** The frame that every dialog stands in: above the screen it belongs to, closed by cross, Escape or a press beside it. */
+export function ModalFrame({
+  isOpen = true,
+  onClose,
+  canClose,
+  width = 'sm',
+  fullScreenBelow = 'xs',
+  height,
+  onSubmit,
+  submitTextId,
+  isBusy,
+  isSubmitDisabled,
+  foot,
+  noHeader,
+  isBare,
+  testId,
+  className,
+  children,
+  ...header
+}: ModalFrameProps) {
+  const asking = useRef(false)
+  const close = async () => {
+    if (asking.current) return
+    asking.current = true
+    try {
+      if (!canClose || (await canClose())) onClose()
+    } finally {
+      asking.current = false
+    }
+  }
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    // A form inside a dialog opened from this one bubbles up to here through the component tree.
+    event.stopPropagation()
+    if (!isBusy && !isSubmitDisabled) onSubmit?.()
+  }
+  const Body = onSubmit ? 'form' : 'div'
+  return (
+    <ModalOverlay
+      isOpen={isOpen}
+      onOpenChange={(next) => {
+        if (!next) void close()
+      }}
+      isDismissable
+      UNSTABLE_portalContainer={document.querySelector('.main') ?? document.body}
+      className="fixed inset-x-0 top-0 z-[100] flex h-(--visual-viewport-height) items-center justify-center bg-black/45 data-entering:animate-[fade-in_160ms_ease-out] data-exiting:animate-[fade-in_120ms_ease-in_reverse]"
+    >
+      <Modal
+        className={cx(
+          'm-4 flex max-h-[calc(100%-2rem)] w-full min-w-0 flex-col overflow-hidden rounded-2xl bg-background-backgroundPaper shadow-16 data-entering:animate-[pop-in_180ms_cubic-bezier(0.2,0,0,1)]',
+          WIDTHS[width],
+          FULL_SCREEN_BELOW[fullScreenBelow],
+          className,
+        )}
+        style={{ height } as CSSProperties}
+      >
+        <Dialog aria-label={header['aria-label']} data-testid={testId} className="flex min-h-0 flex-1 flex-col outline-none">
+          <ErrorBoundary>
+            {!noHeader && <ModalHeader {...header} closeHandler={() => void close()} />}
+            <Body className="flex min-h-0 flex-1 flex-col" {...(onSubmit && { onSubmit: submit, noValidate: true })}>
+              <div className={cx('flex min-h-0 flex-1 flex-col', !isBare && 'overflow-y-auto px-6 pt-3 pb-6')}>{children}</div>
+              {foot !== undefined
+                ? foot && <ModalFoot>{foot}</ModalFoot>
+                : submitTextId && (
+                    <ModalFoot>
+                      <SubmitButton textId={submitTextId} isBusy={isBusy} disabled={isSubmitDisabled} onCancel={() => void close()} />
+                    </ModalFoot>
+                  )}
+            </Body>
+          </ErrorBoundary>
+        </Dialog>
+      </Modal>
+    </ModalOverlay>
+  )
+}
+
+/** The row of buttons below a dialog's content, the main one last. */
+export function ModalFoot({ children, className }: { children: ReactNode; className?: string }) {
+  return <div className={cx('flex shrink-0 flex-wrap items-center justify-end gap-2 px-6 py-4', className)}>{children}</div>
+}
+
+function SubmitButton({
+  textId,
+  isBusy,
+  disabled,
+  onCancel,
+}: {
+  textId: string
+  isBusy?: boolean
+  disabled?: boolean
+  onCancel: () => void
+}) {
+  const text = useKitTexts()
+  const intl = useIntl()
+  return (
+    <>
+      <Button color="secondary" onPress={onCancel} className="px-4">
+        {text('cancel')}
+      </Button>
+      <Button type="submit" variant="contained" isBusy={isBusy} disabled={disabled} data-testid="submit-button">
+        {intl.formatMessage({ id: textId })}
+      </Button>
+    </>
+  )
+}
+
+/** Pages inside one dialog: a deeper page comes in from the end of the line, the way back from its start. */
+export function ModalPages({ page, depth, children }: { page: string; depth: number; children: ReactNode }) {
+  const last = useRef(depth)
+  const way = useRef(1)
+  if (last.current !== depth) {
+    way.current = depth > last.current ? 1 : -1
+    last.current = depth
+  }
+  return (
+    <div
+      key={page}
+      style={{ '--way': way.current } as CSSProperties}
+      className="flex min-h-0 flex-1 flex-col animate-[slide-page_180ms_cubic-bezier(0.2,0,0,1)]"
+    >
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,58 @@
+import type { ReactNode } from 'react'
+import { Heading } from 'react-aria-components/Heading'
+import { FormattedMessage } from 'react-intl'
+import { ArrowBackIcon, CloseIcon } from '../icons'
+import { useKitTexts } from '../texts'
+import { cx } from './cx'
+import { IconButton } from './IconButton'
+
+export interface ModalHeaderProps {
+  titleFormattedMessageId?: string
+  /** A title that is no fixed text, such as a name. */
+  title?: ReactNode
+  closeHandler?: () => void
+  hideCloseIcon?: boolean
+  backHandler?: () => void
+  /** Buttons between title and close button. */
+  actions?: ReactNode
+  className?: string
+}
+
+/** The title row of a dialog: way back, title, close button. */
+export function ModalHeader({
+  titleFormattedMessageId,
+  title,
+  closeHandler,
+  hideCloseIcon,
+  backHandler,
+  actions,
+  className,
+}: ModalHeaderProps) {
+  const text = useKitTexts()
+  return (
+    <div className={cx('flex min-h-10 shrink-0 items-center gap-4 px-6 pt-5 pb-1', className)}>
+      {backHandler && (
+        <IconButton edge="start" size="small" aria-label={text('back')} data-testid="back-button" onPress={backHandler}>
+          <ArrowBackIcon className="rtl:rotate-180" />
+        </IconButton>
+      )}
+      <Heading slot="title" className="typography-body1 min-w-0 flex-1 truncate font-bold text-typo-primary">
+        {titleFormattedMessageId ? <FormattedMessage id={titleFormattedMessageId} /> : title}
+      </Heading>
+      {actions}
+      {!hideCloseIcon && (
+        <IconButton
+          edge="end"
+          size="small"
+          aria-label={text('close')}
+          tooltip={false}
+          data-testid="close-modal"
+          className="-my-1"
+          onPress={closeHandler}
+        >
+          <CloseIcon />
+        </IconButton>
+      )}
+    </div>
+  )
+}

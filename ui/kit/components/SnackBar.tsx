@@ -1,0 +1,84 @@
+import { useSyncExternalStore } from 'react'
+import { CloseIcon } from '../icons'
+import { useKitTexts } from '../texts'
+import { Button } from './Button'
+import { IconButton } from './IconButton'
+
+export interface SnackBarContent {
+  text: string
+  /** One thing to do about it. */
+  action?: { text: string; run: () => void }
+  /** How long it stays; 0 keeps it until it is closed. */
+  duration?: number
+  isError?: boolean
+}
+
+interface Shown extends SnackBarContent {
+  id: number
+}
+
+let shown: readonly Shown[] = []
+let lastId = 0
+const listeners = new Set<() => void>()
+
+function set(next: readonly Shown[]) {
+  shown = next
+  for (const listener of listeners) listener()
+}
+
+/** Shows a line at the edge of the window; the result takes it away again. The same text is shown once. */
+export function showSnackBar(content: SnackBarContent): () => void {
+  const id = ++lastId
+  const close = () => set(shown.filter((one) => one.id !== id))
+  set([...shown.filter((one) => one.text !== content.text), { ...content, id }].slice(-3))
+  const duration = content.duration ?? (content.action ? 6000 : 4000)
+  if (duration > 0) setTimeout(close, duration)
+  return close
+}
+
+const subscribe = (listener: () => void) => {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+export function SnackBars() {
+  const text = useKitTexts()
+  const bars = useSyncExternalStore(subscribe, () => shown)
+  return (
+    // Stays in the page while it is empty: only a region that was there before is read out.
+    <div
+      role="status"
+      aria-live="polite"
+      data-react-aria-top-layer="true"
+      className="pointer-events-none fixed inset-x-4 bottom-4 z-[200] flex flex-col items-center gap-2 tablet:items-start"
+    >
+      {bars.map(({ id, text: line, action, duration, isError }) => (
+        <div
+          key={id}
+          data-testid="snackbar"
+          className="pointer-events-auto flex min-h-12 w-full max-w-md animate-[pop-in_160ms_ease-out] items-center gap-2 rounded-xl bg-[#24333f] py-1.5 ps-4 pe-2 text-sm text-white shadow-8 [--color-text-primary:#fff] [--icon-color:#fff] tablet:w-auto"
+        >
+          {isError && <span className="size-2 shrink-0 rounded-full bg-[#ff8096]" />}
+          <span className="min-w-0 flex-1 py-1 pe-2">{line}</span>
+          {action && (
+            <Button
+              size="small"
+              color="#9cc2ff"
+              onPress={() => {
+                set(shown.filter((one) => one.id !== id))
+                action.run()
+              }}
+            >
+              {action.text}
+            </Button>
+          )}
+          {duration === 0 && (
+            <IconButton size="small" aria-label={text('close')} tooltip={false} onPress={() => set(shown.filter((one) => one.id !== id))}>
+              <CloseIcon fontSize="small" />
+            </IconButton>
+          )}
+        </div>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,65 @@
+import { useIntl } from 'react-intl'
+
+const languages = ['fa', 'en', 'ar', 'tr'] as const
+
+/** What the kit's own parts say. The screens' texts come from the tables of the interface. */
+const TEXTS = {
+  ok: ['تأیید', 'OK', 'موافق', 'Tamam'],
+  cancel: ['انصراف', 'Cancel', 'إلغاء', 'İptal'],
+  clear: ['پاک کردن', 'Clear', 'مسح', 'Temizle'],
+  close: ['بستن', 'Close', 'إغلاق', 'Kapat'],
+  back: ['بازگشت', 'Back', 'رجوع', 'Geri'],
+  search: ['جستجو', 'Search', 'بحث', 'Ara'],
+  more: ['بیشتر', 'More', 'المزيد', 'Daha fazla'],
+  retry: ['تلاش دوباره', 'Try again', 'إعادة المحاولة', 'Yeniden dene'],
+  loading: ['در حال بارگذاری', 'Loading', 'جارٍ التحميل', 'Yükleniyor'],
+  nothingFound: ['چیزی پیدا نشد', 'Nothing found', 'لا توجد نتائج', 'Sonuç bulunamadı'],
+  failed: ['این بخش نمایش داده نشد', 'This part could not be shown', 'تعذّر عرض هذا القسم', 'Bu bölüm gösterilemedi'],
+  showPassword: ['نمایش رمز', 'Show password', 'إظهار كلمة المرور', 'Parolayı göster'],
+  hidePassword: ['پنهان کردن رمز', 'Hide password', 'إخفاء كلمة المرور', 'Parolayı gizle'],
+  required: ['این قسمت لازم است', 'This field is required', 'هذا الحقل مطلوب', 'Bu alan zorunludur'],
+  chooseFile: ['انتخاب فایل', 'Choose a file', 'اختيار ملف', 'Dosya seç'],
+  dropFile: ['یا فایل را اینجا رها کنید', 'or drop it here', 'أو أفلته هنا', 'veya buraya bırakın'],
+  choosePicture: ['انتخاب عکس', 'Choose a picture', 'اختيار صورة', 'Resim seç'],
+  fileRefused: [
+    'این نوع فایل پذیرفته نمی‌شود',
+    'This kind of file is not accepted',
+    'هذا النوع من الملفات غير مقبول',
+    'Bu dosya türü kabul edilmiyor',
+  ],
+  fileTooLarge: [
+    'این فایل بزرگ‌تر از اندازهٔ مجاز است',
+    'This file is larger than allowed',
+    'هذا الملف أكبر من الحجم المسموح',
+    'Bu dosya izin verilenden büyük',
+  ],
+  fileFailed: ['بارگذاری انجام نشد', 'The upload failed', 'فشل الرفع', 'Yükleme başarısız oldu'],
+  remove: ['حذف', 'Remove', 'إزالة', 'Kaldır'],
+  choose: ['انتخاب کنید', 'Choose', 'اختر', 'Seçin'],
+  today: ['امروز', 'Today', 'اليوم', 'Bugün'],
+  previous: ['قبلی', 'Previous', 'السابق', 'Önceki'],
+  next: ['بعدی', 'Next', 'التالي', 'Sonraki'],
+  calendar: ['تقویم', 'Calendar', 'التقويم', 'Takvim'],
+  days: ['روز', 'Days', 'أيام', 'Gün'],
+  hours: ['ساعت', 'Hours', 'ساعات', 'Saat'],
+  minutes: ['دقیقه', 'Minutes', 'دقائق', 'Dakika'],
+  lettersNotHere: [
+    'بعد از این پیشوند فقط حروف انگلیسی، عدد و خط زیر می‌آید',
+    'Only Latin letters, digits and underscores may follow here',
+    'لا يُقبل هنا إلا الحروف اللاتينية والأرقام والشرطة السفلية',
+    'Burada yalnızca Latin harfleri, rakamlar ve alt çizgi olabilir',
+  ],
+  noStickers: ['هنوز برچسبی ندارید', 'You have no stickers yet', 'ليس لديك ملصقات بعد', 'Henüz çıkartmanız yok'],
+  allReactions: ['همهٔ واکنش‌ها', 'All reactions', 'كل التفاعلات', 'Tüm tepkiler'],
+  emoji: ['شکلک', 'Emoji', 'رموز تعبيرية', 'Emoji'],
+  stickers: ['برچسب', 'Stickers', 'ملصقات', 'Çıkartmalar'],
+} satisfies Record<string, readonly [string, string, string, string]>
+
+export type KitText = keyof typeof TEXTS
+
+/** The kit's texts in the language of the texts around them. */
+export function useKitTexts(): (id: KitText) => string {
+  const language = useIntl().locale.slice(0, 2) as (typeof languages)[number]
+  const column = Math.max(0, languages.indexOf(language))
+  return (id) => TEXTS[id][column]!
+}

@@ -1,0 +1,97 @@
+import { cpSync, createReadStream, existsSync } from 'node:fs'
+import path from 'node:path'
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { defineConfig, loadEnv, type Plugin } from 'vite'
+
+const root = import.meta.dirname
+
+// Files whose names are known only at run time: address on the page, and where they stand.
+const STATIC = {
+  'emoji-data/img-apple-64': 'emoji-data/img-apple-64',
+  'emoji-data/img-apple-160': 'emoji-data/img-apple-160',
+  'emoji-data/animated': 'emoji-data/animated',
+  pictures: 'buildAssets/pictures',
+  'first-paint.js': 'ui/kit/theme/first-paint.js',
+}
+
+const TYPES: Record<string, string> = {
+  '.png': 'image/png',
+  '.webp': 'image/webp',
+  '.svg': 'image/svg+xml',
+  '.js': 'text/javascript',
+}
+
+function staticFiles(): Plugin {
+  let outDir = ''
+  return {
+    name: 'static-files',
+    configResolved(config) {
+      outDir = path.resolve(config.root, config.build.outDir)
+    },
+    configureServer(server) {
+      server.middlewares.use((request, response, next) => {
+        const address = decodeURIComponent((request.url ?? '').split('?')[0]!.slice(1))
+        const entry = Object.entries(STATIC).find(([from]) => address === from || address.startsWith(`${from}/`))
+        const file = entry && path.join(root, entry[1], address.slice(entry[0].length))
+        const type = file && TYPES[path.extname(file)]
+        if (!type || !file.startsWith(path.join(root, entry[1])) || !existsSync(file)) return next()
+        response.setHeader('Content-Type', type)
+        createReadStream(file).pipe(response)
+      })
+    },
+    writeBundle() {
+      for (const [to, from] of Object.entries(STATIC))
+        if (existsSync(path.join(root, from))) cpSync(path.join(root, from), path.join(outDir, to), { recursive: true })
+    },
+  }
+}
+
+/**
+ * What the built page may load and run: no script but its own files. Web channels, webhooks and
+ * pictures come from anywhere over secure addresses; a brand whose gateway runs on this machine may also reach that.
+ */
+function contentPolicy(isLocal: boolean): Plugin {
+  const local = isLocal ? ' http://127.0.0.1:* ws://127.0.0.1:*' : ''
+  const policy = {
+    'default-src': "'self'",
+    'script-src': "'self' 'wasm-unsafe-eval'",
+    'style-src': "'self' 'unsafe-inline'",
+    'font-src': "'self' data:",
+    'img-src': `'self' https: blob: data:${local}`,
+    'media-src': `'self' https: blob: data:${local}`,
+    'connect-src': `'self' https: wss: blob: data:${local}`,
+    'frame-src': `https:${local}`,
+    'worker-src': "'self' blob:",
+    'object-src': "'none'",
+    'base-uri': "'none'",
+    'form-action': "'self'",
+  }
+  const content = Object.entries(policy)
+    .map(([name, sources]) => `${name} ${sources}`)
+    .join('; ')
+  return {
+    name: 'content-policy',
+    // The development server puts scripts of its own into the page.
+    apply: 'build',
+    transformIndexHtml: () => [{ tag: 'meta', attrs: { 'http-equiv': 'Content-Security-Policy', content }, injectTo: 'head-prepend' }],
+  }
+}
+
+export default defineConfig(({ mode }) => {
+  const env = { ...loadEnv(mode, root, 'VITE_'), ...process.env }
+  const gateways = env.VITE_GATEWAYS ?? env.VITE_GATEWAY ?? 'http://127.0.0.1'
+  return {
+    base: './',
+    publicDir: false,
+    plugins: [react(), tailwindcss(), staticFiles(), contentPolicy(gateways.includes('127.0.0.1'))],
+    build: {
+      target: 'es2022',
+      assetsInlineLimit: 0,
+      rolldownOptions: {
+        // The preview page of the design system is built on request only.
+        input: env.PREVIEW === 'only' ? ['ui/preview/index.html'] : env.PREVIEW ? ['index.html', 'ui/preview/index.html'] : ['index.html'],
+      },
+    },
+  }
+})
