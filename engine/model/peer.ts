@@ -37,7 +37,7 @@ export const peerText = (peer: Peer): string => `{type:${peer.peerType}, id:${pe
 export const peerJson = (peer: Peer): object => ({ ...peer, uniqueId: uniqueId(peer), unmappedObjects: null })
 
 export const StoredPeer = struct('Peer', { peerId: i32(1), kind: i32(2) })
-type StoredPeer = Of<typeof StoredPeer>
+export type StoredPeer = Of<typeof StoredPeer>
 
 const kinds = { PRIVATE: 1, GROUP: 3, PRIVATE_ENCRYPTED: 4 } as const
 export const storePeer = (peer: Peer): StoredPeer => StoredPeer({ peerId: peer.peerId, kind: kinds[peer.peerType] })
