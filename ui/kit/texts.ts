@@ -2,16 +2,14 @@ import { useIntl } from 'react-intl'
 
 const languages = ['fa', 'en', 'ar', 'tr'] as const
 
-/** What the kit's own parts say. The screens' texts come from the tables of the interface. */
+/** What the kit's own parts say: a message id of the interface, or a text in each language. */
 const TEXTS = {
-  ok: ['تأیید', 'OK', 'موافق', 'Tamam'],
-  cancel: ['انصراف', 'Cancel', 'إلغاء', 'İptal'],
-  clear: ['پاک کردن', 'Clear', 'مسح', 'Temizle'],
-  close: ['بستن', 'Close', 'إغلاق', 'Kapat'],
-  back: ['بازگشت', 'Back', 'رجوع', 'Geri'],
+  clear: 'button.clear',
+  close: 'button.close',
+  back: 'button.back',
   search: ['جستجو', 'Search', 'بحث', 'Ara'],
   more: ['بیشتر', 'More', 'المزيد', 'Daha fazla'],
-  retry: ['تلاش دوباره', 'Try again', 'إعادة المحاولة', 'Yeniden dene'],
+  retry: 'button.retry',
   loading: ['در حال بارگذاری', 'Loading', 'جارٍ التحميل', 'Yükleniyor'],
   nothingFound: ['چیزی پیدا نشد', 'Nothing found', 'لا توجد نتائج', 'Sonuç bulunamadı'],
   failed: ['این بخش نمایش داده نشد', 'This part could not be shown', 'تعذّر عرض هذا القسم', 'Bu bölüm gösterilemedi'],
@@ -53,13 +51,16 @@ const TEXTS = {
   allReactions: ['همهٔ واکنش‌ها', 'All reactions', 'كل التفاعلات', 'Tüm tepkiler'],
   emoji: ['شکلک', 'Emoji', 'رموز تعبيرية', 'Emoji'],
   stickers: ['برچسب', 'Stickers', 'ملصقات', 'Çıkartmalar'],
-} satisfies Record<string, readonly [string, string, string, string]>
+} satisfies Record<string, string | readonly [string, string, string, string]>
 
 export type KitText = keyof typeof TEXTS
 
 /** The kit's texts in the language of the texts around them. */
 export function useKitTexts(): (id: KitText) => string {
-  const language = useIntl().locale.slice(0, 2) as (typeof languages)[number]
-  const column = Math.max(0, languages.indexOf(language))
-  return (id) => TEXTS[id][column]!
+  const intl = useIntl()
+  const column = Math.max(0, languages.indexOf(intl.locale.slice(0, 2) as (typeof languages)[number]))
+  return (id) => {
+    const text = TEXTS[id]
+    return typeof text === 'string' ? intl.formatMessage({ id: text }) : text[column]!
+  }
 }

@@ -2,7 +2,6 @@ import { type CSSProperties, type FormEvent, type ReactNode, useRef } from 'reac
 import { Dialog } from 'react-aria-components/Dialog'
 import { Modal, ModalOverlay } from 'react-aria-components/Modal'
 import { useIntl } from 'react-intl'
-import { useKitTexts } from '../texts'
 import { Button } from './Button'
 import { cx } from './cx'
 import { ErrorBoundary } from './ErrorBoundary'
@@ -141,12 +140,11 @@ function SubmitButton({
   disabled?: boolean
   onCancel: () => void
 }) {
-  const text = useKitTexts()
   const intl = useIntl()
   return (
     <>
       <Button color="secondary" onPress={onCancel} className="px-4">
-        {text('cancel')}
+        {intl.formatMessage({ id: 'button.cancel' })}
       </Button>
       <Button type="submit" variant="contained" isBusy={isBusy} disabled={disabled} data-testid="submit-button">
         {intl.formatMessage({ id: textId })}

@@ -1,0 +1,30 @@
+import { useIntl } from 'react-intl'
+import { cx } from './cx'
+
+/** A small number that asks for attention; beyond `max` it says "999+". Nothing for 0. */
+export function CountBadge({
+  count,
+  max = 999,
+  isMuted,
+  className,
+}: {
+  count: number
+  max?: number
+  isMuted?: boolean
+  className?: string
+}) {
+  const intl = useIntl()
+  if (count <= 0) return null
+  return (
+    <span
+      className={cx(
+        'inline-flex h-5 min-w-5 shrink-0 items-center justify-center rounded-full px-1.5 font-medium text-xs leading-none',
+        isMuted ? 'bg-background-backgroundDark text-typo-secondary' : 'bg-primary text-primary-contrastText',
+        className,
+      )}
+    >
+      {intl.formatNumber(Math.min(count, max), { useGrouping: false })}
+      {count > max && '+'}
+    </span>
+  )
+}

@@ -1,0 +1,13 @@
+import type { ReactNode } from 'react'
+import { useVisualViewport } from '../hooks/layout'
+import { cx } from './cx'
+
+/** A box as high as the visible part of the window, also while an on-screen keyboard is open. */
+export function FullHeight({ fullWidth, children }: { fullWidth?: boolean; children: ReactNode }) {
+  const height = useVisualViewport()
+  return (
+    <div className={cx('h-full', fullWidth && 'w-full')} style={{ height }}>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,55 @@
+import type { Ref } from 'react'
+import { Input, SearchField } from 'react-aria-components/SearchField'
+import { CloseIcon, SearchIcon } from '../icons'
+import { useKitTexts } from '../texts'
+import { cx } from './cx'
+import { IconButton } from './IconButton'
+import { Spinner } from './Spinner'
+
+/** The field that lists are searched with. Escape empties it. */
+export function SearchBar({
+  value,
+  onChange,
+  placeholder,
+  isBusy,
+  autoFocus,
+  testId,
+  className,
+  ref,
+}: {
+  value: string
+  onChange: (text: string) => void
+  placeholder?: string
+  isBusy?: boolean
+  autoFocus?: boolean
+  testId?: string
+  className?: string
+  ref?: Ref<HTMLInputElement>
+}) {
+  const text = useKitTexts()
+  return (
+    <SearchField
+      aria-label={placeholder ?? text('search')}
+      value={value}
+      onChange={onChange}
+      autoFocus={autoFocus}
+      className={cx(
+        'flex h-10 min-w-0 items-center gap-2 rounded-full bg-background-backgroundLight ps-3 pe-1 transition-shadow focus-within:ring-2 focus-within:ring-primary',
+        className,
+      )}
+    >
+      {isBusy ? <Spinner className="size-5 text-typo-secondary" /> : <SearchIcon color="secondary" className="w-5" />}
+      <Input
+        ref={ref}
+        data-testid={testId}
+        placeholder={placeholder ?? text('search')}
+        className="h-full min-w-0 flex-1 bg-transparent text-sm text-typo-primary outline-none [&::-webkit-search-cancel-button]:hidden"
+      />
+      {value && (
+        <IconButton size="small" className="size-8" aria-label={text('clear')} tooltip={false}>
+          <CloseIcon fontSize="small" />
+        </IconButton>
+      )}
+    </SearchField>
+  )
+}

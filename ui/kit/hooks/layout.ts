@@ -1,0 +1,79 @@
+import { type ComponentType, createElement, useSyncExternalStore } from 'react'
+
+export type Breakpoint = 'mobile' | 'tablet' | 'laptop' | 'desktop' | 'large-desktop'
+export type WidthClass = 'xs' | 'sm' | 'md' | 'lg' | 'xl'
+
+/** The stylesheet's breakpoints, and the finer widths that dialogs and pickers ask for. In px, the widest first. */
+const BREAKPOINTS = { 'large-desktop': 1536, desktop: 1200, laptop: 900, tablet: 480, mobile: 0 } as const
+const WIDTH_CLASSES = { xl: 1536, lg: 1200, md: 900, sm: 600, xs: 0 } as const
+
+const reached = <Name extends string>(steps: Record<Name, number>, width: number): Name =>
+  (Object.keys(steps) as Name[]).find((name) => width >= steps[name])!
+
+const onResize = (listener: () => void) => {
+  window.addEventListener('resize', listener)
+  return () => window.removeEventListener('resize', listener)
+}
+
+export const getBreakpoint = (): Breakpoint => reached(BREAKPOINTS, window.innerWidth)
+export const getWidthClass = (): WidthClass => reached(WIDTH_CLASSES, window.innerWidth)
+
+export const useBreakpoint = (): Breakpoint => useSyncExternalStore(onResize, getBreakpoint)
+export const useWidthClass = (): WidthClass => useSyncExternalStore(onResize, getWidthClass)
+
+/** Hands the component the width class of the window as `width`. */
+export const withWidth =
+  <Props extends { width?: WidthClass }>(component: ComponentType<Props>) =>
+  (props: Omit<Props, 'width'>) =>
+    createElement(component, { ...props, width: useWidthClass() } as Props)
+
+const queries = new Map<string, MediaQueryList>()
+function mediaQuery(text: string): MediaQueryList {
+  let query = queries.get(text)
+  if (!query) queries.set(text, (query = window.matchMedia(text)))
+  return query
+}
+
+/** Whether a media query holds now. */
+export const matchesMedia = (text: string): boolean => mediaQuery(text).matches
+
+export function useMedia(text: string): boolean {
+  return useSyncExternalStore(
+    (listener) => {
+      const query = mediaQuery(text)
+      query.addEventListener('change', listener)
+      return () => query.removeEventListener('change', listener)
+    },
+    () => mediaQuery(text).matches,
+  )
+}
+
+export const useIsTouch = (): boolean => useMedia('(pointer: coarse)')
+
+const MOBILE = '(max-width: 600px), (max-width: 950px) and (max-height: 450px)'
+
+/** How much room there is and which way the window lies. */
+export function useLayoutKind() {
+  const isMobile = useMedia(MOBILE)
+  const isTablet = useMedia('(max-width: 925px)') && !isMobile
+  return {
+    isMobile,
+    isTablet,
+    isDesktop: !isMobile && !isTablet,
+    isLandscape: useMedia('(orientation: landscape)'),
+    isTouchScreen: useIsTouch(),
+  }
+}
+
+const onViewport = (listener: () => void) => {
+  window.visualViewport?.addEventListener('resize', listener)
+  window.addEventListener('resize', listener)
+  return () => {
+    window.visualViewport?.removeEventListener('resize', listener)
+    window.removeEventListener('resize', listener)
+  }
+}
+
+/** Height of the part of the page that an on-screen keyboard leaves visible. */
+export const useVisualViewport = (): number =>
+  useSyncExternalStore(onViewport, () => Math.floor(window.visualViewport?.height ?? window.innerHeight))
