@@ -1,5 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { ed25519 } from '@noble/curves/ed25519.js'
+import { keyId, x25519Agreement } from '../engine/runtime/crypto/server-key'
 
 /**
  * What the gateway must remember so that clients with a stored key can go on after a restart:
@@ -42,6 +44,31 @@ export function fileKeys(path: string): KeyStore {
     remember(authId, masterKey) {
       stored.clients[`${authId}`] = Buffer.from(masterKey).toString('hex')
       save()
+    },
+  }
+}
+
+export interface ServerKey {
+  readonly id: bigint
+  readonly publicKey: Uint8Array
+  agree(clientKey: Uint8Array): Uint8Array
+  sign(message: Uint8Array): Uint8Array
+}
+
+/** One seed gives a key that agrees secrets and, as the same point in another form, signs. */
+export function serverKey(seed: Uint8Array): ServerKey {
+  const signingKey = ed25519.getPublicKey(seed)
+  const publicKey = ed25519.utils.toMontgomery(signingKey)
+  const privateKey = ed25519.utils.toMontgomerySecret(seed)
+  return {
+    id: keyId(publicKey),
+    publicKey,
+    agree: (clientKey) => x25519Agreement(privateKey, clientKey),
+    sign(message) {
+      const signature = ed25519.sign(message, seed)
+      // The agreement key doesn't hold the sign of the point, so it travels here.
+      signature[63]! |= signingKey[31]! & 128
+      return signature
     },
   }
 }

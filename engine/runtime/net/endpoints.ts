@@ -1,0 +1,71 @@
+import { CodecException } from '../../schema/binary'
+import { keyId } from '../crypto/server-key'
+
+const schemes = {
+  tcp: { port: 80, tls: false, socket: null },
+  tls: { port: 443, tls: true, socket: null },
+  ssl: { port: 443, tls: true, socket: null },
+  ws: { port: 80, tls: false, socket: 'ws' },
+  wss: { port: 443, tls: true, socket: 'wss' },
+} as const
+
+export interface Endpoint {
+  readonly host: string
+  readonly port: number
+  readonly tls: boolean
+  /** What a web socket opens; none for plain TCP, which this client cannot speak. */
+  readonly address: string | null
+}
+
+export class EndpointFormatException extends CodecException {
+  override name = 'EndpointFormatException'
+}
+
+/** Reads scheme://host@hint:port/ where hint, port and the last slash may be missing. The hint names a key and has no effect. */
+export function parseEndpoint(url: string): Endpoint {
+  const name = url.slice(0, Math.max(0, url.indexOf(':'))).toLowerCase()
+  const scheme = Object.hasOwn(schemes, name) ? schemes[name as keyof typeof schemes] : undefined
+  if (!scheme) throw new EndpointFormatException(`Unknown scheme type: ${name}`)
+  const [place = '', portText = '0'] = url
+    .slice(url.indexOf('://') + 3)
+    .replace(/\/$/, '')
+    .split(':')
+  const host = place.split('@')[0]!
+  const port = Number.parseInt(portText, 10)
+  if (host === '' || Number.isNaN(port) || port > 65_535) throw new EndpointFormatException(`Not an endpoint: ${url}`)
+  const used = port > 0 ? port : scheme.port
+  return { host, port: used, tls: scheme.tls, address: scheme.socket && `${scheme.socket}://${host}:${used}/` }
+}
+
+/** A server key that this build trusts. */
+export interface TrustedKey {
+  readonly id: bigint
+  readonly publicKey: Uint8Array
+}
+
+export function trustedKey(hex: string): TrustedKey {
+  if (!/^[0-9a-f]{64}$/i.test(hex)) throw new Error(`Not a server key: ${hex}`)
+  const publicKey = Uint8Array.from(hex.match(/../g)!, (pair) => Number.parseInt(pair, 16))
+  return { id: keyId(publicKey), publicKey }
+}
+
+/** The endpoints in use. Everyone who connects takes the next one, so that a dead one is left by itself. */
+export class Endpoints {
+  private turn = 0
+
+  constructor(
+    public list: readonly Endpoint[],
+    private readonly canOpen: (address: string) => boolean = () => true,
+  ) {}
+
+  next(): Endpoint | null {
+    const usable = this.list.filter(({ address }) => address !== null && this.canOpen(address))
+    // A connection is encrypted by itself; the plain socket under it is the quicker one.
+    const candidates = usable.some(({ tls }) => !tls) ? usable.filter(({ tls }) => !tls) : usable
+    if (candidates.length === 0) return null
+    this.turn = (this.turn + 1) % candidates.length
+    return candidates[this.turn]!
+  }
+}
+
+export const sameEndpoints = (a: readonly Endpoint[], b: readonly Endpoint[]) => JSON.stringify(a) === JSON.stringify(b)

@@ -1,0 +1,171 @@
+import { BinaryInput, BinaryOutput, CodecException } from '../../schema/binary'
+import { ReconnectBackoff } from '../actors/backoff'
+import { openLayers, type SessionCiphers, sealLayers, sessionCiphers } from '../crypto/transport-keys'
+import { asError, logDebug, logWarning } from '../log'
+import { Connection } from './connection'
+import { loadEndpoints, type Network } from './network'
+import { messageBytes, type ProtoMessage, readMessage } from './proto-records'
+
+const TAG = 'Manager'
+const ATTEMPTS_AT_ONCE = 2
+
+/** The key agreed with the server, and the number by which the server finds it. */
+export interface AuthKey {
+  readonly id: bigint
+  readonly masterKey: Uint8Array
+}
+
+export interface ManagerEvents {
+  connected(): void
+  disconnected(): void
+  received(message: ProtoMessage): void
+}
+
+/** Keeps one connection for a session, opens the next when it breaks, and encrypts what goes over it. */
+export class Manager {
+  private current: Connection | null = null
+  private readonly attempts = new Set<Connection>()
+  private loading = false
+  private attemptCount = 0
+  private planned: (() => void) | null = null
+  private stopped = false
+  private readonly backoff: ReconnectBackoff
+  private readonly ciphers: SessionCiphers
+  // Packages are counted anew on each connection, each way.
+  private outgoing = 0
+  private incoming = 0
+  /** Whether a package came over this connection: one that dies before that counts as a failed attempt. */
+  private proven = false
+
+  constructor(
+    private readonly network: Network,
+    private readonly key: AuthKey,
+    private readonly sessionId: bigint,
+    private readonly events: ManagerEvents,
+  ) {
+    const { minMs, maxMs, maxFailures } = network.reconnect
+    this.backoff = new ReconnectBackoff(minMs, maxMs, maxFailures, network.surroundings.random)
+    this.ciphers = sessionCiphers(key.masterKey, 'client')
+  }
+
+  start(): void {
+    this.connect()
+  }
+
+  stop(): void {
+    this.stopped = true
+    this.planned?.()
+    for (const attempt of [...this.attempts]) attempt.close()
+    this.current?.close()
+  }
+
+  /** The network or the window came back: don't wait for time-outs to find out what works. */
+  check(): void {
+    if (this.current) this.current.ping()
+    else this.connect()
+  }
+
+  /** Without a connection the message is dropped; its sender sends it again on the next one. */
+  send(message: ProtoMessage): void {
+    if (!this.current) return
+    const seq = this.outgoing++
+    const sealed = sealLayers(this.ciphers.outgoing, seq, messageBytes(message), this.network.surroundings.random)
+    const output = new BinaryOutput(sealed.length + 32)
+    output.writeInt64(this.key.id)
+    output.writeInt64(this.sessionId)
+    output.writeInt64(BigInt(seq))
+    output.writeLengthPrefixedBytes(sealed)
+    this.current.post(output.toByteArray())
+  }
+
+  private connectLater(ms: number): void {
+    if (this.stopped) return
+    logWarning(TAG, `Requesting connection creating in ${ms} ms`)
+    this.planned?.()
+    this.planned = this.network.surroundings.timers.after(ms, () => this.connect())
+  }
+
+  private connect() {
+    if (this.stopped || this.current || this.loading || this.attempts.size >= ATTEMPTS_AT_ONCE) return
+    if (!this.network.mayConnect()) return logDebug(TAG, 'Not connecting: the network is not to be used now')
+    const { endpoints } = this.network
+    if (endpoints.list.length === 0) {
+      this.loading = true
+      loadEndpoints(this.network, this.attemptCount++).then(
+        () => {
+          this.loading = false
+          this.connect()
+        },
+        (failure) => {
+          this.loading = false
+          logWarning(TAG, `No endpoints: ${asError(failure).message}`)
+          this.failed()
+        },
+      )
+      return
+    }
+    const endpoint = endpoints.next()
+    if (!endpoint) {
+      logWarning(TAG, 'None of the endpoints can be opened here')
+      return this.failed()
+    }
+    // Another attempt may still hang on a network that is gone; the first one through wins.
+    this.attempts.add(
+      new Connection(this.network, endpoint, {
+        established: (connection) => this.connected(connection),
+        received: (connection, bytes) => this.received(connection, bytes),
+        closed: (connection) => this.closed(connection),
+      }),
+    )
+  }
+
+  private failed(): void {
+    this.backoff.onFailure()
+    if (this.attempts.size === 0) this.connectLater(this.backoff.nextDelay())
+  }
+
+  private connected(connection: Connection): void {
+    const slower = [...this.attempts].filter((attempt) => attempt !== connection)
+    this.attempts.clear()
+    for (const attempt of slower) attempt.close()
+    this.current = connection
+    this.outgoing = 0
+    this.incoming = 0
+    this.proven = false
+    logDebug(TAG, `Connection #${connection.id} created`)
+    this.events.connected()
+  }
+
+  private closed(connection: Connection) {
+    if (this.attempts.delete(connection)) return this.failed()
+    if (connection !== this.current) return
+    this.current = null
+    if (this.stopped) return
+    this.events.disconnected()
+    if (this.proven) this.connectLater(this.backoff.nextDelay())
+    else this.failed()
+  }
+
+  private received(connection: Connection, bytes: Uint8Array) {
+    // Late packages of a connection that was replaced would upset the counters of the new one.
+    if (connection !== this.current) return
+    let message: ProtoMessage
+    try {
+      message = this.open(new BinaryInput(bytes))
+    } catch (failure) {
+      return connection.close(`incorrect package: ${asError(failure).message}`)
+    }
+    this.proven = true
+    this.backoff.reset()
+    this.events.received(message)
+  }
+
+  private open(input: BinaryInput): ProtoMessage {
+    if (input.readInt64() !== this.key.id || input.readInt64() !== this.sessionId) throw new CodecException('Incorrect header')
+    const seq = input.readInt64()
+    if (seq !== BigInt(this.incoming)) throw new CodecException(`Expected ${this.incoming}, got: ${seq}`)
+    const opened = openLayers(this.ciphers.incoming, this.incoming, input.readLengthPrefixedBytes())
+    this.incoming++
+    return readMessage(new BinaryInput(opened))
+  }
+}

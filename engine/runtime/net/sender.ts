@@ -1,0 +1,120 @@
+import { logDebug, logWarning } from '../log'
+import type { Timers } from '../surroundings'
+import { type ProtoMessage, type ProtoRecord, writeProto } from './proto-records'
+
+const TAG = 'ProtoSender'
+const ACKS_AT_ONCE = 10
+const ACK_MS = 10_000
+const CONTAINER_BYTES = 1024
+
+export interface SenderNeeds {
+  /** Puts one message on the wire, or drops it when there is none. */
+  readonly post: (message: ProtoMessage) => void
+  readonly nextId: () => bigint
+  readonly timers: Timers
+  readonly verbose: boolean
+}
+
+/** Holds every message until the server has confirmed it, and confirms what the server sent. */
+export class ProtoSender {
+  private readonly unconfirmed = new Map<bigint, ProtoMessage>()
+  private pendingAcks = new Set<bigint>()
+  /** Sent on this connection; nobody knows yet whether they arrived. */
+  private readonly acksInFlight = new Set<bigint>()
+  private flush: (() => void) | null = null
+
+  constructor(private readonly needs: SenderNeeds) {}
+
+  /** Sends it now and on every new connection until it is forgotten. */
+  send(message: ProtoMessage): void {
+    this.log(`Received SendMessage #${message.id}`)
+    this.unconfirmed.set(message.id, message)
+    this.sendAll([message])
+  }
+
+  forget(id: bigint): void {
+    this.unconfirmed.delete(id)
+  }
+
+  /** On a new connection everything unconfirmed goes out again. */
+  connected() {
+    for (const id of this.acksInFlight) this.pendingAcks.add(id)
+    this.acksInFlight.clear()
+    if (this.unconfirmed.size === 0) return this.hello()
+    this.log(`ReSending ${this.unconfirmed.size} messages`)
+    this.sendAll([...this.unconfirmed.values()])
+  }
+
+  /** Says nothing but makes the session known on this connection. */
+  hello(): void {
+    this.log('Sending SessionHello')
+    this.sendAll([this.message({ $: 'SessionHello' })])
+  }
+
+  /** The server began a new session with this message; what was sent before it is lost. */
+  newSession(firstMessageId: bigint): void {
+    logWarning(TAG, 'Received NewSessionCreated')
+    this.pendingAcks.clear()
+    this.acksInFlight.clear()
+    this.sendAll([...this.unconfirmed.values()].filter(({ id }) => id < firstMessageId))
+  }
+
+  /** The server goes on talking, so it has got what was sent before. */
+  packageReceived(): void {
+    this.acksInFlight.clear()
+  }
+
+  confirm(id: bigint): void {
+    this.pendingAcks.add(id)
+    if (this.pendingAcks.size === 1) this.flushIn(ACK_MS)
+    else if (this.pendingAcks.size === ACKS_AT_ONCE) this.flushIn(0)
+  }
+
+  stop(): void {
+    this.flush?.()
+    this.unconfirmed.clear()
+  }
+
+  private flushIn(ms: number): void {
+    this.flush?.()
+    this.flush = this.needs.timers.after(ms, () => {
+      if (this.pendingAcks.size > 0) this.needs.post(this.takeAcks())
+    })
+  }
+
+  private takeAcks(): ProtoMessage {
+    const messageIds = [...this.pendingAcks]
+    this.log(`Sending acks ${messageIds.map((id) => `#${id}`).join(',')}`)
+    for (const id of messageIds) this.acksInFlight.add(id)
+    this.pendingAcks = new Set()
+    return this.message({ $: 'MessageAck', messageIds })
+  }
+
+  private message(record: ProtoRecord): ProtoMessage {
+    return { id: this.needs.nextId(), payload: writeProto(record) }
+  }
+
+  /** Several messages go in containers of about a kilobyte, confirmations in front. */
+  private sendAll(messages: readonly ProtoMessage[]) {
+    if (messages.length === 0) return
+    const all = this.pendingAcks.size > 0 ? [this.takeAcks(), ...messages] : messages
+    if (all.length === 1) return this.needs.post(all[0]!)
+    let group: ProtoMessage[] = []
+    let size = 0
+    const close = () => {
+      if (group.length > 0) this.needs.post(this.message({ $: 'Container', messages: group }))
+      group = []
+      size = 0
+    }
+    for (const message of all) {
+      group.push(message)
+      size += message.payload.length
+      if (size > CONTAINER_BYTES) close()
+    }
+    close()
+  }
+
+  private log(text: string): void {
+    if (this.needs.verbose) logDebug(TAG, text)
+  }
+}

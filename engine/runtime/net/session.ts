@@ -1,0 +1,145 @@
+import { asError, logError, logWarning } from '../log'
+import { type AuthKey, Manager } from './manager'
+import type { Network } from './network'
+import { type ProtoMessage, type ProtoRecord, readProto, writeProto } from './proto-records'
+import { ProtoSender } from './sender'
+
+const TAG = 'ProtoReceiver'
+const REMEMBERED = 1000
+
+export interface SessionEvents {
+  connected(isConnected: boolean): void
+  response(messageId: bigint, response: Uint8Array): void
+  update(update: Uint8Array): void
+  /** The server has forgotten the session; what it pushed meanwhile has to be loaded. */
+  newSession(): void
+  /** The server no longer knows the key. The session is over. */
+  authIdInvalid(): void
+}
+
+/** The client's side of one session under one key. Outlives its connections. */
+export class ProtoSession {
+  private readonly manager: Manager
+  private readonly sender: ProtoSender
+  private readonly received = new Set<bigint>()
+
+  constructor(
+    network: Network,
+    key: AuthKey,
+    private readonly nextId: () => bigint,
+    private readonly events: SessionEvents,
+  ) {
+    this.manager = new Manager(network, key, randomId(network.surroundings.random), {
+      connected: () => {
+        events.connected(true)
+        this.sender.connected()
+      },
+      disconnected: () => events.connected(false),
+      received: (message) => this.receive(message),
+    })
+    const { timers } = network.surroundings
+    this.sender = new ProtoSender({ post: (message) => this.manager.send(message), nextId, timers, verbose: network.verbose })
+  }
+
+  start(): void {
+    this.events.connected(false)
+    this.manager.start()
+  }
+
+  stop(): void {
+    this.sender.stop()
+    this.manager.stop()
+  }
+
+  checkConnection(): void {
+    this.manager.check()
+  }
+
+  /** Returns the id that its answer will name. */
+  sendRequest(request: Uint8Array): bigint {
+    return this.deliver({ $: 'RequestBox', request })
+  }
+
+  cancel(messageId: bigint): void {
+    this.sender.forget(messageId)
+  }
+
+  private deliver(record: ProtoRecord): bigint {
+    const id = this.nextId()
+    this.sender.send({ id, payload: writeProto(record) })
+    return id
+  }
+
+  private receive({ id, payload }: ProtoMessage) {
+    this.sender.packageReceived()
+    this.received.add(id)
+    if (this.received.size > REMEMBERED) this.received.delete(this.received.values().next().value!)
+    let record: ProtoRecord
+    try {
+      record = readProto(payload)
+    } catch (failure) {
+      logWarning(TAG, `Unable to parse message: ignoring: ${asError(failure).message}`)
+      return this.sender.confirm(id)
+    }
+    let confirmed = true
+    try {
+      confirmed = this.handle(record)
+    } catch (failure) {
+      // Sent again it would fail again, so it is confirmed all the same.
+      logError(TAG, failure)
+    }
+    if (confirmed) this.sender.confirm(id)
+  }
+
+  /** Says whether the message is to be confirmed. */
+  private handle(record: ProtoRecord): boolean {
+    switch (record.$) {
+      case 'ResponseBox':
+        this.sender.forget(record.requestId)
+        this.events.response(record.requestId, record.response)
+        return true
+      case 'UpdateBox':
+        this.events.update(record.update)
+        return true
+      case 'Container':
+        for (const message of record.messages) this.receive(message)
+        return true
+      case 'MessageAck':
+        for (const id of record.messageIds) this.sender.forget(id)
+        return true
+      case 'NewSession':
+        this.sender.newSession(record.firstMessageId)
+        this.events.newSession()
+        return true
+      case 'SessionLost':
+        this.sender.hello()
+        return true
+      case 'UnsentResponse':
+        return this.askAgain(record.responseId, record.requestId)
+      case 'UnsentMessage':
+        return this.askAgain(record.messageId, record.messageId)
+      case 'AuthIdInvalid':
+        this.stop()
+        this.events.authIdInvalid()
+        return false
+      default:
+        logWarning(TAG, `Unsupported package ${record.$}`)
+        return true
+    }
+  }
+
+  /** The server says that it sent a message; if it never came, ask for it. */
+  private askAgain(announced: bigint, messageId: bigint): boolean {
+    if (this.received.has(announced)) return true
+    this.deliver({ $: 'RequestResend', messageId })
+    return false
+  }
+}
+
+/** Small numbers are reserved. */
+export function randomId(random: (length: number) => Uint8Array): bigint {
+  for (;;) {
+    const id = new DataView(random(8).buffer).getBigInt64(0)
+    if (id < 0n || id > 999n) return id
+  }
+}
