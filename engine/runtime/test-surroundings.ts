@@ -89,6 +89,7 @@ export class TestClock {
 
 export class MemoryStorage implements TextStorage {
   private readonly entries = new Map<string, string>()
+  private names: string[] | null = null
   /** Set it to let every write fail, as a full disk does. */
   full = false
   /** Counts writes, for tests of what a change costs. */
@@ -98,7 +99,8 @@ export class MemoryStorage implements TextStorage {
     return this.entries.size
   }
   key(index: number): string | null {
-    return [...this.entries.keys()][index] ?? null
+    this.names ??= this.keys()
+    return this.names[index] ?? null
   }
   getItem(key: string): string | null {
     return this.entries.get(key) ?? null
@@ -106,9 +108,11 @@ export class MemoryStorage implements TextStorage {
   setItem(key: string, value: string): void {
     if (this.full) throw new DOMException('The storage is full', 'QuotaExceededError')
     this.writes++
+    this.names = null
     this.entries.set(key, value)
   }
   removeItem(key: string): void {
+    this.names = null
     this.entries.delete(key)
   }
   keys(): string[] {

@@ -1,0 +1,19 @@
+/** The service answered with a status that is no success; 0 when there was no answer at all. */
+export class HttpError extends Error {
+  override readonly name = 'HttpError'
+  constructor(
+    readonly status: number,
+    cause?: unknown,
+  ) {
+    super(`HTTP status ${status}`, { cause })
+  }
+}
+
+/** Puts one block of a file where the service asked for it. */
+export async function uploadBlock(url: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> {
+  const headers = { 'Content-Type': 'application/octet-stream' }
+  const response = await fetch(url, { method: 'PUT', headers, body: bytes }).catch((failure: unknown) => {
+    throw new HttpError(0, failure)
+  })
+  if (!response.ok) throw new HttpError(response.status)
+}

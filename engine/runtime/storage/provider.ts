@@ -1,0 +1,57 @@
+import type { Surroundings } from '../surroundings'
+import { CachedKeyValueStore, JsKeyValueStorage } from './key-value'
+import { KeyValueEngine } from './key-value-engine'
+import { JsListStorage } from './list'
+import { type Entity, type Grouping, JsListEngine, type ListEntity } from './list-engine'
+import { JsPreferencesStorage } from './preferences'
+import { Store } from './store'
+
+/** The engine's storage: hands out collections by name. Ask once for each name and keep what you get. */
+export class JsStorageProvider {
+  readonly preferences: JsPreferencesStorage
+  private readonly store: Store
+  private readonly opened = new Set<{ clear(): void }>()
+
+  constructor(
+    private readonly surroundings: Surroundings,
+    onFull?: () => void,
+  ) {
+    this.store = new Store(surroundings.storage, onFull)
+    this.preferences = new JsPreferencesStorage(this.store)
+  }
+
+  /** While values are in memory only, the update position must not be stored: the next start asks for what it lacks. */
+  get isBehind(): boolean {
+    return this.store.isBehind
+  }
+
+  keyValue(name: string): JsKeyValueStorage {
+    return this.open(new JsKeyValueStorage(name, this.store))
+  }
+
+  cachedKeyValue(name: string): CachedKeyValueStore {
+    return this.open(new CachedKeyValueStore(new JsKeyValueStorage(name, this.store)))
+  }
+
+  keyValueEngine<T>(name: string, entity: Entity<T>, missing?: (id: bigint) => T): KeyValueEngine<T> {
+    const { timers } = this.surroundings
+    return this.open(new KeyValueEngine(entity, new JsKeyValueStorage(name, this.store), (run) => timers.soon(run), missing))
+  }
+
+  /** The messages of conversations ("chat_…") stay in memory: the interface keeps them in a database of its own. */
+  listEngine<T>(name: string, entity: ListEntity<T>, grouping?: Grouping<T>): JsListEngine<T> {
+    const storage = name.startsWith('chat_') ? null : new JsListStorage(name, this.store)
+    return this.open(new JsListEngine(entity, storage, grouping))
+  }
+
+  /** Removes all that the engine has stored, and lets everything handed out forget it. */
+  clear(): void {
+    for (const collection of this.opened) collection.clear()
+    for (const prefix of ['prefs_', 'kv_', 'list_']) for (const key of this.store.keys(prefix)) this.store.remove(key)
+  }
+
+  private open<C extends { clear(): void }>(collection: C): C {
+    this.opened.add(collection)
+    return collection
+  }
+}
