@@ -49,11 +49,7 @@ export class JsDisplayList<T, Plain, Extra = never> implements ListView<T> {
     this.publish()
   }
 
-  changed(items: readonly T[], batch: boolean): void {
-    if (batch) {
-      this.fill()
-      return
-    }
+  changed(items: readonly T[]): void {
     const accepted = items.filter((item) => this.accepts(item))
     for (const item of accepted) {
       this.remove(this.id(item))

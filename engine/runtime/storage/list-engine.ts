@@ -24,8 +24,7 @@ export type Grouping<T> = {
 
 /** A view on the list that follows its changes. */
 export type ListView<T> = {
-  /** `batch`: so much may have changed that what the filter said before no longer counts. */
-  changed(items: readonly T[], batch: boolean): void
+  changed(items: readonly T[]): void
   removed(ids: readonly bigint[]): void
   fill(): void
 }
@@ -139,7 +138,9 @@ export class JsListEngine<T> {
     }
     const items = [...all.values()]
     this.storage?.updateOrAdd(items.map(this.record))
-    this.tell(batch ? 'addOrUpdateItems' : 'addOrUpdateItem', (view) => view.changed(items, batch))
+    // Where items depend on each other, new ones may change whether others are shown.
+    if (batch && this.grouping) this.tell('addOrUpdateItems', (view) => view.fill())
+    else this.tell(batch ? 'addOrUpdateItems' : 'addOrUpdateItem', (view) => view.changed(items))
   }
 
   private place(item: T): void {
