@@ -63,10 +63,10 @@ export interface JsServiceContent {
 /** A change of an item in a group that carries work. */
 export interface JsGroupActContent {
   content: 'servicegroupact'
-  who: string
+  who: number
   /** The item before and after the change, as JSON envelopes. */
-  before: string
-  after: string
+  before: string | null
+  after: string | null
   where: LongText
 }
 
