@@ -46,6 +46,7 @@ export class Cell implements Mailbox<Envelope> {
   /** The message being handled; none once it was stashed. */
   current: Letter | null = null
   readonly askers = new Set<Asker>()
+  readonly ref = new ActorRef<unknown>(this)
 
   constructor(
     readonly path: string,
@@ -112,13 +113,13 @@ export class ActorSystem {
   /** The actor at the path. `make` is called for its first message, and only when nobody lives there yet. */
   actorOf<Message>(path: string, make: () => Actor<Message>, dispatcher: DispatcherId = 'default'): ActorRef<Message> {
     const known = this.cells.get(path)
-    if (known) return new ActorRef(known)
+    if (known) return known.ref
     // The cell carries messages of any actor; the address alone knows which ones this one takes.
     const cell = new Cell(path, make as () => Actor<unknown>, this.dispatchers[dispatcher])
     if (this.stopped) cell.closed = true
     else this.cells.set(path, cell)
     this.surroundings.timers.soon(() => cell.post('start'))
-    return new ActorRef(cell)
+    return cell.ref
   }
 
   /** Runs later, unless called off or the system has stopped. What it throws is logged. */
@@ -171,7 +172,7 @@ export class ActorSystem {
   private create(cell: Cell, envelope: Envelope): boolean {
     try {
       const actor = cell.make()
-      actor.attach(cell, new ActorRef(cell), this)
+      actor.attach(cell, cell.ref, this)
       cell.actor = actor
       logLateFailure(cell, actor.onStart())
       return true

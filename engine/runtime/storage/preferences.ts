@@ -5,6 +5,11 @@ import type { Store } from './store'
 export class JsPreferencesStorage {
   constructor(private readonly store: Store) {}
 
+  /** While values are in memory only, the update position must not be stored: the next start asks for what it lacks. */
+  get isBehind(): boolean {
+    return this.store.isBehind
+  }
+
   getBool(key: string, missing: boolean): boolean {
     const text = this.getString(key)
     return text === null ? missing : text.toLowerCase() === 'true'

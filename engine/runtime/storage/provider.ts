@@ -20,11 +20,6 @@ export class JsStorageProvider {
     this.preferences = new JsPreferencesStorage(this.store)
   }
 
-  /** While values are in memory only, the update position must not be stored: the next start asks for what it lacks. */
-  get isBehind(): boolean {
-    return this.store.isBehind
-  }
-
   keyValue(name: string): JsKeyValueStorage {
     return this.open(new JsKeyValueStorage(name, this.store))
   }

@@ -154,11 +154,11 @@ describe('a full storage', () => {
     users.put(1, bytes('new'))
     users.put(2, bytes('two'))
     expect([text(users.get(1)), text(users.get(2)), reports, lines.length]).toEqual(['new', 'two', 1, 1])
-    expect(provider.isBehind).toBe(true)
+    expect(provider.preferences.isBehind).toBe(true)
     expect(text(new JsKeyValueStorage('users', new Store(storage)).get(1))).toBe('old')
     storage.full = false
     provider.preferences.putInt('any', 1)
-    expect(provider.isBehind).toBe(false)
+    expect(provider.preferences.isBehind).toBe(false)
     const after = new JsKeyValueStorage('users', new Store(storage))
     expect([text(after.get(1)), after.keys().length]).toEqual(['new', 2])
   })
