@@ -23,7 +23,7 @@ const store = bus.register(
   createStore<Slices, SliceAction>({
     initial: {} as Slices,
     reduce(state, action) {
-      const old = state as Record<string, unknown>
+      const old = state as unknown as Record<string, unknown>
       let next = old
       for (const [name, { initial, reduce }] of slices) {
         const slice = reduce(name in old ? old[name] : initial, action)
@@ -32,7 +32,7 @@ const store = bus.register(
         if (next === old) next = { ...old }
         next[name] = slice
       }
-      return next as Slices
+      return next as unknown as Slices
     },
   }),
 )

@@ -9,5 +9,6 @@ export {
   type RequestActions,
 } from './dispatcher'
 export { equal } from './equal'
+export { follow, followEach, useStore } from './follow'
 export { type Action, createStore, type ReducingStore, type Store } from './store'
 export { useAppState, useSelected, useStoreState } from './use-store'

@@ -18,3 +18,23 @@ export function localizeDigits(value: number | string): string {
 /** The text with Persian and Arabic digits replaced by Latin ones: what people type must be read as numbers. */
 export const latinDigits = (text: string): string =>
   text.replace(/[\u06F0-\u06F9\u0660-\u0669]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
+
+const UNITS = ['byte', 'kilobyte', 'megabyte', 'gigabyte'] as const
+
+/** A size as people read it, "1.5 MB", in steps of 1024. */
+export function formatFileSize(bytes: number): string {
+  let size = Math.max(0, bytes)
+  let step = 0
+  while (size >= 1024 && step < UNITS.length - 1) {
+    size /= 1024
+    step++
+  }
+  const language = getLanguage()
+  const unitDisplay = step === 0 || language === 'fa' ? 'long' : 'short'
+  return new Intl.NumberFormat(LANGUAGE_LOCALES[language], {
+    style: 'unit',
+    unit: UNITS[step]!,
+    unitDisplay,
+    maximumFractionDigits: size < 10 && step > 0 ? 1 : 0,
+  }).format(size)
+}

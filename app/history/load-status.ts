@@ -1,0 +1,155 @@
+import { Api, type LoadFilterModel } from '../../api'
+import { isGroupPeer, type UiPeer } from '../peers/peer'
+import { AppStore, createSlice, useAppState } from '../state'
+import { readStoredJson, writeStored } from '../storage/local'
+import { getConductorId } from './conductor'
+
+export { getConductorId } from './conductor'
+
+/** How far one history load got. Outlives the page, so that a finished load isn't started again. */
+export interface LoadRecord {
+  conductorId: string
+  isLoading: boolean
+  loadComplete: boolean
+  loadFailed: boolean
+  /** 0 to 100. */
+  loadProgress: number
+  filterHash?: string
+  loadingParams?: { filters: LoadFilterModel; loadFull: boolean }
+}
+
+type LoadProcesses = Readonly<Record<string, Readonly<Record<string, LoadRecord>>>>
+
+const STORED = 'dialogs-status-data'
+const STORE_EVERY = 1000
+
+/** Groups stand under their bare number; a user with the same number must not share their record. */
+const placeOf = (peer: UiPeer): string => (isGroupPeer(peer) ? String(peer.id) : peer.key)
+
+interface LoadChange {
+  peer: UiPeer
+  data: LoadRecord
+}
+
+declare module '../state/app-store' {
+  interface Slices {
+    loadManager: { loadProcesses: LoadProcesses }
+  }
+  interface SliceActions {
+    LOADMANAGER_LOAD_STARTED: LoadChange
+    LOADMANAGER_LOAD_PROGRESS: LoadChange
+    LOADMANAGER_LOAD_COMPLETE: LoadChange
+    LOADMANAGER_LOAD_FAILED: LoadChange
+    /** The conversation's messages are gone: what was loaded of it no longer counts. */
+    LOADMANAGER_FORGET: { peer: UiPeer }
+  }
+}
+
+/** What the last run left: a load that it didn't finish has failed. */
+function lastRun(): LoadProcesses {
+  const stored = readStoredJson<LoadProcesses>(STORED, {})
+  const finished = (record: LoadRecord) => (record.isLoading ? { ...record, isLoading: false, loadFailed: true } : record)
+  return Object.fromEntries(
+    Object.entries(stored).map(([place, records]) => [
+      place,
+      Object.fromEntries(Object.entries(records ?? {}).map(([id, record]) => [id, finished(record)])),
+    ]),
+  )
+}
+
+createSlice('loadManager', {
+  initial: { loadProcesses: lastRun() },
+  reduce(state, action) {
+    switch (action.type) {
+      case 'LOADMANAGER_LOAD_STARTED':
+      case 'LOADMANAGER_LOAD_PROGRESS':
+      case 'LOADMANAGER_LOAD_COMPLETE':
+      case 'LOADMANAGER_LOAD_FAILED': {
+        const { peer, data } = action.payload
+        const place = placeOf(peer)
+        const records = { ...state.loadProcesses[place], [data.conductorId]: data }
+        return { loadProcesses: { ...state.loadProcesses, [place]: records } }
+      }
+      case 'LOADMANAGER_FORGET': {
+        const { [placeOf(action.payload.peer)]: _, ...others } = state.loadProcesses
+        return { loadProcesses: others }
+      }
+      default:
+        return state
+    }
+  },
+})
+
+const processes = () => AppStore.getState().loadManager.loadProcesses
+
+// Progress comes many times a second; the storage gets it at intervals, and the end at once.
+let due: ReturnType<typeof setTimeout> | undefined
+function store(isUrgent: boolean): void {
+  if (isUrgent) {
+    clearTimeout(due)
+    due = undefined
+    writeStored(STORED, JSON.stringify(processes()))
+  } else due ??= setTimeout(() => store(true), STORE_EVERY)
+}
+
+function change(type: 'STARTED' | 'PROGRESS' | 'COMPLETE' | 'FAILED', peer: UiPeer, data: LoadRecord): void {
+  AppStore.dispatch({ type: `LOADMANAGER_LOAD_${type}`, payload: { peer, data } })
+  store(type !== 'PROGRESS')
+}
+
+export const getDialogStatus = (peer: UiPeer, conductorId: string): LoadRecord | null => processes()[placeOf(peer)]?.[conductorId] ?? null
+
+const known = (peer: UiPeer, conductorId: string): LoadRecord =>
+  getDialogStatus(peer, conductorId) ?? { conductorId, isLoading: false, loadComplete: false, loadFailed: false, loadProgress: 0 }
+
+export function setDialogLoadProgress(peer: UiPeer, loaded: number, total: number, conductorId: string): void {
+  const loadProgress = Math.min(100, (loaded / (total || 1)) * 100)
+  change('PROGRESS', peer, { ...known(peer, conductorId), loadComplete: false, loadFailed: false, loadProgress })
+}
+
+export const completeDialogLoad = (peer: UiPeer, conductorId: string): void =>
+  change('COMPLETE', peer, { ...known(peer, conductorId), loadComplete: true, isLoading: false, loadFailed: false, loadProgress: 100 })
+
+export const failDialogLoad = (peer: UiPeer, conductorId: string): void =>
+  change('FAILED', peer, { ...known(peer, conductorId), loadComplete: false, isLoading: false, loadFailed: true })
+
+export function forgetDialogLoads(peer: UiPeer): void {
+  AppStore.dispatch({ type: 'LOADMANAGER_FORGET', payload: { peer } })
+  store(true)
+}
+
+/** Asks the engine for messages. They arrive in the conversation's database, the progress under the conductor id. */
+export function startHistoryLoad(
+  peer: UiPeer,
+  filters: LoadFilterModel = { loadMode: 'backward' },
+  loadFull = false,
+): { peer: UiPeer; conductorId: string } {
+  const { id: conductorId, hash: filterHash } = getConductorId(peer, filters)
+  change('STARTED', peer, {
+    conductorId,
+    filterHash,
+    isLoading: true,
+    loadComplete: false,
+    loadFailed: false,
+    loadProgress: 0,
+    loadingParams: { filters, loadFull },
+  })
+  try {
+    Api.loadMoreHistory(peer, filters, loadFull, conductorId)
+  } catch (error) {
+    console.error('The history load could not be started', error)
+    failDialogLoad(peer, conductorId)
+  }
+  return { peer, conductorId }
+}
+
+/** Loads a conversation whole, as the views of items need it. */
+export const fullLoadDialog = (peer: UiPeer) => startHistoryLoad(peer, { loadMode: 'forward' }, true)
+
+/** How far a load is; null for none. */
+export const useLoadRecord = (peer: UiPeer | null | undefined, conductorId: string | null | undefined): LoadRecord | null =>
+  useAppState(({ loadManager }) => (peer && conductorId ? (loadManager.loadProcesses[placeOf(peer)]?.[conductorId] ?? null) : null))
+
+/** The load of a conversation that these filters name. */
+export const useLoadStatus = (peer: UiPeer | null | undefined, filters: LoadFilterModel): LoadRecord | null =>
+  useLoadRecord(peer, peer ? getConductorId(peer, filters).id : null)

@@ -1,0 +1,257 @@
+import type { JsFileReference, JsLongPostImage } from '../../api'
+import { Api } from '../../api'
+import { formatFileSize, formatText, getMessages } from '../texts'
+import { readJsonMessage } from './json'
+import type { Lookup } from './lookup'
+import { unpackText } from './packed'
+
+/** A 64-bit value in the engine's records: a number where that holds it, else decimal text. */
+export type Long = number | string
+
+/** A message's content as the engine keeps it. The fields depend on the header. */
+export interface EngineContent {
+  /** 1 text, 2 service, 3 document, 4 item, 5 unsupported, 6 sticker; 7 to 9 are never shown. */
+  header: number
+  [field: string]: unknown
+}
+
+interface FileFields {
+  fileReference: JsFileReference
+  fileName: string
+  /** Without the dot; null when the name has none. */
+  fileExtension: string | null
+  fileSizeText: string
+  /** Empty until the address is known; the message is then changed. */
+  fileUrl: string
+  isUploading: boolean
+  caption: UiText | null
+}
+
+interface Picture {
+  w: number
+  h: number
+  /** A data address of a small preview, or the empty text. */
+  preview: string
+  previewW: number
+  previewH: number
+}
+
+export interface UiText {
+  content: 'text'
+  text: string
+  mentions?: readonly number[]
+  ext?: unknown
+}
+
+/** What a message shows; `content` names the kind. */
+export type UiContent =
+  | UiText
+  | { content: 'service'; text: string }
+  /** A change of an item, with its text before and after. */
+  | { content: 'servicegroupact'; text: string; before: string | null; after: string | null; who: number; where: Long }
+  | ({ content: 'photo' | 'animation' } & FileFields & Picture)
+  | ({ content: 'video'; duration: number } & FileFields & Picture)
+  | ({ content: 'voice'; duration: number } & FileFields)
+  | ({ content: 'document' } & FileFields)
+  | {
+      content: 'sticker'
+      fileUrl: string
+      w: number
+      h: number
+      preview: string | null
+      isUploading: false
+      packId: number | null
+      packAccessHash: string | null
+      stickerContent: string | null
+      fileName: 'sticker'
+      fileExtension: 'webp'
+      fileSize: string
+    }
+  | { content: 'user'; uid: number; completeName: string; photo64: string | null }
+  | { content: 'contact'; name: string; photo64: string | null; phones: readonly string[]; emails: readonly string[] }
+  | { content: 'location'; latitude: number; longitude: number; street: string | null; place: string | null }
+  | {
+      content: 'longpost'
+      title: string | null
+      /** HTML written by others. */
+      body: string | null
+      source: string | null
+      sourceLink: string | null
+      summary: string | null
+      imageMap: Record<string, Omit<JsLongPostImage, 'content'>> | null
+    }
+  | { content: 'json'; dataType: string; data: Record<string, unknown> }
+  | { content: 'unsupported' }
+
+export type UiContentKind = UiContent['content']
+
+/** Who said it and where: service lines name both. */
+export interface SendingInfo {
+  peer: { type: string; id: number } | null
+  senderId: number
+}
+
+const text = (value: unknown): string => (value === null || value === undefined ? '' : String(value))
+const number = (value: unknown): number => Number(value) || 0
+const optional = (value: unknown): string | null => (value === null || value === undefined ? null : String(value))
+const record = (value: unknown): Record<string, unknown> =>
+  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
+const texts = (value: unknown): string[] => (Array.isArray(value) ? value.map(text) : [])
+
+/** Throws for a content that can't be read. */
+export function toUiContent(content: EngineContent, look: Lookup, sending?: SendingInfo): UiContent {
+  switch (content.header) {
+    case 1:
+      return toText(content)
+    case 2:
+      if (!sending) throw new Error('Cannot convert service message without accessing sending info')
+      return toService(content, look, sending)
+    case 3:
+      return toDocument(content, look)
+    case 4:
+      return toItem(content.compress ? unpackText(text(content.rawBytes)) : text(content.rawJson))
+    case 6:
+      return toSticker(content, look)
+    default:
+      return { content: 'unsupported' }
+  }
+}
+
+function toText(fields: Record<string, unknown>): UiText {
+  const { header: _, unmappedObjects: __, ...rest } = fields
+  return { ...rest, content: 'text', text: text(fields.text) }
+}
+
+function toItem(json: string): UiContent {
+  const { dataType, data } = readJsonMessage(json)
+  switch (dataType) {
+    case 'user': {
+      const user = record(data.user)
+      return { content: 'user', uid: number(user.uid), completeName: text(user.complete_name), photo64: optional(data.photo) }
+    }
+    case 'contact': {
+      const { name, photo, phones, emails } = record(data.contact)
+      return { content: 'contact', name: text(name), photo64: optional(photo), phones: texts(phones), emails: texts(emails) }
+    }
+    case 'location': {
+      const { latitude, longitude, street, place } = record(data.location)
+      return {
+        content: 'location',
+        latitude: number(latitude),
+        longitude: number(longitude),
+        street: optional(street),
+        place: optional(place),
+      }
+    }
+    case 'longpost':
+      return {
+        content: 'longpost',
+        title: optional(data.title),
+        body: optional(data.body),
+        source: optional(data.source),
+        sourceLink: optional(data.source_link),
+        summary: optional(data.summary),
+        imageMap: data.imageMap ? (record(data.imageMap) as Record<string, Omit<JsLongPostImage, 'content'>>) : null,
+      }
+    default:
+      return { content: 'json', dataType, data }
+  }
+}
+
+const SERVICE_TEXTS: Record<number, string> = {
+  1: 'userInvited',
+  2: 'userKicked',
+  3: 'userLeft',
+  4: 'groupCreated',
+  5: 'changedTitle',
+  6: 'changedAvatar',
+  7: 'act',
+  8: 'contactRegistered',
+  9: 'act',
+  16: 'act',
+  17: 'userJoined',
+  18: 'act',
+  19: 'changedAbout',
+  20: 'act',
+  21: 'act',
+  22: 'changedExt',
+}
+const ACT = 7
+
+function toService({ ext }: EngineContent, look: Lookup, { peer, senderId }: SendingInfo): UiContent {
+  const event = record(ext)
+  const header = number(event.header)
+  const nameOf = (uid: unknown) => look.user(number(uid))?.completeName ?? ''
+  const type = peer?.type === 'GROUP' ? look.group(peer.id)?.type : undefined
+  const who = senderId === Api.getUid() ? 'you' : 'name'
+  const line = formatText(`messageContentService.${who}.${SERVICE_TEXTS[header] ?? 'unknown'}`, {
+    name: nameOf(senderId),
+    nameInvited: event.invitedUid ? nameOf(event.invitedUid) : '',
+    nameKicked: event.kickedUid ? nameOf(event.kickedUid) : '',
+    title: text(event.title),
+    about: text(event.about),
+    type: type ? (getMessages()[`groupTypes.${type}.title`] ?? '') : '',
+  })
+  if (header !== ACT) return { content: 'service', text: line }
+  return {
+    content: 'servicegroupact',
+    text: line,
+    before: optional(event.before),
+    after: optional(event.after),
+    who: number(event.who),
+    where: (event.where as Long) ?? 0,
+  }
+}
+
+const KNOWN_EXTENSIONS = [1, 2, 3, 6, 7]
+
+function toDocument(document: EngineContent, look: Lookup): UiContent {
+  const name = text(document.name)
+  const dot = name.lastIndexOf('.')
+  const [fileId, accessHash] = [text(document.fileId), text(document.accessHash)]
+  const file: FileFields = {
+    fileReference: { accessHash, fileId, fileName: name, fileSize: number(document.fileSize) },
+    fileName: name,
+    fileExtension: dot < 0 ? null : name.slice(dot + 1),
+    fileSizeText: formatFileSize(number(document.fileSize)),
+    fileUrl: document.isUploading ? '' : look.fileUrl(fileId, accessHash),
+    isUploading: !!document.isUploading,
+    caption: document.caption ? toText(record(document.caption)) : null,
+  }
+  const ext = record(document.ext)
+  const kind = KNOWN_EXTENSIONS.includes(number(ext.header)) ? document.mimeType : undefined
+  if (kind === 'audio/mp3') return { content: 'voice', ...file, duration: number(ext.duration) }
+
+  const thumb = record(document.thumb)
+  const picture: Picture = {
+    w: number(ext.w),
+    h: number(ext.h),
+    preview: thumb.thumb ? `data:image/jpg;base64,${text(thumb.thumb)}` : '',
+    previewW: number(thumb.w),
+    previewH: number(thumb.h),
+  }
+  if (kind === 'image/jpeg') return { content: 'photo', ...file, ...picture }
+  if (kind === 'image/gif') return { content: 'animation', ...file, ...picture }
+  if (kind === 'video/mp4') return { content: 'video', ...file, ...picture, duration: number(ext.duration) }
+  return { content: 'document', ...file }
+}
+
+function toSticker(sticker: EngineContent, look: Lookup): UiContent {
+  const image = record(sticker.image512 ?? sticker.image256)
+  const { fileId, accessHash } = record(image.fileLocation)
+  const preview = optional(sticker.fastPreview)
+  return {
+    content: 'sticker',
+    fileUrl: look.fileUrl(text(fileId), text(accessHash)),
+    w: number(image.width),
+    h: number(image.height),
+    preview,
+    isUploading: false,
+    packId: (sticker.stickerCollectionId as number | null) ?? null,
+    packAccessHash: optional(sticker.stickerCollectionAccessHash),
+    stickerContent: preview,
+    fileName: 'sticker',
+    fileExtension: 'webp',
+    fileSize: text(image.fileSize),
+  }
+}

@@ -1,0 +1,211 @@
+import { Api, type PlaceholderColor } from '../../api'
+import { type EnginePeer, toUiPeer, type UiPeer, userPeer } from '../peers/peer'
+import { localizeDigits } from '../texts'
+import { type EngineContent, type Long, toUiContent, type UiContent } from './content'
+import { type Lookup, lookup } from './lookup'
+
+export type MessageState = 'pending' | 'sent' | 'received' | 'read' | 'error' | 'unknown'
+
+/** A message as the conversation's database keeps it: its content, quote, reactions and settings in the engine's own forms. */
+export interface MessageRow {
+  rid: string
+  peer: EnginePeer
+  senderUid: number
+  /** Epoch milliseconds. */
+  date: number
+  updateDate?: number | null
+  message: EngineContent
+  quotedMessage?: EngineQuote | null
+  /** The item in whose discussion the message stands. */
+  parentId?: string | null
+  isSeen: boolean
+  isSeenByMe: boolean
+  reactions: readonly EngineReaction[]
+  ext?: EngineExt | null
+  state: MessageState
+  isArchived: boolean
+  views: number
+}
+
+export interface EngineQuote {
+  messageId: string
+  peer: EnginePeer | null
+  senderUserId: number
+  senderName: string
+  quotedMessageContent: EngineContent | null
+  isRemoved: boolean
+}
+
+export interface EngineReaction {
+  code: string
+  users: readonly number[] | null
+}
+
+export interface EngineExt {
+  items: readonly { key: string; value: { header: number; [field: string]: unknown } }[]
+}
+
+export interface UiSender {
+  peer: UiPeer
+  title: string
+  userName: string | null
+  avatar: string | null
+  placeholder: PlaceholderColor
+  verifiedInfo: string | null
+  isVerified: boolean
+  isDeleted: boolean
+}
+
+export interface UiQuote {
+  content: UiContent | null
+  /** Where a message was forwarded from, rather than answered. */
+  isForward: boolean
+  isRemoved: boolean
+  peer: UiPeer | null
+  rid: string
+  sender: UiSender | null
+  senderName: string
+}
+
+export interface UiReaction {
+  reaction: string
+  uids: readonly number[]
+  isOwnSet: boolean
+}
+
+export type UiExt = { [key: string]: string | UiExt | null }
+
+export interface UiMessage {
+  rid: string
+  content: UiContent
+  sender: UiSender
+  /** The own user sent it. */
+  isOut: boolean
+  fullDate: Date
+  /** Seconds with a fraction, as the read and receive dates of a conversation. */
+  sortDate: number
+  /** Epoch milliseconds as decimal text. */
+  sortKey: string
+  /** The time of day, ready to show. */
+  date: string
+  updateDate: number | null
+  parentId: string | null
+  quote: UiQuote | null
+  state: MessageState
+  isSeen: boolean
+  isSeenByMe: boolean
+  isArchived: boolean
+  reactions: readonly UiReaction[]
+  /** Settings of the message; flags are the texts "true" and "false". */
+  ext: UiExt | null
+  views: number
+}
+
+/** Takes the place of a quote whose message was deleted. */
+export const REMOVED_QUOTE: EngineQuote = {
+  quotedMessageContent: null,
+  peer: { type: '', id: 0 },
+  senderUserId: 0,
+  senderName: '',
+  messageId: '',
+  isRemoved: true,
+}
+
+const PLACEHOLDERS: readonly PlaceholderColor[] = ['lblue', 'blue', 'purple', 'red', 'orange', 'yellow', 'green']
+
+/** The sender; without a name while the engine doesn't know the user. */
+export function toUiSender(uid: number, look: Lookup = lookup()): UiSender {
+  const user = look.user(uid)
+  return {
+    peer: userPeer(uid),
+    title: user?.completeName ?? '',
+    userName: user?.nick ?? null,
+    avatar: user?.avatar ?? null,
+    placeholder: user?.placeholder ?? PLACEHOLDERS[Math.abs(uid) % PLACEHOLDERS.length]!,
+    verifiedInfo: user?.verifiedInfo ?? null,
+    isVerified: user?.isVerified ?? false,
+    isDeleted: user?.isDeleted ?? false,
+  }
+}
+
+/** A message that can't be read is shown as one of a kind that isn't known: it must not vanish, nor take others with it. */
+export function toUiMessage(row: MessageRow, look: Lookup = lookup()): UiMessage {
+  return {
+    rid: row.rid,
+    content: readable(row, 'content', () => toUiContent(row.message, look, { peer: row.peer, senderId: row.senderUid })) ?? {
+      content: 'unsupported',
+    },
+    sender: toUiSender(row.senderUid, look),
+    isOut: row.senderUid === Api.getUid(),
+    ...messageDateFields(row.date),
+    updateDate: row.updateDate ?? null,
+    parentId: row.parentId ?? null,
+    quote: readable(row, 'quote', () => toUiQuote(row.quotedMessage, look)),
+    state: row.state,
+    isSeen: row.isSeen,
+    isSeenByMe: row.isSeenByMe,
+    isArchived: row.isArchived,
+    reactions: toUiReactions(row.reactions),
+    ext: decodeExt(row.ext),
+    views: row.views,
+  }
+}
+
+function readable<Value>({ rid, peer }: MessageRow, part: string, read: () => Value): Value | null {
+  try {
+    return read()
+  } catch (error) {
+    console.error(`Failed to load message: the ${part} of ${rid} in ${toUiPeer(peer).key}`, error)
+    return null
+  }
+}
+
+export function toUiQuote(quote: EngineQuote | null | undefined, look: Lookup = lookup()): UiQuote | null {
+  if (!quote) return null
+  const { quotedMessageContent: content, senderUserId, peer } = quote
+  return {
+    content: content ? toUiContent(content, look, { peer, senderId: senderUserId }) : null,
+    isForward: !content,
+    isRemoved: quote.isRemoved,
+    peer: peer ? toUiPeer(peer) : null,
+    rid: quote.messageId,
+    sender: senderUserId ? toUiSender(senderUserId, look) : null,
+    senderName: quote.senderName,
+  }
+}
+
+const two = (value: number) => String(value).padStart(2, '0')
+
+export function messageDateFields(time: number): Pick<UiMessage, 'fullDate' | 'sortDate' | 'sortKey' | 'date'> {
+  const fullDate = new Date(time)
+  const date = localizeDigits(`${two(fullDate.getHours())}:${two(fullDate.getMinutes())}`)
+  return { fullDate, sortDate: time / 1000, sortKey: String(time), date }
+}
+
+export const toUiReactions = (reactions: readonly EngineReaction[] | null | undefined): UiReaction[] =>
+  (reactions ?? []).map(({ code, users }) => ({ isOwnSet: !!users?.includes(Api.getUid()), reaction: code, uids: users ?? [] }))
+
+export function decodeExt(ext: EngineExt | null | undefined): UiExt | null {
+  if (!ext) return null
+  const decoded: UiExt = {}
+  for (const { key, value } of ext.items ?? []) decoded[key] = decodeValue(value)
+  return decoded
+}
+
+function decodeValue(value: { header: number; [field: string]: unknown }): string | UiExt | null {
+  switch (value.header) {
+    case 1:
+      return String(value.text ?? '')
+    case 2:
+      return value.value ? 'true' : 'false'
+    case 4:
+      return String((value.value as Long | null) ?? 0)
+    case 7:
+      return decodeExt(value as unknown as EngineExt)
+    default:
+      return null
+  }
+}
+
+/** What an own message begins with, and what one of another person has. */
+export const initialMessageState = (senderId: number): MessageState => (senderId === Api.getUid() ? 'sent' : 'unknown')

@@ -1,0 +1,117 @@
+import { parseJson } from '../../api/exact-json'
+import type { EnginePeer } from '../peers/peer'
+import type { EngineContent, Long } from './content'
+import type { EngineExt, EngineReaction, MessageRow, MessageState } from './message'
+
+// The engine tells of messages with its own record of them. This is the one place that reads it.
+
+interface ContentRecord {
+  contentContainer?: { message?: EngineContent | null; content?: LocalDocument | null } | null
+}
+
+/** A file of the own user that isn't on the server yet. */
+interface LocalDocument {
+  fileName: string
+  fileSize: number
+  mimeType: string | null
+  fastThumb?: { w: number; h: number; image: string } | null
+  caption?: EngineContent | null
+  w?: number
+  h?: number
+  duration?: number
+}
+
+interface MessageRecord {
+  rid: Long
+  date: Long
+  senderId: number
+  messageState: string
+  content: ContentRecord | null
+  reactions?: readonly EngineReaction[] | null
+  ext?: EngineExt | null
+  quote?: {
+    peer?: { peerType: string; peerId: number } | null
+    rid?: Long | null
+    uid: number
+    senderName?: string | null
+    content?: ContentRecord | null
+    removed?: boolean
+  } | null
+  parentId?: Long | null
+  views?: Long | null
+  seen?: boolean
+  seenByMe?: boolean
+  archived?: boolean
+}
+
+const STATES: readonly string[] = ['pending', 'sent', 'received', 'read', 'error']
+
+const DOCUMENT = 3
+const UNSUPPORTED: EngineContent = { header: 5 }
+
+/** Throws for a text that holds no message. */
+export function rowFromRecord(json: string, peer: EnginePeer, updateDate?: number): MessageRow {
+  const record = parseJson(json) as unknown as MessageRecord
+  if (!record?.rid) throw new Error('The record holds no message')
+  const state = String(record.messageState).toLowerCase()
+  return {
+    rid: String(record.rid),
+    peer,
+    senderUid: record.senderId,
+    date: Number(record.date),
+    ...(updateDate !== undefined && { updateDate }),
+    message: contentFromRecord(record.content) ?? UNSUPPORTED,
+    quotedMessage: record.quote ? quoteFromRecord(record.quote) : null,
+    parentId: record.parentId ? String(record.parentId) : null,
+    isSeen: !!record.seen,
+    isSeenByMe: !!record.seenByMe,
+    reactions: record.reactions ?? [],
+    ext: record.ext ?? null,
+    state: (STATES.includes(state) ? state : 'unknown') as MessageState,
+    isArchived: !!record.archived,
+    views: Number(record.views ?? 0),
+  }
+}
+
+function quoteFromRecord(quote: NonNullable<MessageRecord['quote']>): MessageRow['quotedMessage'] {
+  const peer = quote.peer ? { type: quote.peer.peerType, id: quote.peer.peerId } : null
+  return {
+    messageId: quote.rid ? String(quote.rid) : '',
+    peer,
+    senderUserId: quote.uid ?? 0,
+    senderName: quote.senderName ?? '',
+    quotedMessageContent: contentFromRecord(quote.content),
+    isRemoved: !!quote.removed,
+  }
+}
+
+function contentFromRecord(content: ContentRecord | null | undefined): EngineContent | null {
+  const container = content?.contentContainer
+  if (container?.message) return container.message
+  return container?.content ? documentOnItsWay(container.content) : null
+}
+
+const KINDS: Record<string, number> = { 'image/jpeg': 1, 'video/mp4': 2, 'audio/mp3': 3, 'image/gif': 6 }
+
+/** The same form that the file will have once it is on the server. */
+function documentOnItsWay(file: LocalDocument): EngineContent {
+  const thumb = file.fastThumb
+  const isMedia = file.w !== undefined || file.duration !== undefined
+  const { w, h, duration } = file
+  const mimeType = file.mimeType ?? ''
+  // The engine names the kind by which members a local file has, not always by its type.
+  const type =
+    !isMedia || mimeType in KINDS ? mimeType : w === undefined ? 'audio/mp3' : duration === undefined ? 'image/jpeg' : 'video/mp4'
+  return {
+    header: DOCUMENT,
+    fileId: '0',
+    accessHash: '0',
+    fileSize: file.fileSize,
+    name: file.fileName,
+    mimeType: type,
+    thumb: thumb ? { w: thumb.w, h: thumb.h, thumb: thumb.image } : null,
+    ext: isMedia ? { header: KINDS[type], w, h, duration } : null,
+    caption: file.caption ?? null,
+    isUploading: true,
+  }
+}

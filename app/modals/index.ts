@@ -1,0 +1,105 @@
+import type { JsGroup, JsUser } from '../../api'
+import type { UiMessage, UiReaction } from '../messages/message'
+import type { UiPeer } from '../peers/peer'
+import { AppStore, createSlice, useAppState } from '../state'
+
+type Nothing = Record<never, never>
+
+export interface SelectedMessage {
+  message: UiMessage
+  peer: UiPeer
+}
+
+/**
+ * The dialogs, and what each is opened with. A feature declares its own where the dialog stands:
+ *
+ *     declare module '../../app/modals' { interface Modals { examSettings: object } }
+ */
+export interface Modals {
+  confirm: { textID: string | { id: string; values: Record<string, string | number> }; onConfirm(): void; onReject?(): void }
+  /** A text to read: one of ours by its id, or a ready one. */
+  info: { textId?: string; text?: string }
+  warning: { warningText: string; icon?: string; iconColor?: string; onClick?(): void }
+  warningWithTwoButtons: { warningText: string; icon?: string; handleClick(): void; handleClose?(): void }
+  prompt: { i18nKey: string; callback(text: string): void; validation?(text: string): string | null; textFieldClasses?: string }
+  settings: Nothing
+  editProfile: Nothing
+  activeSessions: Nothing
+  blockedUsers: Nothing
+  contacts: Nothing
+  addContact: Nothing
+  aboutUs: Nothing
+  privacy: Nothing
+  regulation: Nothing
+  hotkeysHelp: Nothing
+  browserRecommendation: Nothing
+  changelog: { changes: readonly { version: string; changesFa: string }[] }
+  deleteAccount: Nothing
+  deleteAccountVerification: Nothing
+  selectGroupType: { parentNetworkId?: number | null }
+  createGroup: { groupType: string; extArr?: readonly unknown[] | null; typeError?: Record<string, unknown> }
+  dialogInfo: { info: JsUser | JsGroup | null; peer: UiPeer; isGuest?: boolean }
+  deleteMessage: { peer: UiPeer; message: UiMessage; afterDelete?(): void }
+  deleteMultipleMessages: { messages: readonly SelectedMessage[] }
+  forward: { selectedMessages: readonly SelectedMessage[] }
+  reactions: { reactions: readonly UiReaction[] }
+  stickerPacks: { packId: number; packAccessHash: string }
+  /** The whole conversation of a group whose page shows something else. */
+  rootChat: Nothing
+}
+
+export type ModalKey = keyof Modals
+
+type ModalState = { readonly [Key in ModalKey]?: Modals[Key] & { isOpen: boolean } }
+
+declare module '../state/app-store' {
+  interface Slices {
+    /** The dialogs that were opened, the last one on top. A closed one keeps what it was opened with while it fades out. */
+    modal: ModalState
+  }
+  interface SliceActions {
+    MODAL_OPEN: { key: ModalKey; fields: object }
+    MODAL_CHANGE: { key: ModalKey; fields: object }
+    MODAL_CLOSE: { key: ModalKey }
+  }
+}
+
+createSlice('modal', {
+  initial: {},
+  reduce(state, action) {
+    switch (action.type) {
+      case 'MODAL_OPEN': {
+        const { [action.payload.key]: _, ...others } = state
+        return { ...others, [action.payload.key]: { ...action.payload.fields, isOpen: true } }
+      }
+      case 'MODAL_CHANGE':
+      case 'MODAL_CLOSE': {
+        const entry = state[action.payload.key]
+        if (!entry) return state
+        const fields = action.type === 'MODAL_CLOSE' ? { isOpen: false } : action.payload.fields
+        return { ...state, [action.payload.key]: { ...entry, ...fields } }
+      }
+      case 'MODAL_STATE_RESET':
+        return {}
+      default:
+        return state
+    }
+  },
+})
+
+export function openModal<Key extends ModalKey>(
+  key: Key,
+  ...[fields]: object extends Modals[Key] ? [fields?: Modals[Key]] : [fields: Modals[Key]]
+): void {
+  AppStore.dispatch({ type: 'MODAL_OPEN', payload: { key, fields: fields ?? {} } })
+}
+
+export const closeModal = (key: ModalKey): void => AppStore.dispatch({ type: 'MODAL_CLOSE', payload: { key } })
+
+/** Changes what an open dialog shows. */
+export const changeModal = <Key extends ModalKey>(key: Key, fields: Partial<Modals[Key]>): void =>
+  AppStore.dispatch({ type: 'MODAL_CHANGE', payload: { key, fields } })
+
+export const closeAllModals = (): void => AppStore.dispatch({ type: 'MODAL_STATE_RESET', payload: undefined })
+
+export const useModal = <Key extends ModalKey>(key: Key): ModalState[Key] => useAppState((state) => state.modal[key])

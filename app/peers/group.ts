@@ -1,0 +1,58 @@
+import { Api, type GroupTypeName, type JsExtMap, type JsGroup } from '../../api'
+
+/** Numbers of the group types, as the brand and the account's rights list them. Mailboxes, showcases and others have none. */
+export const GroupTypeNumber: Partial<Record<GroupTypeName, number>> = {
+  group: 1,
+  channel: 2,
+  finance: 3,
+  project: 4,
+  workgroup: 5,
+  form: 6,
+  organ: 7,
+  network: 8,
+  signal: 10,
+  meeting: 12,
+  exam: 13,
+  survey: 14,
+  education: 15,
+  shop: 16,
+  forum: 17,
+  webchannel: 18,
+  note: 19,
+}
+
+/** Groups whose main view is a message list; the others show the view of their feature. */
+export const isChatType = (type: string | undefined): boolean =>
+  type === undefined || type === 'group' || type === 'channel' || type === 'other'
+
+/**
+ * One setting of a group. What the group doesn't hold is the fallback, whose type also says how to read the stored value:
+ * flags arrive as booleans or as the texts "true" and "false", 64-bit numbers as decimal text.
+ */
+export function setting(group: { ext?: JsExtMap | null } | null | undefined, key: string): string | undefined
+export function setting<Value extends string | number | boolean>(
+  group: { ext?: JsExtMap | null } | null | undefined,
+  key: string,
+  fallback: Value,
+): Value
+export function setting(group: { ext?: JsExtMap | null } | null | undefined, key: string, fallback?: string | number | boolean) {
+  const value = group?.ext?.[key]
+  if (value === undefined || value === null || typeof value === 'object') return fallback
+  if (typeof fallback === 'boolean') return String(value).toLowerCase() === 'true'
+  if (typeof fallback === 'number') return Number.isNaN(Number(value)) ? fallback : Number(value)
+  return String(value)
+}
+
+/** Writes a setting, or removes it for `null`. Resolves once the group has changed. */
+export function changeSetting(gid: number, key: string, value: string | boolean | bigint | number | null): Promise<void> {
+  if (value === null) return Api.removeGroupExt(gid, key)
+  if (typeof value === 'boolean') return Api.addGroupExt(gid, Api.createExtBool(key, String(value) as 'true' | 'false'))
+  if (typeof value === 'string') return Api.addGroupExt(gid, Api.createExtString(key, value))
+  return Api.addGroupExt(gid, Api.createExtLong(key, String(value)))
+}
+
+/** The own user's standing in a group. Large groups don't list their members, so the group's own flags decide where they can. */
+export const isMember = (group: JsGroup | null | undefined): boolean => !!group?.isMember
+export const isGroupAdmin = (group: JsGroup | null | undefined): boolean => !!group?.canEditAdmins
+export const isGuest = (group: JsGroup | null | undefined): boolean =>
+  !!group && group.members.some(({ isGuest, peerInfo }) => isGuest && peerInfo.peer.id === Api.getUid())

@@ -1,0 +1,33 @@
+import { peerFromKey, type UiPeer } from './peer'
+
+// A conversation stands in the address as "/im/g12", or inside a network as "/im/n5/g12". Ids may be negative.
+
+const segments = (path: string) => path.replace(/^.*#/, '').split(/[?]/)[0]!.split('/').filter(Boolean)
+
+const idAfter = (path: string, prefix: string): string | null => {
+  const [first, place] = segments(path)
+  return first === 'im' ? (new RegExp(`^${prefix}(-?\\d+)$`).exec(place ?? '')?.[1] ?? null) : null
+}
+
+/** The id, as decimal text, of the network that the path lies in. */
+export const routeNetworkId = (path: string): string | null => idAfter(path, 'n')
+export const routeOrganId = (path: string): string | null => idAfter(path, 'o')
+export const isNetworkPath = (path: string): boolean => routeNetworkId(path) !== null
+export const isOrganPath = (path: string): boolean => routeOrganId(path) !== null
+
+/** The conversation that the path opens. */
+export function peerFromPath(path: string): UiPeer | null {
+  const found = segments(path).find((segment) => /^[ug]-?\d+$/.test(segment))
+  return peerFromKey(found)
+}
+
+/** One level above the open conversation: its network or organisation, or the start. */
+export function parentPath(path: string): string {
+  const [, place] = segments(path)
+  return place && /^[no]-?\d+$/.test(place) ? `/im/${place}` : '/im'
+}
+
+/** Where a group opens, by its type. */
+export function groupPath({ id, type }: { id: number; type?: string }): string {
+  return `/im/${type === 'network' ? 'n' : type === 'organ' ? 'o' : 'g'}${id}`
+}

@@ -1,0 +1,58 @@
+import { useSyncExternalStore } from 'react'
+import type { BindingHandle } from '../../api'
+import { equal } from './equal'
+import type { Store } from './store'
+
+/**
+ * A store that follows one of the engine's bindings for as long as anybody listens. `now` tells the value while nobody does; it
+ * is asked once and again after the last listener has gone.
+ */
+export function follow<Value>(bind: (deliver: (value: Value) => void) => BindingHandle, now: () => Value): Store<Value> {
+  const listeners = new Set<() => void>()
+  let current: { value: Value } | null = null
+  let handle: BindingHandle | null = null
+
+  const subscribe = (listener: () => void) => {
+    const own = () => listener()
+    listeners.add(own)
+    if (!handle) {
+      try {
+        handle = bind((value) => {
+          if (current && equal(current.value, value)) return // bindings deliver equal values again
+          current = { value }
+          for (const listener of [...listeners]) listener()
+        })
+      } catch (error) {
+        console.warn('A binding was refused', error) // a user or group that isn't stored yet
+      }
+    }
+    return () => {
+      listeners.delete(own)
+      if (listeners.size > 0) return
+      handle?.unbind()
+      handle = null
+      current = null
+    }
+  }
+  return {
+    getState: () => {
+      current ??= { value: now() }
+      return current.value
+    },
+    subscribe,
+    addListener: (listener) => ({ remove: subscribe(listener) }),
+  }
+}
+
+/** One followed store a key, made when first asked for. */
+export function followEach<Key extends string | number, Value>(make: (key: Key) => Store<Value>): (key: Key) => Store<Value> {
+  const stores = new Map<Key, Store<Value>>()
+  return (key) => {
+    let store = stores.get(key)
+    if (!store) stores.set(key, (store = make(key)))
+    return store
+  }
+}
+
+/** The whole state of a store. */
+export const useStore = <Value>(store: Store<Value>): Value => useSyncExternalStore(store.subscribe, store.getState, store.getState)
