@@ -1,0 +1,153 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import path from 'node:path'
+import { type Account, openAccount } from './account'
+import { FileBox } from './files'
+import { Handlers } from './handlers'
+import { methods } from './methods'
+import { Presence } from './presence'
+import { seedDemo } from './seed/demo'
+import { seedSmall } from './seed/small'
+import { refuse, type Service } from './service'
+import { Store } from './store'
+import { fileKeys, memoryKeys, RpcFailure, type Session, startTransport, type Transport } from './transport'
+
+export type { Account } from './account'
+
+export interface GatewayOptions {
+  /** Absent: any free port. */
+  port?: number
+  /** A folder for all that must outlive the process; absent: memory. */
+  data?: string
+  clock?: { now(): number; after?(ms: number, run: () => void): () => void }
+  /** Fills an empty gateway: with the whole demonstration, or the small one for tests. */
+  seed?: boolean | 'small'
+  /** Five digits that log everybody in. */
+  loginCode?: string
+  /** Entries of the brand's configuration that differ from the usual ones. */
+  brand?: Record<string, unknown>
+}
+
+/** The service in small, on this machine alone. */
+export interface Gateway extends Pick<Transport, 'url' | 'publicKey' | 'openSocket' | 'cut' | 'loseAnswer'> {
+  readonly loginCode: string
+  /** The accounts of the seed that are meant for people to log in with. */
+  readonly demoPhones: readonly string[]
+  close(): Promise<void>
+
+  // For tests.
+  /** Milliseconds by which every answer is held back. */
+  delay: number
+  /** Somebody who uses the service without a client; made when the number is new. */
+  account(phone: string, name?: string): Account
+  /** Answers the next request, or the next one of this kind, with an error. */
+  failNext(tag: string, header?: number, code?: number): void
+  /** Ends what has timed out by the clock; runs by itself every second of real time. */
+  tick(): void
+}
+
+const BRAND = {
+  authentication_type: 1,
+  authentication_price: 0,
+  min_join_group_price: 10_000,
+  max_join_group_price: 50_000_000,
+  min_voucher_amount: 10_000,
+  max_voucher_amount: 500_000_000,
+  qr_reference: 'wallet',
+  account_price: {},
+  max_file_size: 2_000_000_000,
+}
+
+export const DEMO_PHONES = ['0912 111 1111', '0912 222 2222'] as const
+
+export async function startGateway(options: GatewayOptions = {}): Promise<Gateway> {
+  const now = () => (options.clock ?? Date).now()
+  const loginCode = options.loginCode ?? '12345'
+  if (!/^\d{5}$/.test(loginCode)) throw new Error('The login code must have five digits')
+  const store = new Store(options.data)
+  const failures: { tag: string; code: number; header: number | undefined }[] = []
+  const accounts = new Map<bigint, Session[]>()
+  let address = ''
+
+  const presence = new Presence(() => service)
+  const service: Service = {
+    store,
+    presence,
+    outbox: { parcels: [], weak: [] },
+    files: new FileBox(store, options.data, now, () => address),
+    settings: { loginCode, brand: JSON.stringify({ ...BRAND, ...options.brand }), joinEndpoint: (own) => `${own}/join` },
+    now,
+    address: () => address,
+    sessionsOf: (auth) => accounts.get(auth) ?? transport.sessionsOf(auth),
+  }
+  const handlers = new Handlers(methods)
+
+  const transport = await startTransport({
+    ...(options.port !== undefined && { port: options.port }),
+    ...(options.clock && { clock: options.clock }),
+    keys: options.data === undefined ? memoryKeys() : fileKeys(path.join(options.data, 'keys.json')),
+    http: (request, response) => service.files.serve(request, response) || servePage(service, request, response),
+    events: {
+      async request(session, header, body) {
+        const at = failures.findIndex((failure) => failure.header === undefined || failure.header === header)
+        if (at >= 0) {
+          const [{ tag, code }] = failures.splice(at, 1) as [(typeof failures)[0]]
+          refuse(tag, 'A test asked for this', code)
+        }
+        try {
+          return handlers.answer(service, session, header, body)
+        } catch (error) {
+          if (error instanceof RpcFailure) throw error
+          console.error(`Request ${header} failed:`, error)
+          return refuse('INTERNAL_ERROR', '', 500)
+        }
+      },
+    },
+  })
+  address = transport.url.replace(/\/$/, '')
+  if (options.seed && !store.get("SELECT 1 FROM meta WHERE key = 'seeded'")) {
+    store.transaction(() => {
+      seedSmall(service)
+      if (options.seed !== 'small') seedDemo(service)
+      store.run("INSERT INTO meta (key, value) VALUES ('seeded', ?)", `${options.seed}`)
+    })
+    service.outbox.parcels = []
+  }
+  const timer = setInterval(() => presence.tick(), 1000)
+  timer.unref()
+
+  return {
+    url: transport.url,
+    publicKey: transport.publicKey,
+    loginCode,
+    demoPhones: DEMO_PHONES,
+    openSocket: transport.openSocket,
+    get delay() {
+      return transport.delay
+    },
+    set delay(ms) {
+      transport.delay = ms
+    },
+    cut: (authId) => transport.cut(authId),
+    loseAnswer: () => transport.loseAnswer(),
+    failNext: (tag, header, code = 400) => void failures.push({ tag, code, header }),
+    account: (phone, name) => openAccount(service, handlers, accounts, phone, name),
+    tick: () => presence.tick(),
+    async close() {
+      clearInterval(timer)
+      await transport.close()
+      service.files.close()
+      store.close()
+    },
+  }
+}
+
+/** Which group an invite link leads to. */
+function servePage(service: Service, request: IncomingMessage, response: ServerResponse): boolean {
+  const token = /^\/v1\/groups\/invites\/([\w-]+)$/.exec(request.url ?? '')?.[1]
+  if (token === undefined) return false
+  const group = service.store.get<{ id: number }>('SELECT id FROM groups WHERE is_deleted = 0 AND (invite = ?1 OR short_name = ?1)', token)
+  response.setHeader('Access-Control-Allow-Origin', '*')
+  response.setHeader('Content-Type', 'application/json')
+  response.writeHead(group ? 200 : 404).end(JSON.stringify(group ? { group: { id: group.id } } : {}))
+  return true
+}

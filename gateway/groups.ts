@@ -1,0 +1,234 @@
+import { decode, encode } from '../engine/schema/codec'
+import { AdminSettings, Group, GroupFull, type GroupOutPeer, type MapValue, Member, type WireGroupType } from '../engine/schema/structs'
+import { readAvatar, readMap } from './people'
+import { type Context, refuse, type Service } from './service'
+import { listed } from './store'
+
+export interface GroupRow {
+  id: number
+  hash: number | bigint
+  type: WireGroupType
+  title: string
+  about: string | null
+  avatar: Uint8Array | null
+  ext: Uint8Array | null
+  owner: number
+  parent: number | null
+  access_in_parent: number
+  short_name: string | null
+  settings: Uint8Array
+  verified: string | null
+  account: string | null
+  meet: string | null
+  text_hidden: number
+  invite: string
+  integration: string
+  counter: number
+  created: number
+  is_deleted: number
+}
+
+export interface MemberRow {
+  user: number
+  inviter: number
+  date: number
+  is_admin: number
+  is_guest: number
+  is_moderator: number
+}
+
+/** Answers, submissions and homework are between a member and the administrators. */
+const CONFIDENTIAL = new Set<WireGroupType>(['EXAM', 'EDUCATION', 'FORM', 'SURVEY'])
+/** Only administrators speak there. */
+const ANNOUNCING = new Set<WireGroupType>(['CHANNEL', 'WEBCHANNEL', 'NETWORK', 'ORGAN', 'SHOWCASE'])
+/** Every member may change the items, not only who made them. */
+const SHARED_WORK = new Set<WireGroupType>(['PROJECT', 'FINANCE', 'WORKGROUP', 'MEETING'])
+/** Above this the members are loaded in pages only. */
+const MEMBERS_AT_ONCE = 200
+
+export const isConfidential = (group: GroupRow): boolean => CONFIDENTIAL.has(group.type)
+export const isSharedWork = (group: GroupRow): boolean => SHARED_WORK.has(group.type)
+export const isConversation = (group: GroupRow): boolean => group.type === 'GROUP' || group.type === 'CHANNEL'
+
+export const defaultSettings = AdminSettings({
+  showAdminsToMembers: true,
+  canMembersInvite: true,
+  canMembersEditGroupInfo: false,
+  canAdminsEditGroupInfo: true,
+  showJoinLeaveMessages: true,
+  showMessagesToMembers: true,
+  showMembersToMembers: true,
+  makeMembersGuestAtJoin: false,
+  stopMembersSendMessage: false,
+  stopMembersSendFile: false,
+})
+
+// ---- Reading --------------------------------------------------------------------------------------------------------
+
+export const findGroup = (service: Service, id: number): GroupRow | undefined =>
+  service.store.get<GroupRow>('SELECT * FROM groups WHERE id = ?', id)
+
+export const memberOf = (service: Service, group: number, user: number): MemberRow | undefined =>
+  service.store.get<MemberRow>('SELECT * FROM members WHERE grp = ? AND user = ?', group, user)
+
+export const membersOf = (service: Service, group: number): number[] =>
+  service.store.all<{ user: number }>('SELECT user FROM members WHERE grp = ?', group).map((row) => row.user)
+
+export const adminsOf = (service: Service, group: number): number[] =>
+  service.store.all<{ user: number }>('SELECT user FROM members WHERE grp = ? AND is_admin = 1', group).map((row) => row.user)
+
+export const membersCount = (service: Service, group: number): number =>
+  service.store.get<{ count: number }>('SELECT count(*) AS count FROM members WHERE grp = ?', group)!.count
+
+/** Open to everybody by its public name, or to the members of the group above it. */
+export function isOpenTo(service: Service, group: GroupRow, user: number): boolean {
+  if (group.is_deleted) return false
+  return (
+    group.short_name !== null ||
+    (group.access_in_parent === 1 && group.parent !== null && memberOf(service, group.parent, user) !== undefined)
+  )
+}
+
+/** The group that a request names, if the asking user may know of it. */
+export function namedGroup(context: Context, peer: GroupOutPeer): GroupRow {
+  const group = findGroup(context.service, peer.groupId)
+  if (!group) return refuse('GROUP_NOT_FOUND')
+  if (memberOf(context.service, group.id, context.me) || isOpenTo(context.service, group, context.me)) {
+    if (peer.accessHash !== 0n && peer.accessHash !== BigInt(group.hash)) refuse('GROUP_NOT_FOUND')
+    return group
+  }
+  return refuse('GROUP_NOT_FOUND')
+}
+
+export interface Membership {
+  group: GroupRow
+  member: MemberRow
+}
+
+export function ownGroup(context: Context, peer: GroupOutPeer): Membership {
+  const group = namedGroup(context, peer)
+  const member = memberOf(context.service, group.id, context.me)
+  return member && !group.is_deleted ? { group, member } : refuse('NOT_A_MEMBER')
+}
+
+export function ledGroup(context: Context, peer: GroupOutPeer): Membership {
+  const own = ownGroup(context, peer)
+  return own.member.is_admin ? own : refuse('NO_PERMISSION')
+}
+
+// ---- What one may do -----------------------------------------------------------------------------------------------
+
+export function maySend(group: GroupRow, member: MemberRow | undefined): boolean {
+  if (!member || group.is_deleted) return false
+  if (member.is_admin) return true
+  return !member.is_guest && !ANNOUNCING.has(group.type) && !settingsOf(group).stopMembersSendMessage
+}
+
+export const maySendFiles = (group: GroupRow, member: MemberRow | undefined): boolean =>
+  maySend(group, member) && (member?.is_admin === 1 || !settingsOf(group).stopMembersSendFile)
+
+export function mayEditInfo(group: GroupRow, member: MemberRow): boolean {
+  const settings = settingsOf(group)
+  return (
+    group.owner === member.user ||
+    (member.is_admin ? settings.canAdminsEditGroupInfo : !member.is_guest && settings.canMembersEditGroupInfo)
+  )
+}
+
+const bits = (flags: Record<number, boolean>): bigint =>
+  Object.entries(flags).reduce((sum, [bit, isSet]) => (isSet ? sum | (1n << BigInt(bit)) : sum), 0n)
+
+export const permissionsOf = (group: GroupRow, member: MemberRow | undefined): bigint =>
+  bits({ 0: maySend(group, member), 3: member !== undefined && group.owner === member.user, 6: maySendFiles(group, member) })
+
+export const fullPermissionsOf = (group: GroupRow, member: MemberRow | undefined): bigint =>
+  member === undefined
+    ? 0n
+    : bits({ 0: mayEditInfo(group, member), 6: member.is_admin === 1 || settingsOf(group).showAdminsToMembers, 7: member.is_admin === 1 })
+
+// ---- As records ------------------------------------------------------------------------------------------------------
+
+export const settingsOf = (group: GroupRow): AdminSettings => decode(AdminSettings, group.settings)
+export const writeSettings = (settings: AdminSettings): Uint8Array => encode(AdminSettings, settings)
+
+/** Keys of outside services, and who holds which role, are the administrators' business. */
+const isForAdmins = (key: string) => key === 'admin__user_roles' || /secret/i.test(key)
+export function extFor(map: MapValue | undefined, isAdmin: boolean): MapValue | undefined {
+  return map === undefined || isAdmin ? map : { ...map, items: map.items.filter((item) => !isForAdmins(item.key)) }
+}
+
+export function groupsSeenBy(service: Service, reader: number, ids: Iterable<number>): Group[] {
+  const wanted = listed(ids)
+  if (wanted === '[]') return []
+  return service.store
+    .all<GroupRow & { count: number }>(
+      `SELECT groups.*, (SELECT count(*) FROM members WHERE grp = groups.id) AS count FROM groups WHERE id IN (SELECT value FROM json_each(?))`,
+      wanted,
+    )
+    .map((row) => groupRecord(row, memberOf(service, row.id, reader), row.count))
+}
+
+export const groupRecord = (row: GroupRow, member: MemberRow | undefined, count: number): Group =>
+  Group({
+    id: row.id,
+    accessHash: BigInt(row.hash),
+    title: row.title,
+    avatar: readAvatar(row.avatar),
+    membersCount: count,
+    isMember: member !== undefined,
+    groupType: row.type,
+    permissions: permissionsOf(row, member),
+    isDeleted: row.is_deleted === 1 || undefined,
+    ext: extFor(readMap(row.ext), member?.is_admin === 1),
+    parentId: row.parent ?? undefined,
+    accessInParent: row.access_in_parent === 1,
+    shortName: row.short_name ?? undefined,
+    verifiedInfo: row.verified ?? undefined,
+    accountNumber: row.account ?? undefined,
+    meetData: row.meet ?? undefined,
+    isNotificationTextHidden: row.text_hidden === 1,
+  })
+
+export const memberRecord = (row: MemberRow): Member =>
+  Member({
+    uid: row.user,
+    inviterUid: row.inviter,
+    date: row.date,
+    isAdmin: row.is_admin === 1,
+    isGuest: row.is_guest === 1,
+    isModerator: row.is_moderator === 1,
+  })
+
+/** Which members a reader may see, as a condition on `members`: bind the reader and whether they see all, then whether they see administrators. */
+export const SEEN_MEMBERS = '(user = ?2 OR ?3 OR (?4 AND is_admin = 1))'
+export function membersShownTo(group: GroupRow, member: MemberRow | undefined): [all: boolean, admins: boolean] {
+  const settings = settingsOf(group)
+  if (member?.is_admin) return [true, true]
+  if (member === undefined || member.is_guest) return [false, false]
+  return [settings.showMembersToMembers && group.type !== 'CHANNEL', settings.showAdminsToMembers]
+}
+
+export function fullGroup(service: Service, reader: number, row: GroupRow): GroupFull {
+  const member = memberOf(service, row.id, reader)
+  const isLarge = membersCount(service, row.id) > MEMBERS_AT_ONCE
+  const members = isLarge
+    ? []
+    : service.store.all<MemberRow>(
+        `SELECT * FROM members WHERE grp = ?1 AND ${SEEN_MEMBERS} ORDER BY date, user`,
+        row.id,
+        reader,
+        ...membersShownTo(row, member),
+      )
+  return GroupFull({
+    id: row.id,
+    createDate: row.created,
+    ownerUid: row.owner,
+    members: members.map(memberRecord),
+    about: row.about ?? undefined,
+    isAsyncMembers: isLarge,
+    isSharedHistory: true,
+    shortName: row.short_name ?? undefined,
+    permissions: fullPermissionsOf(row, member),
+    isNotificationTextHidden: row.text_hidden === 1,
+  })
+}

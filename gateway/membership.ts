@@ -1,0 +1,185 @@
+import {
+  type MapValue,
+  ServiceExGroupCreated,
+  type ServiceExUnion,
+  ServiceExUserInvited,
+  ServiceExUserJoined,
+  ServiceExUserKicked,
+  ServiceExUserLeft,
+  ServiceMessage,
+  type WireGroupType,
+} from '../engine/schema/structs'
+import * as update from '../engine/schema/updates'
+import { tell } from './changes'
+import { groupKey, openDialog } from './chats'
+import {
+  defaultSettings,
+  findGroup,
+  fullPermissionsOf,
+  type GroupRow,
+  type MemberRow,
+  memberOf,
+  memberRecord,
+  membersCount,
+  membersOf,
+  permissionsOf,
+  settingsOf,
+  writeSettings,
+} from './groups'
+import { EVERYBODY, ONLY_RECEIVER, post } from './messages'
+import { writeMap } from './people'
+import { randomLong, randomToken, refuse, type Service } from './service'
+
+// How people come into groups and leave them, and what everybody is told of it.
+
+export interface NewGroup {
+  title: string
+  type: WireGroupType
+  owner: number
+  members: number[]
+  parent?: number | undefined
+  ext?: MapValue | undefined
+}
+
+export function createGroup(service: Service, given: NewGroup): GroupRow {
+  const { store } = service
+  const now = service.now()
+  const group = store.get<GroupRow>(
+    `INSERT INTO groups (hash, type, title, ext, owner, parent, settings, invite, integration, created) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
+    ...[randomLong(), given.type, given.title, writeMap(given.ext), given.owner, given.parent, writeSettings(defaultSettings)],
+    ...[randomToken(), randomToken(), now],
+  )!
+  for (const user of new Set([given.owner, ...given.members])) {
+    store.run(
+      'INSERT INTO members (grp, user, inviter, date, is_admin) VALUES (?, ?, ?, ?, ?)',
+      group.id,
+      user,
+      given.owner,
+      now,
+      user === given.owner,
+    )
+    openDialog(service, user, groupKey(group.id))
+  }
+  // This line makes the entry in everybody's list.
+  announce(service, group, given.owner, 'Group created', ServiceExGroupCreated({}))
+  return group
+}
+
+const announce = (service: Service, group: GroupRow, sender: number, text: string, ext: ServiceExUnion, only?: number) =>
+  post(service, groupKey(group.id), {
+    sender,
+    content: ServiceMessage({ text, ext }),
+    audience: only === undefined ? EVERYBODY : ONLY_RECEIVER,
+    receiver: only,
+  })
+
+export function addMember(service: Service, group: GroupRow, user: number, inviter: number): void {
+  const { store } = service
+  if (memberOf(service, group.id, user)) refuse('USER_ALREADY_JOINED')
+  if (store.get('SELECT 1 FROM banned WHERE grp = ? AND user = ?', group.id, user)) refuse('USER_IS_BANNED')
+  const settings = settingsOf(group)
+  const member = store.get<MemberRow>(
+    'INSERT INTO members (grp, user, inviter, date, is_guest) VALUES (?, ?, ?, ?, ?) RETURNING *',
+    ...[group.id, user, inviter, service.now(), settings.makeMembersGuestAtJoin],
+  )!
+  // What was said before isn't unread.
+  openDialog(service, user, groupKey(group.id), service.now() - 1)
+  tell(service, [user], update.GroupMemberChanged({ groupId: group.id, isMember: true }))
+  tellRights(service, group, [user])
+  tell(
+    service,
+    membersOf(service, group.id),
+    update.GroupMemberDiff({ groupId: group.id, addedMembers: [memberRecord(member)], membersCount: membersCount(service, group.id) }),
+  )
+  const only = settings.showJoinLeaveMessages ? undefined : user
+  if (user === inviter) announce(service, group, user, 'Joined the group', ServiceExUserJoined({}), only)
+  else announce(service, group, inviter, 'Added a member', ServiceExUserInvited({ invitedUid: user }), only)
+  for (const child of openChildren(service, [group.id]))
+    tell(service, [user], update.GroupParentIdChanged({ groupId: child, parentId: group.id }))
+}
+
+/** Groups under these that their members may look into. */
+export const openChildren = (service: Service, parents: Iterable<number>): number[] =>
+  [...parents].flatMap((parent) =>
+    service.store
+      .all<{ id: number }>('SELECT id FROM groups WHERE parent = ? AND access_in_parent = 1 AND is_deleted = 0', parent)
+      .map((row) => row.id),
+  )
+
+export function removeMember(service: Service, group: GroupRow, user: number, by: number): void {
+  const { store } = service
+  const groupId = group.id
+  if (!memberOf(service, groupId, user)) refuse('NOT_A_MEMBER')
+  if (group.owner === user) {
+    if (user !== by) refuse('NO_PERMISSION')
+    const heir = store.get<{ user: number }>(
+      'SELECT user FROM members WHERE grp = ? AND user != ? ORDER BY is_admin DESC, is_guest, date LIMIT 1',
+      groupId,
+      user,
+    )
+    if (!heir) {
+      deleteGroup(service, group)
+      return
+    }
+    makeOwner(service, group, heir.user)
+  }
+  store.run('DELETE FROM members WHERE grp = ? AND user = ?', groupId, user)
+  store.run('UPDATE dialogs SET is_gone = 1 WHERE user = ? AND chat = ?', user, groupKey(groupId))
+  tell(service, [user], update.GroupMemberChanged({ groupId, isMember: false }))
+  tellRights(service, group, [user])
+  tell(
+    service,
+    membersOf(service, groupId),
+    update.GroupMemberDiff({ groupId, removedUsers: [user], membersCount: membersCount(service, groupId) }),
+  )
+  if (!settingsOf(group).showJoinLeaveMessages) return
+  if (user === by) announce(service, group, user, 'Left the group', ServiceExUserLeft({}))
+  else announce(service, group, by, 'Removed a member', ServiceExUserKicked({ kickedUid: user }))
+}
+
+export function makeOwner(service: Service, group: GroupRow, user: number): void {
+  service.store.run('UPDATE groups SET owner = ? WHERE id = ?', user, group.id)
+  service.store.run('UPDATE members SET is_admin = 1, is_guest = 0, is_moderator = 0 WHERE grp = ? AND user = ?', group.id, user)
+  const members = membersOf(service, group.id)
+  tell(service, members, update.GroupOwnerChanged({ groupId: group.id, userId: user }))
+  tell(
+    service,
+    members,
+    update.GroupMemberRoleChanged({ groupId: group.id, userId: user, isAdmin: true, isGuest: false, isModerator: false }),
+  )
+  tellRights(service, group, [group.owner, user])
+}
+
+export function deleteGroup(service: Service, group: GroupRow): void {
+  const { store } = service
+  const groupId = group.id
+  const members = membersOf(service, groupId)
+  const children = store.all<{ id: number }>('SELECT id FROM groups WHERE parent = ?', groupId)
+  store.run('UPDATE groups SET is_deleted = 1, short_name = NULL WHERE id = ?', groupId)
+  tell(service, members, update.GroupDeleted({ groupId }))
+  tell(service, members, update.ChatDelete({ peer: { $: 'Peer', type: 'GROUP', id: groupId } }))
+  store.run('DELETE FROM members WHERE grp = ?', groupId)
+  store.run('UPDATE dialogs SET is_gone = 1 WHERE chat = ?', groupKey(groupId))
+  // What lay under it goes on by itself.
+  for (const { id } of children) {
+    store.run('UPDATE groups SET parent = NULL, access_in_parent = 0 WHERE id = ?', id)
+    tell(service, membersOf(service, id), update.GroupParentIdChanged({ groupId: id }))
+  }
+}
+
+/** Tells people what they may do in a group now. */
+export function tellRights(service: Service, group: GroupRow, users: number[]): void {
+  const present = findGroup(service, group.id)!
+  const byRights = new Map<string, { some: number[]; permissions: bigint; full: bigint }>()
+  for (const user of new Set(users)) {
+    const member = memberOf(service, group.id, user)
+    const [permissions, full] = [permissionsOf(present, member), fullPermissionsOf(present, member)]
+    const entry = byRights.get(`${permissions}/${full}`) ?? { some: [], permissions, full }
+    byRights.set(`${permissions}/${full}`, entry)
+    entry.some.push(user)
+  }
+  for (const { some, permissions, full } of byRights.values()) {
+    tell(service, some, update.GroupPermissionsChanged({ groupId: group.id, permissions }))
+    tell(service, some, update.GroupFullPermissionsChanged({ groupId: group.id, permissions: full }))
+  }
+}

@@ -1,0 +1,336 @@
+import { decode, encode, type Of, of, str, struct } from '../engine/schema/codec'
+import {
+  EmptyMessage,
+  type MapValue,
+  MessageContainer,
+  type MessageContentUnion,
+  type MessageReaction,
+  QuotedMessage,
+  type WireMessageState,
+} from '../engine/schema/structs'
+import { Message } from '../engine/schema/updates'
+import { own, type Position, tell, type Update } from './changes'
+import { type Chat, peerSeenBy, peopleIn, sidesOf, VISIBLE, type View, viewOf } from './chats'
+import { readContent, summaryOf, writeContent } from './contents'
+import { adminsOf, findGroup, isConversation } from './groups'
+import { displayName, findUser, readMap, writeMap } from './people'
+import { type Context, randomLong, type Service } from './service'
+import { listed } from './store'
+
+export interface MessageRow {
+  chat: string
+  rid: number | bigint
+  date: number
+  sender: number
+  content: Uint8Array
+  kind: string
+  data_type: string | null
+  text: string
+  parent: number | bigint | null
+  quote: Uint8Array | null
+  ext: Uint8Array | null
+  audience: number
+  receiver: number | null
+  edited: number | null
+  is_archived: number
+  is_deleted: number
+}
+
+/** The quoted message and the chat it came from. */
+const StoredQuote = struct('StoredQuote', { chat: str(1), quote: of(2, QuotedMessage) })
+export type StoredQuote = Of<typeof StoredQuote>
+
+export const EVERYBODY = 0
+export const WITH_ADMINS = 1
+export const ONLY_RECEIVER = 2
+
+export interface Draft {
+  rid?: bigint
+  sender: number
+  content: MessageContentUnion
+  parent?: bigint | undefined
+  quote?: StoredQuote | undefined
+  ext?: MapValue | undefined
+  audience?: number
+  receiver?: number | undefined
+  /** For the past of the seed; else the present. */
+  date?: number
+}
+
+// ---- Writing --------------------------------------------------------------------------------------------------------
+
+export const findMessage = (service: Service, key: string, rid: bigint): MessageRow | undefined =>
+  service.store.get<MessageRow>('SELECT * FROM messages WHERE chat = ? AND rid = ?', key, rid)
+
+/** Dates rise strictly within a chat, whatever the clock does. */
+export function storeMessage(service: Service, key: string, draft: Draft): MessageRow {
+  const { store } = service
+  const last = store.get<{ date: number }>('SELECT date FROM messages WHERE chat = ? ORDER BY date DESC LIMIT 1', key)?.date ?? 0
+  const summary = summaryOf(draft.content)
+  const row = store.get<MessageRow>(
+    `INSERT INTO messages (chat, rid, date, sender, content, kind, data_type, text, has_link, parent, quote, ext, audience, receiver)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
+    key,
+    draft.rid ?? randomLong(),
+    Math.max(draft.date ?? service.now(), last + 1),
+    draft.sender,
+    writeContent(draft.content),
+    summary.kind,
+    summary.dataType,
+    summary.text,
+    summary.hasLink,
+    draft.parent,
+    draft.quote && encode(StoredQuote, draft.quote),
+    writeMap(draft.ext),
+    draft.audience ?? EVERYBODY,
+    draft.receiver,
+  )!
+  // Whoever had left the chat aside has it back with the next message.
+  store.run('UPDATE dialogs SET is_gone = 0, is_archived = 0 WHERE chat = ? AND (is_gone = 1 OR is_archived = 1)', key)
+  return row
+}
+
+/** Those who get to see a message. */
+export function audienceOf(service: Service, row: MessageRow): number[] {
+  if (row.audience === EVERYBODY) return peopleIn(service, row.chat)
+  const some = new Set([row.sender, ...(row.receiver === null ? [] : [row.receiver])])
+  if (row.audience === WITH_ADMINS) for (const admin of adminsOf(service, Number(row.chat.slice(1)))) some.add(admin)
+  return peopleIn(service, row.chat).filter((user) => some.has(user))
+}
+
+/** Tells all devices of these people of something in a chat, each in the form in which they know it. */
+export function tellIn(service: Service, key: string, people: number[], make: (reader: number) => Update, date?: number): void {
+  if (key[0] === 'g') tell(service, people, make(0), date)
+  else for (const reader of people) tell(service, [reader], make(reader), date)
+}
+
+/** The same for something that the asking device applies from its answer. */
+export function ownIn(context: Context, key: string, people: number[], make: (reader: number) => Update, date?: number): Position {
+  if (key[0] === 'g') return own(context, make(context.me), people, date)
+  tellIn(
+    context.service,
+    key,
+    people.filter((user) => user !== context.me),
+    make,
+    date,
+  )
+  return own(context, make(context.me), [], date)
+}
+
+/** A message of the service itself, such as "joined the group": everybody gets it, the asking device too. */
+export function post(service: Service, key: string, draft: Draft): MessageRow {
+  const row = storeMessage(service, key, draft)
+  tellIn(service, key, audienceOf(service, row), (reader) => messageUpdate(service, row, reader), row.date)
+  return row
+}
+
+// ---- As records ------------------------------------------------------------------------------------------------------
+
+export const messageUpdate = (service: Service, row: MessageRow, reader: number): Of<typeof Message> =>
+  Message({
+    peer: peerSeenBy(row.chat, reader),
+    senderUid: row.sender,
+    date: row.date,
+    rid: BigInt(row.rid),
+    message: readContent(row.content),
+    attributes: row.audience === ONLY_RECEIVER ? { $: 'MessageAttributes', isOnlyForYou: true } : undefined,
+    quotedMessage: quoteSeenBy(service, row, reader),
+    parentId: row.parent === null ? undefined : BigInt(row.parent),
+  })
+
+/** A reply carries the quoted content, a forward does not: that is how clients tell them apart. */
+export function quoteOf(service: Service, source: MessageRow, isForward: boolean): StoredQuote {
+  const sender = findUser(service, source.sender)
+  return StoredQuote({
+    chat: source.chat,
+    quote: QuotedMessage({
+      messageId: BigInt(source.rid),
+      senderUserId: source.sender,
+      senderName: sender ? displayName(sender) : '',
+      messageDate: source.date,
+      quotedMessageContent: isForward ? undefined : readContent(source.content),
+    }),
+  })
+}
+
+function quoteSeenBy(service: Service, row: MessageRow, reader: number): QuotedMessage | undefined {
+  if (row.quote === null) return undefined
+  const { chat, quote } = decode(StoredQuote, row.quote)
+  // A chat that the reader may not know is not named; its writer is.
+  const isOpen =
+    chat === row.chat ||
+    (chat[0] === 'g' ? findGroup(service, Number(chat.slice(1)))?.short_name : row.chat[0] === 'u' && sidesOf(chat).includes(reader))
+  return { ...quote, peer: isOpen ? peerSeenBy(chat, reader) : { $: 'Peer', type: 'PRIVATE', id: quote.senderUserId } }
+}
+
+/** A page of messages as this reader sees them. */
+export function containersOf(service: Service, reader: number, key: string, rows: MessageRow[]): MessageContainer[] {
+  if (rows.length === 0) return []
+  const rids = listed(rows.map((row) => row.rid))
+  const reactions = reactionsOf(service, key, rids)
+  const seen = new Map(
+    service.store
+      .all<{ rid: number | bigint; mine: number | null; others: number | null }>(
+        `SELECT rid, max(CASE WHEN user = ?3 THEN date END) AS mine, min(CASE WHEN user != ?3 THEN date END) AS others
+         FROM seen WHERE chat = ?1 AND rid IN (SELECT value FROM json_each(?2)) GROUP BY rid`,
+        key,
+        rids,
+        reader,
+      )
+      .map((row) => [row.rid, row]),
+  )
+  const marks = othersMarks(service, key, reader)
+  return rows.map((row) =>
+    MessageContainer({
+      senderUid: row.sender,
+      rid: BigInt(row.rid),
+      date: row.date,
+      message: row.is_deleted ? EmptyMessage({}) : readContent(row.content),
+      state: stateOfMessage(row, reader, marks),
+      reactions: reactions.get(row.rid) ?? [],
+      ext: readMap(row.ext),
+      quotedMessage: quoteSeenBy(service, row, reader),
+      parentId: row.parent === null ? undefined : BigInt(row.parent),
+      seenAt: (row.sender === reader ? seen.get(row.rid)?.others : seen.get(row.rid)?.mine) ?? undefined,
+      seenByMeAt: (row.sender === reader ? row.date : seen.get(row.rid)?.mine) ?? undefined,
+      modifyDate: row.edited ?? undefined,
+    }),
+  )
+}
+
+export interface Marks {
+  read: number
+  received: number
+}
+
+/** How far anybody else has read and received. */
+export const othersMarks = (service: Service, key: string, user: number): Marks => {
+  const row = service.store.get<{ read: number | null; received: number | null }>(
+    'SELECT max(read) AS read, max(received) AS received FROM dialogs WHERE chat = ? AND user != ?',
+    key,
+    user,
+  )
+  return { read: row?.read ?? 0, received: row?.received ?? 0 }
+}
+
+/** Only one's own messages have a state; of others' the client keeps its own account. */
+export function stateOfMessage(row: MessageRow, reader: number, marks: Marks): WireMessageState | undefined {
+  if (row.sender !== reader) return undefined
+  return marks.read >= row.date ? 'READ' : marks.received >= row.date ? 'RECEIVED' : 'SENT'
+}
+
+export function reactionsOf(service: Service, key: string, rids: string): Map<number | bigint, MessageReaction[]> {
+  const found = new Map<number | bigint, Map<string, number[]>>()
+  for (const { rid, code, user } of service.store.all<{ rid: number | bigint; code: string; user: number }>(
+    'SELECT rid, code, user FROM reactions WHERE chat = ? AND rid IN (SELECT value FROM json_each(?)) ORDER BY id',
+    key,
+    rids,
+  )) {
+    const codes = found.get(rid) ?? new Map<string, number[]>()
+    found.set(rid, codes)
+    codes.set(code, [...(codes.get(code) ?? []), user])
+  }
+  return new Map(
+    [...found].map(([rid, codes]) => [rid, [...codes].map(([code, users]) => ({ $: 'MessageReaction' as const, code, users }))]),
+  )
+}
+
+// ---- Reading --------------------------------------------------------------------------------------------------------
+
+export interface Filter {
+  readonly parentIds: readonly bigint[]
+  readonly dataTypes: readonly string[]
+  readonly notDataType: readonly string[]
+  readonly randomIds: readonly bigint[]
+  readonly justArchive?: boolean | undefined
+  readonly loadChildren?: boolean | undefined
+}
+
+// ?1 to ?4 are the view, then: ?5 archived, ?6 parents, ?7 also their descendants, ?8 only what has no parent, ?9 types, ?10 types left out, ?11 ids.
+const FILTERED = `${VISIBLE} AND is_archived = ?5
+  AND (?6 = '[]' OR parent IN (
+    WITH RECURSIVE branch (rid) AS (
+      SELECT value FROM json_each(?6) UNION SELECT child.rid FROM messages child JOIN branch ON child.parent = branch.rid WHERE ?7 AND child.chat = ?1)
+    SELECT rid FROM branch))
+  AND (NOT ?8 OR parent IS NULL)
+  AND (?9 = '[]' OR data_type IN (SELECT value FROM json_each(?9)))
+  AND (?10 = '[]' OR data_type IS NULL OR data_type NOT IN (SELECT value FROM json_each(?10)))
+  AND (?11 = '[]' OR rid IN (SELECT value FROM json_each(?11)))`
+
+type Filtered = [...View, boolean, string, boolean, boolean, string, string, string]
+
+function filtered(service: Service, reader: number, chat: Chat, filter: Filter): Filtered {
+  // Threads of a conversation open on their own; in the groups that carry work a parent is just a place.
+  const isThreaded = chat.group !== undefined && isConversation(chat.group)
+  const onlyTop = isThreaded && filter.parentIds.length === 0 && filter.randomIds.length === 0 && !filter.loadChildren
+  return [
+    ...viewOf(service, reader, chat),
+    filter.justArchive === true,
+    listed(filter.parentIds),
+    filter.loadChildren === true,
+    onlyTop,
+    listed(filter.dataTypes),
+    listed(filter.notDataType),
+    listed(filter.randomIds),
+  ]
+}
+
+export const countHistory = (service: Service, reader: number, chat: Chat, filter: Filter): number =>
+  service.store.get<{ count: number }>(
+    `SELECT count(*) AS count FROM messages WHERE ${FILTERED}`,
+    ...filtered(service, reader, chat, filter),
+  )!.count
+
+export interface Page {
+  rows: MessageRow[]
+  more: boolean
+}
+
+/** Messages on one side of a date, the nearest first. The bound itself is left out. */
+export function loadHistory(
+  service: Service,
+  reader: number,
+  chat: Chat,
+  filter: Filter,
+  way: 'older' | 'newer',
+  date: bigint,
+  limit: number,
+): Page {
+  const order = way === 'older' ? 'date < ?12 ORDER BY date DESC' : 'date > ?12 ORDER BY date'
+  const rows = service.store.all<MessageRow>(
+    `SELECT * FROM messages WHERE ${FILTERED} AND ${order} LIMIT ?13`,
+    ...filtered(service, reader, chat, filter),
+    date,
+    limit + 1,
+  )
+  return { rows: rows.slice(0, limit), more: rows.length > limit }
+}
+
+/** Deleted messages between those of a page, so that a client that missed their end drops them too. */
+export function deletedWithin(service: Service, chat: Chat, rows: MessageRow[]): MessageRow[] {
+  if (rows.length === 0) return []
+  const dates = rows.map((row) => row.date)
+  return service.store.all<MessageRow>(
+    'SELECT * FROM messages WHERE chat = ? AND is_deleted = 1 AND audience = 0 AND date BETWEEN ? AND ? LIMIT 200',
+    chat.key,
+    Math.min(...dates),
+    Math.max(...dates),
+  )
+}
+
+export const lastMessage = (service: Service, reader: number, chat: Chat): MessageRow | undefined =>
+  service.store.get<MessageRow>(
+    `SELECT * FROM messages WHERE ${VISIBLE} AND is_archived = 0 AND (NOT ?5 OR parent IS NULL) ORDER BY date DESC LIMIT 1`,
+    ...viewOf(service, reader, chat),
+    chat.group !== undefined && isConversation(chat.group),
+  )
+
+/** Unread messages of others, and the date of the first. */
+export function unreadOf(service: Service, reader: number, chat: Chat, read: number): { count: number; first: number | undefined } {
+  const row = service.store.get<{ count: number; first: number | null }>(
+    `SELECT count(*) AS count, min(date) AS first FROM messages WHERE ${VISIBLE} AND date > ?5 AND sender != ?2 AND is_archived = 0`,
+    ...viewOf(service, reader, chat),
+    read,
+  )!
+  return { count: row.count, first: row.first ?? undefined }
+}

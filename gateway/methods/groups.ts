@@ -1,0 +1,220 @@
+import { GroupExtResponse, InviteUrl, Seq, SeqDate } from '../../engine/schema/answers'
+import { encode } from '../../engine/schema/codec'
+import * as rpc from '../../engine/schema/groups'
+import {
+  Avatar,
+  type GroupOutPeer,
+  type MapValueItem,
+  ServiceExChangedAvatar,
+  ServiceExChangedTitle,
+  type ServiceExUnion,
+  ServiceMessage,
+} from '../../engine/schema/structs'
+import * as update from '../../engine/schema/updates'
+import { own, positionOf, tell, type Update } from '../changes'
+import { groupKey } from '../chats'
+import {
+  extFor,
+  findGroup,
+  fullGroup,
+  type GroupRow,
+  groupsSeenBy,
+  ledGroup,
+  type Membership,
+  mayEditInfo,
+  memberOf,
+  membersOf,
+  namedGroup,
+  ownGroup,
+  settingsOf,
+  writeSettings,
+} from '../groups'
+import { on, once } from '../handlers'
+import { createGroup, deleteGroup, tellRights } from '../membership'
+import { post } from '../messages'
+import { readMap, userNamed, usersSeenBy, withEntry, writeMap } from '../people'
+import { type Context, randomToken, refuse } from '../service'
+import { avatarFrom, isNameTaken, PUBLIC_NAME } from './people'
+
+const MOST_MEMBERS = 5000
+
+/** Where an answer has no change of its own, clients wait until the last of the changes arrived. */
+export const whenTold = ({ service, me }: Context) => Seq(positionOf(service, me))
+export const whenToldDated = ({ service, me }: Context) => SeqDate({ ...positionOf(service, me), date: service.now() })
+
+const create = on(rpc.CreateGroup, (context, request) =>
+  once(context, rpc.CreateGroup, request.rid, () => {
+    const { service, me } = context
+    const title = request.title.trim()
+    if (title === '') refuse('TITLE_INVALID')
+    if (request.groupType === 'UNSUPPORTED_VALUE') refuse('GROUP_TYPE_INVALID')
+    const parent = request.parentId || undefined
+    if (parent !== undefined && !memberOf(service, parent, me)?.is_admin) refuse('NO_PERMISSION')
+    const members = request.users.slice(0, MOST_MEMBERS).flatMap((peer) => userNamed(context, peer)?.id ?? [])
+    const group = createGroup(service, { title, type: request.groupType ?? 'GROUP', owner: me, members, parent, ext: request.ext })
+    return rpc.CreateGroup.answer({
+      group: groupsSeenBy(service, me, [group.id])[0],
+      users: usersSeenBy(service, me, [me, ...members]),
+      ...positionOf(service, me),
+    })
+  }),
+)
+
+// ---- Editing ----------------------------------------------------------------------------------------------------------
+
+function editedGroup(context: Context, peer: GroupOutPeer): Membership {
+  const found = ownGroup(context, peer)
+  return mayEditInfo(found.group, found.member) ? found : refuse('NO_PERMISSION')
+}
+
+const tellMembers = (context: Context, group: GroupRow, change: Update) =>
+  tell(context.service, membersOf(context.service, group.id), change)
+
+const say = (context: Context, group: GroupRow, text: string, ext: ServiceExUnion) =>
+  post(context.service, groupKey(group.id), { sender: context.me, content: ServiceMessage({ text, ext }) })
+
+const editTitle = on(rpc.EditGroupTitle, (context, request) => {
+  const { group } = editedGroup(context, request.groupPeer)
+  const title = request.title.trim()
+  if (title === '') refuse('TITLE_INVALID')
+  context.store.run('UPDATE groups SET title = ? WHERE id = ?', title, group.id)
+  tellMembers(context, group, update.GroupTitleChanged({ groupId: group.id, title }))
+  say(context, group, title, ServiceExChangedTitle({ title }))
+  return whenToldDated(context)
+})
+
+const editShortName = on(rpc.EditGroupShortName, (context, request) => {
+  const { group } = editedGroup(context, request.groupPeer)
+  const shortName = request.shortName?.trim() || undefined
+  if (shortName !== undefined && shortName.toLowerCase() !== group.short_name?.toLowerCase()) {
+    if (!PUBLIC_NAME.test(shortName)) refuse('SHORT_NAME_INVALID')
+    if (isNameTaken(context.service, shortName)) refuse('SHORT_NAME_BUSY')
+  }
+  context.store.run('UPDATE groups SET short_name = ? WHERE id = ?', shortName, group.id)
+  tellMembers(context, group, update.GroupShortNameChanged({ groupId: group.id, shortName }))
+  return whenTold(context)
+})
+
+const editParent = on(rpc.EditGroupParentId, (context, request) => {
+  const { service, store, me } = context
+  const { group } = ledGroup(context, request.groupPeer)
+  const parentId = request.parentId || undefined
+  for (let above = parentId; above !== undefined; above = findGroup(service, above)?.parent ?? undefined)
+    if (above === group.id) refuse('PARENT_INVALID')
+  if (parentId !== undefined && !memberOf(service, parentId, me)?.is_admin) refuse('NO_PERMISSION')
+  store.run('UPDATE groups SET parent = ? WHERE id = ?', parentId, group.id)
+  tellMembers(context, group, update.GroupParentIdChanged({ groupId: group.id, parentId }))
+  return whenToldDated(context)
+})
+
+const editAccess = on(rpc.EditGroupAccessInParent, (context, request) => {
+  const { service, store } = context
+  const { group } = editedGroup(context, request.groupPeer)
+  const accessInParent = request.accessInParent === true
+  store.run('UPDATE groups SET access_in_parent = ? WHERE id = ?', accessInParent, group.id)
+  tellMembers(context, group, update.GroupAccessInParentChanged({ groupId: group.id, accessInParent }))
+  // The members above can see it from now on; this makes their clients load it.
+  if (accessInParent && group.parent !== null) {
+    const inside = new Set(membersOf(service, group.id))
+    const outside = membersOf(service, group.parent).filter((user) => !inside.has(user))
+    tell(service, outside, update.GroupParentIdChanged({ groupId: group.id, parentId: group.parent }))
+  }
+  return whenToldDated(context)
+})
+
+function changeExt(context: Context, peer: GroupOutPeer, key: string, entry?: MapValueItem) {
+  const { service, store, me } = context
+  const { group, member } = ownGroup(context, peer)
+  if (!member.is_admin && !mayEditInfo(group, member)) refuse('NO_PERMISSION')
+  const ext = withEntry(readMap(group.ext), key, entry)
+  store.run('UPDATE groups SET ext = ? WHERE id = ?', writeMap(ext), group.id)
+  const members = store.all<{ user: number; is_admin: number }>(
+    'SELECT user, is_admin FROM members WHERE grp = ? AND user != ?',
+    group.id,
+    me,
+  )
+  const changed = (isAdmin: boolean) => update.GroupExtChanged({ groupId: group.id, ext: extFor(ext, isAdmin) })
+  for (const isAdmin of [0, 1])
+    tell(
+      service,
+      members.filter((one) => one.is_admin === isAdmin).map((one) => one.user),
+      changed(isAdmin === 1),
+    )
+  return GroupExtResponse({ ...own(context, changed(member.is_admin === 1)), ext: extFor(ext, member.is_admin === 1) })
+}
+
+const editAvatar = on(rpc.EditGroupAvatar, (context, request) => {
+  const { group } = editedGroup(context, request.groupPeer)
+  const avatar = avatarFrom(context, request.fileLocation)
+  context.store.run('UPDATE groups SET avatar = ? WHERE id = ?', encode(Avatar, avatar), group.id)
+  const position = own(context, update.GroupAvatarChanged({ groupId: group.id, avatar }), membersOf(context.service, group.id))
+  say(context, group, 'Changed the picture', ServiceExChangedAvatar({ avatar }))
+  return rpc.EditGroupAvatar.answer({ ...position, avatar })
+})
+
+const removeAvatar = on(rpc.RemoveGroupAvatar, (context, request) => {
+  const { group } = editedGroup(context, request.groupPeer)
+  context.store.run('UPDATE groups SET avatar = NULL WHERE id = ?', group.id)
+  const position = own(context, update.GroupAvatarChanged({ groupId: group.id }), membersOf(context.service, group.id))
+  say(context, group, 'Removed the picture', ServiceExChangedAvatar({}))
+  return SeqDate({ ...position, date: context.service.now() })
+})
+
+const inviteUrl = (context: Context, token: string) =>
+  InviteUrl({ url: `${context.service.settings.joinEndpoint(context.service.address())}/${token}` })
+
+export const groupMethods = [
+  create,
+  on(rpc.DeleteGroup, (context, request) => {
+    const { group } = ownGroup(context, request.groupPeer)
+    if (group.owner !== context.me) refuse('NO_PERMISSION')
+    deleteGroup(context.service, group)
+    return whenTold(context)
+  }),
+  editTitle,
+  on(rpc.EditGroupAbout, (context, request) => {
+    const { group } = editedGroup(context, request.groupPeer)
+    const about = request.about?.trim() || undefined
+    context.store.run('UPDATE groups SET about = ? WHERE id = ?', about, group.id)
+    tellMembers(context, group, update.GroupAboutChanged({ groupId: group.id, about }))
+    return whenToldDated(context)
+  }),
+  editShortName,
+  editParent,
+  editAccess,
+  on(rpc.EditGroupIsNotificationTextHidden, (context, request) => {
+    const { group } = editedGroup(context, request.groupPeer)
+    const isNotificationTextHidden = request.isNotificationTextHidden === true
+    context.store.run('UPDATE groups SET text_hidden = ? WHERE id = ?', isNotificationTextHidden, group.id)
+    tellMembers(context, group, update.GroupIsNotificationTextHiddenChanged({ groupId: group.id, isNotificationTextHidden }))
+    return whenTold(context)
+  }),
+  on(rpc.AddGroupExt, (context, request) => changeExt(context, request.groupPeer, request.ext.key, request.ext)),
+  on(rpc.RemoveGroupExt, (context, request) => changeExt(context, request.groupPeer, request.key)),
+  editAvatar,
+  removeAvatar,
+  on(rpc.LoadFullGroups, (context, request) =>
+    rpc.LoadFullGroups.answer({
+      groups: request.groups.slice(0, 200).map((peer) => fullGroup(context.service, context.me, namedGroup(context, peer))),
+    }),
+  ),
+  on(rpc.LoadAdminSettings, (context, request) =>
+    rpc.LoadAdminSettings.answer({ settings: settingsOf(namedGroup(context, request.groupPeer)) }),
+  ),
+  on(rpc.SaveAdminSettings, (context, request) => {
+    const { group } = ledGroup(context, request.groupPeer)
+    context.store.run('UPDATE groups SET settings = ? WHERE id = ?', writeSettings(request.settings), group.id)
+    tellRights(context.service, group, membersOf(context.service, group.id))
+  }),
+  on(rpc.GetGroupInviteUrl, (context, request) => {
+    const { group, member } = ownGroup(context, request.groupPeer)
+    if (!member.is_admin && (member.is_guest || !settingsOf(group).canMembersInvite)) refuse('NO_PERMISSION')
+    return inviteUrl(context, group.invite)
+  }),
+  on(rpc.RevokeInviteUrl, (context, request) => {
+    const { group } = ledGroup(context, request.groupPeer)
+    const token = randomToken()
+    context.store.run('UPDATE groups SET invite = ? WHERE id = ?', token, group.id)
+    return inviteUrl(context, token)
+  }),
+]

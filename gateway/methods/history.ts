@@ -1,0 +1,178 @@
+import { Int, MessageSearchResponse } from '../../engine/schema/answers'
+import * as rpc from '../../engine/schema/messages'
+import { MessageSearch, SearchInDialog } from '../../engine/schema/search'
+import {
+  MessageSearchItem,
+  MessageSearchResult,
+  MessageViewsModel,
+  type OutPeer,
+  type SearchConditionUnion,
+  SearchItem,
+} from '../../engine/schema/structs'
+import { namedIn } from '../changes'
+import { type Chat, namedChat, peerSeenBy, VISIBLE, viewOf } from '../chats'
+import { jsonOf, readContent, searchable } from '../contents'
+import { groupsSeenBy } from '../groups'
+import { on } from '../handlers'
+import { containersOf, countHistory, deletedWithin, type Filter, loadHistory, type MessageRow, type Page } from '../messages'
+import { usersSeenBy } from '../people'
+import { type Context, refuse } from '../service'
+
+const LONGEST_PAGE = 500
+const MOST_FOUND = 200
+
+const historyOf = on(rpc.LoadHistory, (context, request) => {
+  const { service, me } = context
+  const chat = namedChat(context, request.peer)
+  const limit = Math.min(Math.max(request.limit, 1), LONGEST_PAGE)
+  const page = pageAround(context, chat, request, request.loadMode ?? 'BACKWARD', request.date, limit)
+  const history = containersOf(service, me, chat.key, [
+    ...page.rows,
+    ...(request.justArchive ? [] : deletedWithin(service, chat, page.rows)),
+  ])
+  const named = namedIn({ history })
+  if (chat.other) named.users.add(chat.other.id)
+  return rpc.LoadHistory.answer({
+    history,
+    hasMore: page.more,
+    users: usersSeenBy(service, me, named.users),
+    groups: groupsSeenBy(service, me, named.groups),
+  })
+})
+
+function pageAround(context: Context, chat: Chat, filter: Filter, mode: string, date: bigint, limit: number): Page {
+  const load = (way: 'older' | 'newer', from: bigint, count: number) =>
+    loadHistory(context.service, context.me, chat, filter, way, from, count)
+  if (mode === 'FORWARD') return load('newer', date, limit)
+  if (mode === 'BACKWARD') return load('older', date, limit)
+  // Around a message: itself and the older half, then the newer half.
+  const half = Math.ceil(limit / 2)
+  const older = load('older', date + 1n, half)
+  const newer = load('newer', date, limit - half)
+  return { rows: [...newer.rows.reverse(), ...older.rows], more: older.more || newer.more }
+}
+
+const viewsOf = on(rpc.LoadViews, (context, request) => {
+  const { store, me, service } = context
+  const chat = namedChat(context, request.peer)
+  const view = viewOf(service, me, chat)
+  const views = request.viewsQuery.slice(0, LONGEST_PAGE).flatMap(({ rid }) => {
+    const row = store.get<MessageRow>(`SELECT * FROM messages WHERE ${VISIBLE} AND rid = ?5`, ...view, rid)
+    if (!row) return []
+    if (row.sender !== me) store.run('INSERT OR IGNORE INTO views (chat, rid, user) VALUES (?, ?, ?)', chat.key, rid, me)
+    const { count } = store.get<{ count: number }>('SELECT count(*) AS count FROM views WHERE chat = ? AND rid = ?', chat.key, rid)!
+    return [MessageViewsModel({ rid, date: row.date, views: count })]
+  })
+  return rpc.LoadViews.answer({ views })
+})
+
+// ---- Search ---------------------------------------------------------------------------------------------------------
+
+interface Wanted {
+  peer?: OutPeer
+  text?: string
+  sender?: number
+  contentType?: string
+}
+
+/** The conditions that clients send stand side by side and must all hold. */
+function read(condition: SearchConditionUnion, wanted: Wanted = {}): Wanted {
+  if (condition.$ === 'SearchAndCondition') for (const part of condition.andQuery) read(part, wanted)
+  else if (condition.$ === 'SearchPeerCondition') wanted.peer = condition.peer
+  else if (condition.$ === 'SearchPieceText') wanted.text = condition.query
+  else if (condition.$ === 'SearchSenderIdConfition') wanted.sender = condition.senderId
+  else if (condition.$ === 'SearchPeerContentType') wanted.contentType = condition.contentType
+  else refuse('SEARCH_NOT_SUPPORTED')
+  return wanted
+}
+
+const KINDS: Record<string, string> = {
+  TEXT: "kind = 'text'",
+  LINKS: 'has_link = 1',
+  DOCUMENTS: "kind IN ('document', 'video', 'voice', 'animation')",
+  PHOTOS: "kind = 'photo'",
+}
+
+const search = on(MessageSearch, (context, request) => {
+  const { service, me, store } = context
+  const wanted = read(request.query)
+  const chat = namedChat(context, wanted.peer ?? refuse('SEARCH_NOT_SUPPORTED'))
+  const text = searchable(wanted.text ?? '').trim()
+  if (wanted.text !== undefined && text === '') return MessageSearchResponse({})
+  const rows = store.all<MessageRow>(
+    `SELECT * FROM messages WHERE ${VISIBLE} AND kind != 'service' AND (?5 = '' OR instr(text, ?5)) AND (?6 IS NULL OR sender = ?6)
+     AND ${KINDS[wanted.contentType ?? ''] ?? 'true'} ORDER BY date DESC LIMIT ${MOST_FOUND}`,
+    ...viewOf(service, me, chat),
+    text,
+    wanted.sender,
+  )
+  const searchResults = rows.map((row) =>
+    MessageSearchItem({
+      result: MessageSearchResult({
+        peer: peerSeenBy(chat.key, me),
+        rid: BigInt(row.rid),
+        date: row.date,
+        senderId: row.sender,
+        content: readContent(row.content),
+      }),
+    }),
+  )
+  const named = namedIn({ searchResults })
+  for (const row of rows) named.users.add(row.sender)
+  return MessageSearchResponse({
+    searchResults,
+    users: usersSeenBy(service, me, named.users),
+    groups: groupsSeenBy(service, me, named.groups),
+  })
+})
+
+const searchInDialog = on(SearchInDialog, (context, request) => {
+  const { service, me, store } = context
+  const chat = namedChat(context, request.peer)
+  const text = searchable(request.phrase).trim()
+  if (text === '') return SearchInDialog.answer({ count: 0 })
+  const matching = `${VISIBLE} AND kind != 'service' AND instr(text, ?5) AND (?6 IS NULL OR parent = ?6)`
+  const values = [...viewOf(service, me, chat), text, request.parentId] as const
+  const { count } = store.get<{ count: number }>(`SELECT count(*) AS count FROM messages WHERE ${matching}`, ...values)!
+  const limit = Math.min(Math.max(request.limit, 0), MOST_FOUND)
+  const rows = store.all<MessageRow>(
+    `SELECT * FROM messages WHERE ${matching} ORDER BY date DESC LIMIT ?7 OFFSET ?8`,
+    ...values,
+    limit,
+    Math.max(request.offset, 0),
+  )
+  return SearchInDialog.answer({ items: rows.map(foundItem), count })
+})
+
+const HEADERS: Record<string, number> = { text: 1, json: 4, sticker: 6 }
+
+function foundItem(row: MessageRow): SearchItem {
+  const content = readContent(row.content)
+  const text =
+    content.$ === 'TextMessage'
+      ? content.text
+      : content.$ === 'DocumentMessage'
+        ? content.caption?.text || content.name
+        : content.$ === 'JsonMessage'
+          ? (jsonOf(content) ?? '')
+          : ''
+  return SearchItem({
+    randomId: BigInt(row.rid),
+    senderId: row.sender,
+    parentId: row.parent === null ? undefined : BigInt(row.parent),
+    messageType: HEADERS[row.kind] ?? 3,
+    date: row.date,
+    content: text,
+    contentType: row.data_type ?? row.kind,
+  })
+}
+
+export const historyMethods = [
+  historyOf,
+  on(rpc.HistoryCount, (context, request) =>
+    Int({ value: countHistory(context.service, context.me, namedChat(context, request.peer), request) }),
+  ),
+  viewsOf,
+  search,
+  searchInDialog,
+]

@@ -1,0 +1,25 @@
+import { authMethods } from './auth'
+import { dialogMethods } from './dialogs'
+import { fileMethods } from './files'
+import { groupMethods } from './groups'
+import { historyMethods } from './history'
+import { memberMethods } from './members'
+import { messageMethods } from './messages'
+import { peopleMethods } from './people'
+import { presenceMethods } from './presence'
+import { settingsMethods } from './settings'
+import { stateMethods } from './state'
+
+export const methods = [
+  ...authMethods,
+  ...stateMethods,
+  ...dialogMethods,
+  ...historyMethods,
+  ...messageMethods,
+  ...peopleMethods,
+  ...presenceMethods,
+  ...groupMethods,
+  ...memberMethods,
+  ...fileMethods,
+  ...settingsMethods,
+]

@@ -1,0 +1,285 @@
+import { MessageExtResponse, ReactionsResponse, Seq, SeqDate } from '../../engine/schema/answers'
+import type { Of } from '../../engine/schema/codec'
+import * as rpc from '../../engine/schema/messages'
+import {
+  BoolValue,
+  LongValue,
+  type MapValue,
+  MapValueItem,
+  type MessageContentUnion,
+  type MessageOutReference,
+  type OutPeer,
+  ServiceExAct,
+  ServiceMessage,
+} from '../../engine/schema/structs'
+import * as update from '../../engine/schema/updates'
+import { positionOf, tellMe } from '../changes'
+import { type Chat, namedChat, openDialog, ownChat, peerSeenBy, VISIBLE, viewOf } from '../chats'
+import { itemIn, jsonOf, readContent, summaryOf, withNumber, writeContent } from '../contents'
+import { type GroupRow, isConfidential, isConversation, isSharedWork, type MemberRow, maySend, maySendFiles } from '../groups'
+import { on, once } from '../handlers'
+import {
+  audienceOf,
+  EVERYBODY,
+  findMessage,
+  type MessageRow,
+  messageUpdate,
+  ONLY_RECEIVER,
+  ownIn,
+  post,
+  quoteOf,
+  reactionsOf,
+  storeMessage,
+  tellIn,
+  WITH_ADMINS,
+} from '../messages'
+import { readMap, withEntry, writeMap } from '../people'
+import { type Context, refuse } from '../service'
+import { listed } from '../store'
+
+/** Kinds of items that are numbered within their group. */
+const NUMBERED = new Set(['task', 'wg_form'])
+const MOST_AT_ONCE = 500
+const LONGEST_REACTION = 32
+
+type Inside = Chat & { member?: MemberRow }
+
+// ---- Sending --------------------------------------------------------------------------------------------------------
+
+const sendMessage = on(rpc.SendMessage, (context, request) =>
+  once(context, rpc.SendMessage, request.rid, () => {
+    const { service, me } = context
+    const chat = ownChat(context, request.peer)
+    checkContent(context, request.message)
+    if (chat.group) checkSender(chat.group, chat.member, request.message)
+    else checkPrivate(context, chat)
+    if (findMessage(service, chat.key, request.rid)) refuse('RANDOM_ID_TAKEN')
+
+    const content = numbered(context, chat.group, request.message)
+    const row = storeMessage(service, chat.key, {
+      rid: request.rid,
+      sender: me,
+      content,
+      parent: request.parentId || undefined,
+      quote: quoted(context, request.quotedMessageReference),
+      ...meantFor(chat, request),
+    })
+    if (!chat.group) for (const side of [me, chat.other!.id]) openDialog(service, side, chat.key)
+    const people = audienceOf(service, row)
+    const position = ownIn(context, chat.key, people, (reader) => messageUpdate(service, row, reader), row.date)
+
+    // The writer's device holds what it sent; what the gateway added follows as changes of their own.
+    const named = (reader: number) => ({ peer: peerSeenBy(chat.key, reader), rid: request.rid })
+    if (content !== request.message) tellMe(context, update.MessageContentChanged({ ...named(me), message: content }), row.date)
+    const ext = readMap(row.ext)
+    if (ext) tellIn(service, chat.key, people, (reader) => update.MessageExtChanged({ ...named(reader), ext }), row.date)
+    return SeqDate({ ...position, date: row.date })
+  }),
+)
+
+function checkContent(context: Context, content: MessageContentUnion): void {
+  if (!['TextMessage', 'DocumentMessage', 'JsonMessage', 'StickerMessage'].includes(content.$)) refuse('CONTENT_INVALID')
+  if (content.$ === 'JsonMessage' && jsonOf(content) === undefined) refuse('CONTENT_INVALID', 'The text cannot be unpacked')
+  if (content.$ === 'DocumentMessage' && !context.service.files.find(content.fileId, content.accessHash)) refuse('FILE_NOT_FOUND')
+}
+
+function checkSender(group: GroupRow, member: MemberRow | undefined, content: MessageContentUnion): void {
+  // Items are what a group works on; only guests just look on.
+  const isItem = content.$ === 'JsonMessage' && !isConversation(group)
+  const isAllowed = isItem ? member?.is_guest === 0 : content.$ === 'DocumentMessage' ? maySendFiles(group, member) : maySend(group, member)
+  if (!isAllowed) refuse('NO_PERMISSION')
+}
+
+function checkPrivate(context: Context, chat: Chat): void {
+  if (chat.other!.is_deleted) refuse('USER_NOT_FOUND')
+  const isBlocked = context.store.get(
+    'SELECT 1 FROM relations WHERE is_blocked = 1 AND ((user = ?1 AND other = ?2) OR (user = ?2 AND other = ?1))',
+    context.me,
+    chat.other!.id,
+  )
+  if (isBlocked) refuse('USER_IS_BLOCKED')
+}
+
+function numbered(context: Context, group: GroupRow | undefined, content: MessageContentUnion): MessageContentUnion {
+  if (!group || content.$ !== 'JsonMessage') return content
+  const { dataType, data } = itemIn(content)
+  if (!dataType || !NUMBERED.has(dataType) || !data || 'num' in data) return content
+  const next = context.store.get<{ counter: number }>('UPDATE groups SET counter = counter + 1 WHERE id = ? RETURNING counter', group.id)!
+  return withNumber(content, next.counter)
+}
+
+/** In groups of answers and homework a message is between its writer and the administrators, unless it is meant for all. */
+function meantFor(
+  chat: Inside,
+  request: Of<typeof rpc.SendMessage>,
+): { ext: MapValue | undefined; receiver: number | undefined; audience: number } {
+  const receiver = request.isOnlyForUser || undefined
+  let { ext } = request
+  if (request.forcePublic) ext = withEntry(ext, 'is-public', MapValueItem({ key: 'is-public', value: BoolValue({ value: true }) }))
+  if (receiver !== undefined)
+    ext = withEntry(ext, 'receiver-id', MapValueItem({ key: 'receiver-id', value: LongValue({ value: BigInt(receiver) }) }))
+  if (!chat.group || !isConfidential(chat.group)) return { ext, receiver, audience: receiver === undefined ? EVERYBODY : ONLY_RECEIVER }
+  const isForAll = request.forcePublic || (chat.member?.is_admin === 1 && receiver === undefined)
+  return { ext, receiver, audience: isForAll ? EVERYBODY : WITH_ADMINS }
+}
+
+function quoted(context: Context, reference: MessageOutReference | undefined) {
+  if (!reference) return undefined
+  const source = visible(context, namedChat(context, reference.peer), reference.rid)
+  // Deleted meanwhile: the answer to it is still worth sending.
+  return source && quoteOf(context.service, source, reference.isForward)
+}
+
+/** A message that the asking user can see. */
+const visible = (context: Context, chat: Chat, rid: bigint): MessageRow | undefined =>
+  context.store.get<MessageRow>(`SELECT * FROM messages WHERE ${VISIBLE} AND rid = ?5`, ...viewOf(context.service, context.me, chat), rid)
+
+const visibles = (context: Context, chat: Chat, rids: readonly bigint[]): MessageRow[] => {
+  if (rids.length > MOST_AT_ONCE) refuse('TOO_MANY')
+  return rids.flatMap((rid) => visible(context, chat, rid) ?? [])
+}
+
+// ---- Changing -------------------------------------------------------------------------------------------------------
+
+const updateMessage = on(rpc.UpdateMessage, (context, request) => {
+  const { service, store, me } = context
+  const { rid } = request
+  const chat = ownChat(context, request.peer)
+  const row = visible(context, chat, rid) ?? refuse('MESSAGE_NOT_FOUND')
+  const before = readContent(row.content)
+  checkContent(context, request.updatedMessage)
+  if (before.$ !== request.updatedMessage.$ || !mayChange(chat, row, me)) refuse('NO_PERMISSION')
+
+  const message = keepNumber(before, request.updatedMessage)
+  const { kind, dataType, text, hasLink } = summaryOf(message)
+  const date = service.now()
+  const parent = request.setParentId ? request.parentId || null : row.parent
+  store.run(
+    'UPDATE messages SET content = ?3, kind = ?4, data_type = ?5, text = ?6, has_link = ?7, edited = ?8, parent = ?9 WHERE chat = ?1 AND rid = ?2',
+    ...[chat.key, rid, writeContent(message), kind, dataType, text, hasLink, Math.max(date, row.date + 1), parent],
+  )
+  const people = audienceOf(service, row)
+  const changed = (reader: number) => update.MessageContentChanged({ peer: peerSeenBy(chat.key, reader), rid, message, modifierUserId: me })
+  const position = ownIn(context, chat.key, people, changed, date)
+  if (message !== request.updatedMessage) tellMe(context, changed(me), date)
+  if (request.setParentId) {
+    tellIn(
+      service,
+      chat.key,
+      people,
+      (reader) => update.MessageParentIdChanged({ peer: peerSeenBy(chat.key, reader), rid, parentId: request.parentId }),
+      date,
+    )
+  }
+  // Under an item of a group stands who changed what.
+  if (request.withoutAct === false && chat.group && before.$ === 'JsonMessage' && message.$ === 'JsonMessage') {
+    const ext = ServiceExAct({ who: me, before: jsonOf(before), after: jsonOf(message), where: rid })
+    const { audience, receiver } = row
+    post(service, chat.key, {
+      sender: me,
+      content: ServiceMessage({ text: 'Changed', ext }),
+      parent: rid,
+      audience,
+      receiver: receiver ?? undefined,
+    })
+  }
+  return SeqDate({ ...position, date })
+})
+
+/** Texts belong to their writer. Items of shared work belong to every member, other items to those who lead too. */
+function mayChange(chat: Inside, row: MessageRow, me: number): boolean {
+  if (row.sender === me) return true
+  if (row.kind !== 'json' || !chat.group || !chat.member) return false
+  return isSharedWork(chat.group) ? !chat.member.is_guest : chat.member.is_admin === 1 || chat.member.is_moderator === 1
+}
+
+/** Editors send an item without its number. */
+function keepNumber(before: MessageContentUnion, after: MessageContentUnion): MessageContentUnion {
+  if (before.$ !== 'JsonMessage' || after.$ !== 'JsonMessage') return after
+  const number = itemIn(before).data?.num
+  const { data } = itemIn(after)
+  return typeof number === 'number' && data && !('num' in data) ? withNumber(after, number) : after
+}
+
+const deleteMessage = on(rpc.DeleteMessage, (context, request) => {
+  const { service, store, me } = context
+  const chat: Inside = request.peer.type === 'GROUP' ? ownChat(context, request.peer) : namedChat(context, request.peer)
+  // Ids that aren't there are fine: a client also asks so for what it never sent.
+  const rows = visibles(context, chat, request.rids)
+  if (rows.length === 0) return Seq(positionOf(service, me))
+  if (chat.group && !rows.every((row) => chat.member?.is_admin || mayChange(chat, row, me))) refuse('NO_PERMISSION')
+
+  const isForAll = (row: MessageRow) => chat.group !== undefined || (row.sender === me && request.revoke === true)
+  for (const row of rows) {
+    if (isForAll(row)) store.run('UPDATE messages SET is_deleted = 1, text = ? WHERE chat = ? AND rid = ?', '', chat.key, row.rid)
+    else store.run('INSERT INTO hidden (chat, rid, user) VALUES (?, ?, ?)', chat.key, row.rid, me)
+  }
+  const deleted = (some: MessageRow[]) => (reader: number) =>
+    update.MessageDelete({
+      peer: peerSeenBy(chat.key, reader),
+      rids: some.map((row) => BigInt(row.rid)),
+      dates: some.map((row) => BigInt(row.date)),
+    })
+  const position = ownIn(context, chat.key, [], deleted(rows))
+  // Whoever couldn't see a message hears nothing of its end.
+  const byAudience = new Map<string, { people: number[]; some: MessageRow[] }>()
+  for (const row of rows.filter(isForAll)) {
+    const people = audienceOf(service, row).filter((user) => user !== me)
+    const entry = byAudience.get(people.join()) ?? { people, some: [] }
+    byAudience.set(people.join(), entry)
+    entry.some.push(row)
+  }
+  for (const { people, some } of byAudience.values()) tellIn(service, chat.key, people, deleted(some))
+  return Seq(position)
+})
+
+// ---- Archive, reactions, extensions -------------------------------------------------------------------------------------
+
+function archive(context: Context, request: { peer: OutPeer; rids: readonly bigint[] }, isArchived: boolean): void {
+  const chat = ownChat(context, request.peer)
+  const change = isArchived ? update.MessageArchive : update.MessageUnarchive
+  for (const row of visibles(context, chat, request.rids)) {
+    if (chat.group && !chat.member?.is_admin && !mayChange(chat, row, context.me)) refuse('NO_PERMISSION')
+    context.store.run('UPDATE messages SET is_archived = ? WHERE chat = ? AND rid = ?', isArchived, chat.key, row.rid)
+    // This is the only way in which the flag reaches a client, the asking one too.
+    const made = (reader: number) => change({ peer: peerSeenBy(chat.key, reader), rids: [BigInt(row.rid)] })
+    tellIn(context.service, chat.key, audienceOf(context.service, row), made)
+  }
+}
+
+function react(context: Context, request: { peer: OutPeer; rid: bigint; code: string }, isSet: boolean) {
+  const { service, store, me } = context
+  const chat = ownChat(context, request.peer)
+  const row = visible(context, chat, request.rid) ?? refuse('MESSAGE_NOT_FOUND')
+  if (request.code === '' || request.code.length > LONGEST_REACTION) refuse('REACTION_INVALID')
+  if (isSet) store.run('INSERT OR IGNORE INTO reactions (chat, rid, code, user) VALUES (?, ?, ?, ?)', chat.key, row.rid, request.code, me)
+  else store.run('DELETE FROM reactions WHERE chat = ? AND rid = ? AND code = ? AND user = ?', chat.key, row.rid, request.code, me)
+  const reactions = reactionsOf(service, chat.key, listed([row.rid])).get(row.rid) ?? []
+  const changed = (reader: number) => update.ReactionsUpdate({ peer: peerSeenBy(chat.key, reader), rid: request.rid, reactions })
+  return ReactionsResponse({ ...ownIn(context, chat.key, audienceOf(service, row), changed), reactions })
+}
+
+function changeExt(context: Context, request: { peer: OutPeer; rid: bigint }, key: string, entry?: MapValueItem) {
+  const { service, store, me } = context
+  const chat = ownChat(context, request.peer)
+  const row = visible(context, chat, request.rid) ?? refuse('MESSAGE_NOT_FOUND')
+  if (!chat.member?.is_admin && !mayChange(chat, row, me)) refuse('NO_PERMISSION')
+  // Who may see a message is settled when it is sent.
+  if (key === 'is-public' || key === 'receiver-id') refuse('KEY_RESERVED')
+  const ext = withEntry(readMap(row.ext), key, entry)
+  store.run('UPDATE messages SET ext = ? WHERE chat = ? AND rid = ?', writeMap(ext), chat.key, row.rid)
+  const changed = (reader: number) => update.MessageExtChanged({ peer: peerSeenBy(chat.key, reader), rid: request.rid, ext })
+  return MessageExtResponse({ ...ownIn(context, chat.key, audienceOf(service, row), changed), ext })
+}
+
+export const messageMethods = [
+  sendMessage,
+  updateMessage,
+  deleteMessage,
+  on(rpc.ArchiveMessage, (context, request) => archive(context, request, true)),
+  on(rpc.UnarchiveMessage, (context, request) => archive(context, request, false)),
+  on(rpc.MessageSetReaction, (context, request) => react(context, request, true)),
+  on(rpc.MessageRemoveReaction, (context, request) => react(context, request, false)),
+  on(rpc.AddMessageExt, (context, request) => changeExt(context, request, request.ext.key, request.ext)),
+  on(rpc.RemoveMessageExt, (context, request) => changeExt(context, request, request.key)),
+]

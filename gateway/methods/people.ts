@@ -1,0 +1,241 @@
+import { createHash } from 'node:crypto'
+import { Seq, UserExtResponse } from '../../engine/schema/answers'
+import { encode } from '../../engine/schema/codec'
+import { PeerSearch } from '../../engine/schema/search'
+import { Avatar, AvatarImage, type FileLocation, type MapValueItem, PeerSearchResult } from '../../engine/schema/structs'
+import * as update from '../../engine/schema/updates'
+import * as rpc from '../../engine/schema/users'
+import { own, positionOf, tellMe, type Update } from '../changes'
+import { searchable } from '../contents'
+import { type GroupRow, groupsSeenBy } from '../groups'
+import { on } from '../handlers'
+import {
+  findUser,
+  fullUser,
+  namedUser,
+  outPeersOf,
+  plainPhone,
+  readMap,
+  type UserRow,
+  userNamed,
+  usersSeenBy,
+  whoKnows,
+  withEntry,
+  writeMap,
+} from '../people'
+import { type Context, refuse, type Service } from '../service'
+
+/** Names that stand for one user or one group in links and searches. */
+export const PUBLIC_NAME = /^[a-z][a-z0-9_]{3,31}$/i
+
+export const isNameTaken = (service: Service, name: string): boolean =>
+  service.store.get('SELECT 1 FROM users WHERE nick = ?1 UNION ALL SELECT 1 FROM groups WHERE short_name = ?1', name) !== undefined
+
+/** One picture serves all sizes. */
+export function avatarFrom(context: Context, location: FileLocation): Avatar {
+  const file = context.service.files.find(location.fileId, location.accessHash) ?? refuse('FILE_NOT_FOUND')
+  const image = AvatarImage({ fileLocation: location, width: 640, height: 640, fileSize: file.size })
+  return Avatar({ smallImage: image, largeImage: image, fullImage: image })
+}
+
+// ---- The own profile --------------------------------------------------------------------------------------------------
+
+/** A change of the own profile: everybody who knows the user hears of it. */
+const ownProfile = (context: Context, change: Update) => own(context, change, whoKnows(context.service, context.me))
+
+const editName = on(rpc.EditName, (context, request) => {
+  const [name, surname] = [request.name.trim(), request.surname?.trim() || undefined]
+  if (name === '') refuse('NAME_INVALID')
+  context.store.run('UPDATE users SET name = ?, surname = ? WHERE id = ?', name, surname, context.me)
+  return Seq(ownProfile(context, update.UserNameChanged({ uid: context.me, name, surname })))
+})
+
+const editNick = on(rpc.EditNickName, (context, request) => {
+  const nickname = request.nickname?.trim() || undefined
+  const present = findUser(context.service, context.me)!.nick
+  if (nickname !== undefined && nickname.toLowerCase() !== present?.toLowerCase()) {
+    if (!PUBLIC_NAME.test(nickname)) refuse('NICKNAME_INVALID')
+    if (isNameTaken(context.service, nickname)) refuse('NICKNAME_BUSY')
+  }
+  context.store.run('UPDATE users SET nick = ? WHERE id = ?', nickname, context.me)
+  return Seq(ownProfile(context, update.UserNickChanged({ uid: context.me, nickname })))
+})
+
+function changeMyExt(context: Context, key: string, entry?: MapValueItem) {
+  const ext = withEntry(readMap(findUser(context.service, context.me)!.ext), key, entry)
+  context.store.run('UPDATE users SET ext = ? WHERE id = ?', writeMap(ext), context.me)
+  return UserExtResponse({ ...ownProfile(context, update.UserExtChanged({ uid: context.me, ext })), ext })
+}
+
+// ---- Contacts ---------------------------------------------------------------------------------------------------------
+
+const setContact = (context: Context, other: number, isContact: boolean): void =>
+  void context.store.run(
+    'INSERT INTO relations (user, other, is_contact) VALUES (?1, ?2, ?3) ON CONFLICT DO UPDATE SET is_contact = ?3',
+    context.me,
+    other,
+    isContact,
+  )
+
+const contactsOf = ({ store, me }: Context): number[] =>
+  store.all<{ other: number }>('SELECT other FROM relations WHERE user = ? AND is_contact = 1 ORDER BY other', me).map((row) => row.other)
+
+const getContacts = on(rpc.GetContacts, (context, request) => {
+  const ids = contactsOf(context)
+  const isNotChanged = request.contactsHash === createHash('sha256').update(ids.join(',')).digest('hex')
+  return rpc.GetContacts.answer({ users: isNotChanged ? [] : usersSeenBy(context.service, context.me, ids), isNotChanged })
+})
+
+const setLocalName = (context: Context, other: number, name: string | undefined, surname: string | undefined): void =>
+  void context.store.run('UPDATE relations SET name = ?, surname = ? WHERE user = ? AND other = ?', name, surname, context.me, other)
+
+const editLocalName = on(rpc.EditUserLocalName, (context, request) => {
+  const other = namedUser(context, request).id
+  const [name, surname] = [request.name.trim() || undefined, request.surname?.trim() || undefined]
+  const wasContact = contactsOf(context).includes(other)
+  setContact(context, other, true)
+  setLocalName(context, other, name, surname)
+  // Two screens ask for this and apply different changes from the answer; the real ones go to all devices.
+  const position = own(context, update.EmptyUpdate({}))
+  tellMe(context, update.UserLocalNameChanged({ uid: other, localName: name, localSurname: surname }))
+  if (!wasContact) tellMe(context, update.ContactsAdded({ uids: [other] }))
+  return Seq(position)
+})
+
+const importContacts = on(rpc.ImportContacts, (context, request) => {
+  const { service, store, me } = context
+  const found: number[] = []
+  for (const { phoneNumber, name, surname } of request.phones.slice(0, 100)) {
+    const user = store.get<UserRow>('SELECT * FROM users WHERE phone = ? AND is_deleted = 0 AND id != ?', plainPhone(phoneNumber), me)
+    if (!user) continue
+    setContact(context, user.id, true)
+    if (name) setLocalName(context, user.id, name, surname)
+    found.push(user.id)
+  }
+  if (found.length === 0) return rpc.ImportContacts.answer(positionOf(service, me))
+  return rpc.ImportContacts.answer({ ...own(context, update.ContactsAdded({ uids: found })), users: usersSeenBy(service, me, found) })
+})
+
+/** People by the name one knows them under; strangers only by their exact nickname or number. */
+function findPeople({ store, me }: Context, query: string): number[] {
+  const text = searchable(query).trim().replace(/^@/, '')
+  if (text === '') return []
+  const names = store.all<UserRow & { local_name: string | null; local_surname: string | null }>(
+    `SELECT users.*, r.name AS local_name, r.surname AS local_surname FROM users LEFT JOIN relations r ON r.user = ?1 AND r.other = users.id
+     WHERE is_deleted = 0 AND users.id IN (SELECT other FROM relations WHERE user = ?1 UNION SELECT peer FROM dialogs WHERE user = ?1 AND is_group = 0
+       UNION SELECT b.user FROM members a JOIN members b ON a.grp = b.grp WHERE a.user = ?1)`,
+    me,
+  )
+  const matching = names.filter((row) =>
+    searchable([row.local_name, row.local_surname, row.name, row.surname, row.nick].join(' ')).includes(text),
+  )
+  const exact = store.all<{ id: number }>(
+    'SELECT id FROM users WHERE is_deleted = 0 AND (nick = ?1 OR phone = ?2)',
+    text,
+    plainPhone(query) || '-',
+  )
+  return [...new Set([...exact, ...matching].map((row) => row.id))].slice(0, 50)
+}
+
+const searchPeers = on(PeerSearch, (context, request) => {
+  const { service, store, me } = context
+  const query = request.query.flatMap((condition) => (condition.$ === 'SearchPieceText' ? [condition.query] : [])).join(' ')
+  const text = searchable(query).trim().replace(/^@/, '')
+  if (text === '') return PeerSearch.answer({})
+  const people = findPeople(context, query)
+  const groups = store
+    .all<GroupRow>(
+      'SELECT * FROM groups WHERE is_deleted = 0 AND (short_name IS NOT NULL OR id IN (SELECT grp FROM members WHERE user = ?))',
+      me,
+    )
+    .filter((row) => searchable(`${row.title} ${row.short_name ?? ''}`).includes(text))
+    .slice(0, 50)
+    .map((row) => row.id)
+  const result = (type: 'PRIVATE' | 'GROUP') => (id: number) => PeerSearchResult({ peer: { $: 'Peer', type, id } })
+  return PeerSearch.answer({
+    searchResults: [...people.map(result('PRIVATE')), ...groups.map(result('GROUP'))],
+    users: usersSeenBy(service, me, people),
+    groups: groupsSeenBy(service, me, groups),
+  })
+})
+
+// ---- Blocks -----------------------------------------------------------------------------------------------------------
+
+function block(context: Context, peer: { uid: number; accessHash: bigint }, isBlocked: boolean) {
+  const uid = namedUser(context, peer).id
+  if (uid === context.me) refuse('USER_INVALID')
+  context.store.run(
+    'INSERT INTO relations (user, other, is_blocked) VALUES (?1, ?2, ?3) ON CONFLICT DO UPDATE SET is_blocked = ?3',
+    context.me,
+    uid,
+    isBlocked,
+  )
+  return Seq(own(context, isBlocked ? update.UserBlocked({ uid }) : update.UserUnblocked({ uid })))
+}
+
+export const peopleMethods = [
+  editName,
+  editNick,
+  on(rpc.EditAbout, (context, request) => {
+    const about = request.about?.trim() || undefined
+    context.store.run('UPDATE users SET about = ? WHERE id = ?', about, context.me)
+    return Seq(ownProfile(context, update.UserAboutChanged({ uid: context.me, about })))
+  }),
+  on(rpc.EditMyPreferredLanguages, (context, request) => {
+    const { preferredLanguages } = request
+    context.store.run('UPDATE users SET languages = ? WHERE id = ?', JSON.stringify(preferredLanguages), context.me)
+    return Seq(own(context, update.UserPreferredLanguagesChanged({ uid: context.me, preferredLanguages })))
+  }),
+  on(rpc.EditAvatar, (context, request) => {
+    const avatar = avatarFrom(context, request.fileLocation)
+    context.store.run('UPDATE users SET avatar = ? WHERE id = ?', encode(Avatar, avatar), context.me)
+    return rpc.EditAvatar.answer({ ...ownProfile(context, update.UserAvatarChanged({ uid: context.me, avatar })), avatar })
+  }),
+  on(rpc.RemoveAvatar, (context) => {
+    context.store.run('UPDATE users SET avatar = NULL WHERE id = ?', context.me)
+    return Seq(ownProfile(context, update.UserAvatarChanged({ uid: context.me })))
+  }),
+  on(rpc.AddMyExt, (context, request) => changeMyExt(context, request.ext.key, request.ext)),
+  on(rpc.RemoveMyExt, (context, request) => changeMyExt(context, request.key)),
+  on(rpc.LoadFullUsers, (context, request) =>
+    rpc.LoadFullUsers.answer({
+      fullUsers: request.userPeers.slice(0, 200).flatMap((peer) => {
+        const user = userNamed(context, peer)
+        return user ? [fullUser(context.service, context.me, user)] : []
+      }),
+    }),
+  ),
+  getContacts,
+  on(rpc.AddContact, (context, request) => {
+    const { id } = namedUser(context, request)
+    setContact(context, id, true)
+    return Seq(own(context, update.ContactsAdded({ uids: [id] })))
+  }),
+  on(rpc.RemoveContact, (context, request) => {
+    const { id } = namedUser(context, request)
+    setContact(context, id, false)
+    return Seq(own(context, update.ContactsRemoved({ uids: [id] })))
+  }),
+  editLocalName,
+  importContacts,
+  on(rpc.SearchContacts, (context, request) =>
+    rpc.SearchContacts.answer({
+      userPeers: outPeersOf(
+        context.service,
+        findPeople(context, request.request).filter((id) => id !== context.me),
+      ),
+    }),
+  ),
+  searchPeers,
+  on(rpc.BlockUser, (context, request) => block(context, request.peer, true)),
+  on(rpc.UnblockUser, (context, request) => block(context, request.peer, false)),
+  on(rpc.LoadBlockedUsers, (context) => {
+    const rows = context.store.all<{ other: number }>('SELECT other FROM relations WHERE user = ? AND is_blocked = 1', context.me)
+    return rpc.LoadBlockedUsers.answer({
+      userPeers: outPeersOf(
+        context.service,
+        rows.map((row) => row.other),
+      ),
+    })
+  }),
+]

@@ -1,0 +1,43 @@
+import * as messages from '../../engine/schema/messages'
+import type { OutPeer } from '../../engine/schema/structs'
+import { Typing, TypingStop } from '../../engine/schema/updates'
+import * as rpc from '../../engine/schema/users'
+import { devicesOf, tellWeakly } from '../changes'
+import { ownChat, peerSeenBy, peopleIn } from '../chats'
+import { namedGroup } from '../groups'
+import { on } from '../handlers'
+import { namedUser } from '../people'
+import type { Context } from '../service'
+
+const LONGEST = 10 * 60_000
+const MOST_AT_ONCE = 500
+
+function tellTyping(context: Context, request: { peer: OutPeer }, change: typeof Typing | typeof TypingStop): void {
+  const { service, me } = context
+  const { key } = ownChat(context, request.peer)
+  for (const user of peopleIn(service, key)) {
+    if (user !== me) tellWeakly(service, devicesOf(service, user), change({ peer: peerSeenBy(key, user), uid: me, typingType: 'TEXT' }))
+  }
+}
+
+export const presenceMethods = [
+  on(rpc.SetOnline, ({ service, me, login }, request) =>
+    service.presence.set(me, login, request.isOnline ? service.now() + Math.min(Number(request.timeout), LONGEST) : undefined),
+  ),
+  on(rpc.SubscribeToOnline, (context, request) => {
+    for (const peer of request.users.slice(0, MOST_AT_ONCE))
+      context.service.presence.watch('user', namedUser(context, peer).id, context.session)
+  }),
+  on(rpc.SubscribeFromOnline, ({ service, session }, request) => {
+    for (const peer of request.users) service.presence.unwatch('user', peer.uid, session)
+  }),
+  on(rpc.SubscribeToGroupOnline, (context, request) => {
+    for (const peer of request.groups.slice(0, MOST_AT_ONCE))
+      context.service.presence.watch('group', namedGroup(context, peer).id, context.session)
+  }),
+  on(rpc.SubscribeFromGroupOnline, ({ service, session }, request) => {
+    for (const peer of request.groups) service.presence.unwatch('group', peer.groupId, session)
+  }),
+  on(messages.Typing, (context, request) => tellTyping(context, request, Typing)),
+  on(messages.StopTyping, (context, request) => tellTyping(context, request, TypingStop)),
+]

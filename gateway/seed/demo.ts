@@ -1,0 +1,2 @@
+import type { Service } from '../service'
+export function seedDemo(_service: Service): void {}

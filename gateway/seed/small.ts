@@ -1,0 +1,2 @@
+import type { Service } from '../service'
+export function seedSmall(_service: Service): void {}

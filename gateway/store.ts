@@ -1,0 +1,94 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import sqlite from 'node-sqlite3-wasm'
+import { tables } from './tables'
+
+export type Value = number | bigint | string | boolean | Uint8Array | null | undefined
+// A column comes back as what was stored; 64-bit numbers as `number` where that is exact.
+type Row = Record<string, number | bigint | string | Uint8Array | null>
+
+/** SQLite with prepared statements; values are always bound, never part of a statement's text. */
+export class Store {
+  private readonly statements = new Map<string, sqlite.Statement>()
+  private readonly database: sqlite.Database
+  private readonly release: () => void
+
+  /** Without a folder everything lives in memory. */
+  constructor(folder?: string) {
+    this.release = folder === undefined ? () => {} : claim(folder)
+    this.database = new sqlite.Database(folder === undefined ? ':memory:' : path.join(folder, 'gateway.db'))
+    // One process owns the file, so the write-ahead log needs no shared memory; a crash loses nothing that was answered.
+    this.database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = OFF')
+    this.database.exec(tables)
+  }
+
+  private statement(sql: string): sqlite.Statement {
+    let statement = this.statements.get(sql)
+    if (!statement) this.statements.set(sql, (statement = this.database.prepare(sql)))
+    return statement
+  }
+
+  run(sql: string, ...values: Value[]): { changes: number; id: number } {
+    const { changes, lastInsertRowid } = this.statement(sql).run(bound(values))
+    return { changes, id: Number(lastInsertRowid) }
+  }
+
+  // The caller names the row's shape next to the statement that makes it.
+  get<R = Row>(sql: string, ...values: Value[]): R | undefined {
+    // `all` and not `get`: a statement that isn't run to its end would keep its read lock.
+    return this.statement(sql).all(bound(values))[0] as R | undefined
+  }
+
+  all<R = Row>(sql: string, ...values: Value[]): R[] {
+    return this.statement(sql).all(bound(values)) as R[]
+  }
+
+  /** All or nothing. */
+  transaction<T>(work: () => T): T {
+    this.database.exec('BEGIN IMMEDIATE')
+    try {
+      const result = work()
+      this.database.exec('COMMIT')
+      return result
+    } catch (error) {
+      this.database.exec('ROLLBACK')
+      throw error
+    }
+  }
+
+  close(): void {
+    for (const statement of this.statements.values()) statement.finalize()
+    this.database.close()
+    this.release()
+  }
+}
+
+const bound = (values: Value[]) => values.map((value) => value ?? null)
+
+/** A list of ids as one bound value, for `IN (SELECT value FROM json_each(?))`. */
+export const listed = (values: Iterable<number | bigint | string>): string =>
+  `[${Array.from(values, (value) => (typeof value === 'string' ? JSON.stringify(value) : `${value}`)).join(',')}]`
+
+/** One gateway a folder. A process that was killed leaves its marks behind; they count only while it runs. */
+function claim(folder: string): () => void {
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const mark = path.join(folder, 'gateway.pid')
+  if (existsSync(mark)) {
+    const owner = Number(readFileSync(mark, 'utf8'))
+    if (owner !== process.pid && isRunning(owner)) {
+      throw new Error(`Another gateway (process ${owner}) uses ${folder}. Stop it first; if there is none, delete ${mark}.`)
+    }
+  }
+  writeFileSync(mark, `${process.pid}`)
+  rmSync(path.join(folder, 'gateway.db.lock'), { recursive: true, force: true })
+  return () => rmSync(mark, { force: true })
+}
+
+function isRunning(id: number): boolean {
+  try {
+    process.kill(id, 0)
+    return true
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM'
+  }
+}
