@@ -1,0 +1,158 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import type { ContactItem } from '../../model/contacts'
+import { displayName } from '../../model/user'
+import { logDebug, logError, logVerbose } from '../../runtime/log'
+import type { JsListEngine } from '../../runtime/storage/list-engine'
+import { GetContacts } from '../../schema'
+import { BinaryInput, BinaryOutput } from '../../schema/binary'
+import type { Modules } from '../container/modules'
+import { DEFAULT_OPTIMIZATIONS as optimizations } from '../container/optimizations'
+import type { PhoneLinks } from './phone-links'
+
+const TAG = 'ContactsServerSync'
+const STORED = 'contact_list'
+
+/** Keeps the contact list as the service has it. */
+export class ContactsSync {
+  private readonly uids: Set<number>
+  private syncing = false
+  /** The list changed while it was being compared. */
+  private invalidated = false
+  private savePlanned = false
+
+  constructor(
+    private readonly modules: Modules,
+    private readonly list: JsListEngine<ContactItem>,
+    private readonly links: PhoneLinks,
+  ) {
+    this.uids = readUids(modules.preferences.getBytes(STORED))
+  }
+
+  start(): void {
+    this.modules.conductor.milestone({ type: 'Empty', list: 'contacts', empty: this.list.isEmpty() })
+    void this.sync()
+  }
+
+  added(uids: readonly number[]): void {
+    for (const uid of uids) this.add(uid)
+    this.changed()
+    void this.sync()
+  }
+
+  removed(uids: readonly number[]): void {
+    for (const uid of uids) this.remove(uid)
+    this.changed()
+    void this.sync()
+  }
+
+  userChanged(uid: number): void {
+    if (!this.uids.has(uid)) return
+    logVerbose('addOrUpdateTavruneContact', `uid:${uid}`)
+    this.planSave()
+  }
+
+  private async sync(): Promise<void> {
+    this.invalidated = this.syncing
+    if (this.syncing) return
+    this.syncing = true
+    try {
+      const contactsHash = hashOf(this.uids)
+      const answer = await this.modules.api.request(GetContacts({ contactsHash, optimizations }))
+      await this.modules.updates.storeUsersAndGroups(answer.users, [])
+      await this.modules.updates.loadMissingPeers(answer.userPeers, [])
+      if (answer.isNotChanged) logDebug(TAG, 'Sync: Not changed')
+      // What was added or removed meanwhile isn't in this answer; the next one has it.
+      else if (!this.invalidated) this.take([...answer.users.map(({ id }) => id), ...answer.userPeers.map(({ uid }) => uid)])
+      this.modules.conductor.milestone({ type: 'Loaded', load: 'contacts' })
+    } catch (failure) {
+      logError(TAG, failure)
+    }
+    this.syncing = false
+    if (this.invalidated) await this.sync()
+  }
+
+  private take(uids: readonly number[]): void {
+    const current = new Set(uids)
+    for (const uid of [...this.uids]) if (!current.has(uid)) this.remove(uid)
+    for (const uid of current) this.add(uid)
+    this.changed()
+  }
+
+  private add(uid: number): void {
+    const user = this.modules.users.get(uid)
+    if (user) this.links.link(user)
+    if (this.uids.has(uid)) return
+    logVerbose('addOrUpdateTavruneContact', `uid:${uid}`)
+    this.uids.add(uid)
+    this.mark(uid, true)
+  }
+
+  private remove(uid: number): void {
+    logVerbose('deleteTavruneContact', `uid:${uid}`)
+    this.uids.delete(uid)
+    const user = this.modules.users.get(uid)
+    if (user) this.links.unlink(user)
+    this.mark(uid, false)
+  }
+
+  private mark(uid: number, isContact: boolean): void {
+    this.modules.preferences.putBool(`contact_${uid}`, isContact)
+    this.modules.users.findModel(uid)?.isContact.change(isContact)
+  }
+
+  private changed(): void {
+    this.modules.preferences.putBytes(STORED, writeUids(this.uids))
+    this.planSave()
+  }
+
+  /** Many contacts may change in one go; the list is ordered anew once. */
+  private planSave(): void {
+    if (this.savePlanned) return
+    this.savePlanned = true
+    this.modules.system.after(0, () => {
+      this.savePlanned = false
+      this.save()
+    })
+  }
+
+  private save(): void {
+    const users = [...this.uids].flatMap((uid) => this.modules.users.get(uid) ?? [])
+    const rows = users.map((user) => ({ user, completeName: displayName(user) }))
+    rows.sort((a, b) => (a.completeName < b.completeName ? -1 : a.completeName > b.completeName ? 1 : 0))
+    this.list.replaceItems(
+      rows.map(({ user, completeName }, index) => ({
+        uid: user.uid,
+        order: -1 - index,
+        avatar: user.avatar,
+        name: user.localName ?? user.name,
+        surname: user.localSurname ?? user.surname ?? '',
+        completeName,
+      })),
+    )
+    this.modules.search.onContactsChanged(rows.map(({ user }) => user.uid))
+    this.modules.conductor.milestone({ type: 'Empty', list: 'contacts', empty: this.list.isEmpty() })
+  }
+}
+
+/** By this the service sees whether this client has the same list. */
+export const hashOf = (uids: Iterable<number>): string => bytesToHex(sha256(utf8ToBytes([...uids].sort((a, b) => a - b).join(','))))
+
+function writeUids(uids: ReadonlySet<number>): Uint8Array {
+  const output = new BinaryOutput(4 + uids.size * 4)
+  output.writeInt32(uids.size)
+  for (const uid of uids) output.writeInt32(uid)
+  return output.toByteArray()
+}
+
+function readUids(bytes: Uint8Array | null): Set<number> {
+  const uids = new Set<number>()
+  if (!bytes) return uids
+  try {
+    const input = new BinaryInput(bytes)
+    for (let left = input.readInt32(); left > 0; left--) uids.add(input.readInt32())
+  } catch (failure) {
+    logError(TAG, failure) // What was read before the damage stays.
+  }
+  return uids
+}

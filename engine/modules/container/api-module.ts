@@ -1,0 +1,73 @@
+import { ApiBroker } from '../../runtime/net/broker'
+import { Endpoints, parseEndpoint, trustedKey } from '../../runtime/net/endpoints'
+import type { AuthKey } from '../../runtime/net/manager'
+import { sendPersistentRequests } from '../../runtime/net/persistent-requests'
+import type { JsPreferencesStorage } from '../../runtime/storage/preferences'
+import type { Call } from '../../schema/codec'
+import type { Modules } from './modules'
+
+/** The way to the service. */
+export class ApiModule {
+  private readonly broker: ApiBroker
+
+  constructor(modules: Modules) {
+    const { configuration, events, platform, preferences } = modules
+    const network = {
+      surroundings: platform.surroundings,
+      openSocket: platform.openSocket,
+      fetchText: platform.fetchText,
+      gateways: configuration.gateways,
+      endpoints: new Endpoints(configuration.endpoints.map(parseEndpoint), platform.canOpen),
+      trustedKeys: configuration.trustedKeys.map(trustedKey),
+      reconnect: { minMs: 100, maxMs: 15_000, maxFailures: 50 },
+      // Also while the window is hidden: notifications are for people who look elsewhere.
+      mayConnect: () => true,
+      onRefused: (refused: boolean) => modules.conductor.globalState.endpointsForbidden.change(refused),
+      verbose: false,
+    }
+    this.broker = new ApiBroker(network, authKeyStorage(preferences), {
+      connected: (isConnected) => events.post({ type: 'connecting_state_changed', connecting: !isConnected }),
+      update: (box) => modules.updates?.onUpdateReceived(box),
+      newSession: () => events.post({ type: 'new_session' }),
+      authorisationLost: () => modules.storage.resetAndRestart({ signOut: true }),
+    })
+    events.subscribe('app_visible_changed', ({ visible }) => {
+      if (visible) this.broker.checkConnection()
+    })
+  }
+
+  /** Begins to connect, and sends what an earlier start couldn't get answered. */
+  start(modules: Modules): void {
+    this.broker.start()
+    const stored = modules.provider.keyValue('persistent_requests')
+    sendPersistentRequests(this.broker, { read: () => stored.get(0), write: (state) => stored.put(0, state) })
+  }
+
+  stop(): void {
+    this.broker.stop()
+  }
+
+  request<A>(call: Call<A>, timeoutMs?: number, signal?: AbortSignal): Promise<A> {
+    return this.broker.request(call, timeoutMs, signal)
+  }
+
+  /** None: those of the configuration. */
+  changeEndpoints(urls: readonly string[]): void {
+    this.broker.changeEndpoints(urls)
+  }
+}
+
+/** The key agreed with the service: whoever has it is this client. */
+export function authKeyStorage(preferences: JsPreferencesStorage) {
+  return {
+    load(): AuthKey | null {
+      const masterKey = preferences.getBytes('auth_master_key')
+      const id = preferences.getLong('auth_id', 0n)
+      return masterKey && id !== 0n ? { id, masterKey } : null
+    },
+    save(key: AuthKey | null): void {
+      preferences.putLong('auth_id', key?.id ?? 0n)
+      preferences.putBytes('auth_master_key', key?.masterKey ?? null)
+    },
+  }
+}
