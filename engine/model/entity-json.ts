@@ -8,6 +8,8 @@ class Written {
   constructor(readonly text: string) {}
 }
 
+export const written = (text: string | undefined): Written | null => (text === undefined ? null : new Written(text))
+
 /** A record of the service inside an entity. */
 export const apiJson = <V>(type: Type<V>, value: V | undefined): Written | null =>
   value === undefined ? null : new Written(toJson(type, value))

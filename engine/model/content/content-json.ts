@@ -2,7 +2,7 @@
 // in its order; here are the few that are no plain values.
 import * as api from '../../schema'
 import { avatarJson } from '../avatar'
-import { apiJson } from '../entity-json'
+import { apiJson, written } from '../entity-json'
 import { fileReferenceJson } from '../file-reference'
 import { stickerImageJson } from '../sticker'
 import type { Content, ContentContainer } from './content'
@@ -44,13 +44,14 @@ function special(content: Content): object | undefined {
     case 'voucher':
     case 'task':
     case 'transaction':
-    case 'wg_form':
     case 'admin_tag':
     case 'admin_list':
     case 'admin_source':
     case 'present':
     case 'time_track':
       return { dataType: content.kind, rawJson: rawJson(content) }
+    case 'wg_form':
+      return { fields: written(content.fields), dataType: content.kind, rawJson: rawJson(content) }
     default:
       return undefined
   }

@@ -191,6 +191,14 @@ test('forwarded forms bring their attachments, but not without end', () => {
   expect(depth(nested)).toBe(5)
 })
 
+test('a form keeps its fields, but nothing nested without end', () => {
+  const form = (fields: string) =>
+    contentFromApi(api.JsonMessage({ rawJson: `{"dataType":"wg_form","data":{"content":{"fields":${fields}}}}` }))
+  expect(parseJson(entityJson(contentJson(form('[{"id":5}]'))))).toMatchObject({ fields: [{ id: 5 }], dataType: 'wg_form' })
+  expect(form('{}')).toMatchObject({ kind: 'wg_form', fields: undefined })
+  expect(form('['.repeat(100_000) + ']'.repeat(100_000)).kind).toBe('unsupported')
+})
+
 test('stored contents of an old format or an unknown kind are refused', () => {
   const Stored = struct('Content', { version: i32(32), container: bytes(33) })
   const Container = struct('Container', { kind: i32(1), content: bytes(2) })

@@ -1,6 +1,6 @@
 // What features write into conversations travels as JSON text: { "dataType": …, "data": { … } }. The engine knows the
 // kinds that show in its own lists and texts; of all others it keeps the text alone.
-import { type Json, parseJson } from '../../../api/exact-json'
+import { type Json, parseJson, writeJson } from '../../../api/exact-json'
 import type * as api from '../../schema'
 import { CodecException, fromBase64 } from '../../schema/binary'
 import { taskStatusFromName, transactionTypeFromName } from '../enums'
@@ -122,7 +122,11 @@ const known = {
     source_id: asLong(data.source_id) ?? 0n,
     transaction_date: time(data.transaction_date),
   }),
-  wg_form: (data: JsonObject) => ({ fields: asList(need(asObject(data.content), 'content').fields) }),
+  wg_form(data: JsonObject) {
+    // Kept as text: others may nest it deeper than the writer of the message's JSON form can follow.
+    const fields = asList(need(asObject(data.content), 'content').fields)
+    return { fields: fields && writeJson(fields) }
+  },
   admin_tag: (data: JsonObject) => ({
     title: text(data.title),
     color: text(data.color),
