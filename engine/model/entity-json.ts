@@ -14,7 +14,7 @@ export const written = (text: string | undefined): Written | null => (text === u
 export const apiJson = <V>(type: Type<V>, value: V | undefined): Written | null =>
   value === undefined ? null : new Written(toJson(type, value))
 
-/** Every member is written, what is not set as null; a map as an object under the text of its keys. */
+/** Every member is written, what is not set as null; a map as an object under its ids. The names are our own, so none needs escapes. */
 export function entityJson(value: unknown): string {
   if (value === undefined || value === null) return 'null'
   if (typeof value === 'string') return jsonText(value)
@@ -24,5 +24,5 @@ export function entityJson(value: unknown): string {
   if (value instanceof Uint8Array) return `"${toBase64(value)}"`
   if (Array.isArray(value)) return `[${value.map(entityJson).join(',')}]`
   const members = value instanceof Map ? [...value] : Object.entries(value)
-  return `{${members.map(([name, member]) => `${jsonText(String(name))}:${entityJson(member)}`).join(',')}}`
+  return `{${members.map(([name, member]) => `"${name}":${entityJson(member)}`).join(',')}}`
 }
