@@ -6,7 +6,7 @@ import { Handlers } from './handlers'
 import { methods } from './methods'
 import { Presence } from './presence'
 import { seedDemo } from './seed/demo'
-import { seedSmall } from './seed/small'
+import { DEMO_PHONES, seedSmall } from './seed/small'
 import { refuse, type Service } from './service'
 import { Store } from './store'
 import { fileKeys, memoryKeys, RpcFailure, type Session, startTransport, type Transport } from './transport'
@@ -57,8 +57,6 @@ const BRAND = {
   max_file_size: 2_000_000_000,
 }
 
-export const DEMO_PHONES = ['0912 111 1111', '0912 222 2222'] as const
-
 export async function startGateway(options: GatewayOptions = {}): Promise<Gateway> {
   const now = () => (options.clock ?? Date).now()
   const loginCode = options.loginCode ?? '12345'
@@ -106,8 +104,8 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
   address = transport.url.replace(/\/$/, '')
   if (options.seed && !store.get("SELECT 1 FROM meta WHERE key = 'seeded'")) {
     store.transaction(() => {
-      seedSmall(service)
-      if (options.seed !== 'small') seedDemo(service)
+      const cast = seedSmall(service)
+      if (options.seed !== 'small') seedDemo(cast)
       store.run("INSERT INTO meta (key, value) VALUES ('seeded', ?)", `${options.seed}`)
     })
     service.outbox.parcels = []
