@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Gateway, startGateway } from '../../gateway/gateway'
-import { userPeer } from '../model/peer'
+import { groupPeer, userPeer } from '../model/peer'
 import { displayName } from '../model/user'
 import { setLogHandler } from '../runtime/log'
 import { TestClock } from '../runtime/test-surroundings'
+import { LoadFullGroups, LoadFullUsers } from '../schema'
 import { TestEngine } from './test-engine'
 
 let clock: TestClock
@@ -48,5 +49,163 @@ describe('signing in', () => {
     expect(engine.modules.auth.myUid).toBe(uid)
     expect(engine.modules.users.get(uid)).toMatchObject({ name: 'نیلوفر', surname: 'راد' })
     await engine.wait(engine.modules.users.editMyAbout('درباره'))
+  })
+})
+
+describe('two people', () => {
+  let sara: TestEngine
+  let daniel: TestEngine
+  const uidOf = (engine: TestEngine) => engine.modules.auth.myUid
+
+  beforeEach(async () => {
+    sara = await newEngine().logIn(SARA)
+    daniel = await newEngine().logIn(DANIEL)
+    await clock.pass(1000)
+  })
+
+  test('contacts come from the service, get a name, leave and come back', async () => {
+    const { contacts, users } = sara.modules
+    const names = () => contacts.list.ordered().map(({ completeName }) => completeName)
+    expect(names()).toEqual(['Daniel Novak', 'مریم رستمی'])
+    const uid = uidOf(daniel)
+    expect(users.model(uid).isContact.get()).toBe(true)
+
+    await sara.wait(contacts.editContactName(uid, 'دانیال'))
+    await clock.pass(1000)
+    expect(names()).toEqual(['دانیال', 'مریم رستمی'])
+    expect(displayName(users.get(uid)!)).toBe('دانیال')
+
+    await sara.wait(contacts.removeContact(uid))
+    await clock.pass(1000)
+    expect(names()).toEqual(['مریم رستمی'])
+    expect(users.model(uid).isContact.get()).toBe(false)
+
+    sara.restart()
+    await clock.pass(1000)
+    expect(sara.modules.contacts.list.count()).toBe(1)
+    await sara.wait(sara.modules.contacts.addContact(uid))
+    await clock.pass(1000)
+    expect(sara.modules.contacts.isContact(uid)).toBe(true)
+    expect((await sara.wait(sara.modules.contacts.findUsers('daniel_novak'))).map((user) => user.uid)).toContain(uid)
+  })
+
+  test('a group changes for everybody in it', async () => {
+    const { groups } = sara.modules
+    const changes = vi.fn()
+    daniel.modules.conductor.addListener({ onEvent: (peer, event) => event.kind === 'groupchange' && changes(peer, event.group.title) })
+
+    const gid = await sara.wait(groups.createGroup('بازدید', [uidOf(daniel), 4711], 'GROUP'))
+    expect(groups.get(gid)).toMatchObject({ title: 'بازدید', isMember: true })
+    await clock.pass(1000)
+    expect(
+      groups
+        .get(gid)
+        ?.members.map(({ uid }) => uid)
+        .sort(),
+    ).toEqual([uidOf(sara), uidOf(daniel)].sort())
+    expect(groups.get(gid)?.ownerUid).toBe(uidOf(sara))
+    const theirs = () => daniel.modules.groups.get(gid)
+    expect(theirs()?.title).toBe('بازدید')
+
+    await sara.wait(groups.editGroupTitle(gid, 'بازدید دوم'))
+    expect(groups.model(gid).title.get()).toBe('بازدید دوم')
+    await clock.pass(1000)
+    expect(changes).toHaveBeenCalledWith(groupPeer(gid), 'بازدید دوم')
+
+    daniel.modules.events.post({ type: 'peer_chat_opened', peer: groupPeer(gid) })
+    await clock.pass(1000)
+    const role = vi.fn()
+    daniel.modules.events.subscribe('group_user_admin_role_hanged', role)
+    await sara.wait(groups.makeAdmin(gid, uidOf(daniel)))
+    await clock.pass(1000)
+    expect(role).toHaveBeenCalledTimes(1)
+    expect(theirs()?.members.find(({ uid }) => uid === uidOf(daniel))?.isAdmin).toBe(true)
+
+    await sara.wait(groups.kickMember(gid, uidOf(daniel)))
+    await clock.pass(1000)
+    expect(theirs()?.isMember).toBe(false)
+    expect(groups.get(gid)?.membersCount).toBe(1)
+
+    const newcomer = await newEngine().logIn('09350000001', 'New')
+    const token = (await sara.wait(groups.getInviteLink(gid))).split('/').at(-1)!
+    expect(await newcomer.wait(newcomer.modules.groups.joinGroupViaLink(token))).toBe(gid)
+    await clock.pass(1000)
+    expect(groups.get(gid)?.members.map(({ uid }) => uid)).toContain(uidOf(newcomer))
+    await newcomer.wait(newcomer.modules.groups.leaveAndDeleteGroup(gid))
+    expect(newcomer.modules.groups.get(gid)?.isMember).toBe(false)
+  })
+
+  test('who is there and who is writing shows, and wears off', async () => {
+    const model = sara.modules.users.model(uidOf(daniel))
+    const look = (engine: TestEngine, visible: boolean) => engine.modules.events.postSticky({ type: 'app_visible_changed', visible })
+    sara.modules.events.post({ type: 'peer_chat_opened', peer: userPeer(uidOf(daniel)) })
+    look(daniel, true)
+    await clock.pass(1000)
+    expect(model.presence.get().state).toBe(1)
+    await clock.pass(10 * 60_000)
+    expect(model.presence.get().state).toBe(1)
+    look(daniel, false)
+    await clock.pass(1000)
+    expect(model.presence.get()).toEqual({ state: 2, lastSeen: Math.floor(clock.now() / 1000) - 1 })
+
+    look(daniel, true)
+    await clock.pass(1000)
+    daniel.stop()
+    await clock.pass(300_000)
+    expect(model.presence.get().state).toBe(2)
+    daniel.restart()
+    await clock.pass(1000)
+
+    const typing = sara.modules.typing.privateTyping(uidOf(daniel))
+    daniel.modules.typing.onTyping(userPeer(uidOf(sara)))
+    await clock.pass(1000)
+    expect(typing.get()).toBe(true)
+    await clock.pass(4000)
+    expect(typing.get()).toBe(false)
+    const gid = await sara.wait(sara.modules.groups.createGroup('Writing', [uidOf(daniel)], 'GROUP'))
+    await clock.pass(1000)
+    daniel.modules.typing.onTyping(groupPeer(gid))
+    await clock.pass(1000)
+    expect(sara.modules.typing.groupTyping(gid).get()).toEqual([uidOf(daniel)])
+    daniel.stop()
+    await clock.pass(7000)
+    expect(sara.modules.typing.groupTyping(gid).get()).toEqual([])
+  })
+
+  test('details that did not load are asked for again', async () => {
+    const { groups, users, events } = daniel.modules
+    const gid = await sara.wait(sara.modules.groups.createGroup('Again', [uidOf(daniel)], 'GROUP'))
+    const stranger = gateway.account('09360000000', 'Stranger')
+    await daniel.wait(daniel.modules.updates.loadMissingPeers([stranger.userPeer], []))
+    const open = async () => {
+      events.post({ type: 'peer_chat_opened', peer: groupPeer(gid) })
+      events.post({ type: 'user_visible', uid: stranger.id })
+      await clock.pass(1000)
+    }
+    gateway.failNext('BUSY', LoadFullGroups.header)
+    gateway.failNext('BUSY', LoadFullUsers.header)
+    await open()
+    expect([groups.get(gid)?.full, users.get(stranger.id)?.full]).toEqual([undefined, undefined])
+    await open()
+    expect(groups.get(gid)?.members).toHaveLength(2)
+    expect(users.get(stranger.id)?.contactRecords).toBeDefined()
+    expect(users.get(stranger.id)?.full).toBeDefined()
+  })
+
+  test('no group gets the members of another when the service leaves one out', async () => {
+    const { groups, api } = daniel.modules
+    const create = (title: string) => sara.wait(sara.modules.groups.createGroup(title, [uidOf(daniel)], 'GROUP'))
+    const gids = [await create('One'), await create('Two'), await create('Three')]
+    await clock.pass(1000)
+    const request = api.request.bind(api)
+    vi.spyOn(api, 'request').mockImplementation(async (call) => {
+      const answer = await request(call)
+      // The middle one is missing, and the others come the wrong way round.
+      if (call.$ === 'LoadFullGroups')
+        (answer as { groups: unknown[] }).groups = (answer as { groups: unknown[] }).groups.toReversed().toSpliced(1, 1)
+      return answer
+    })
+    await daniel.wait(groups.requestFullGroups(gids))
+    expect(gids.map((gid) => groups.get(gid)?.full?.id)).toEqual([gids[0], undefined, gids[2]])
   })
 })

@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type Gateway, startGateway } from '../../../gateway/gateway'
+import { setLogHandler } from '../../runtime/log'
+import { TestClock } from '../../runtime/test-surroundings'
+import { TestEngine } from '../test-engine'
+
+let gateway: Gateway
+let engine: TestEngine
+const clearCache = vi.fn()
+
+beforeEach(async () => {
+  setLogHandler(() => {})
+  clearCache.mockClear()
+  const clock = new TestClock()
+  gateway = await startGateway({ clock, seed: 'small' })
+  engine = await new TestEngine(gateway, { clock, platform: { clearCache } }).logIn('09121111111')
+  await clock.pass(1000)
+})
+
+afterEach(async () => {
+  engine.stop()
+  await gateway.close()
+  setLogHandler(null)
+})
+
+/** What only this device has, and something that the service can give again. */
+function leaveTraces(): void {
+  const { preferences, provider } = engine.modules
+  preferences.putBytes('sender_pending', Uint8Array.of(1))
+  preferences.putString('app.settings.drafts2_42', '{"draft":"نیمه"}')
+  preferences.putString('app.settings.account.chat.just_contacts.enabled', 'true')
+  provider.keyValue('chat_cursor').put(3, Uint8Array.of(3))
+  provider.keyValue('chat_cursor').put(1, Uint8Array.of(1))
+}
+const traces = () => {
+  const { preferences, provider } = engine.modules
+  const queues = provider.keyValue('chat_cursor')
+  return {
+    pending: preferences.getBytes('sender_pending') !== null,
+    draft: preferences.getString('app.settings.drafts2_42') !== null,
+    deletions: queues.get(3) !== null,
+    setting: preferences.getString('app.settings.account.chat.just_contacts.enabled') !== null,
+    cursor: queues.get(1) !== null,
+  }
+}
+
+test('a storage of another version is emptied once; the login and what exists nowhere else stay', async () => {
+  const uid = engine.modules.auth.myUid
+  leaveTraces()
+  engine.modules.preferences.putInt('storage_scheme_version', 112)
+  engine.restart()
+  expect(engine.modules.preferences.getInt('storage_scheme_version', 0)).toBe(113)
+  expect(traces()).toEqual({ pending: true, draft: true, deletions: true, setting: false, cursor: false })
+  expect(engine.modules.users.get(uid)?.uid).toBe(uid)
+  await engine.wait(engine.modules.users.editMyNick('sara_new'))
+  expect(clearCache).toHaveBeenCalledTimes(2) // the first login counts, too
+
+  engine.restart()
+  expect(engine.modules.auth.isLoggedIn).toBe(true)
+  expect(clearCache).toHaveBeenCalledTimes(2)
+})
+
+test('when the service ends the login, nothing of it is left and somebody else can sign in', async () => {
+  leaveTraces()
+  gateway.failNext('USER_NOT_AUTHORIZED', undefined, 403)
+  await expect(engine.wait(engine.modules.users.editMyNick('x'))).rejects.toMatchObject({ code: 403 })
+  await engine.clock.pass(1000)
+  expect(engine.restarts).toBe(1)
+  expect(engine.modules.auth.isLoggedIn).toBe(false)
+  expect(Object.values(traces())).toEqual([false, false, false, false, false])
+  expect(engine.storage.keys().filter((key) => key.startsWith('kv_users'))).toEqual([])
+
+  await engine.logIn('09122222222')
+  expect(engine.modules.users.get(engine.modules.auth.myUid)?.name).toBe('Daniel')
+  await engine.clock.pass(10_000)
+  expect(engine.restarts).toBe(1)
+})
