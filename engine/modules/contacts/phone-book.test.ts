@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type Gateway, startGateway } from '../../../gateway/gateway'
+import { setLogHandler } from '../../runtime/log'
+import { TestClock } from '../../runtime/test-surroundings'
+import { TestEngine } from '../test-engine'
+import { hashOf } from './contacts-sync'
+import { nameHash } from './phone-book-import'
+
+let gateway: Gateway
+let clock: TestClock
+beforeEach(async () => {
+  setLogHandler(() => {})
+  clock = new TestClock()
+  gateway = await startGateway({ clock, seed: 'small' })
+})
+afterEach(async () => {
+  await gateway.close()
+  setLogHandler(null)
+})
+
+test('hashes are those of earlier versions and of the service', () => {
+  expect([nameHash(null, undefined), nameHash('a', null)]).toEqual([17n, 726n])
+  expect(nameHash('مریم', 'رستمی')).toBe(nameHash('مریم', 'رستمی'))
+  expect(hashOf([12, 5, 300])).toBe(hashOf([300, 12, 5]))
+  expect(hashOf([12, 5, 300])).toBe('5138a7c8a63da5ed5e21a8b84445f33ad4e6270bed1f586e4639dc4da8623be1')
+})
+
+test('the phone book is sent in batches, once, and its names are taken over', async () => {
+  const entry = (name: string, number: bigint) => ({
+    contactId: number,
+    name,
+    surname: '',
+    phones: [{ id: 1n, number, title: '' }],
+    emails: [],
+  })
+  const strangers = Array.from({ length: 70 }, (_, n) => entry(`Nobody ${n}`, 989990000000n + BigInt(n)))
+  const book = [...strangers, entry('دنی', 989122222222n)]
+  const engine = new TestEngine(gateway, { clock, platform: { phoneBook: async () => book } })
+  await engine.logIn('09350000000', 'نیلوفر')
+  await clock.pass(1000)
+  const request = vi.spyOn(engine.modules.api, 'request')
+  const batches = () =>
+    request.mock.calls.flatMap(([call]) => (call.$ === 'ImportContacts' ? [(call as { phones?: unknown[] }).phones?.length] : []))
+  engine.modules.contacts.startImport()
+  await clock.pass(5000)
+  expect(batches()).toEqual([50, 21])
+  expect(engine.modules.contacts.list.ordered().map(({ completeName }) => completeName)).toEqual(['دنی'])
+  engine.modules.contacts.onPhoneBookChanged()
+  await clock.pass(5000)
+  expect(batches()).toHaveLength(2)
+  engine.stop()
+})
