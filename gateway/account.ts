@@ -16,6 +16,8 @@ export interface Account {
   readonly userPeer: UserOutPeer
   /** Updates that this device got, oldest first. */
   readonly updates: Update[]
+  /** Places in the account's count of changes that reached this device, pushed or in an answer. */
+  readonly seqs: number[]
   /** Carries a request out at once; throws RpcFailure where a client would get an error. */
   call<A>(request: Call<A>): A
   /** A group as this account names it. */
@@ -35,6 +37,7 @@ export function openAccount(service: Service, handlers: Handlers, sessions: Map<
       service.now(),
     )!
   const updates: Update[] = []
+  const seqs: number[] = []
   const session: Session = {
     id: randomLong(),
     authId: randomLong(),
@@ -42,6 +45,7 @@ export function openAccount(service: Service, handlers: Handlers, sessions: Map<
     push(header, body) {
       if (header === FatSeqUpdate.header) {
         const box = decode(FatSeqUpdate, body)
+        seqs.push(box.seq)
         updates.push({ ...readUpdate(box.updateHeader, box.update), updateDate: box.date })
       } else if (header === WeakUpdate.header) {
         const box = decode(WeakUpdate, body)
@@ -57,11 +61,13 @@ export function openAccount(service: Service, handlers: Handlers, sessions: Map<
     peer: OutPeer({ type: 'PRIVATE', id: uid, accessHash }),
     userPeer: UserOutPeer({ uid, accessHash }),
     updates,
+    seqs,
     call<A>(request: Call<A>): A {
       const type = requestOf(request) as unknown as AnyRecord & { answer?: AnyRecord }
       const reply = handlers.answer(service, session, type.header!, encode(type, request))
-      // The gateway answers a request with the record that its declaration names.
-      return (type.answer ? decode(type.answer, reply.body) : undefined) as A
+      const answer = type.answer && decode(type.answer, reply.body)
+      if (answer && 'seq' in answer) seqs.push(answer.seq)
+      return answer as A // the record that the request's declaration names
     },
     group(id) {
       const accessHash = BigInt(findGroup(service, id)!.hash)

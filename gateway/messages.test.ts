@@ -1,25 +1,53 @@
+import { gzipSync } from 'node:zlib'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import * as groups from '../engine/schema/groups'
 import * as rpc from '../engine/schema/messages'
-import { TextMessage } from '../engine/schema/structs'
+import { JsonMessage, MessageOutReference, TextMessage, type WireGroupType } from '../engine/schema/structs'
+import { GetDifference, GetState } from '../engine/schema/sync'
+import { jsonOf } from './contents'
 import { type Account, type Gateway, startGateway } from './gateway'
 
 let gateway: Gateway
 let ali: Account
 let sara: Account
-let now = 1_700_000_000_000
+let omid: Account
+let now: number
 
 beforeEach(async () => {
+  now = 1_700_000_000_000
   gateway = await startGateway({ clock: { now: () => now } })
   ali = gateway.account('0912 000 0001', 'Ali')
   sara = gateway.account('+98 912 000 0002', 'Sara')
+  omid = gateway.account('+980912 000 0003', 'Omid')
 })
 afterEach(() => gateway.close())
 
-let rid = 5000n
-const text = (peer: Account['peer'], words: string, more: object = {}) =>
-  rpc.SendMessage({ peer, rid: ++rid, message: TextMessage({ text: words }), ...more })
-const history = (who: Account, peer: Account['peer'], more: object = {}) =>
+type Peer = Account['peer']
+let lastRid = 5000n
+const text = (peer: Peer, words: string, more: object = {}) =>
+  rpc.SendMessage({ peer, rid: ++lastRid, message: TextMessage({ text: words }), ...more })
+const item = (peer: Peer, dataType: string, data: object, more: object = {}) =>
+  rpc.SendMessage({ peer, rid: ++lastRid, message: JsonMessage({ rawJson: JSON.stringify({ dataType, data }) }), ...more })
+const page = (who: Account, peer: Peer, more: object = {}) =>
   who.call(rpc.LoadHistory({ peer, date: 2n ** 63n - 1n, loadMode: 'BACKWARD', limit: 20, ...more }))
+/** The texts that somebody finds in a chat, newest first. */
+const texts = (who: Account, peer: Peer, more: object = {}) =>
+  page(who, peer, more).history.flatMap(({ message }) =>
+    message.$ === 'TextMessage' ? [message.text] : message.$ === 'JsonMessage' ? [jsonOf(message)] : [],
+  )
+const makeGroup = (owner: Account, members: Account[], groupType: WireGroupType = 'GROUP') => {
+  const call = groups.CreateGroup({ rid: ++lastRid, title: 'Office', users: members.map((one) => one.userPeer), groupType })
+  return owner.group(owner.call(call).group!.id)
+}
+const kinds = (who: Account) => who.updates.splice(0).map((update) => update.$)
+const refusal = (call: () => unknown) => {
+  try {
+    call()
+    return 'done'
+  } catch (error) {
+    return (error as { tag?: string }).tag
+  }
+}
 
 describe('sending', () => {
   test('a message sent twice is one message, with the same answer', () => {
@@ -27,9 +55,8 @@ describe('sending', () => {
     const first = ali.call(message)
     now += 10_000
     expect(ali.call(message)).toEqual(first)
-    expect(sara.updates.map((update) => update.$)).toEqual(['Message'])
-    expect(sara.updates[0]).toMatchObject({ peer: { type: 'PRIVATE', id: ali.id }, senderUid: ali.id })
-    expect(history(sara, ali.peer).history).toHaveLength(1)
+    expect(sara.updates).toMatchObject([{ $: 'Message', peer: { type: 'PRIVATE', id: ali.id }, senderUid: ali.id }])
+    expect(texts(sara, ali.peer)).toEqual(['سلام'])
   })
 
   test('dates rise strictly even when the clock stands or goes back', () => {
@@ -37,7 +64,235 @@ describe('sending', () => {
       now += step
       return ali.call(text(sara.peer, 'x')).date
     })
-    expect(dates).toEqual([...dates].sort((a, b) => a - b))
-    expect(new Set(dates).size).toBe(4)
+    expect(dates).toEqual([...new Set(dates)].sort((a, b) => a - b))
   })
+
+  test('a reply carries the quoted content, a forward does not and keeps a foreign chat to itself', () => {
+    const source = text(sara.peer, 'original')
+    ali.call(source)
+    const quote = (isForward: boolean) => ({ quotedMessageReference: MessageOutReference({ peer: sara.peer, rid: source.rid, isForward }) })
+    ali.call(text(sara.peer, 'reply', quote(false)))
+    ali.call(text(omid.peer, 'forward', quote(true)))
+    const [reply] = page(sara, ali.peer).history
+    expect(reply?.quotedMessage).toMatchObject({ messageId: source.rid, peer: { id: ali.id }, quotedMessageContent: { text: 'original' } })
+    const forward = page(omid, ali.peer).history[0]?.quotedMessage
+    expect(forward).toMatchObject({ messageId: source.rid, peer: { type: 'PRIVATE', id: ali.id }, senderName: 'Ali' })
+    expect(forward?.quotedMessageContent).toBeUndefined()
+  })
+})
+
+describe('history', () => {
+  test('pages by exclusive bounds in every direction', () => {
+    const dates = Array.from({ length: 7 }, (_, n) => ali.call(text(sara.peer, `${n}`)).date)
+    const load = (loadMode: 'FORWARD' | 'BACKWARD' | 'BOTH', date: number | bigint) => {
+      const { history, hasMore } = page(sara, ali.peer, { loadMode, date: BigInt(date), limit: 3 })
+      return [history.map(({ message }) => (message as { text: string }).text).join(''), hasMore]
+    }
+    expect(load('BACKWARD', 2n ** 63n - 1n)).toEqual(['654', true])
+    expect(load('BACKWARD', dates[2]!)).toEqual(['10', false])
+    expect(load('FORWARD', -(2n ** 63n))).toEqual(['012', true])
+    expect(load('FORWARD', dates[4]!)).toEqual(['56', false])
+    expect(load('BOTH', dates[3]!)).toEqual(['432', true])
+  })
+
+  test('threads stay out of a conversation, and belong to the work of a project', () => {
+    const said = (type: WireGroupType) => {
+      const { peer } = makeGroup(ali, [sara], type)
+      const root = text(peer, 'root')
+      ali.call(root)
+      const child = text(peer, 'child', { parentId: root.rid })
+      ali.call(child)
+      ali.call(text(peer, 'grandchild', { parentId: child.rid }))
+      const filters = [{}, { parentIds: [root.rid] }, { parentIds: [root.rid], loadChildren: true }, { randomIds: [child.rid] }]
+      expect(ali.call(rpc.HistoryCount({ peer })).value).toBe(type === 'GROUP' ? 2 : 4)
+      return filters.map((filter) => texts(sara, peer, filter).join(' '))
+    }
+    expect(said('GROUP')).toEqual(['root', 'child', 'grandchild child', 'child'])
+    expect(said('PROJECT')).toEqual(['grandchild child root', 'child', 'grandchild child', 'child'])
+  })
+
+  test('finds items by their kind, and archived ones only when asked', () => {
+    const { peer } = makeGroup(ali, [sara], 'PROJECT')
+    const [task, list] = [item(peer, 'task', { a: 1 }), item(peer, 'admin_list', { b: 2 })]
+    for (const call of [task, list, text(peer, 'words')]) ali.call(call)
+    expect(texts(sara, peer, { dataTypes: ['admin_list'] })).toHaveLength(1)
+    expect(texts(sara, peer, { notDataType: ['admin_list', 'task'] })).toEqual(['words'])
+    sara.updates.length = ali.updates.length = 0
+    ali.call(rpc.ArchiveMessage({ peer, rids: [task.rid] }))
+    expect([kinds(ali), kinds(sara)]).toEqual([['MessageArchive'], ['MessageArchive']])
+    expect(texts(sara, peer)).toHaveLength(2)
+    expect(texts(sara, peer, { justArchive: true })).toHaveLength(1)
+  })
+})
+
+describe('who sees what', () => {
+  // m: the sending member, o: another member, a: the administrator
+  test.each<[WireGroupType, string, object, string]>([
+    ['GROUP', 'member', {}, 'moa'],
+    ['GROUP', 'member', { only: 'o' }, 'mo'],
+    ['FORM', 'member', {}, 'ma'],
+    ['EXAM', 'member', { only: 'o' }, 'moa'],
+    ['SURVEY', 'member', { forcePublic: true }, 'moa'],
+    ['EDUCATION', 'admin', {}, 'moa'],
+    ['EDUCATION', 'admin', { only: 'm' }, 'ma'],
+  ])('%s, from %s, %o: %s', (type, from, { only, ...more }: { only?: string }, expected) => {
+    const { peer } = makeGroup(ali, [sara, omid], type)
+    for (const one of [ali, sara, omid]) one.updates.length = 0
+    const people = { m: sara, o: omid, a: ali }
+    const sender = from === 'admin' ? ali : sara
+    sender.call(text(peer, 'x', { ...more, ...(only && { isOnlyForUser: people[only as 'm'].id }) }))
+    const sees = Object.entries(people).filter(([, who]) => texts(who, peer).length === 1)
+    expect(sees.map(([name]) => name).join('')).toBe(expected)
+    // Pushes, the difference and the list of chats keep to the same rule.
+    for (const [name, who] of Object.entries(people)) {
+      const isTold = who.updates.some((update) => update.$ === 'Message')
+      expect(isTold).toBe(expected.includes(name) && who !== sender)
+      const [dialog] = who.call(rpc.LoadDialogs({ minDate: -1, limit: 10 })).dialogs
+      expect(dialog?.message.$).toBe(expected.includes(name) ? 'TextMessage' : 'ServiceMessage')
+    }
+  })
+})
+
+describe('changing', () => {
+  test('only those may change a message to whom it belongs', () => {
+    const cases: [WireGroupType, string, string][] = [
+      ['GROUP', 'TextMessage', 'sara'],
+      ['PROJECT', 'JsonMessage', 'sara omid ali'],
+      ['FORM', 'JsonMessage', 'sara ali'],
+      ['FORUM', 'TextMessage', 'sara'],
+    ]
+    for (const [type, kind, expected] of cases) {
+      const { peer } = makeGroup(ali, [sara, omid], type)
+      const sent = kind === 'TextMessage' ? text(peer, 'old') : item(peer, 'note', { old: true }, { forcePublic: true })
+      sara.call(sent)
+      const updatedMessage =
+        kind === 'TextMessage' ? TextMessage({ text: 'new' }) : JsonMessage({ rawJson: '{"dataType":"note","data":{}}' })
+      const able = { sara, omid, ali }
+      const done = Object.entries(able).filter(
+        ([, who]) => refusal(() => who.call(rpc.UpdateMessage({ peer, rid: sent.rid, updatedMessage }))) === 'done',
+      )
+      expect(`${type} ${done.map(([name]) => name).join(' ')}`).toBe(`${type} ${expected}`)
+    }
+  })
+
+  test('tasks are numbered within their group; editors need not know, and the change is told under the task', () => {
+    const { peer } = makeGroup(ali, [sara], 'PROJECT')
+    const long = JSON.stringify({ dataType: 'task', data: { id: 'x', _title: 'y'.repeat(5000) } }).replace('"x"', '9223372036854775807')
+    const packed = JsonMessage({ rawJson: '', compress: 'gz', rawBytes: new Uint8Array(gzipSync(long)) })
+    ali.call(item(peer, 'task', { _title: 'one' }))
+    const second = rpc.SendMessage({ peer, rid: ++lastRid, message: packed })
+    sara.call(second)
+    expect(texts(ali, peer)[0]).toBe(long.replace('"data":{', '"data":{"num":2,'))
+    // The writer's own device learns the number too.
+    expect(sara.updates.at(-1)).toMatchObject({ $: 'MessageContentChanged', rid: second.rid })
+
+    sara.updates.length = 0
+    const updatedMessage = JsonMessage({ rawJson: '{"dataType":"task","data":{"_title":"short"}}' })
+    ali.call(rpc.UpdateMessage({ peer, rid: second.rid, updatedMessage, withoutAct: false }))
+    expect(sara.updates).toMatchObject([
+      { $: 'MessageContentChanged', modifierUserId: ali.id, message: { rawJson: '{"dataType":"task","data":{"num":2,"_title":"short"}}' } },
+      {
+        $: 'Message',
+        parentId: second.rid,
+        message: { ext: { $: 'ServiceExAct', who: ali.id, before: expect.stringContaining('"num":2') } },
+      },
+    ])
+  })
+
+  test('deleting: for oneself, for both, in a group for all; unknown ids are fine', () => {
+    const [mine, both] = [text(sara.peer, 'mine'), text(sara.peer, 'both')]
+    ali.call(mine)
+    ali.call(both)
+    sara.updates.length = 0
+    ali.call(rpc.DeleteMessage({ peer: sara.peer, rids: [mine.rid, 77n] }))
+    expect([texts(ali, sara.peer), texts(sara, ali.peer), kinds(sara)]).toEqual([['both'], ['both', 'mine'], []])
+    ali.call(rpc.DeleteMessage({ peer: sara.peer, rids: [both.rid], revoke: true }))
+    expect([texts(sara, ali.peer), kinds(sara)]).toEqual([['mine'], ['MessageDelete']])
+
+    const { peer } = makeGroup(ali, [sara, omid])
+    const said = text(peer, 'said')
+    sara.call(said)
+    expect(refusal(() => omid.call(rpc.DeleteMessage({ peer, rids: [said.rid], revoke: true })))).toBe('NO_PERMISSION')
+    sara.call(rpc.DeleteMessage({ peer, rids: [said.rid], revoke: false }))
+    expect(texts(omid, peer)).toEqual([])
+  })
+})
+
+test('read marks reach the writer once, clear the count, and never run ahead of the clock', () => {
+  ali.call(text(sara.peer, '1'))
+  ali.call(text(sara.peer, '2'))
+  const dialog = (who: Account) => who.call(rpc.LoadDialogs({ minDate: -1, limit: 10 })).dialogs[0]
+  expect(dialog(sara)?.unreadCount).toBe(2)
+  now += 100
+  sara.call(rpc.MessageReceived({ peer: ali.peer, date: now }))
+  expect(dialog(ali)?.state).toBe('RECEIVED')
+  sara.call(rpc.MessageRead({ peer: ali.peer, date: now + 1_000_000 }))
+  sara.call(rpc.MessageRead({ peer: ali.peer, date: now }))
+  expect(kinds(ali)).toEqual(['MessageReceived', 'MessageRead'])
+  expect([dialog(sara)?.unreadCount, dialog(ali)?.state]).toEqual([0, 'READ'])
+  now += 100
+  ali.call(text(sara.peer, '3'))
+  expect(dialog(sara)?.unreadCount).toBe(1)
+})
+
+test('every device counts all changes of its account without a hole, and the difference brings the same', () => {
+  const phone = gateway.account('0912 000 0002')
+  const { peer, groupPeer } = makeGroup(sara, [ali, omid], 'PROJECT')
+  const task = item(peer, 'task', { a: 1 }, { ext: { $: 'MapValue', items: [] } })
+  const start = sara.call(GetState({}))
+  for (const call of [
+    task,
+    text(ali.peer, 'hi'),
+    text(peer, 'public', { forcePublic: true }),
+    rpc.UpdateMessage({
+      peer,
+      rid: task.rid,
+      updatedMessage: JsonMessage({ rawJson: '{"dataType":"task","data":{}}' }),
+      withoutAct: false,
+    }),
+    rpc.MessageSetReaction({ peer, rid: task.rid, code: '👍' }),
+    rpc.MessageRead({ peer, date: now + 5 }),
+    rpc.FavouriteDialog({ peer }),
+    groups.EditGroupTitle({ groupPeer, rid: 1n, title: 'New' }),
+    groups.KickUser({ groupPeer, rid: 2n, user: omid.userPeer }),
+    rpc.ClearChat({ peer: ali.peer }),
+    rpc.DeleteMessage({ peer, rids: [task.rid] }),
+  ]) {
+    sara.call(call as never)
+    ali.call(text(sara.peer, 'between'))
+  }
+  const { seq } = sara.call(GetState({}))
+  const all = Array.from({ length: seq }, (_, n) => n + 1)
+  for (const device of [sara, phone]) {
+    const heard = new Set(device.seqs)
+    expect(all.filter((one) => !heard.has(one))).toEqual([])
+  }
+  const missed = phone.call(GetDifference({ seq: start.seq, state: start.state }))
+  expect(missed.updates).toHaveLength(seq - start.seq)
+  expect([missed.seq, missed.needMore]).toEqual([seq, false])
+  expect(refusal(() => phone.call(GetDifference({ seq: seq + 1, state: new Uint8Array() })))).toBe('SEQUENCE_EXPIRED')
+})
+
+test('a client that asks for what it may not gets an error and changes nothing', () => {
+  const { peer, groupPeer } = makeGroup(ali, [sara])
+  const said = text(peer, "'; DROP TABLE messages; --")
+  ali.call(said)
+  const guessed = { ...sara.peer, accessHash: 5n }
+  const before = sara.call(GetState({})).seq
+  const cases: [() => unknown, string][] = [
+    [() => omid.call(text(peer, 'x')), 'GROUP_NOT_FOUND'],
+    [() => page(omid, peer), 'GROUP_NOT_FOUND'],
+    [() => omid.call(groups.LoadMembers({ group: groupPeer, limit: 10 })), 'GROUP_NOT_FOUND'],
+    [() => sara.call(text({ ...peer, accessHash: 3n }, 'x')), 'GROUP_NOT_FOUND'],
+    [() => omid.call(text(guessed, 'x')), 'USER_NOT_FOUND'],
+    [() => omid.call(text({ ...sara.peer, accessHash: 0n }, 'x')), 'USER_NOT_FOUND'],
+    [() => sara.call(groups.DeleteGroup({ groupPeer })), 'NO_PERMISSION'],
+    [() => sara.call(groups.KickUser({ groupPeer, rid: 1n, user: ali.userPeer })), 'NO_PERMISSION'],
+    [() => sara.call(rpc.SendMessage({ peer, rid: said.rid, message: TextMessage({ text: 'x' }) })), 'RANDOM_ID_TAKEN'],
+    [() => sara.call(rpc.SendMessage({ peer, rid: ++lastRid, message: { $: 'ServiceMessage', text: 'left' } })), 'CONTENT_INVALID'],
+    [() => sara.call(text({ ...peer, type: 'ENCRYPTEDPRIVATE' }, 'x')), 'PEER_INVALID'],
+  ]
+  for (const [run, tag] of cases) expect(refusal(run)).toBe(tag)
+  expect(sara.call(GetState({})).seq).toBe(before)
+  expect(texts(sara, peer)).toEqual(["'; DROP TABLE messages; --"])
 })
