@@ -1,6 +1,7 @@
 import { gzipSync } from 'fflate'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { parseJson } from '../../../api/exact-json'
+import { MAX_EXPANDED_BYTES } from '../../runtime/gzip'
 import { setLogHandler } from '../../runtime/log'
 import * as api from '../../schema'
 import { toBase64 } from '../../schema/binary'
@@ -14,7 +15,7 @@ import { createPhotoContent, createVoiceContent, localContent, uploadedContent }
 import { contentFromApi, decodeContent, encodeContent } from './factory'
 import { rawJson } from './json-kinds'
 import { localPhoto, localVideo, localVoice } from './local-document'
-import { compressLongText, expandLongText, MAX_EXPANDED_BYTES } from './long-text'
+import { compressLongText, expandLongText } from './long-text'
 import { summarize } from './summary'
 import { createTextContent } from './text'
 
