@@ -1,0 +1,224 @@
+import { createHash } from 'node:crypto'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import * as rpc from '../engine/schema/groups'
+import * as messages from '../engine/schema/messages'
+import { AdminSettings, MapValueItem, StringValue, TextMessage, type WireGroupType } from '../engine/schema/structs'
+import { GetReferencedEntitites } from '../engine/schema/sync'
+import * as people from '../engine/schema/users'
+import { type Account, type Gateway, startGateway } from './gateway'
+import { defaultSettings } from './groups'
+
+let gateway: Gateway
+let ali: Account
+let sara: Account
+let omid: Account
+let now = 1_700_000_000_000
+
+beforeEach(async () => {
+  gateway = await startGateway({ clock: { now: () => now } })
+  ali = gateway.account('0912 000 0001', 'Ali')
+  sara = gateway.account('0912 000 0002', 'Sara')
+  omid = gateway.account('0912 000 0003', 'امید')
+})
+afterEach(() => gateway.close())
+
+let lastRid = 5000n
+const make = (owner: Account, members: Account[], groupType: WireGroupType = 'GROUP', parentId?: number) => {
+  const answer = owner.call(
+    rpc.CreateGroup({ rid: ++lastRid, title: 'Office', users: members.map((one) => one.userPeer), groupType, parentId }),
+  )
+  return { id: answer.group!.id, ...owner.group(answer.group!.id) }
+}
+const kinds = (who: Account) =>
+  who.updates
+    .splice(0)
+    .map((update) => (update.$ === 'Message' ? (update as unknown as { message: { ext?: { $: string } } }).message.ext?.$ : update.$))
+const refusal = (call: () => unknown) => {
+  try {
+    call()
+    return 'done'
+  } catch (error) {
+    return (error as { tag?: string }).tag
+  }
+}
+/** What somebody may do, as clients read it: s(end), f(iles), d(elete), e(dit), a(dministrators). */
+const rights = (who: Account, group: ReturnType<typeof make>) => {
+  const [short] = who.call(GetReferencedEntitites({ groups: [{ ...group.groupPeer, accessHash: 0n }] })).groups
+  const [full] = who.call(rpc.LoadFullGroups({ groups: [group.groupPeer] })).groups
+  const bit = (value: bigint | undefined, at: number) => ((value ?? 0n) >> BigInt(at)) & 1n
+  const flags = {
+    s: bit(short?.permissions, 0),
+    f: bit(short?.permissions, 6),
+    d: bit(short?.permissions, 3),
+    e: bit(full?.permissions, 0),
+    a: bit(full?.permissions, 7),
+  }
+  return Object.entries(flags)
+    .flatMap(([name, isSet]) => (isSet ? [name] : []))
+    .join('')
+}
+
+describe('members', () => {
+  test('everybody hears who comes and goes, and the newcomer gets the group and its rights', () => {
+    const group = make(ali, [sara])
+    expect([kinds(ali), kinds(sara)]).toEqual([['ServiceExGroupCreated'], ['ServiceExGroupCreated']])
+    sara.call(rpc.InviteUser({ groupPeer: group.groupPeer, rid: 1n, user: omid.userPeer }))
+    expect(kinds(ali)).toEqual(['GroupMemberDiff', 'ServiceExUserInvited'])
+    expect(kinds(omid)).toEqual([
+      'GroupMemberChanged',
+      'GroupPermissionsChanged',
+      'GroupFullPermissionsChanged',
+      'GroupMemberDiff',
+      'ServiceExUserInvited',
+    ])
+    // Whoever brought somebody in may take them out; the owner stays.
+    expect(refusal(() => sara.call(rpc.KickUser({ groupPeer: group.groupPeer, rid: 2n, user: ali.userPeer })))).toBe('NO_PERMISSION')
+    sara.call(rpc.KickUser({ groupPeer: group.groupPeer, rid: 3n, user: omid.userPeer }))
+    expect(kinds(omid)).toEqual(['GroupMemberChanged', 'GroupPermissionsChanged', 'GroupFullPermissionsChanged'])
+    expect(refusal(() => omid.call(messages.HistoryCount({ peer: group.peer })))).toBe('GROUP_NOT_FOUND')
+  })
+
+  test('a group outlives its owner, and ends with its last member', () => {
+    const group = make(ali, [sara, omid])
+    sara.updates.length = 0
+    ali.call(rpc.LeaveAndDelete({ groupPeer: group.groupPeer }))
+    expect(ali.updates.at(-1)?.$).toBe('ChatDelete')
+    expect(sara.updates).toContainEqual(expect.objectContaining({ $: 'GroupOwnerChanged', userId: sara.id }))
+    // The interface sends these together; they must all come to an end.
+    omid.call(rpc.LeaveAndDelete({ groupPeer: group.groupPeer }))
+    omid.call(messages.DeleteChat({ peer: group.peer }))
+    sara.call(rpc.LeaveAndDelete({ groupPeer: group.groupPeer }))
+    expect(sara.updates.map((update) => update.$)).toContain('GroupDeleted')
+    expect(sara.call(messages.DialogsCount({})).value).toBe(0)
+  })
+
+  test('links and public names let people in, once, and not those who were banned', () => {
+    const group = make(ali, [])
+    const { url } = ali.call(rpc.GetGroupInviteUrl({ groupPeer: group.groupPeer }))
+    const token = url.split('/join/')[1]!
+    expect(token.length).toBeGreaterThanOrEqual(32)
+    expect(sara.call(rpc.JoinGroup({ token })).group).toMatchObject({ id: group.id, isMember: true, membersCount: 2 })
+    expect(refusal(() => sara.call(rpc.JoinGroup({ token })))).toBe('USER_ALREADY_JOINED')
+    ali.call(rpc.RevokeInviteUrl({ groupPeer: group.groupPeer }))
+    expect(refusal(() => omid.call(rpc.JoinGroup({ token })))).toBe('INVALID_INVITE_TOKEN')
+    ali.call(rpc.EditGroupShortName({ groupPeer: group.groupPeer, shortName: 'the_office' }))
+    expect(refusal(() => ali.call(people.EditNickName({ nickname: 'The_Office' })))).toBe('NICKNAME_BUSY')
+    omid.call(rpc.JoinGroup({ token: 'the_office' }))
+    ali.call(rpc.BlockMember({ groupPeer: group.groupPeer, user: omid.userPeer }))
+    expect(refusal(() => omid.call(rpc.JoinGroup({ token: 'the_office' })))).toBe('USER_IS_BANNED')
+    expect(ali.call(rpc.LoadBlockMembers({ group: group.groupPeer, query: 'اميد' })).users).toEqual([omid.userPeer])
+  })
+
+  test('are loaded in pages, by name and by id', () => {
+    const others = Array.from({ length: 12 }, (_, n) => gateway.account(`0913 000 00${10 + n}`, `Member ${n}`))
+    const group = make(ali, [sara, ...others])
+    const pages: number[] = []
+    let next: Uint8Array | undefined
+    do {
+      const page = ali.call(rpc.LoadMembers({ group: group.groupPeer, limit: 5, next }))
+      pages.push(page.members.length)
+      next = page.next
+    } while (next)
+    expect(pages).toEqual([5, 5, 4])
+    const found = (more: object) => ali.call(rpc.LoadMembers({ group: group.groupPeer, limit: 5, ...more })).members.map((one) => one.uid)
+    expect(found({ query: 'member 11' })).toEqual([others[11]!.id])
+    expect(found({ userIds: [sara.id, omid.id] })).toEqual([sara.id])
+  })
+})
+
+describe('rights', () => {
+  test.each<[WireGroupType, Partial<AdminSettings>, string, string, string]>([
+    ['GROUP', {}, 'sfdea', 'sf', ''],
+    ['GROUP', { stopMembersSendFile: true, canMembersEditGroupInfo: true }, 'sfdea', 'se', ''],
+    ['PROJECT', { stopMembersSendMessage: true }, 'sfdea', '', ''],
+    ['CHANNEL', {}, 'sfdea', '', ''],
+  ])('in a %s with %o', (type, settings, owner, member, guest) => {
+    const group = make(ali, [sara, omid], type)
+    ali.call(rpc.AddUserRole({ groupPeer: group.groupPeer, userPeer: omid.userPeer, isAdmin: false, isGuest: true, isModerator: false }))
+    ali.call(rpc.SaveAdminSettings({ groupPeer: group.groupPeer, settings: AdminSettings({ ...defaultSettings, ...settings }) }))
+    expect([ali, sara, omid].map((who) => rights(who, group))).toEqual([owner, member, guest])
+    const send = (who: Account) =>
+      refusal(() => who.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message: TextMessage({ text: 'x' }) })))
+    expect([ali, sara, omid].map((who) => send(who) === 'done')).toEqual([owner, member, guest].map((one) => one.includes('s')))
+  })
+
+  test('secrets of a group go to its administrators alone', () => {
+    const group = make(ali, [sara, omid])
+    ali.call(rpc.AddUserRole({ groupPeer: group.groupPeer, userPeer: sara.userPeer, isAdmin: true }))
+    for (const key of ['meta-schema', 'meta-secret-key', 'admin__user_roles']) {
+      const ext = MapValueItem({ key, value: StringValue({ text: 'x'.repeat(300_000) }) })
+      ali.call(rpc.AddGroupExt({ groupPeer: group.groupPeer, rid: ++lastRid, ext }))
+    }
+    const keys = (who: Account) =>
+      (who.updates.at(-1) as unknown as { ext: { items: { key: string }[] } }).ext.items.map((item) => item.key)
+    expect(keys(sara)).toEqual(['meta-schema', 'meta-secret-key', 'admin__user_roles'])
+    expect(keys(omid)).toEqual(['meta-schema'])
+    expect(refusal(() => omid.call(rpc.RemoveGroupExt({ groupPeer: group.groupPeer, key: 'meta-schema', rid: 1n })))).toBe('NO_PERMISSION')
+  })
+})
+
+test('what lies open in a network is shown to its members, who may join', () => {
+  const network = make(ali, [sara], 'NETWORK')
+  const child = make(ali, [], 'GROUP', network.id)
+  const look = () => sara.call(GetReferencedEntitites({ groups: [{ ...child.groupPeer, accessHash: 0n }] })).groups
+  expect(look()).toEqual([])
+  sara.updates.length = 0
+  ali.call(rpc.EditGroupAccessInParent({ groupPeer: child.groupPeer, rid: 1n, accessInParent: true }))
+  expect(kinds(sara)).toEqual(['GroupParentIdChanged'])
+  expect(look()).toMatchObject([{ parentId: network.id, isMember: false }])
+  sara.call(rpc.JoinGroupByPeer({ groupPeer: child.groupPeer }))
+  expect(look()).toMatchObject([{ isMember: true }])
+  expect(refusal(() => omid.call(rpc.JoinGroupByPeer({ groupPeer: child.groupPeer })))).toBe('GROUP_NOT_FOUND')
+})
+
+describe('people', () => {
+  test('contacts are a list that both sides can compare', () => {
+    ali.call(people.AddContact({ uid: sara.id, accessHash: sara.userPeer.accessHash }))
+    const imported = ali.call(people.ImportContacts({ phones: [{ $: 'PhoneToImport', phoneNumber: 989120000003n, name: 'Omid K.' }] }))
+    expect(imported.users).toMatchObject([{ id: omid.id, localName: 'Omid K.' }])
+    const ids = [sara.id, omid.id].sort((a, b) => a - b)
+    const hash = (of: number[]) => createHash('sha256').update(of.join(',')).digest('hex')
+    expect(ali.call(people.GetContacts({ contactsHash: hash(ids) }))).toMatchObject({ isNotChanged: true, users: [] })
+    expect(ali.call(people.GetContacts({ contactsHash: hash([]) })).users.map((user) => user.id)).toEqual(ids)
+    expect(ali.call(people.SearchContacts({ request: 'omid' })).userPeers).toEqual([omid.userPeer])
+  })
+
+  test('a new name reaches all who know one, a local name only the own devices', () => {
+    ali.call(messages.SendMessage({ peer: sara.peer, rid: ++lastRid, message: TextMessage({ text: 'hi' }) }))
+    const phone = gateway.account('0912 000 0001')
+    for (const one of [ali, sara, omid]) one.updates.length = 0
+    ali.call(people.EditName({ name: 'Ali Reza' }))
+    expect([ali, phone, sara, omid].map(kinds)).toEqual([[], ['UserNameChanged'], ['UserNameChanged'], []])
+    ali.call(people.EditUserLocalName({ uid: sara.id, accessHash: sara.userPeer.accessHash, name: 'سارا' }))
+    expect([kinds(ali), kinds(sara)]).toEqual([['UserLocalNameChanged', 'ContactsAdded'], []])
+  })
+
+  test('whoever is blocked cannot write, and neither can who blocked', () => {
+    ali.call(people.BlockUser({ peer: sara.userPeer }))
+    const write = (from: Account, to: Account) =>
+      refusal(() => from.call(messages.SendMessage({ peer: to.peer, rid: ++lastRid, message: TextMessage({ text: 'x' }) })))
+    expect([write(sara, ali), write(ali, sara)]).toEqual(['USER_IS_BLOCKED', 'USER_IS_BLOCKED'])
+    ali.call(people.UnblockUser({ peer: sara.userPeer }))
+    expect(write(sara, ali)).toBe('done')
+  })
+
+  test('presence is told at every repeat, with rising dates, and ends with silence', () => {
+    ali.call(people.SubscribeToOnline({ users: [sara.userPeer] }))
+    const online = () => sara.call(people.SetOnline({ isOnline: true, timeout: 90_000n }))
+    online()
+    online()
+    now += 89_000
+    gateway.tick()
+    now += 2000
+    gateway.tick()
+    const dates = ali.updates.map((update) => update.updateDate)
+    expect(dates).toEqual([...new Set(dates)].sort((a, b) => a - b))
+    expect(ali.updates.splice(0)).toMatchObject([
+      { $: 'UserOnline' },
+      { $: 'UserOnline' },
+      { $: 'UserLastSeen', date: Math.floor(now / 1000) },
+    ])
+    omid.call(people.SubscribeToOnline({ users: [sara.userPeer] }))
+    expect(kinds(omid)).toEqual(['UserLastSeen'])
+  })
+})
