@@ -13,6 +13,7 @@ export interface MessageRow {
   senderUid: number
   /** Epoch milliseconds. */
   date: number
+  /** Set once the message was edited. */
   updateDate?: number | null
   message: EngineContent
   quotedMessage?: EngineQuote | null

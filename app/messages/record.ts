@@ -42,6 +42,7 @@ interface MessageRecord {
   seen?: boolean
   seenByMe?: boolean
   archived?: boolean
+  isEdited?: boolean
 }
 
 const STATES: readonly string[] = ['pending', 'sent', 'received', 'read', 'error']
@@ -50,7 +51,7 @@ const DOCUMENT = 3
 const UNSUPPORTED: EngineContent = { header: 5 }
 
 /** Throws for a text that holds no message. */
-export function rowFromRecord(json: string, peer: EnginePeer, updateDate?: number): MessageRow {
+export function rowFromRecord(json: string, peer: EnginePeer): MessageRow {
   const record = parseJson(json) as unknown as MessageRecord
   if (!record?.rid) throw new Error('The record holds no message')
   const state = String(record.messageState).toLowerCase()
@@ -59,7 +60,7 @@ export function rowFromRecord(json: string, peer: EnginePeer, updateDate?: numbe
     peer,
     senderUid: record.senderId,
     date: Number(record.date),
-    ...(updateDate !== undefined && { updateDate }),
+    updateDate: record.isEdited ? Number(record.date) : null,
     message: contentFromRecord(record.content) ?? UNSUPPORTED,
     quotedMessage: record.quote ? quoteFromRecord(record.quote) : null,
     parentId: record.parentId ? String(record.parentId) : null,
@@ -91,27 +92,22 @@ function contentFromRecord(content: ContentRecord | null | undefined): EngineCon
   return container?.content ? documentOnItsWay(container.content) : null
 }
 
+/** Media types of the files that are shown as more than a file, with the kind that the service names them by. */
 const KINDS: Record<string, number> = { 'image/jpeg': 1, 'video/mp4': 2, 'audio/mp3': 3, 'image/gif': 6 }
 
 /** The same form that the file will have once it is on the server. */
-function documentOnItsWay(file: LocalDocument): EngineContent {
-  const thumb = file.fastThumb
-  const isMedia = file.w !== undefined || file.duration !== undefined
-  const { w, h, duration } = file
-  const mimeType = file.mimeType ?? ''
-  // The engine names the kind by which members a local file has, not always by its type.
-  const type =
-    !isMedia || mimeType in KINDS ? mimeType : w === undefined ? 'audio/mp3' : duration === undefined ? 'image/jpeg' : 'video/mp4'
+function documentOnItsWay({ fileName, fileSize, mimeType, fastThumb, caption, w, h, duration }: LocalDocument): EngineContent {
+  const kind = KINDS[mimeType ?? '']
   return {
     header: DOCUMENT,
     fileId: '0',
     accessHash: '0',
-    fileSize: file.fileSize,
-    name: file.fileName,
-    mimeType: type,
-    thumb: thumb ? { w: thumb.w, h: thumb.h, thumb: thumb.image } : null,
-    ext: isMedia ? { header: KINDS[type], w, h, duration } : null,
-    caption: file.caption ?? null,
+    fileSize,
+    name: fileName,
+    mimeType: mimeType ?? '',
+    thumb: fastThumb ? { w: fastThumb.w, h: fastThumb.h, thumb: fastThumb.image } : null,
+    ext: kind ? { header: kind, w, h, duration } : null,
+    caption: caption ?? null,
     isUploading: true,
   }
 }

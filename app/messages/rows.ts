@@ -1,6 +1,6 @@
 import type { Table } from 'dexie'
 import { tell } from '../notices'
-import { type Database, openDatabase } from '../storage/database'
+import { type Database, isOutOfRoom, openDatabase } from '../storage/database'
 import { readStoredJson, removeStored, writeStored } from '../storage/local'
 import type { MessageRow } from './message'
 
@@ -15,6 +15,14 @@ const RETRY_AFTER = 30_000
 const UNSAVED_KEY = 'unsaved-messages'
 
 export const unsavedMessages = (): Record<string, string[]> => readStoredJson(UNSAVED_KEY, {})
+
+/** Notes which messages of a conversation are missing on the device; none takes the conversation off the list. */
+export function noteUnsaved(name: string, rids: readonly string[]): void {
+  const { [name]: _, ...others } = unsavedMessages()
+  const all = rids.length > 0 ? { ...others, [name]: rids } : others
+  if (Object.keys(all).length > 0) writeStored(UNSAVED_KEY, JSON.stringify(all))
+  else removeStored(UNSAVED_KEY)
+}
 
 const byDate = (a: MessageRow, b: MessageRow) => a.date - b.date || (a.rid < b.rid ? -1 : 1)
 
@@ -94,12 +102,10 @@ export class MessageRows {
 
   /** Writes down what is missing, so that the next start can ask for it. */
   private note(): void {
-    const all = unsavedMessages()
-    const rids = [...this.unsaved].flatMap(([rid, row]) => (row ? [rid] : []))
-    if (rids.length > 0) all[this.name] = rids
-    else delete all[this.name]
-    if (Object.keys(all).length > 0) writeStored(UNSAVED_KEY, JSON.stringify(all))
-    else removeStored(UNSAVED_KEY)
+    noteUnsaved(
+      this.name,
+      [...this.unsaved].flatMap(([rid, row]) => (row ? [rid] : [])),
+    )
   }
 
   /** Lays what isn't stored yet over stored rows, oldest first. */
@@ -174,11 +180,4 @@ export class MessageRows {
     this.note()
     await this.database.delete()
   }
-}
-
-function isOutOfRoom(error: unknown): boolean {
-  for (let cause = error as { name?: string; inner?: unknown } | undefined; cause; cause = cause.inner as typeof cause) {
-    if (cause.name === 'QuotaExceededError') return true
-  }
-  return false
 }

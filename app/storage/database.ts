@@ -52,3 +52,23 @@ export function closeDatabases(): void {
   for (const { dexie } of opened.values()) dexie.close()
   opened.clear()
 }
+
+const STORAGE_ERRORS = [
+  'QuotaExceededError',
+  'AbortError',
+  'DatabaseClosedError',
+  'OpenFailedError',
+  'MissingAPIError',
+  'UnknownError',
+  'InvalidStateError',
+  'TimeoutError',
+]
+
+const causes = (error: unknown): string[] => {
+  const { name, inner } = (error ?? {}) as { name?: string; inner?: unknown }
+  return name ? [name, ...causes(inner)] : []
+}
+
+/** The device failed, not what was to be stored. */
+export const isStorageError = (error: unknown): boolean => causes(error).some((name) => STORAGE_ERRORS.includes(name))
+export const isOutOfRoom = (error: unknown): boolean => causes(error).includes('QuotaExceededError')

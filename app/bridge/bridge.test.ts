@@ -1,0 +1,292 @@
+// @vitest-environment jsdom
+import 'fake-indexeddb/auto'
+import Dexie from 'dexie'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { EntityEvent, JsGroup, JsUser, Operations } from '../../api'
+import { contentFromApi, contentFromContainer } from '../../engine/model/content/factory'
+import { localPhoto } from '../../engine/model/content/local-document'
+import { type Message, makeMessage, messageJson } from '../../engine/model/message'
+import * as service from '../../engine/schema'
+import { toJson } from '../../engine/schema/forms'
+import { MessageContentChanged } from '../../engine/schema/updates'
+import type { UiMessage } from '../messages/message'
+import { groupPeer, userPeer } from '../peers/peer'
+
+// The records come from the engine's own writer, so these tests notice when its form changes.
+
+const ME = 1
+const OTHER = 2
+const NOTES = groupPeer(7)
+const CHAT = userPeer(OTHER)
+const start = Date.UTC(2024, 0, 1)
+
+const person = (id: number, completeName: string) =>
+  ({ id, completeName, nick: null, avatar: null, placeholder: 'blue' }) as unknown as JsUser
+
+const text = (words: string) => contentFromApi(service.TextMessage({ text: words, mentions: [] }))
+const note = (words: string, more = {}) =>
+  contentFromApi(
+    service.JsonMessage({ rawJson: JSON.stringify({ dataType: 'note', data: { text: words, date: start, sort_key: '5', ...more } }) }),
+  )
+
+type Values = { rid: bigint; content: object; senderId?: number; messageState?: 'PENDING' | 'SENT'; quote?: object }
+const record = (values: Values): Message =>
+  makeMessage({ date: start + Number(values.rid % 1000000n), senderId: OTHER, messageState: 'SENT', ...values } as Message)
+
+type Told = 'messageload' | 'messagereceive' | 'messagesend' | 'messagechange'
+function event(content: Told, peer: typeof CHAT, message: Message): Extract<EntityEvent, { rawMessage: string; peer: unknown }> {
+  const { rid, date, senderId } = message
+  return { content, peer, rid: String(rid), senderId, date: new Date(date), message: null, rawMessage: messageJson(message) }
+}
+
+let users: Map<number, JsUser>
+let sent: string[]
+let closePage = () => {}
+
+/** A page that has just been loaded, over what the device holds. */
+async function startPage() {
+  closePage()
+  vi.resetModules()
+  closePage = (await import('../storage/database')).closeDatabases
+  const { applyOperations } = await import('../../api')
+  const { setTexts } = await import('../texts')
+  setTexts({ locale: 'en', appName: '', messages: {} }, 'en')
+  applyOperations({
+    getUid: () => ME,
+    getUser: (uid: number) => users.get(uid) ?? null,
+    loadAndGetUser: async (uid: number) => {
+      const user = person(uid, `Person ${uid}`)
+      users.set(uid, user)
+      return user
+    },
+    getGroup: (id: number) => ({ id, type: 'note', members: [] }) as unknown as JsGroup,
+    getFileUrl: async () => 'https://files/1',
+    loadMoreHistory: (peer: { id: number }, filter: unknown) => void sent.push(`load ${peer.id} ${JSON.stringify(filter)}`),
+    dialogLastMessage: async (_: unknown, message: { rid: string }) => void sent.push(`last ${message.rid}`),
+    editJsonMessage: async (_: unknown, rid: string, json: string) => void sent.push(`edit ${rid} ${json}`),
+    sendJsonMessage: (_: unknown, json: string, __: unknown, rid: string) => void sent.push(`send ${rid} ${json}`),
+    createRandomId: () => '99',
+  } as unknown as Partial<Operations>)
+  const bridge = { ...(await import('./events')), ...(await import('./updates')) }
+  const { MessagesDB } = await import('../messages/database')
+  const { featureState } = await import('../features/group-items')
+
+  const hear = async (...events: EntityEvent[]) => {
+    for (const one of events) bridge.onEntityEvent(one)
+    await bridge.whenHandled()
+  }
+  /** What a view of the conversation shows. */
+  const show = (peer: typeof CHAT, newest?: number) => {
+    const view = { messages: [] as UiMessage[], lists: 0 }
+    const binding = MessagesDB(peer.key).bindMessages({
+      ...(newest && { newest }),
+      setMessages: (messages) => {
+        view.messages = messages
+        view.lists++
+      },
+      setSingleMessage: (rid, parts, isUpdate) => {
+        view.messages = isUpdate
+          ? view.messages.map((message) => (message.rid === rid ? { ...message, ...parts } : message))
+          : [...view.messages, parts as UiMessage]
+      },
+    })
+    return Object.assign(view, { binding })
+  }
+  return { ...bridge, hear, show, MessagesDB, featureState }
+}
+
+const texts = (messages: readonly UiMessage[]) => messages.map(({ content }) => ('text' in content ? content.text : content.content))
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {}) // databases that a test's end closes under late readers
+  users = new Map([
+    [ME, person(ME, 'Me')],
+    [OTHER, person(OTHER, 'Other')],
+  ])
+  sent = []
+  localStorage.clear()
+})
+
+afterEach(async () => {
+  vi.restoreAllMocks()
+  closePage()
+  await Dexie.delete(CHAT.key)
+  await Dexie.delete(NOTES.key)
+  await Dexie.delete(String(NOTES.id))
+})
+
+test('a message and a note arrive, and are there after a restart without a network', async () => {
+  const page = await startPage()
+  const view = page.show(CHAT)
+  const state = page.featureState<{ notes: { text: string; pending: boolean }[] }>(NOTES.id)
+  state.subscribe(() => {})
+  await page.hear(event('messagereceive', CHAT, record({ rid: 5893274982374982371n, content: text('hello') })))
+  expect(view.messages[0]).toMatchObject({
+    rid: '5893274982374982371',
+    sender: { title: 'Other' },
+    isOut: false,
+    content: { text: 'hello' },
+  })
+  await page.hear(event('messagesend', NOTES, record({ rid: 8n, senderId: ME, messageState: 'PENDING', content: note('milk') })))
+  await vi.waitFor(() => expect(state.getState()?.notes).toMatchObject([{ text: 'milk', pending: true }]))
+  await page.hear({ content: 'messagesent', peer: NOTES, senderId: ME, date: new Date(start + 9), rid: '8' })
+  await vi.waitFor(() => expect(state.getState()?.notes).toMatchObject([{ rid: '8', pending: false, date: start + 9 }]))
+
+  // The engine remembers what it has loaded and only announces the end.
+  const next = await startPage()
+  const later = next.show(CHAT)
+  await later.binding.ready
+  expect(texts(later.messages)).toEqual(['hello'])
+  const stored = next.featureState<{ notes: unknown[] }>(NOTES.id)
+  stored.subscribe(() => {})
+  await next.hear({ content: 'loadcomplete', peer: NOTES, conductorId: '1' })
+  await vi.waitFor(() => expect(stored.getState()?.notes).toHaveLength(1))
+})
+
+test('tables that fell behind are filled again from the stored messages', async () => {
+  const page = await startPage()
+  await page.hear(...[1n, 2n, 3n].map((rid) => event('messageload', NOTES, record({ rid, content: note(`note ${rid}`) }))))
+  await Dexie.delete(String(NOTES.id))
+
+  const next = await startPage()
+  const state = next.featureState<{ notes: { text: string }[] }>(NOTES.id)
+  state.subscribe(() => {})
+  await vi.waitFor(() => expect(state.getState()?.notes.map(({ text }) => text)).toEqual(['note 1', 'note 2', 'note 3']))
+})
+
+test('an edit that comes only as an update reaches the item, and keeps what nobody touched', async () => {
+  const page = await startPage()
+  const { changeItem } = await import('../features/items')
+  await page.hear(event('messageload', NOTES, record({ rid: 1n, content: note('old', { colour: 'green', big: 1 }) })))
+  const state = page.featureState<{ notes: { text: string }[] }>(NOTES.id)
+  state.subscribe(() => {})
+
+  await changeItem(NOTES, '1', { text: 'new', big: null })
+  const json = sent[0]!.slice('edit 1 '.length)
+  expect(JSON.parse(json)).toEqual({ dataType: 'note', data: { text: 'new', date: String(start), sort_key: '5', colour: 'green' } })
+
+  const peer = service.Peer({ type: 'GROUP', id: 7 })
+  const message = service.JsonMessage({ rawJson: json })
+  page.onUpdate(toJson(MessageContentChanged, { ...MessageContentChanged({ peer, rid: 1n, message }), updateDate: 0 }))
+  await page.whenHandled()
+  await vi.waitFor(() => expect(state.getState()?.notes[0]?.text).toBe('new'))
+})
+
+test('a full device loses nothing: shown at once, stored later, asked for again after a restart', async () => {
+  const page = await startPage()
+  const view = page.show(CHAT)
+  await view.binding.ready
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('no room', 'QuotaExceededError')
+  })
+  const [first, second] = [1n, 2n].map((rid) => event('messagereceive', CHAT, record({ rid, content: text(`message ${rid}`) })))
+  await page.hear(first!, { content: 'loadcomplete', peer: CHAT, conductorId: '17' })
+  expect(texts(view.messages)).toEqual(['message 1'])
+  expect((await import('../notices')).NoticeStore.getState()).toMatchObject([{ textId: 'storage.full' }])
+  const { getDialogStatus } = await import('../history/load-status')
+  expect(getDialogStatus(CHAT, '17')).toMatchObject({ loadComplete: false, loadFailed: true })
+
+  // A restart before there is room.
+  const next = await startPage()
+  next.refetchUnsaved()
+  expect(sent).toEqual(['load 2 {"randomIds":["1"],"loadMode":"forward"}'])
+
+  full.mockRestore()
+  const later = next.show(CHAT)
+  await next.hear(event('messageload', CHAT, record({ rid: 1n, content: text('message 1') })), second!)
+  await next.MessagesDB(CHAT.key).dispatchAllMessages()
+  expect(texts(later.messages)).toEqual(['message 1', 'message 2'])
+  expect(next.MessagesDB(CHAT.key).isSaved).toBe(true)
+})
+
+test('one damaged message neither vanishes nor takes others with it', async () => {
+  const page = await startPage()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const view = page.show(CHAT)
+  const packed = contentFromApi(service.JsonMessage({ rawJson: '', compress: 'gz', rawBytes: new Uint8Array([1, 2, 3]) }))
+  await page.hear(
+    event('messageload', CHAT, record({ rid: 1n, content: text('one') })),
+    {
+      ...(event('messageload', CHAT, record({ rid: 2n, content: text('two') })) as EntityEvent & { rawMessage: string }),
+      rawMessage: '{"rid":2,',
+    },
+    event('messageload', CHAT, record({ rid: 3n, content: packed })),
+    event('messageload', CHAT, record({ rid: 4n, content: text('four') })),
+  )
+  await page.MessagesDB(CHAT.key).dispatchAllMessages()
+  expect(texts(view.messages)).toEqual(['one', 'unsupported', 'unsupported', 'four'])
+})
+
+test('a list never waits for people and files, which come afterwards', async () => {
+  const page = await startPage()
+  const stranger = 77
+  const photo = contentFromApi(
+    service.DocumentMessage({
+      ...{ fileId: 9007199254740993n, accessHash: -5n, fileSize: 2048, name: 'sea.side.jpg', mimeType: 'image/jpeg' },
+      ext: service.DocumentExPhoto({ w: 40, h: 30 }),
+    }),
+  )
+  await page.hear(event('messageload', CHAT, record({ rid: 1n, senderId: stranger, content: photo })))
+  const view = page.show(CHAT)
+  await view.binding.ready
+  expect(view.messages[0]).toMatchObject({
+    sender: { title: '', peer: { key: 'u77' } },
+    content: {
+      content: 'photo',
+      fileUrl: '',
+      fileExtension: 'jpg',
+      w: 40,
+      fileReference: { fileId: '9007199254740993', accessHash: '-5' },
+    },
+  })
+  await vi.waitFor(() =>
+    expect(view.messages[0]).toMatchObject({ sender: { title: 'Person 77' }, content: { fileUrl: 'https://files/1' } }),
+  )
+})
+
+test('a photo on its way is a photo, and is replaced by the one on the server', async () => {
+  const page = await startPage()
+  const view = page.show(CHAT)
+  const local = contentFromContainer({
+    kind: 'local',
+    content: localPhoto({ fileName: 'a.jpg', fileDescriptor: 'file://1', fileSize: 10, w: 4, h: 3 } as never),
+  })
+  await page.hear(event('messagesend', CHAT, record({ rid: 1n, senderId: ME, messageState: 'PENDING', content: local })))
+  expect(view.messages[0]).toMatchObject({ state: 'pending', isOut: true, content: { content: 'photo', isUploading: true, w: 4 } })
+})
+
+test('deleting a message empties the quotes of it and brings back the message before', async () => {
+  const page = await startPage()
+  const view = page.show(CHAT)
+  const peer = { peerType: 'PRIVATE' as const, peerId: OTHER }
+  const quote = { peer, rid: 2n, uid: OTHER, senderName: '', content: text('two'), removed: false } as never
+  await page.hear(
+    event('messagereceive', CHAT, record({ rid: 1n, content: text('one'), quote })),
+    event('messagereceive', CHAT, record({ rid: 2n, content: text('two') })),
+  )
+  expect(view.messages[0]!.quote).toMatchObject({ rid: '2', isForward: false, content: { text: 'two' } })
+  await page.hear({ content: 'messagedelete', peer: CHAT, rids: ['2'], dates: [new Date(start + 2)] })
+  expect(texts(view.messages)).toEqual(['one'])
+  expect(view.messages[0]!.quote).toMatchObject({ isRemoved: true, content: null })
+  expect(sent).toEqual(['last 1'])
+})
+
+test('a long conversation opens with its newest messages and gives older ones on demand', async () => {
+  const page = await startPage()
+  await page.hear(
+    ...Array.from({ length: 250 }, (_, index) =>
+      event('messageload', CHAT, record({ rid: BigInt(index + 1), content: text(`${index + 1}`) })),
+    ),
+  )
+  const view = page.show(CHAT, 100)
+  await view.binding.ready
+  expect([view.messages.length, texts(view.messages)[0]]).toEqual([100, '151'])
+  await page.hear(event('messagereceive', CHAT, record({ rid: 251n, content: text('251') })))
+  view.binding.loadOlder(50)
+  await page.MessagesDB(CHAT.key).dispatchAllMessages()
+  expect([view.messages.length, texts(view.messages)[0], texts(view.messages).at(-1)]).toEqual([151, '101', '251'])
+  expect(await view.binding.reach('7')).toBe(true)
+  expect(texts(view.messages)[0]).toBe('7')
+  expect(await view.binding.reach('9999')).toBe(false)
+})

@@ -1,0 +1,245 @@
+import { Api, type EntityEvent, type LongText } from '../../api'
+import { conversation } from '../chat/conversation'
+import { DialogStore } from '../chat/dialogs'
+import type { ItemEvent } from '../features/feature'
+import { handleItems, itemEvent } from '../features/group-items'
+import { featureOf } from '../features/registry'
+import { completeDialogLoad, failDialogLoad, forgetDialogLoads, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
+import type { EngineContent } from '../messages/content'
+import { MessagesDB } from '../messages/database'
+import { itemOf } from '../messages/item'
+import type { MessageRow } from '../messages/message'
+import { rowFromRecord } from '../messages/record'
+import { noteUnsaved, unsavedMessages } from '../messages/rows'
+import { tell } from '../notices'
+import { isGroupPeer, stringToPeer, toEnginePeer, type UiPeer } from '../peers/peer'
+import { AppStore, equal } from '../state'
+import { settle } from './outcomes'
+
+type RecordEvent = Extract<EntityEvent, { rawMessage: string }>
+type PeerEvent = Extract<EntityEvent, { peer: UiPeer }>
+
+/** What an update of the service says about messages, in the interface's words. */
+export type MessageUpdate =
+  | { content: 'update'; peer: UiPeer; rids: readonly LongText[]; fields: Partial<MessageRow> }
+  | { content: 'edit'; peer: UiPeer; rid: LongText; message: EngineContent; date: number }
+  | { content: 'archive'; peer: UiPeer; rids: readonly LongText[]; isArchived: boolean }
+
+type Incoming = PeerEvent | MessageUpdate
+
+/** A history load brings one event a message; they are written and handed on by the page. */
+const PAGE = 200
+/** From here on, new messages are a backlog rather than a conversation. */
+const MANY = 10
+
+const isNew = (event: Incoming): event is RecordEvent =>
+  event.content === 'messageload' || event.content === 'messagereceive' || event.content === 'messagesend'
+
+/** What happens to one conversation, in order and one thing after another, whether it is open or not. */
+class Inbox {
+  private readonly peer: UiPeer
+  private readonly events: Incoming[] = []
+  private isRunning = false
+  idle: Promise<void> = Promise.resolve()
+
+  constructor(peer: UiPeer) {
+    this.peer = peer
+  }
+
+  add(event: Incoming): void {
+    this.events.push(event)
+    if (this.isRunning) return
+    this.isRunning = true
+    this.idle = this.run()
+  }
+
+  private async run(): Promise<void> {
+    // The engine delivers a page in one go: let it finish.
+    await Promise.resolve()
+    while (this.events.length > 0) {
+      const page = this.takePage()
+      try {
+        if (page.length > 0) await this.addMessages(page)
+        else await this.handle(this.events.shift()!)
+      } catch (error) {
+        console.error(`An event of ${this.peer.key} failed`, error)
+      }
+    }
+    this.isRunning = false
+  }
+
+  private takePage(): RecordEvent[] {
+    const end = this.events.findIndex((event) => !isNew(event))
+    return this.events.splice(0, Math.min(PAGE, end < 0 ? this.events.length : end)) as RecordEvent[]
+  }
+
+  private get messages() {
+    return MessagesDB(this.peer.key)
+  }
+
+  private async addMessages(page: readonly RecordEvent[]): Promise<void> {
+    const rows = page.flatMap((event) => {
+      const row = this.rowOf(event)
+      return row ? [{ kind: event.content, row }] : []
+    })
+    const isLoad = page.length > MANY || page.some(({ content }) => content === 'messageload')
+    if (isLoad) await this.messages.addMessages(rows.map(({ row }) => row))
+    else for (const { row } of rows) await this.messages.addMessage(row)
+    await handleItems(
+      this.peer,
+      rows.map(({ kind, row }) => itemEvent(kind, this.peer, row)),
+    )
+  }
+
+  private rowOf(event: RecordEvent): MessageRow | null {
+    try {
+      return rowFromRecord(event.rawMessage, toEnginePeer(this.peer))
+    } catch (error) {
+      console.error(`The record of message ${event.rid} is damaged`, error)
+      if (!event.rid) return null
+      // Shown as a message of an unknown kind: better than a hole in the conversation.
+      return {
+        rid: event.rid,
+        peer: toEnginePeer(this.peer),
+        senderUid: event.senderId,
+        date: Number(event.date),
+        message: { header: 5 },
+        isSeen: false,
+        isSeenByMe: false,
+        reactions: [],
+        state: 'unknown',
+        isArchived: false,
+        views: 0,
+      }
+    }
+  }
+
+  private async handle(event: Incoming): Promise<void> {
+    const { peer, messages } = this
+    switch (event.content) {
+      case 'messagesent': {
+        settle(event.rid, true)
+        return this.changed('messagesent', await messages.updateMessages([event.rid], { date: Number(event.date), state: 'sent' }))
+      }
+      case 'messageerror': {
+        const rows = await messages.updateMessages([event.rid], { state: 'error' })
+        const isKnown = settle(event.rid, false)
+        // A message shows its own mark; an item that was refused would only vanish.
+        if (!isKnown && isGroupPeer(peer) && featureOf(Api.getGroup(peer.id)?.type) && rows.some(({ message }) => itemOf(message)))
+          tell('message.notSent')
+        return this.changed('messageerror', rows)
+      }
+      case 'messagechange': {
+        const row = this.rowOf(event)
+        return row ? this.edit(row.rid, { message: row.message, updateDate: row.updateDate }) : undefined
+      }
+      case 'edit':
+        return this.edit(event.rid, { message: event.message, updateDate: event.date })
+      case 'update':
+        return void (await messages.updateMessages(event.rids, event.fields))
+      case 'archive':
+        return this.archive(event.rids, event.isArchived)
+      case 'messagedelete':
+        return this.deleted(event.rids, event.dates)
+      case 'dialogdelete':
+        forgetDialogLoads(peer)
+        noteUnsaved(peer.key, [])
+        await handleItems(peer, [this.about('dialogdelete')])
+        return messages.delete()
+      case 'groupchange':
+        return handleItems(peer, [{ ...this.about('groupchange'), group: event.group }])
+      case 'collectiondataload':
+        return handleItems(peer, [{ ...this.about('collectiondataload'), collectionData: event.collectionData }])
+      case 'loadprogress':
+        if (event.conductorId) setDialogLoadProgress(peer, event.value, event.maximum, event.conductorId)
+        return handleItems(peer, [{ ...this.about('loadprogress'), load: { id: event.conductorId, done: event.value, of: event.maximum } }])
+      case 'loadcomplete':
+      case 'loadcancel':
+      case 'loadfailed':
+        return this.loadEnded(event.content, event.conductorId)
+      default:
+        return undefined
+    }
+  }
+
+  private about(kind: ItemEvent['kind']): ItemEvent {
+    return { kind, peer: this.peer, rid: '', date: Date.now(), senderId: 0, isArchived: false, parentId: null }
+  }
+
+  private changed(kind: ItemEvent['kind'], rows: readonly MessageRow[]): Promise<void> {
+    return handleItems(
+      this.peer,
+      rows.map((row) => itemEvent(kind, this.peer, row)),
+    )
+  }
+
+  /** An edit arrives twice, from the service and from the engine, where that holds the message. */
+  private async edit(rid: string, fields: Pick<MessageRow, 'message' | 'updateDate'>): Promise<void> {
+    const [old] = await this.messages.getMessages([rid])
+    if (!old || equal(old.message, fields.message)) return
+    await this.changed('messagechange', await this.messages.updateMessages([rid], fields))
+    await this.messages.updateMessagesQuote(rid, fields.message)
+  }
+
+  private async archive(rids: readonly string[], isArchived: boolean): Promise<void> {
+    const rows = await this.messages.updateMessages(rids, { isArchived })
+    if (!isGroupPeer(this.peer)) return
+    await this.changed('messagechange', rows)
+    const missing = rids.filter((rid) => !rows.some((row) => row.rid === rid))
+    if (missing.length > 0) startHistoryLoad(this.peer, { justArchive: isArchived, randomIds: missing, loadMode: 'forward' }, true)
+  }
+
+  private async deleted(rids: readonly string[], dates: readonly Date[]): Promise<void> {
+    const newest = await this.messages.deleteMessages(rids)
+    for (const rid of rids) settle(rid, false)
+    await handleItems(this.peer, [{ ...this.about('messagedelete'), rids }])
+    // The list of conversations shows the message before, if it was the last one that went.
+    if (newest && dates.some((date) => Number(date) >= newest.fullDate.getTime())) {
+      await Api.dialogLastMessage(this.peer, newest, DialogStore.getDialogUnreadCounter(this.peer.key))
+    }
+  }
+
+  private async loadEnded(kind: 'loadcomplete' | 'loadcancel' | 'loadfailed', conductorId: string): Promise<void> {
+    // Without room on the device the load isn't complete, whatever the engine says: the next opening must start it again.
+    const isComplete = kind === 'loadcomplete' && this.messages.isSaved
+    if (conductorId) (isComplete ? completeDialogLoad : failDialogLoad)(this.peer, conductorId)
+    if (isComplete && refetching.delete(conductorId + this.peer.key)) noteUnsaved(this.peer.key, [])
+    await this.messages.dispatchAllMessages()
+    await handleItems(this.peer, [{ ...this.about(kind), load: { id: conductorId, done: 1, of: 1 } }])
+  }
+}
+
+const inboxes = new Map<string, Inbox>()
+function inboxOf(peer: UiPeer): Inbox {
+  let inbox = inboxes.get(peer.key)
+  if (!inbox) inboxes.set(peer.key, (inbox = new Inbox(peer)))
+  return inbox
+}
+
+/** Takes one event of the engine. Returns at once: the engine waits for this call. */
+export function onEntityEvent(event: EntityEvent): void {
+  if (event.content === 'dialogsloadprogress' || event.content === 'dialogsloadcomplete') {
+    const loadProgress = event.content === 'dialogsloadcomplete' ? 100 : Math.min(100, (event.value / (event.maximum || 1)) * 100)
+    AppStore.dispatch({ type: 'DIALOGS_LOAD_PROGRESS_CHANGE', payload: { loadProgress } })
+  } else if ('peer' in event) inboxOf(event.peer).add(event)
+}
+
+export const onMessageUpdate = (update: MessageUpdate): void => inboxOf(update.peer).add(update)
+
+/** Resolves once everything that arrived so far was stored and handed on. */
+export const whenHandled = async (): Promise<void> => void (await Promise.all([...inboxes.values()].map(({ idle }) => idle)))
+
+const refetching = new Set<string>()
+
+/** Asks for the messages that an earlier run could not store: the engine would not deliver them again. */
+export function refetchUnsaved(): void {
+  for (const [key, rids] of Object.entries(unsavedMessages())) {
+    const { conductorId } = startHistoryLoad(stringToPeer(key), { randomIds: rids, loadMode: 'forward' }, true)
+    refetching.add(conductorId + key)
+  }
+}
+
+/** How far the sides of the open conversation have read. */
+export function setReadDates(peer: UiPeer, dates: { receiveDate?: number; readDate?: number; readByMeDate?: number }): void {
+  if (conversation.target()?.peer.key === peer.key) conversation.setRead(dates)
+}

@@ -1,0 +1,17 @@
+interface Waiting {
+  resolve(): void
+  reject(error: Error): void
+}
+
+const waiting = new Map<string, Waiting>()
+
+/** Resolves once the service has taken a message that was sent under this id, and rejects when it refuses it. */
+export const whenSent = (rid: string): Promise<void> => new Promise((resolve, reject) => waiting.set(rid, { resolve, reject }))
+
+export function settle(rid: string, isSent: boolean): boolean {
+  const outcome = waiting.get(rid)
+  waiting.delete(rid)
+  if (isSent) outcome?.resolve()
+  else outcome?.reject(new Error(`The message ${rid} was not sent`))
+  return outcome !== undefined
+}

@@ -1,0 +1,80 @@
+import { parseJson } from '../../api/exact-json'
+import { setBrandConfigs } from '../frame/brand-configs'
+import type { EngineContent, Long } from '../messages/content'
+import type { EngineExt, EngineReaction } from '../messages/message'
+import { type EnginePeer, toUiPeer } from '../peers/peer'
+import { type MessageUpdate, onMessageUpdate, setReadDates } from './events'
+
+/** The service's updates that the interface acts on itself, by their header. */
+export const UpdateHeaderKey = {
+  MESSAGE_SEEN_BY_ME: 18,
+  MESSAGE_READ: 19,
+  MESSAGE_SEEN: 20,
+  MESSAGE_READ_BY_ME: 50,
+  MESSAGE_RECEIVED: 54,
+  MESSAGE_ARCHIVE: 60,
+  MESSAGE_CONTENT_CHANGED: 162,
+  MESSAGE_EXT_CHANGED: 168,
+  REACTIONS_UPDATE: 222,
+  MESSAGE_UNARCHIVE: 248,
+  BRAND_CONFIG: 3473,
+} as const
+
+const OURS = new RegExp(`"headerKey":(?:${Object.values(UpdateHeaderKey).join('|')})\\D`)
+
+interface Update {
+  headerKey: number
+  updateDate: Long
+  peer: EnginePeer
+  rid: Long
+  rids: readonly Long[]
+  startDate: Long
+  message: EngineContent
+  reactions: readonly EngineReaction[]
+  ext: EngineExt | null
+  jsConfig: unknown
+}
+
+/** Takes one update of the service, before the engine itself applies it. */
+export function onUpdate(json: string): void {
+  if (!OURS.test(json)) return // most are typing and presence
+  const update = parseJson(json) as unknown as Update
+  if (update.headerKey === UpdateHeaderKey.BRAND_CONFIG) {
+    setBrandConfigs((typeof update.jsConfig === 'string' ? parseJson(update.jsConfig) : {}) as Record<string, unknown>)
+    return
+  }
+  const change = toMessageUpdate(update)
+  if (change) onMessageUpdate(change)
+  else setReadDates(toUiPeer(update.peer), readDates(update))
+}
+
+function toMessageUpdate(update: Update): MessageUpdate | null {
+  const peer = toUiPeer(update.peer)
+  const rid = String(update.rid)
+  const rids = (update.rids ?? []).map(String)
+  switch (update.headerKey) {
+    case UpdateHeaderKey.MESSAGE_CONTENT_CHANGED:
+      return { content: 'edit', peer, rid, message: update.message, date: Number(update.updateDate) || Date.now() }
+    case UpdateHeaderKey.MESSAGE_SEEN:
+      return { content: 'update', peer, rids, fields: { isSeen: true } }
+    case UpdateHeaderKey.MESSAGE_SEEN_BY_ME:
+      return { content: 'update', peer, rids, fields: { isSeenByMe: true } }
+    case UpdateHeaderKey.REACTIONS_UPDATE:
+      return { content: 'update', peer, rids: [rid], fields: { reactions: update.reactions ?? [] } }
+    case UpdateHeaderKey.MESSAGE_EXT_CHANGED:
+      return { content: 'update', peer, rids: [rid], fields: { ext: update.ext } }
+    case UpdateHeaderKey.MESSAGE_ARCHIVE:
+      return { content: 'archive', peer, rids, isArchived: true }
+    case UpdateHeaderKey.MESSAGE_UNARCHIVE:
+      return { content: 'archive', peer, rids, isArchived: false }
+    default:
+      return null
+  }
+}
+
+function readDates({ headerKey, startDate }: Update) {
+  const until = Number(startDate) / 1000
+  if (headerKey === UpdateHeaderKey.MESSAGE_READ_BY_ME) return { readByMeDate: until }
+  // What was read has also been received.
+  return headerKey === UpdateHeaderKey.MESSAGE_READ ? { readDate: until, receiveDate: until } : { receiveDate: until }
+}

@@ -1,0 +1,292 @@
+import { Api, type ContentArg, type JsExt, type QuoteArg, type UploadCallback, type VideoThumb } from '../../api'
+import { getDialogStatus, startHistoryLoad } from '../history/load-status'
+import { type MessageBinding, MessagesDB } from '../messages/database'
+import type { UiMessage } from '../messages/message'
+import type { SelectedMessage } from '../modals'
+import { tell } from '../notices'
+import type { UiPeer } from '../peers/peer'
+import { AppStore, Bus, createStore, type Store } from '../state'
+import { formatFileSize } from '../texts'
+import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer } from './composer'
+import { loadDraft, saveDraft } from './drafts'
+import { emptyList, getLastOwnTextMessage, type MessageListAction, type MessageListState, reduceMessages } from './message-list'
+import { resizePhoto } from './picture'
+import { textParts } from './text-parts'
+import { dropProgress, updateProgress } from './transfers'
+
+/** Where messages are read and written: a conversation, or the discussion of one of its items. */
+export interface ChatTarget {
+  peer: UiPeer
+  /** The item under discussion. */
+  parentId?: string | null
+  /** Everybody in the group sees the discussion. Otherwise only its two sides do. */
+  isPublic?: boolean | null
+  /** The other side of a discussion that isn't public. */
+  receiverId?: number | null
+}
+
+export interface Attachment {
+  kind: 'document' | 'photo' | 'clipboard' | 'animation' | 'video' | 'voice'
+  file: File | Blob
+  caption?: string
+  /** Of a video or recording, in seconds. */
+  duration?: number
+  width?: number
+  height?: number
+  thumbnail?: VideoThumb | null
+  ext?: JsExt | null
+}
+
+/** Messages that a list asks for when its end comes into view. */
+const PAGE = 50
+const SAVE_DRAFT_AFTER = 500
+
+export type Chat = ReturnType<typeof createChat>
+
+// Whatever is still in a composer when the page goes is there again when it comes back.
+const openChats = new Set<() => void>()
+globalThis.addEventListener?.('pagehide', () => {
+  for (const keepDraft of openChats) keepDraft()
+})
+
+/**
+ * One place to read and write messages: its list, its composer, and what can be done there. The open conversation is one, and
+ * every open discussion is one of its own, so nothing typed in one can end up in another.
+ */
+export function createChat() {
+  const bus = new Bus<MessageListAction | ComposerAction>()
+  const messages: Store<MessageListState> = bus.register(createStore({ initial: emptyList, reduce: reduceMessages }))
+  const compose: Store<ComposerState> = bus.register(createStore({ initial: emptyComposer, reduce: reduceComposer }))
+  const { dispatch } = bus
+
+  let target: ChatTarget | null = null
+  let binding: MessageBinding | null = null
+  let draftDue: ReturnType<typeof setTimeout> | undefined
+  /** The oldest message when the service was last asked for more. */
+  let askedBefore: string | null | undefined
+
+  const here = (): ChatTarget => {
+    if (!target) throw new Error('No conversation is open here')
+    return target
+  }
+
+  const keepDraft = () => {
+    clearTimeout(draftDue)
+    if (!target) return
+    const { text, replySource, replyId } = compose.getState()
+    saveDraft(target, text, replySource?.rid ?? replyId)
+  }
+  const keepDraftSoon = () => {
+    clearTimeout(draftDue)
+    draftDue = setTimeout(keepDraft, SAVE_DRAFT_AFTER)
+  }
+
+  function close(): void {
+    if (!target) return
+    keepDraft()
+    openChats.delete(keepDraft)
+    binding?.unbind()
+    binding = null
+    target = null
+    dispatch({ type: 'UNBIND_DIALOG_PEER' })
+  }
+
+  /** Shows what the device holds of the target, at once and without the service. */
+  function open(next: ChatTarget, { newest, conductorId = null }: { newest?: number; conductorId?: string | null } = {}): void {
+    close()
+    target = next
+    openChats.add(keepDraft)
+    askedBefore = undefined
+    dispatch({ type: 'BIND_DIALOG_PEER', conductorId, conversation: Api.getConversation(next.peer) })
+    dispatch({ type: 'DRAFT_LOAD', draft: loadDraft(next) })
+    binding = MessagesDB(next.peer.key).bindMessages({
+      setMessages: (list, _, isWhole) => dispatch({ type: 'MESSAGES_CHANGED', messages: list, isWhole }),
+      setSingleMessage: (randomId, messageUpdatedParts, isUpdate) =>
+        dispatch({ type: 'SINGLE_MESSAGE_CHANGED', randomId, messageUpdatedParts, isUpdate }),
+      parentId: next.parentId ?? null,
+      ...(newest !== undefined && { newest }),
+    })
+  }
+
+  /** Older messages: from the device, and from the service when that has none left. */
+  function loadMoreMessages(): void {
+    const { peer, parentId } = here()
+    const { isAllRendered, firstId } = messages.getState()
+    binding?.loadOlder(PAGE)
+    if (!isAllRendered) return
+    const filters = { loadMode: 'backward' as const, ...(parentId && { parentIds: [parentId], loadChildren: true }) }
+    const last = messages.getState().loadMoreConductorId
+    const status = last ? getDialogStatus(peer, last) : null
+    // Running, or answered without an older message: then there is none.
+    if (status?.isLoading || (status?.loadComplete && askedBefore === firstId)) return
+    askedBefore = firstId
+    dispatch({ type: 'MESSAGES_SET_LOAD_MORE_CONDUCTOR', conductorId: startHistoryLoad(peer, filters).conductorId })
+  }
+
+  const quoteOf = ({ rid, sender, content }: UiMessage): QuoteArg => ({ peer: here().peer, rid, sender, content })
+  const quoted = (): QuoteArg | null => {
+    const { replySource } = compose.getState()
+    return replySource && quoteOf(replySource)
+  }
+
+  const flags = () => {
+    const { parentId = null, isPublic = null, receiverId = null } = here()
+    const ext = parentId && isPublic ? [Api.createExtBool('is-public', 'true')] : []
+    return { parentId, isPublic, receiver: receiverId === null ? null : String(receiverId), ext }
+  }
+
+  const clean = () => {
+    dispatch({ type: 'COMPOSE_CLEAN' })
+    keepDraft()
+  }
+
+  /** Sends a text, the composer's own without an argument, as an answer where one was begun. The composer is empty afterwards. */
+  function sendText(text = compose.getState().text): void {
+    const { peer } = here()
+    const { parentId, isPublic, receiver, ext } = flags()
+    // A discussion takes a text of any length as one message.
+    for (const part of parentId ? [text] : textParts(text)) Api.sendTextMessage(peer, part, quoted(), parentId, ext, isPublic, receiver)
+    clean()
+  }
+
+  /** Saves the edit under way. If the service refuses it, the edit is open again with what was written. */
+  async function saveEdit(text = compose.getState().editText): Promise<void> {
+    const { peer } = here()
+    const message = compose.getState().editMessage
+    if (!message) return
+    dispatch({ type: 'MESSAGES_EDIT_END' })
+    try {
+      if (message.content.content === 'text') await Api.editMessage(peer, message.rid, text)
+      else await Api.editDocumentMessage(peer, message, text)
+    } catch (error) {
+      console.error('An edit was refused', error)
+      tell('message.notSent')
+      if (target?.peer.key !== peer.key || compose.getState().editMessage) return
+      dispatch({ type: 'MESSAGES_EDIT_START', message })
+      dispatch({ type: 'COMPOSE_TYPING', text })
+    }
+  }
+
+  /** Sends a file. False when the service takes none of this size; the person is told. */
+  async function sendFile({
+    kind,
+    file,
+    caption = '',
+    duration = 0,
+    width,
+    height,
+    thumbnail,
+    ...attachment
+  }: Attachment): Promise<boolean> {
+    const { peer } = here()
+    const { parentId, isPublic, receiver } = flags()
+    const quote = quoted()
+    const ext = attachment.ext ? [attachment.ext] : []
+    const rid = Api.createRandomId()
+    const onProgress: UploadCallback = (_, progress) =>
+      updateProgress(progress.rid, {
+        percentage: progress.state === 'Uploading' ? progress.progress * 100 : progress.state === 'Uploaded' ? 100 : 0,
+      })
+
+    const send = (data: File | Blob) => {
+      switch (kind) {
+        case 'photo':
+          return Api.sendPhotoMessage(peer, data, caption, parentId, quote, isPublic, receiver, ext)
+        case 'clipboard':
+          return Api.sendClipboardPhotoMessage(peer, data, caption, parentId, quote, ext, isPublic, receiver)
+        case 'animation':
+          return Api.sendAnimationMessage(peer, data, caption, parentId, quote, ext, isPublic, receiver)
+        case 'voice':
+          return Api.sendVoiceMessage(peer, duration, data, caption, parentId, quote, ext, isPublic, receiver)
+        case 'video':
+          return Api.sendVideoMessage(
+            peer,
+            duration,
+            data,
+            caption,
+            parentId,
+            ext,
+            onProgress,
+            thumbnail,
+            quote,
+            isPublic,
+            receiver,
+            width,
+            height,
+          )
+        default:
+          return Api.sendFileMessage(peer, data, caption, parentId, ext, onProgress, isPublic, rid, quote, receiver)
+      }
+    }
+    const isAccepted = send(kind === 'photo' ? await resizePhoto(file) : file) !== 1
+    if (!isAccepted) {
+      dropProgress(rid)
+      const limit = Number(AppStore.getState().brandConfigs.brandConfigs?.max_file_size)
+      if (limit > 0) tell('file.tooLargeLimit', { limit: formatFileSize(limit) })
+      else tell('file.tooLarge')
+    }
+    return isAccepted
+  }
+
+  const startEdit = (message: UiMessage) => dispatch({ type: 'MESSAGES_EDIT_START', message })
+
+  return {
+    messages,
+    compose,
+    target: () => target,
+    open,
+    close,
+    loadMoreMessages,
+    /** Shows the list from this message on, if the device holds it. */
+    reach: async (rid: string): Promise<boolean> => (await binding?.reach(rid)) ?? false,
+    sendText,
+    sendFile,
+    saveEdit,
+    startEdit,
+    cancelEdit: () => dispatch({ type: 'MESSAGES_EDIT_END' }),
+    /** Begins to edit the newest own message of this list, if it is a text. */
+    editLastMessage(): void {
+      const last = getLastOwnTextMessage(messages.getState().messages, Api.getUid())
+      if (last) startEdit(last)
+    },
+    deleteMessages: (rids: readonly string[], isForAll: boolean) => Api.deleteMessage(here().peer, rids, isForAll),
+
+    /** What stands in the composer after a key press; tells the others that the user types. */
+    type(text: string): void {
+      if (text && !compose.getState().editMessage) Api.onTyping(here().peer)
+      dispatch({ type: 'COMPOSE_TYPING', text })
+      keepDraftSoon()
+    },
+    insertEmoji(text: string, caretPosition: number, emoji: string): void {
+      dispatch({ type: 'EMOJI_INSERT', text, caretPosition, emoji })
+      keepDraftSoon()
+    },
+    clean,
+    keepDraft,
+    openReply(message: UiMessage): void {
+      dispatch({ type: 'COMPOSE_REPLY_OPEN', message })
+      keepDraftSoon()
+    },
+    cancelReply(): void {
+      dispatch({ type: 'COMPOSE_REPLY_CANCEL' })
+      keepDraftSoon()
+    },
+    /** Off while something else takes the keyboard. */
+    toggleAutoFocus: (isEnable: boolean) => dispatch({ type: 'COMPOSE_TOGGLE_AUTO_FOCUS', isEnable }),
+
+    toggleSelected: (message: UiMessage) => dispatch({ type: 'MESSAGES_TOGGLE_SELECTED', selectedSource: { message, peer: here().peer } }),
+    clearSelected: () => dispatch({ type: 'MESSAGES_CLEAR_SELECTED' }),
+    markAllRead: () => dispatch({ type: 'MESSAGES_MARK_ALL_READ' }),
+    /** Up to when each side has read, in seconds. */
+    setRead: (dates: { receiveDate?: number; readDate?: number; readByMeDate?: number }) => dispatch({ type: 'MESSAGES_READ', ...dates }),
+  }
+}
+
+/** Sends a message on to another conversation, with its origin. */
+export function forwardMessage(to: UiPeer, { message, peer }: SelectedMessage): void {
+  const { quote, content, rid, sender } = message
+  // What was forwarded before keeps its first origin.
+  const origin: QuoteArg =
+    quote?.isForward && quote.sender ? { peer: quote.peer, rid: quote.rid, sender: quote.sender } : { peer, rid, sender }
+  Api.forwardMessage(to, content as ContentArg, { ...origin, content: null })
+}

@@ -1,0 +1,101 @@
+import { Api, type BindingHandle, type LoadFilterModel } from '../../api'
+import { getConductorId, getDialogStatus, startHistoryLoad } from '../history/load-status'
+import { isChatType } from '../peers/group'
+import { isGroupPeer, type UiPeer } from '../peers/peer'
+import { routeNetworkId } from '../peers/routes'
+import { dispatchAction } from '../state'
+import { type ChatTarget, createChat } from './chat'
+import { DialogStore } from './dialogs'
+
+/** The open conversation. */
+export const conversation = createChat()
+
+/** More than a screen shows, so that the first scrolling needs no wait. */
+const FIRST_MESSAGES = 100
+/** With a larger backlog the list opens all the same, and goes on loading while the person scrolls. */
+const MOST_UNREAD = 500
+
+let following: BindingHandle[] = []
+
+const groupOf = (peer: UiPeer) => (isGroupPeer(peer) ? Api.getGroup(peer.id) : null)
+
+/** Chats load their history as it is scrolled to; groups that carry work need all of it at once. */
+export const isDialogLazyLoad = (peer: UiPeer): boolean => isChatType(groupOf(peer)?.type)
+
+/** Where no message list is shown, opening the conversation is all the reading there is. */
+const shouldReadOnOpen = (peer: UiPeer): boolean => !isDialogLazyLoad(peer) && groupOf(peer)?.type !== 'workgroup'
+
+/** Waits for the engine as long as the conversation is open, also through a start without a network. */
+async function whenReady(isOpen: () => boolean): Promise<boolean> {
+  while (isOpen()) {
+    try {
+      await Api.onAppReady()
+      return isOpen()
+    } catch {
+      // No connection yet; the engine gives up after half a minute.
+    }
+  }
+  return false
+}
+
+/** Opens a conversation, or closes the open one with `null`. What the device holds shows at once. */
+export function selectDialogPeer(
+  peer: UiPeer | null,
+  isLazy = peer ? isDialogLazyLoad(peer) : true,
+  loadMode: NonNullable<LoadFilterModel['loadMode']> = isLazy ? 'backward' : 'forward',
+): void {
+  const old = DialogStore.getCurrentPeer()
+  if (old) {
+    conversation.close()
+    for (const handle of following.splice(0)) handle.unbind()
+    dispatchAction('UNBIND_DIALOG_PEER', { peer: old })
+    Api.onConversationClosed(old)
+  }
+  if (!peer) return
+
+  const filters: LoadFilterModel = { loadMode }
+  const { id: conductorId } = getConductorId(peer, filters)
+  const unread = Math.min(DialogStore.getDialogUnreadCounter(peer.key) ?? 0, MOST_UNREAD)
+  dispatchAction('BIND_DIALOG_PEER', { peer })
+  conversation.open({ peer }, { conductorId, ...(isLazy && { newest: FIRST_MESSAGES + unread }) })
+
+  let isOpen = true
+  following = [{ unbind: () => (isOpen = false) }]
+  void whenReady(() => isOpen).then((isReady) => {
+    if (!isReady) return
+    Api.onConversationOpen(peer)
+    if (shouldReadOnOpen(peer)) Api.readMessages(peer, String(Date.now()))
+    if (!isLazy || !getDialogStatus(peer, conductorId)?.loadComplete) startHistoryLoad(peer, filters, !isLazy)
+  })
+}
+
+/** Opens the chat with a user. */
+export function selectDialogPeerUser(uid: number, navigate: (path: string) => void): void {
+  if (uid === Api.getUid()) console.warn("You can't chat with yourself")
+  else navigate(`/im/${Api.getUserPeer(uid).key}`)
+}
+
+/**
+ * Opens the discussion of an item: a chat of its own, beside the conversation and any other discussion. `close` keeps the draft
+ * and ends it.
+ */
+export function openThread(target: ChatTarget & { parentId: string }): ReturnType<typeof createChat> {
+  const thread = createChat()
+  thread.open(target)
+  return thread
+}
+
+/**
+ * Removes a conversation. Of a group the user first deletes what he may for everybody, then leaves; neither has to succeed for
+ * the conversation to go.
+ */
+export async function deleteChat(peer: UiPeer, navigate: (path: string) => void, path: string): Promise<void> {
+  if (isGroupPeer(peer)) {
+    const log = (error: unknown) => console.warn('The group stays for the others', error)
+    Api.deleteGroup(peer.id).catch(log)
+    Api.leaveGroup(peer.id).catch(log)
+  }
+  await Api.deleteChat(peer)
+  const network = routeNetworkId(path)
+  if (isGroupPeer(peer)) navigate(network ? `/im/n${network}` : '/im')
+}

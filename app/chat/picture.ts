@@ -1,0 +1,52 @@
+/** The longer side of a photo that is sent. */
+const LARGEST = 1280
+
+export interface PictureSize {
+  width: number
+  height: number
+}
+
+async function decode(file: Blob): Promise<HTMLImageElement> {
+  const address = URL.createObjectURL(file)
+  try {
+    const image = new Image()
+    image.src = address
+    await image.decode()
+    return image
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}
+
+/** Rejects for a file that is no picture. */
+export async function getImageDimensions(file: Blob): Promise<PictureSize> {
+  const { naturalWidth: width, naturalHeight: height } = await decode(file)
+  return { width, height }
+}
+
+/** The size a photo is sent in; null when it stays as it is. */
+export function smallerSize({ width, height }: PictureSize): PictureSize | null {
+  const scale = LARGEST / Math.max(width, height)
+  return scale < 1 ? { width: Math.floor(width * scale), height: Math.floor(height * scale) } : null
+}
+
+/**
+ * Scales a photo down before it is sent. An animation would stand still afterwards, so it stays as it is; so does a file that
+ * can't be read as a picture: it must be sent all the same.
+ */
+export async function resizePhoto(file: File | Blob): Promise<File | Blob> {
+  if (!file.type.includes('image') || file.type.includes('gif')) return file
+  try {
+    const image = await decode(file)
+    const size = smallerSize({ width: image.naturalWidth, height: image.naturalHeight })
+    if (!size) return file
+    const canvas = document.createElement('canvas')
+    Object.assign(canvas, size)
+    canvas.getContext('2d')!.drawImage(image, 0, 0, size.width, size.height)
+    const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done, file.type))
+    return blob ? new File([blob], file instanceof File ? file.name : 'photo.jpg', { type: blob.type }) : file
+  } catch (error) {
+    console.warn('A picture is sent as it is', error)
+    return file
+  }
+}

@@ -1,0 +1,25 @@
+export const MAX_MESSAGE_LENGTH = 4096
+/** A cut is only moved back to a line break or blank that stands this near the end. */
+const SEARCH = 512
+
+/** Cuts a text that is too long for one message, at a line break or blank where there is one. */
+export function textParts(text: string): string[] {
+  const parts: string[] = []
+  let rest = text
+  while (rest.length >= MAX_MESSAGE_LENGTH) {
+    const cut = placeToCut(rest.slice(0, MAX_MESSAGE_LENGTH))
+    parts.push(rest.slice(0, cut))
+    rest = rest.slice(cut).trimStart()
+  }
+  if (rest || parts.length === 0) parts.push(rest)
+  return parts
+}
+
+function placeToCut(part: string): number {
+  for (const separator of ['\n', ' ']) {
+    const at = part.lastIndexOf(separator)
+    if (at >= MAX_MESSAGE_LENGTH - SEARCH) return at
+  }
+  // Never between the two halves of one character.
+  return /[\uD800-\uDBFF]$/.test(part) ? part.length - 1 : part.length
+}

@@ -1,0 +1,79 @@
+import type { GroupTypeName, JsCollectionItem, JsGroup } from '../../api'
+import type { JsonEnvelope } from '../messages/json'
+import type { UiPeer } from '../peers/peer'
+import type { Database, Schema } from '../storage/database'
+
+export type ItemEventKind =
+  | 'messageload'
+  | 'messagereceive'
+  | 'messagesend'
+  | 'messagesent'
+  | 'messageerror'
+  | 'messagechange'
+  | 'messagedelete'
+  | 'dialogdelete'
+  | 'groupchange'
+  | 'collectiondataload'
+  | 'loadprogress'
+  | 'loadcomplete'
+  | 'loadcancel'
+  | 'loadfailed'
+
+/** What happened to an item, or to the group that holds the items. */
+export interface ItemEvent {
+  kind: ItemEventKind
+  peer: UiPeer
+  /** Empty for an event of the whole group. */
+  rid: string
+  /** Epoch milliseconds. */
+  date: number
+  /** Who made the item, also when somebody else has edited it since. */
+  senderId: number
+  isArchived: boolean
+  parentId: string | null
+  item?: JsonEnvelope
+  /** Of deleted messages. */
+  rids?: readonly string[]
+  group?: JsGroup
+  load?: { id: string; done: number; of: number }
+  collectionData?: readonly JsCollectionItem[]
+}
+
+/** Of a feature's own making: filters, an editing flag. */
+export interface FeatureAction {
+  readonly type: string
+}
+
+/**
+ * How a feature keeps the items of its groups. Its tables hold nothing but what follows from messages: when they fall behind,
+ * they are emptied and filled again from the stored ones.
+ */
+export interface FeatureCode<Rows, State extends object, Action extends FeatureAction = never> {
+  tables: Schema
+  /** One live event, or a page of a load: in order, and never two at a time for one group. The same event may come twice. */
+  process(database: Database<Rows>, events: readonly ItemEvent[]): Promise<void>
+  /** The group's state. Laid over the one before, so members that only `reduce` sets stay. */
+  read(database: Database<Rows>, group: JsGroup | null): Promise<State>
+  reduce?(state: State, action: Action): State
+}
+
+/** What stands in a feature's `feature.ts`: names only, so that a feature costs the first script nothing. */
+export interface Feature {
+  type: GroupTypeName
+  /** The kinds of its items. */
+  kinds: readonly string[]
+  code(): Promise<FeatureCode<never, object, never>>
+  /** The feature's views; their form is the interface's. */
+  screen?(): Promise<unknown>
+}
+
+export const feature = <Rows, State extends object, Action extends FeatureAction = never>(entry: {
+  type: GroupTypeName
+  kinds: readonly string[]
+  code(): Promise<{ default: FeatureCode<Rows, State, Action> }>
+  screen?(): Promise<unknown>
+}): Feature => ({
+  ...entry,
+  // Which rows and state it is about only the feature itself knows.
+  code: async () => (await entry.code()).default as unknown as FeatureCode<never, object, never>,
+})

@@ -1,0 +1,195 @@
+import { Api, type JsGroup } from '../../api'
+import { MessagesDB } from '../messages/database'
+import { itemOf } from '../messages/item'
+import type { MessageRow } from '../messages/message'
+import { groupPeer, type UiPeer } from '../peers/peer'
+import { follow, followEach, type Store, useStore } from '../state'
+import { type Database, isStorageError, openDatabase } from '../storage/database'
+import type { Feature, FeatureAction, FeatureCode, ItemEvent } from './feature'
+import { featureOf } from './registry'
+
+const PAGE = 200
+const RETRY_AFTER = 30_000
+
+/** Stands in a group's database once its tables hold everything that the stored messages say. */
+const MARKS = { filled: '&id' }
+type Marks = { filled: { id: string } }
+
+type Code = FeatureCode<Record<string, never>, object, FeatureAction>
+
+/**
+ * The items of one group: keeps the feature's tables in step with the messages, whether the group is open or not, and its state
+ * while a view shows it.
+ */
+class GroupItems {
+  private readonly peer: UiPeer
+  private readonly viewers = new Set<(state: object | null) => void>()
+  private state: object | null = null
+  private reading = false
+  private isStale = false
+  private retryAt = 0
+  private last: Promise<unknown> = Promise.resolve()
+
+  constructor(gid: number) {
+    this.peer = groupPeer(gid)
+  }
+
+  private turn<Value>(work: () => Promise<Value>): Promise<Value> {
+    const turn = this.last.then(work)
+    this.last = turn.catch(() => {})
+    return turn
+  }
+
+  private get marks(): Database<Marks> {
+    return openDatabase<Marks>(MARKS, String(this.peer.id))
+  }
+
+  private async open(entry: Feature): Promise<{ code: Code; database: Database<Record<string, never>> }> {
+    const code = (await entry.code()) as unknown as Code
+    return { code, database: openDatabase({ ...code.tables, ...MARKS }, String(this.peer.id)) }
+  }
+
+  /** The tables are filled again from the stored messages before they are next used. */
+  private async fallBehind(error: unknown): Promise<void> {
+    console.error(`The items of group ${this.peer.id} have fallen behind`, error)
+    this.retryAt = Date.now() + RETRY_AFTER
+    setTimeout(() => this.refresh(), RETRY_AFTER)
+    await this.marks.filled.clear().catch(() => {})
+  }
+
+  /** Fills the tables from the stored messages, unless they have kept up: the engine delivers a loaded message only once. */
+  private async fill(entry: Feature, code: Code, database: Database<Record<string, never>>): Promise<void> {
+    if (await this.marks.filled.get('items')) return
+    for (const table of Object.keys(code.tables)) await database[table]!.clear()
+    for await (const rows of MessagesDB(this.peer.key).pages(PAGE)) {
+      await this.run(
+        code,
+        database,
+        rows.map((row) => itemEvent('messageload', this.peer, row)).filter((event) => isOwn(entry, event)),
+      )
+    }
+    await this.marks.filled.put({ id: 'items' })
+  }
+
+  private async run(code: Code, database: Database<Record<string, never>>, events: readonly ItemEvent[]): Promise<void> {
+    if (events.length === 0) return
+    try {
+      await code.process(database, events)
+    } catch (error) {
+      if (isStorageError(error)) throw error
+      // One item that can't be read must not take its neighbours with it.
+      if (events.length === 1) console.error(`The item ${events[0]!.rid} was left out`, error)
+      else for (const event of events) await this.run(code, database, [event])
+    }
+  }
+
+  handle(entry: Feature, events: readonly ItemEvent[]): Promise<void> {
+    const own = events.filter((event) => isOwn(entry, event))
+    // While the device can't keep them, nothing is lost: the tables are filled from the messages later.
+    if (own.length === 0 || Date.now() < this.retryAt) return Promise.resolve()
+    return this.turn(async () => {
+      try {
+        const { code, database } = await this.open(entry)
+        if (own.some(({ kind }) => kind === 'dialogdelete')) {
+          await this.run(code, database, own)
+          await database.delete()
+        } else {
+          await this.fill(entry, code, database)
+          await this.run(code, database, own)
+        }
+      } catch (error) {
+        await this.fallBehind(error)
+      }
+      this.refresh()
+    })
+  }
+
+  /** Reads the state again, once for all changes that come meanwhile. */
+  refresh(): void {
+    this.isStale = true
+    if (this.reading || this.viewers.size === 0) return
+    this.reading = true
+    void this.turn(async () => {
+      this.isStale = false
+      const group = Api.getGroup(this.peer.id)
+      const entry = featureOf(group?.type)
+      if (!entry) return
+      const { code, database } = await this.open(entry)
+      await this.fill(entry, code, database)
+      this.deliver({ ...this.state, ...(await code.read(database as never, group)) })
+    })
+      .catch((error) => this.fallBehind(error))
+      .finally(() => {
+        this.reading = false
+        if (this.isStale) this.refresh()
+      })
+  }
+
+  private deliver(state: object | null): void {
+    this.state = state
+    for (const deliver of [...this.viewers]) deliver(state)
+  }
+
+  view(deliver: (state: object | null) => void): { unbind(): void } {
+    this.viewers.add(deliver)
+    this.refresh()
+    return {
+      unbind: () => {
+        this.viewers.delete(deliver)
+        if (this.viewers.size === 0) this.state = null
+      },
+    }
+  }
+
+  async dispatch(action: FeatureAction): Promise<void> {
+    const entry = featureOf(Api.getGroup(this.peer.id)?.type)
+    const code = entry && ((await entry.code()) as unknown as Code)
+    if (code?.reduce && this.state) this.deliver(code.reduce(this.state, action))
+  }
+}
+
+/** Items of the feature's kinds, and whatever concerns the whole group. */
+const isOwn = ({ kinds }: Feature, event: ItemEvent) => !event.rid || (!!event.item && kinds.includes(event.item.dataType))
+
+export function itemEvent(kind: ItemEvent['kind'], peer: UiPeer, row: MessageRow): ItemEvent {
+  const item = itemOf(row.message)
+  return {
+    kind,
+    peer,
+    rid: row.rid,
+    date: row.date,
+    senderId: row.senderUid,
+    isArchived: row.isArchived,
+    parentId: row.parentId ?? null,
+    ...(item && { item }),
+  }
+}
+
+const groups = new Map<number, GroupItems>()
+function itemsOf(gid: number): GroupItems {
+  let items = groups.get(gid)
+  if (!items) groups.set(gid, (items = new GroupItems(gid)))
+  return items
+}
+
+/** Hands events to the feature that the group belongs to. */
+export function handleItems(peer: UiPeer, events: readonly ItemEvent[]): Promise<void> {
+  const entry = featureOf(Api.getGroup(peer.id)?.type)
+  return entry ? itemsOf(peer.id).handle(entry, events) : Promise.resolve()
+}
+
+const states = followEach<number, object | null>((gid) =>
+  follow<object | null>(
+    (deliver) => itemsOf(gid).view(deliver),
+    () => null,
+  ),
+)
+
+/** The state of a group's feature; null until it was read. Follows every change while the component is shown. */
+export const useFeatureState = <State extends object>(group: Pick<JsGroup, 'id'>): State | null =>
+  useStore(states(group.id)) as State | null
+
+/** The same outside of components. */
+export const featureState = <State extends object>(gid: number): Store<State | null> => states(gid) as Store<State | null>
+
+export const dispatchFeature = (gid: number, action: FeatureAction): Promise<void> => itemsOf(gid).dispatch(action)

@@ -1,0 +1,57 @@
+import type { ToHost, ToPage } from './messages'
+
+export type { ToHost, ToPage } from './messages'
+
+/** What the desktop program puts into the page. */
+export interface HostBridge {
+  platform: 'win32' | 'darwin' | 'linux'
+  send<Name extends keyof ToHost>(name: Name, args: ToHost[Name]): void
+  /** Hears every message; gives a function that ends it. */
+  listen(listener: <Name extends keyof ToPage>(name: Name, args: ToPage[Name]) => void): () => void
+}
+
+declare global {
+  interface Window {
+    /** Only in the desktop program. */
+    host?: HostBridge
+  }
+}
+
+const bridge = (): HostBridge | undefined => globalThis.window?.host
+
+export const isDesktop = (): boolean => bridge() !== undefined
+
+/** Says something to the desktop program; in a browser nothing happens. */
+export function toHost<Name extends keyof ToHost>(name: Name, ...[args]: undefined extends ToHost[Name] ? [] : [args: ToHost[Name]]): void {
+  bridge()?.send(name, args as ToHost[Name])
+}
+
+export function onHost<Name extends keyof ToPage>(name: Name, listener: (args: ToPage[Name]) => void): () => void {
+  return (
+    bridge()?.listen((heard, args) => {
+      if ((heard as string) === name) listener(args as unknown as ToPage[Name])
+    }) ?? (() => {})
+  )
+}
+
+/** The platform as the update manifest and crash reports name it. */
+export const platformCode = (): 'WEB' | 'WIN' | 'LINUX' | 'MAC' => {
+  const platform = bridge()?.platform
+  return platform ? ({ win32: 'WIN', linux: 'LINUX', darwin: 'MAC' } as const)[platform] : 'WEB'
+}
+
+const OPENABLE = ['http:', 'https:', 'mailto:', 'tel:']
+
+/** Opens an address outside the program. False for one that may not be opened, such as a local file or a script. */
+export function openLink(address: string): boolean {
+  let url: URL
+  try {
+    url = new URL(address)
+  } catch {
+    return false
+  }
+  if (!OPENABLE.includes(url.protocol)) return false
+  if (isDesktop()) toHost('open address', { url: url.href })
+  else window.open(url.href, '_blank', 'noopener,noreferrer')
+  return true
+}

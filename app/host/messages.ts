@@ -1,0 +1,32 @@
+// Every message between the page and the desktop program. Both sides build on these records, so a misspelt one doesn't compile.
+
+export interface ToHost {
+  'update badge count': { count: number; mutedCount: number }
+  'download url': { url: string; id: string; hasCallback: boolean; saveAs: boolean; fileName?: string; fileExtension?: string }
+  'stop download url': { id: string }
+  /** Opens a file that the host saved itself. */
+  'open file': { path: string }
+  'open address': { url: string }
+  'download update': { json: string }
+  'quit and install': { path: string | null }
+  'ensure path': { path: string }
+  'empty .update': undefined
+  'open devtools': undefined
+}
+
+export interface ToPage {
+  /** `progress` runs from 0 to 1. */
+  'file download progress': { id: string; progress: number }
+  'file download finish': { id: string; path: string }
+  'file download failed': { id: string }
+  'download update finish': { version: string; path: string; force: boolean }
+  'download update retry': undefined
+  'ensure path finished': { path: string; state: boolean }
+  /** A join link was opened: the name or invitation in it. */
+  join: { token: string }
+  'wallets-refresh': undefined
+  /** The window was closed to the tray. */
+  gohome: undefined
+  /** The window gained or lost the person's attention. */
+  focus: { isFocused: boolean }
+}

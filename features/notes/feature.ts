@@ -1,0 +1,3 @@
+import { feature } from '../../app/features/feature'
+
+export default feature({ type: 'note', kinds: ['note'], code: () => import('./notes') })
