@@ -1,5 +1,8 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { createIntl } from 'react-intl'
 import { expect, test } from 'vitest'
+import { getMessages, setTexts } from '.'
 import ar from './ar.json'
 import en from './en.json'
 import fa from './fa.json'
@@ -11,7 +14,6 @@ interface TextTable {
 }
 
 const tables: TextTable[] = [en, fa, ar, tr]
-
 /** What a caller must supply for a text: its arguments and its tags. */
 function askedValues(text: string, locale: string): { names: string[]; tags: string[] } {
   const names = new Set<string>()
@@ -46,4 +48,33 @@ test('numbers of members read naturally', () => {
   expect([0, 1, 5].map((count) => members(en, count))).toEqual(['No members', '1 Member', '5 Members'])
   expect([0, 5].map((count) => members(fa, count))).toEqual(['بدون عضو', '۵ عضو'])
   expect([2, 11].map((count) => members(ar, count))).toEqual(['عضوان', expect.stringContaining('عضوًا')])
+})
+
+/** The message ids in the source; `modals.task.statuses.${status}` names all that begin so, and is given with its dot. */
+function idsInCode(): Set<string> {
+  const spaces = new Set(Object.keys(en.messages).map((id) => id.split('.')[0]))
+  const named = /(['"`])(\w+\.[\w.]*)(?:\1|(\$\{))/g
+  const fileName = /\.(png|jpe?g|svg|webp|mp[34]|ogg|wav|webm|csv|xlsx|pdf|json|[jt]sx?|css|html)$/
+  const found = new Set<string>()
+  for (const folder of ['app', 'ui', 'features', 'desktop'].filter((name) => existsSync(name))) {
+    for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+      if (!/\.tsx?$/.test(file) || file.includes('.test.')) continue
+      for (const [, , id = '', isStart] of readFileSync(join(folder, file), 'utf8').matchAll(named)) {
+        if (!spaces.has(id.split('.')[0]) || fileName.test(id)) continue
+        found.add(isStart ? id.slice(0, id.lastIndexOf('.') + 1) : id)
+      }
+    }
+  }
+  return found
+}
+
+test('every text that the code names is there, in each language', () => {
+  const asked = [...idsInCode()]
+  expect(asked).toContain('button.cancel')
+  for (const language of ['fa', 'en', 'ar', 'tr'] as const) {
+    setTexts({ en, fa, ar, tr }[language], language)
+    const known = Object.keys(getMessages())
+    const unknown = asked.filter((id) => !known.some((text) => (id.endsWith('.') ? text.startsWith(id) : text === id)))
+    expect(unknown, language).toEqual([])
+  }
 })
