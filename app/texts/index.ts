@@ -5,7 +5,7 @@ import { getLanguage } from './language'
 import { notices } from './notices'
 
 export { dayChangeLabels, formatDate, formatDateByLocale, toJalali } from './dates'
-export { latinDigits, localizeDigits } from './digits'
+export { formatFileSize, latinDigits, localizeDigits } from './digits'
 export { getLanguage, isLanguage, isRtl, LANGUAGE_KEY, LANGUAGE_LOCALES } from './language'
 
 export interface TextTable {
