@@ -3,6 +3,7 @@ import { TimingTrace } from '../../runtime/log'
 import type { JsPreferencesStorage } from '../../runtime/storage/preferences'
 import { JsStorageProvider } from '../../runtime/storage/provider'
 import type { Surroundings } from '../../runtime/surroundings'
+import { UpdatesModule } from '../../runtime/updates/module'
 import { AuthModule } from '../auth/auth-module'
 import type { BrandConfig } from '../auth/brand-config'
 import { CallsModule } from '../calls/calls-module'
@@ -27,7 +28,6 @@ import { WalletModule } from '../wallet/wallet-module'
 import { ApiModule } from './api-module'
 import type { Configuration, Platform } from './configuration'
 import { CoreEventBus } from './core-event-bus'
-import { PlainUpdates, type Updates } from './updates'
 
 /**
  * One engine: what it was started with, and its modules. The first group of modules is there from the beginning; those of the account
@@ -57,7 +57,7 @@ export class Modules {
   search!: SearchModule
   security!: SecurityModule
   messages!: MessagesModule
-  updates!: Updates
+  updates!: UpdatesModule
   presence!: PresenceModule
   typing!: TypingModule
   files!: FilesModule
@@ -115,7 +115,7 @@ export class Modules {
     step('Search').search = new SearchModule(this)
     step('Security').security = new SecurityModule(this)
     step('Messages').messages = new MessagesModule(this)
-    step('Updates').updates = new PlainUpdates(this)
+    step('Updates').updates = new UpdatesModule(this)
     step('Presence').presence = new PresenceModule(this)
     step('Typing').typing = new TypingModule(this)
     step('Files').files = new FilesModule(this)

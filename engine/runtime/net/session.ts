@@ -1,4 +1,5 @@
 import { asError, logError, logWarning } from '../log'
+import { nextRandomId } from '../random'
 import { type AuthKey, Manager } from './manager'
 import type { Network } from './network'
 import { type ProtoMessage, type ProtoRecord, readProto, writeProto } from './proto-records'
@@ -29,7 +30,7 @@ export class ProtoSession {
     private readonly nextId: () => bigint,
     private readonly events: SessionEvents,
   ) {
-    this.manager = new Manager(network, key, randomId(network.surroundings.random), {
+    this.manager = new Manager(network, key, nextRandomId(network.surroundings.random), {
       connected: () => {
         events.connected(true)
         this.sender.connected()
@@ -133,13 +134,5 @@ export class ProtoSession {
     if (this.received.has(announced)) return true
     this.deliver({ $: 'RequestResend', messageId })
     return false
-  }
-}
-
-/** Small numbers are reserved. */
-export function randomId(random: (length: number) => Uint8Array): bigint {
-  for (;;) {
-    const id = new DataView(random(8).buffer).getBigInt64(0)
-    if (id < 0n || id > 999n) return id
   }
 }

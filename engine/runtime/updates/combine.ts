@@ -1,0 +1,96 @@
+import { type Peer, peerFromApi, peerToApi, uniqueId } from '../../model/peer'
+import type { Update } from '../../modules/container/update'
+import * as updates from '../../schema/updates'
+
+type UpdateNamed<N extends Update['$']> = Extract<Update, { $: N }>
+
+/** One step of applying what was missed: an update, or all new messages of a conversation at once. */
+export type Step = { readonly update: Update } | { readonly peer: Peer; readonly messages: readonly UpdateNamed<'Message'>[] }
+
+interface Chat {
+  readonly peer: Peer
+  received?: number
+  read?: number
+  readByMe?: { date: number; counter: number }
+  readonly messages: UpdateNamed<'Message'>[]
+}
+
+/**
+ * Condenses the updates of a long absence: of all marks in a conversation only the last one matters, and new messages go together.
+ * First received and read marks, then messages, then everything else in its order; the arrangement of the dialogs comes last.
+ */
+export function combineUpdates(missed: readonly Update[]): Step[] {
+  const chats = new Map<bigint, Chat>()
+  const others: Update[] = []
+  let arrangement: UpdateNamed<'ChatGroupsChanged'> | undefined
+
+  const chatOf = (apiPeer: Parameters<typeof peerFromApi>[0]): Chat => {
+    const peer = peerFromApi(apiPeer)
+    const known = chats.get(uniqueId(peer))
+    if (known) return known
+    const chat: Chat = { peer, messages: [] }
+    chats.set(uniqueId(peer), chat)
+    return chat
+  }
+
+  for (const update of missed) {
+    switch (update.$) {
+      case 'Message':
+        chatOf(update.peer).messages.push(update)
+        break
+      case 'MessageRead': {
+        const chat = chatOf(update.peer)
+        // What was read was received too.
+        if (chat.received !== undefined && chat.received <= update.startDate) delete chat.received
+        chat.read = Math.max(chat.read ?? update.startDate, update.startDate)
+        break
+      }
+      case 'MessageReceived': {
+        const chat = chatOf(update.peer)
+        if (chat.read === undefined || chat.read < update.startDate)
+          chat.received = Math.max(chat.received ?? update.startDate, update.startDate)
+        break
+      }
+      case 'MessageReadByMe': {
+        const chat = chatOf(update.peer)
+        if (!chat.readByMe || update.startDate >= chat.readByMe.date)
+          chat.readByMe = { date: update.startDate, counter: update.unreadCounter ?? 0 }
+        break
+      }
+      case 'CountersChanged':
+        break
+      case 'ChatGroupsChanged':
+        arrangement = update
+        break
+      default:
+        others.push(update)
+    }
+  }
+
+  const marks: Update[] = []
+  for (const { peer, received } of chats.values())
+    if (received !== undefined) marks.push(updates.MessageReceived({ peer: peerToApi(peer), startDate: received, receivedDate: 0 }))
+  for (const { peer, read } of chats.values())
+    if (read !== undefined) marks.push(updates.MessageRead({ peer: peerToApi(peer), startDate: read, readDate: 0 }))
+  for (const { peer, readByMe: mark } of chats.values())
+    if (mark) marks.push(updates.MessageReadByMe({ peer: peerToApi(peer), startDate: mark.date, unreadCounter: mark.counter }))
+  if (arrangement) others.push(withCounters(arrangement, (peer) => chats.get(uniqueId(peerFromApi(peer)))?.readByMe?.counter))
+
+  return [
+    ...marks.map((update) => ({ update })),
+    ...[...chats.values()].filter(({ messages }) => messages.length > 0).map(({ peer, messages }) => ({ peer, messages })),
+    ...others.map((update) => ({ update })),
+  ]
+}
+
+/** The arrangement may be older than the last reading, so its counters follow that. */
+function withCounters(
+  arrangement: UpdateNamed<'ChatGroupsChanged'>,
+  counterOf: (peer: Parameters<typeof peerFromApi>[0]) => number | undefined,
+): Update {
+  const dialogs = arrangement.dialogs.map((group) => ({
+    ...group,
+    dialogs: group.dialogs.map((dialog) => ({ ...dialog, counter: counterOf(dialog.peer) ?? dialog.counter })),
+  }))
+  return { ...arrangement, dialogs }
+}

@@ -1,0 +1,74 @@
+import { CoreModule } from '../../modules/container/core-module'
+import type { Update } from '../../modules/container/update'
+import type { Group, GroupOutPeer, User, UserOutPeer } from '../../schema'
+import { encode, type RecordType } from '../../schema/codec'
+import { SeqUpdate } from '../../schema/sync'
+import * as updates from '../../schema/updates'
+import type { ActorRef } from '../actors/system'
+import { logWarning } from '../log'
+import type { ApiUpdateBox } from '../net/broker'
+import { applyWeakUpdate, loadMissingPeers, readUpdate, storeUsersAndGroups } from './apply'
+import { SequenceActor, type SequenceMessage } from './sequence'
+
+const types = new Map(Object.values(updates).map((type) => [type.name as string, type]))
+
+/** Keeps the account's data current: everything the service changes comes in here. */
+export class UpdatesModule extends CoreModule {
+  private sequence!: ActorRef<SequenceMessage>
+
+  override run(): void {
+    this.sequence = this.modules.system.actorOf('actor/updates', () => new SequenceActor(this.modules))
+    this.modules.events.subscribe('new_session', () => this.sequence.send({ type: 'Invalidate' }))
+  }
+
+  /** A box from the service, or one that a module made from the answer to its own request. */
+  onUpdateReceived(box: ApiUpdateBox) {
+    switch (box.$) {
+      case 'SeqUpdate':
+      case 'FatSeqUpdate':
+        return this.sequence.send({ type: 'Box', box })
+      case 'SeqUpdateTooLong':
+        return this.sequence.send({ type: 'Invalidate' })
+      case 'WeakFatUpdate':
+      case 'WeakUpdate': {
+        const update = readUpdate(box)
+        if (!update) return
+        if (box.$ === 'WeakFatUpdate') void storeUsersAndGroups(this.modules, box.users, box.groups)
+        return applyWeakUpdate(this.modules, update, box.date)
+      }
+      case 'CombinedUpdate':
+        // Never asked for. What it holds comes with the difference, which the hole it leaves will load.
+        return logWarning('Updates', 'Ignored CombinedUpdate')
+    }
+  }
+
+  /** Applies a change that this client caused itself, in its place in the sequence; ends when it is applied. */
+  async applyLocalUpdate(seq: number, state: Uint8Array | undefined, update: Update): Promise<void> {
+    const type = types.get(update.$)!
+    // The update's name says that this is its type.
+    const body = encode(type as unknown as RecordType<Update, never>, update)
+    const box = SeqUpdate({ seq, state: state ?? new Uint8Array(), updateHeader: type.header, update: body, date: update.updateDate })
+    this.onUpdateReceived(box)
+    await this.waitForSeq(seq)
+  }
+
+  /** Applies an update outside the order of numbers, as soon as the one at work is done. */
+  applyNow(update: Update): Promise<void> {
+    return this.sequence.ask({ type: 'ApplyNow', update })
+  }
+
+  /** Ends when everything up to this number is applied. */
+  waitForSeq(seq: number): Promise<void> {
+    return this.sequence.ask({ type: 'WaitFor', seq })
+  }
+
+  /** Stores users and groups that something else names; known ones stay as they are. */
+  storeUsersAndGroups(users: readonly User[], groups: readonly Group[]): Promise<void> {
+    return storeUsersAndGroups(this.modules, users, groups)
+  }
+
+  /** Loads those that aren't stored yet. */
+  loadMissingPeers(users: readonly UserOutPeer[], groups: readonly GroupOutPeer[]): Promise<void> {
+    return loadMissingPeers(this.modules, users, groups)
+  }
+}

@@ -1,0 +1,246 @@
+import { ModuleActor } from '../../modules/container/module-actor'
+import { DEFAULT_OPTIMIZATIONS as optimizations } from '../../modules/container/optimizations'
+import type { Update } from '../../modules/container/update'
+import { type FatSeqUpdate, GetDifference, GetState, type SeqUpdate } from '../../schema'
+import { BinaryInput } from '../../schema/binary'
+import type { Of } from '../../schema/codec'
+import type { Scheduled } from '../actors/system'
+import { asError, logDebug, logError, logWarning } from '../log'
+import { RpcException } from '../net/broker'
+import { applyMissed, applyUpdate, loadMissingPeers, readUpdate, storeUsersAndGroups } from './apply'
+import { referencesOf } from './references'
+
+const TAG = 'Updates'
+const GAP_MS = 2000
+/** A hole this wide won't close by itself. */
+const WIDEST_HOLE = 10
+const RETRY_MS = 1000
+const LONGEST_RETRY_MS = 60_000
+
+type Difference = Of<typeof GetDifference.answer>
+type Box = Of<typeof SeqUpdate> | Of<typeof FatSeqUpdate>
+
+export type SequenceMessage =
+  | { readonly type: 'Box'; readonly box: Box }
+  /** What is known may be old: the difference has to be loaded. */
+  | { readonly type: 'Invalidate' }
+  /** Applies an update between two others, whatever their numbers. */
+  | { readonly type: 'ApplyNow'; readonly update: Update }
+  /** Answered when everything up to this number is applied. */
+  | { readonly type: 'WaitFor'; readonly seq: number }
+
+/**
+ * The service numbers every change of the account. Here they are applied one after the other, each number once, and what is missing is
+ * loaded. The position stored is always one up to which everything is applied, so a start after a crash asks for exactly the rest.
+ */
+export class SequenceActor extends ModuleActor<SequenceMessage> {
+  /** -1: nothing is known yet. */
+  private seq = -1
+  private state: Uint8Array | null = null
+  /** Boxes that wait for their turn, lowest first; of one number the first to arrive. */
+  private waiting: Box[] = []
+  private readonly immediate: { update: Update; done: () => void; failed: (failure: unknown) => void }[] = []
+  private readonly waiters: { seq: number; done: () => void }[] = []
+  /** The difference is due: now, or when the timer says so. */
+  private mustLoad = false
+  /** Waits for a hole to close, or for the next attempt at a load that failed. */
+  private timer: Scheduled | null = null
+  private working = false
+  /** A change could not be applied. What is loaded next passes over those that fail again. */
+  private forgiving = false
+  private failures = 0
+  /** Where the last load ended. A hole that it left open is no reason to ask again at once. */
+  private loadedTo = -1
+
+  override onStart(): void {
+    const { preferences } = this.modules
+    this.seq = preferences.getInt('updates_seq', -1)
+    this.state = preferences.getBytes('updates_state')
+    this.invalidate()
+  }
+
+  override onReceive(message: SequenceMessage): unknown {
+    switch (message.type) {
+      case 'Box':
+        return this.take(message.box)
+      case 'Invalidate':
+        return this.invalidate()
+      case 'ApplyNow':
+        return new Promise<void>((done, failed) => {
+          this.immediate.push({ update: message.update, done, failed })
+          this.work()
+        })
+      case 'WaitFor':
+        if (message.seq <= this.seq) return undefined
+        return new Promise<void>((done) => this.waiters.push({ seq: message.seq, done }))
+    }
+  }
+
+  private take(box: Box) {
+    if (this.seq >= 0 && box.seq < this.seq) return logDebug(TAG, `Ignored SeqUpdate {seq:${box.seq}, currentSeq: ${this.seq}}`)
+    const after = this.waiting.findLastIndex(({ seq }) => seq <= box.seq)
+    this.waiting.splice(after + 1, 0, box)
+    this.work()
+  }
+
+  private invalidate(): void {
+    this.demandLoad()
+    this.work()
+  }
+
+  private demandLoad(): void {
+    this.timer?.cancel()
+    this.timer = null
+    this.mustLoad = true
+  }
+
+  private loadIn(ms: number): void {
+    this.timer?.cancel()
+    this.timer = this.schedule(() => this.invalidate(), ms)
+  }
+
+  /** Does one thing after the other until nothing is left that can be done now. */
+  private async work(): Promise<void> {
+    if (this.working) return
+    this.working = true
+    for (;;) {
+      const now = this.immediate.shift()
+      if (now) await this.turn(applyUpdate(this.modules, now.update)).then(now.done, now.failed)
+      else if (this.mustLoad && !this.timer) await this.load()
+      else {
+        const box = this.next()
+        if (!box) break
+        await this.apply(box)
+      }
+    }
+    this.working = false
+    this.watchHole()
+  }
+
+  /** The next box in order. One with the present number is taken too: two changes may share it. */
+  private next(): Box | undefined {
+    while (this.waiting[0] && this.waiting[0].seq < this.seq) this.waiting.shift()
+    return this.waiting[0] && this.waiting[0].seq <= this.seq + 1 ? this.waiting.shift() : undefined
+  }
+
+  private watchHole(): void {
+    const [first] = this.waiting
+    if (this.mustLoad) return
+    if (!first) {
+      this.timer?.cancel()
+      this.timer = null
+    } else if (first.seq - this.seq > WIDEST_HOLE && this.seq !== this.loadedTo) {
+      logWarning(TAG, 'Out of sequence: Too big hole. Force invalidate immediately')
+      this.invalidate()
+    } else if (!this.timer) {
+      logWarning(TAG, 'Out of sequence: starting timer for invalidation')
+      this.loadIn(GAP_MS)
+    }
+  }
+
+  private async apply(box: Box): Promise<void> {
+    const update = readUpdate(box)
+    const fat = box.$ === 'FatSeqUpdate' && box.users.length + box.groups.length > 0 ? box : null
+    if (update && !fat && this.namesStrangers(update)) {
+      logWarning(TAG, 'Invalidating: No Users of Groups available for update')
+      return this.demandLoad()
+    }
+    try {
+      if (fat) await this.turn(storeUsersAndGroups(this.modules, fat.users, fat.groups))
+      if (update) await this.turn(applyUpdate(this.modules, update))
+    } catch (failure) {
+      return this.failed(failure)
+    }
+    this.finish(box.seq, box.state)
+  }
+
+  /** It may have failed for what was missing then, so it is loaded once more; until then nothing after it counts as applied. */
+  private failed(failure: unknown): void {
+    logError(TAG, failure)
+    this.forgiving = true
+    this.demandLoad()
+  }
+
+  private namesStrangers(update: Update): boolean {
+    const { users, groups } = referencesOf(update)
+    return users.some((uid) => !this.modules.users.get(uid)) || groups.some((gid) => !this.modules.groups.get(gid))
+  }
+
+  private async load(): Promise<void> {
+    this.mustLoad = false
+    const { isSyncing } = this.modules.conductor.globalState
+    try {
+      if (this.seq < 0) {
+        logDebug(TAG, 'Loading fresh state...')
+        const { seq, state } = await this.request(GetState({ optimizations }))
+        this.finish(seq, state)
+      } else {
+        isSyncing.change(true)
+        logDebug(TAG, `Loading difference with {seq=${this.seq} state=${stateText(this.state)}}...`)
+        const state = this.state ?? new Uint8Array()
+        await this.applyDifference(await this.request(GetDifference({ seq: this.seq, state, optimizations })))
+      }
+      this.failures = 0
+    } catch (failure) {
+      if (failure instanceof RpcException && failure.tag === 'SEQUENCE_EXPIRED') {
+        return this.modules.storage.resetAndRestart({ signOut: false })
+      }
+      const ms = Math.min(RETRY_MS * 2 ** this.failures++, LONGEST_RETRY_MS)
+      logWarning(TAG, `Difference not loaded, trying again in ${ms} ms: ${asError(failure).message}`)
+      this.mustLoad = true
+      this.loadIn(ms)
+    }
+    this.loadedTo = this.seq
+    const goesOn = this.mustLoad && !this.timer
+    if (!goesOn) isSyncing.change(false)
+  }
+
+  private async applyDifference(difference: Difference): Promise<void> {
+    const { users, groups, userRefs, groupRefs, seq = this.seq, state, needMore } = difference
+    const missed = difference.updates.map(readUpdate).filter((update) => update !== null)
+    logDebug(TAG, `Difference loaded {seq=${seq}}, ${missed.length} updates`)
+    const passOver = this.forgiving
+    const onFailure = (failure: unknown) => {
+      if (!passOver) throw failure
+      logError(TAG, failure)
+    }
+    try {
+      await this.turn(storeUsersAndGroups(this.modules, users, groups))
+      await this.turn(loadMissingPeers(this.modules, userRefs, groupRefs)).catch(onFailure)
+      await this.turn(applyMissed(this.modules, missed, onFailure))
+    } catch (failure) {
+      return this.failed(failure)
+    }
+    this.forgiving = false
+    if (needMore) this.mustLoad = true
+    this.finish(seq, state)
+  }
+
+  /** Everything up to this number is applied. */
+  private finish(seq: number, state: Uint8Array | undefined): void {
+    this.seq = seq
+    this.state = state ?? null
+    logDebug(TAG, `Updates applied {seq:${seq} state:${stateText(this.state)}}`)
+    const { preferences } = this.modules
+    // With a full storage the changes are in memory only: the next start has to ask for them again.
+    if (!preferences.isBehind) {
+      preferences.putBytes('updates_state', this.state)
+      preferences.putInt('updates_seq', seq)
+    }
+    for (const waiter of this.waiters.splice(0)) {
+      if (waiter.seq <= seq) waiter.done()
+      else this.waiters.push(waiter)
+    }
+  }
+}
+
+/** States are opaque, but a number in the log tells more than bytes. */
+function stateText(state: Uint8Array | null): string {
+  if (!state) return '-1'
+  if (state.length === 0) return '0'
+  try {
+    return String(new BinaryInput(state).readVarint())
+  } catch {
+    return '-1'
+  }
+}
