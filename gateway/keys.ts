@@ -24,6 +24,9 @@ interface StoredKeys {
   clients: Record<string, string>
 }
 
+/** A plain array: a Buffer shares its memory, and slices of it do too. */
+const bytesOf = (hex: string): Uint8Array => new Uint8Array(Buffer.from(hex, 'hex'))
+
 /** Keeps the keys in one file that only its owner can read. */
 export function fileKeys(path: string): KeyStore {
   const stored: StoredKeys = existsSync(path)
@@ -36,10 +39,10 @@ export function fileKeys(path: string): KeyStore {
   }
   if (!existsSync(path)) save()
   return {
-    seed: Buffer.from(stored.seed, 'hex'),
+    seed: bytesOf(stored.seed),
     masterKey(authId) {
       const key = stored.clients[`${authId}`]
-      return key === undefined ? undefined : Buffer.from(key, 'hex')
+      return key === undefined ? undefined : bytesOf(key)
     },
     remember(authId, masterKey) {
       stored.clients[`${authId}`] = Buffer.from(masterKey).toString('hex')

@@ -1,0 +1,186 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { setLogHandler } from '../engine/runtime/log'
+import { ApiBroker, type RpcException } from '../engine/runtime/net/broker'
+import { memoryKey, noEvents, testNetwork } from '../engine/runtime/net/test-network'
+import { type TestSurroundings, testSurroundings } from '../engine/runtime/test-surroundings'
+import * as auth from '../engine/schema/auth'
+import type { Call } from '../engine/schema/codec'
+import { CommitFileUpload, GetFileUploadPartUrl, GetFileUploadUrl, GetFileUrls } from '../engine/schema/files'
+import * as messages from '../engine/schema/messages'
+import { GetBrandConfigs, InitWebaction } from '../engine/schema/settings'
+import { DocumentMessage, MapValue, TextMessage } from '../engine/schema/structs'
+import { GetDifference, GetState } from '../engine/schema/sync'
+import { type Gateway, startGateway } from './gateway'
+
+let gateway: Gateway
+let surroundings: TestSurroundings
+const stops: (() => unknown)[] = []
+
+beforeEach(() => {
+  setLogHandler(() => {})
+  surroundings = testSurroundings({ seed: 1 })
+})
+afterEach(async () => {
+  for (const stop of stops.splice(0).reverse()) await stop()
+  setLogHandler(null)
+})
+
+async function start(options: Parameters<typeof startGateway>[0] = {}): Promise<void> {
+  gateway = await startGateway({ clock: surroundings.clock, ...options })
+  stops.push(() => gateway.close())
+}
+
+/** A client of its own, with nothing but its key. */
+function client(key = memoryKey()) {
+  const broker = new ApiBroker(testNetwork(gateway, surroundings), key, noEvents)
+  broker.start()
+  stops.push(() => broker.stop())
+  return async <A>(call: Call<A>): Promise<A> => {
+    let end: { answer: A } | { error: unknown } | undefined
+    broker.request(call).then(
+      (answer) => (end = { answer }),
+      (error) => (end = { error }),
+    )
+    await surroundings.clock.until(() => end !== undefined)
+    if (end && 'answer' in end) return end.answer
+    throw end?.error
+  }
+}
+type Client = ReturnType<typeof client>
+
+const startAuth = (phone: bigint) =>
+  auth.StartPhoneAuth({
+    phoneNumber: phone,
+    appId: 1,
+    apiKey: '',
+    deviceHash: new Uint8Array(32),
+    deviceTitle: 'Test',
+    preferredLanguages: ['fa'],
+  })
+async function logIn(ask: Client, phone: bigint) {
+  const { transactionHash } = await ask(startAuth(phone))
+  return ask(auth.ValidateCode({ transactionHash, code: '۱۲۳۴۵' }))
+}
+const refusal = (promise: Promise<unknown>) =>
+  promise.then(
+    () => 'done',
+    (error: RpcException) => `${error.code} ${error.tag}`,
+  )
+
+describe('logging in', () => {
+  test('by a code, and up when the number is new', async () => {
+    await start({ seed: 'small' })
+    const ask = client()
+    expect(JSON.parse((await ask(GetBrandConfigs({ appId: 1 }))).jsConfig)).toMatchObject({ authentication_type: 1, account_price: {} })
+    // Before a login nothing may make the client believe that one was ended.
+    expect(await refusal(ask(GetState({})))).toBe('400 NOT_LOGGED_IN')
+    expect((await logIn(ask, 9121111111n)).user).toMatchObject({ name: 'سارا' })
+    expect((await ask(messages.DialogsCount({}))).value).toBe(2)
+
+    const stranger = client()
+    expect(await refusal(stranger(auth.ValidateCode({ transactionHash: 'x', code: '12345' })))).toBe('400 PHONE_CODE_EXPIRED')
+    const { transactionHash } = await stranger(startAuth(905320000000n))
+    expect(await refusal(stranger(auth.ValidateCode({ transactionHash, code: '54321' })))).toBe('400 PHONE_CODE_INVALID')
+    expect(await refusal(stranger(auth.SignUp({ transactionHash, name: 'New' })))).toBe('400 PHONE_CODE_INVALID')
+    expect(await refusal(stranger(auth.ValidateCode({ transactionHash, code: '12345' })))).toBe('400 PHONE_NUMBER_UNOCCUPIED')
+    expect((await stranger(auth.SignUp({ transactionHash, name: 'New' }))).user).toMatchObject({ name: 'New' })
+  })
+
+  test('a login that another device ended hears of it, and only then 403', async () => {
+    await start({ seed: 'small' })
+    const [first, second] = [client(), client()]
+    await logIn(first, 989121111111n)
+    await logIn(second, 989121111111n)
+    const { sessions } = await first(auth.GetAuthSessions({}))
+    expect(sessions.map((session) => session.authHolder).sort()).toEqual(['OTHERDEVICE', 'THISDEVICE'])
+    await first(auth.TerminateSession({ id: sessions.find((session) => session.authHolder === 'OTHERDEVICE')!.id }))
+    expect(await refusal(second(GetState({})))).toBe('403 USER_NOT_AUTHORIZED')
+    expect(await refusal(second(GetBrandConfigs({ appId: 1 })))).toBe('done')
+  })
+
+  test('requests that nobody answers, and those that a test spoils, end in an error', async () => {
+    await start({ seed: 'small' })
+    const ask = client()
+    await logIn(ask, 989121111111n)
+    expect(await refusal(ask(InitWebaction({ actionName: 'x', params: MapValue({}) })))).toBe('400 METHOD_UNKNOWN')
+    gateway.failNext('BUSY', GetState.header, 500)
+    expect(await refusal(ask(messages.DialogsCount({})))).toBe('done')
+    expect(await refusal(ask(GetState({})))).toBe('500 BUSY')
+    expect(await refusal(ask(GetState({})))).toBe('done')
+  })
+})
+
+test('keys, logins, messages, files and the log of changes outlive the process together', async () => {
+  const data = mkdtempSync(path.join(tmpdir(), 'gateway-test-'))
+  stops.push(() => rmSync(data, { recursive: true }))
+  await start({ data, seed: 'small' })
+  const key = memoryKey()
+  const ask = client(key)
+  await logIn(ask, 989121111111n)
+  const position = await ask(GetState({}))
+  const [sara, daniel] = gateway.demoPhones.map((phone) => gateway.account(phone))
+  daniel!.call(messages.SendMessage({ peer: sara!.peer, rid: 5000n, message: TextMessage({ text: 'while you were away' }) }))
+  const { publicKey } = gateway
+  for (const stop of stops.splice(1).reverse()) await stop()
+
+  await start({ data, seed: 'small' })
+  expect(gateway.publicKey).toBe(publicKey)
+  const again = client(key)
+  const missed = await again(GetDifference({ seq: position.seq, state: position.state }))
+  expect(missed.updates).toHaveLength(1)
+  expect(missed.users.map((user) => user.name)).toContain('Daniel')
+  expect((await again(messages.DialogsCount({}))).value).toBe(2)
+})
+
+describe('files', () => {
+  test('go up in blocks and come down in ranges, under addresses that expire', async () => {
+    await start()
+    const [ali, sara] = [gateway.account('0912 000 0001'), gateway.account('0912 000 0002')]
+    const bytes = Uint8Array.from({ length: 131_072 * 2 + 1 }, (_, n) => (n * 7) % 251)
+    const { uploadKey } = ali.call(GetFileUploadUrl({ expectedSize: bytes.length }))
+    const partUrl = (partNumber: number) => ali.call(GetFileUploadPartUrl({ partNumber, partSize: 131_072, uploadKey })).url
+    const put = async (part: number, body = bytes.slice(part * 131_072, (part + 1) * 131_072)) =>
+      (await fetch(partUrl(part), { method: 'PUT', body })).status
+    expect(await Promise.all([put(2), put(0), put(0)])).toEqual([204, 204, 204])
+    expect(() => ali.call(CommitFileUpload({ uploadKey, fileName: 'x' }))).toThrow('PARTS_MISSING')
+    expect([await put(1, new Uint8Array(5)), await put(1, new Uint8Array(131_073)), await put(1)]).toEqual([400, 413, 204])
+    expect(() => sara.call(CommitFileUpload({ uploadKey, fileName: 'x' }))).toThrow('UPLOAD_NOT_FOUND')
+    const { fileLocation } = ali.call(CommitFileUpload({ uploadKey, fileName: '../گزارش <b>.html' }))
+
+    const [{ url } = { url: '' }] = sara.call(GetFileUrls({ files: [fileLocation] })).fileUrls
+    const whole = await fetch(url)
+    expect(Buffer.compare(new Uint8Array(await whole.arrayBuffer()), bytes)).toBe(0)
+    // A page that somebody sent must not run under this address.
+    expect(whole.headers.get('content-type')).toBe('application/octet-stream')
+    expect(whole.headers.get('content-disposition')).toMatch(/^attachment; filename\*=UTF-8''[\w%.-]+$/)
+    expect(whole.headers.get('access-control-allow-origin')).toBe('*')
+    const part = await fetch(url, { headers: { Range: 'bytes=131070-131073' } })
+    expect([part.status, part.headers.get('content-range')]).toEqual([206, `bytes 131070-131073/${bytes.length}`])
+    expect(new Uint8Array(await part.arrayBuffer())).toEqual(bytes.slice(131_070, 131_074))
+    expect((await fetch(url, { headers: { Range: 'bytes=999999-' } })).status).toBe(416)
+
+    expect(sara.call(GetFileUrls({ files: [{ ...fileLocation, accessHash: 1n }] })).fileUrls).toEqual([])
+    expect((await fetch(`${url.slice(0, -2)}xx`)).status).toBe(403)
+    await surroundings.clock.pass(7 * 3_600_000)
+    expect((await fetch(url)).status).toBe(410)
+
+    const document = (accessHash: bigint) =>
+      DocumentMessage({ ...fileLocation, $: undefined, accessHash, fileSize: 1, name: 'x', mimeType: '' } as never)
+    const send = (accessHash: bigint) => ali.call(messages.SendMessage({ peer: sara.peer, rid: 5000n, message: document(accessHash) }))
+    expect(() => send(5n)).toThrow('FILE_NOT_FOUND')
+    send(fileLocation.accessHash)
+  })
+
+  test('an empty file has no blocks', async () => {
+    await start()
+    const ali = gateway.account('0912 000 0001')
+    const { uploadKey } = ali.call(GetFileUploadUrl({ expectedSize: 0 }))
+    const { fileLocation } = ali.call(CommitFileUpload({ uploadKey, fileName: 'empty.txt' }))
+    const [{ url } = { url: '' }] = ali.call(GetFileUrls({ files: [fileLocation] })).fileUrls
+    const answer = await fetch(url)
+    expect([answer.status, await answer.text()]).toEqual([200, ''])
+  })
+})
