@@ -1,6 +1,6 @@
 import { asError, logDebug, logError } from '../log'
 import type { JsListStorage, ListRecord } from './list'
-import { type Long, Ordered } from './ordered'
+import type { Long } from './ordered'
 
 /** What an engine must know of the records it keeps. Records are immutable; a change is a new record with the same id. */
 export type Entity<T> = {
@@ -33,8 +33,9 @@ const TAG = 'JsListEngine'
 
 /** A list in memory, ordered by sort key, written through to its storage; without one it lives as long as the program. */
 export class JsListEngine<T> {
-  private items = new Map<bigint, T>()
-  private order: Ordered<T>
+  private readonly items = new Map<bigint, T>()
+  // Sorted when somebody asks, so that a change costs the same in a long list as in a short one.
+  private sorted: T[] | null = null
   private loaded = false
   private readonly views = new Set<ListView<T>>()
 
@@ -42,9 +43,7 @@ export class JsListEngine<T> {
     readonly entity: ListEntity<T>,
     private readonly storage: JsListStorage | null,
     private readonly grouping?: Grouping<T>,
-  ) {
-    this.order = new Ordered(entity.sort)
-  }
+  ) {}
 
   addOrUpdateItem(item: T): void {
     this.change([item], false)
@@ -61,17 +60,16 @@ export class JsListEngine<T> {
   removeItems(ids: readonly Long[]): void {
     this.load()
     const known = ids.map(BigInt).filter((id) => this.items.has(id))
-    for (const id of known) {
-      this.order.remove(this.items.get(id)!)
-      this.items.delete(id)
-    }
+    for (const id of known) this.items.delete(id)
+    this.sorted = null
     this.storage?.delete(known)
     if (known.length > 0) this.tell('removeItems', (view) => view.removed(known))
   }
 
   /** These items and no others. */
   replaceItems(items: readonly T[]): void {
-    this.forget()
+    this.items.clear()
+    this.sorted = null
     this.loaded = true
     this.storage?.clear()
     for (const item of items) this.place(item)
@@ -95,10 +93,11 @@ export class JsListEngine<T> {
     return this.items
   }
 
-  /** From the largest sort key to the smallest. */
+  /** From the largest sort key to the smallest; of equal keys the older item first. */
   get ordered(): readonly T[] {
-    this.load()
-    return this.order.items
+    const { sort } = this.entity
+    this.sorted ??= [...this.all.values()].sort((a, b) => (sort(a) < sort(b) ? 1 : sort(a) > sort(b) ? -1 : 0))
+    return this.sorted
   }
 
   head(): T | null {
@@ -122,7 +121,7 @@ export class JsListEngine<T> {
   regroup(): void {
     this.load()
     if (!this.grouping) return
-    for (const item of this.grouping.group(this.order.items)) this.place(item)
+    for (const item of this.grouping.group([...this.items.values()])) this.place(item)
   }
 
   private change(changed: readonly T[], batch: boolean): void {
@@ -145,11 +144,11 @@ export class JsListEngine<T> {
 
   private place(item: T): void {
     const id = BigInt(this.entity.id(item))
-    const old = this.items.get(id)
-    if (old === item) return
-    if (old !== undefined) this.order.remove(old)
+    if (this.items.get(id) === item) return
+    // Behind its equals, where display lists put it too.
+    this.items.delete(id)
     this.items.set(id, item)
-    this.order.insert(item)
+    this.sorted = null
   }
 
   private load(): void {
@@ -164,11 +163,6 @@ export class JsListEngine<T> {
       }
     }
     this.regroup()
-  }
-
-  private forget(): void {
-    this.items = new Map()
-    this.order = new Ordered(this.entity.sort)
   }
 
   private readonly record = (item: T): ListRecord => {
