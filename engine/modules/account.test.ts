@@ -65,7 +65,7 @@ describe('two people', () => {
 
   test('contacts come from the service, get a name, leave and come back', async () => {
     const { contacts, users } = sara.modules
-    const names = () => contacts.list.ordered().map(({ completeName }) => completeName)
+    const names = () => contacts.list.ordered.map(({ completeName }) => completeName)
     expect(names()).toEqual(['Daniel Novak', 'مریم رستمی'])
     const uid = uidOf(daniel)
     expect(users.model(uid).isContact.get()).toBe(true)

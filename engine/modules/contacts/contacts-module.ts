@@ -38,7 +38,7 @@ export class ContactsModule extends CoreModule {
   }
 
   override run(): void {
-    const uids = this.list.ordered().map(({ uid }) => uid)
+    const uids = [...this.list.all.values()].map(({ uid }) => uid)
     for (const uid of uids) logVerbose('addOrUpdateTavruneContact', `uid:${uid}`)
     if (uids.length > 0) void this.modules.users.loadMissingUsers(uids)
     this.sync.start()

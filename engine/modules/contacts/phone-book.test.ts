@@ -44,7 +44,7 @@ test('the phone book is sent in batches, once, and its names are taken over', as
   engine.modules.contacts.startImport()
   await clock.pass(5000)
   expect(batches()).toEqual([50, 21])
-  expect(engine.modules.contacts.list.ordered().map(({ completeName }) => completeName)).toEqual(['دنی'])
+  expect(engine.modules.contacts.list.ordered.map(({ completeName }) => completeName)).toEqual(['دنی'])
   engine.modules.contacts.onPhoneBookChanged()
   await clock.pass(5000)
   expect(batches()).toHaveLength(2)
