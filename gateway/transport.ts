@@ -111,8 +111,8 @@ export async function startTransport(options: TransportOptions): Promise<Transpo
     const connection = accept({ send: (bytes) => socket.send(bytes), close: () => socket.terminate() })
     request.socket.setTimeout(SILENCE_MS, () => socket.terminate())
     socket.on('message', (data, isBinary) => {
-      // `ws` hands binary messages over as a Buffer unless told otherwise.
-      if (isBinary) connection.received(data as Buffer)
+      // `ws` hands binary messages over as a Buffer unless told otherwise; what reads them expects slices to be copies.
+      if (isBinary) connection.received(new Uint8Array(data as Buffer))
       else socket.terminate()
     })
     socket.on('close', () => connection.close())

@@ -29,11 +29,11 @@ export const aes = (key: Uint8Array): CbcCipher => ({
 
 export function kuznyechik(key: Uint8Array): CbcCipher {
   const keys = roundKeys(key)
-  // Copies, since words must lie at whole addresses and the work is done in place.
+  // Copies, since words must lie at whole addresses and the work is done in place. `slice` would not do: Node's Buffer shares its memory.
   const inWords = (work: typeof encryptCbc) =>
     checked((iv, data) => {
-      const words = new Uint32Array(data.slice().buffer)
-      work(keys, new Uint32Array(iv.slice().buffer), words)
+      const words = new Uint32Array(new Uint8Array(data).buffer)
+      work(keys, new Uint32Array(new Uint8Array(iv).buffer), words)
       return new Uint8Array(words.buffer)
     })
   return { encrypt: inWords(encryptCbc), decrypt: inWords(decryptCbc) }

@@ -76,7 +76,7 @@ export interface RoundKeys {
 export function roundKeys(key: Uint8Array): RoundKeys {
   if (key.length !== 32) throw new Error('A Kuznyechik key has 32 bytes')
   const { forward, backward } = kuznyechikTables()
-  const words = new Uint32Array(key.slice().buffer)
+  const words = new Uint32Array(new Uint8Array(key).buffer)
   let [left, right] = [words.slice(0, 4), words.slice(4)]
   const encrypt = new Uint32Array(40)
   encrypt.set(words)

@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { type Gateway, startGateway } from '../../../gateway/gateway'
+import { TestEngine } from '../../modules/test-engine'
+import { DialogGroup, DialogShort, EditGroupTitle, GetDifference, GetState, Peer, SeqUpdateTooLong } from '../../schema'
+import * as updates from '../../schema/updates'
+import { setLogHandler } from '../log'
+import { TestClock } from '../test-surroundings'
+import { combineUpdates } from './combine'
+
+const peer = (id: number) => Peer({ type: 'GROUP', id })
+
+test('what was missed is condensed: one mark of a kind and all messages of a conversation together', () => {
+  const received = (id: number, startDate: number) => updates.MessageReceived({ peer: peer(id), startDate, receivedDate: 1 })
+  const read = (id: number, startDate: number) => updates.MessageRead({ peer: peer(id), startDate, readDate: 1 })
+  const mine = (startDate: number, unreadCounter: number) => updates.MessageReadByMe({ peer: peer(1), startDate, unreadCounter })
+  const message = (id: number, rid: bigint) =>
+    updates.Message({ peer: peer(id), senderUid: 1, date: 1, rid, message: { $: 'Unsupported', header: 99, body: new Uint8Array() } })
+  const arrangement = (title: string) => {
+    const dialogs = [1, 2].map((id) => DialogShort({ peer: peer(id), counter: 7, date: 1 }))
+    return updates.ChatGroupsChanged({ dialogs: [DialogGroup({ title, key: title, dialogs })] })
+  }
+  const steps = combineUpdates([
+    arrangement('old'),
+    received(1, 10),
+    message(1, 1n),
+    read(1, 20),
+    received(1, 15),
+    received(2, 30),
+    received(2, 25),
+    mine(5, 9),
+    mine(8, 2),
+    mine(6, 4),
+    message(2, 2n),
+    message(1, 3n),
+    updates.CountersChanged({ counters: { $: 'AppCounters', globalCounter: 1 } }),
+    arrangement('new'),
+    updates.GroupDeleted({ groupId: 5 }),
+  ])
+  expect(
+    steps.map((step) => {
+      if ('messages' in step) return [step.peer.peerId, ...step.messages.map(({ rid }) => rid)]
+      const { update } = step
+      if (update.$ === 'ChatGroupsChanged') return [update.dialogs[0]?.title, ...update.dialogs[0]!.dialogs.map(({ counter }) => counter)]
+      return 'startDate' in update ? [update.$, update.peer.id, update.startDate] : update.$
+    }),
+  ).toEqual([
+    ['MessageReceived', 2, 30],
+    ['MessageRead', 1, 20],
+    ['MessageReadByMe', 1, 8],
+    [1, 1n, 3n],
+    [2, 2n],
+    'GroupDeleted',
+    ['new', 2, 7],
+  ])
+})
+
+describe('with a gateway', () => {
+  let clock: TestClock
+  let gateway: Gateway
+  let engine: TestEngine
+  let gid: number
+  let title: (text: string) => void
+
+  /** A new title, and the line about it in the conversation. */
+  const CHANGES = 2
+  const shown = () => engine.modules.groups.get(gid)?.title
+  const stored = () => engine.modules.preferences.getInt('updates_seq', -1)
+  /** Lets boxes through, or not, before they reach the sequence. */
+  const onBox = (decide: (n: number) => boolean) => {
+    const module = engine.modules.updates
+    const take = module.onUpdateReceived.bind(module)
+    let n = 0
+    return vi.spyOn(module, 'onUpdateReceived').mockImplementation((box) => {
+      if (box.$ !== 'FatSeqUpdate' || decide(n++)) take(box)
+    })
+  }
+
+  beforeEach(async () => {
+    setLogHandler(() => {})
+    clock = new TestClock()
+    gateway = await startGateway({ clock, seed: 'small' })
+    engine = await new TestEngine(gateway, { clock }).logIn('09121111111')
+    const other = gateway.account('09122222222')
+    gid = await engine.wait(engine.modules.groups.createGroup('0', [other.id], 'GROUP'))
+    title = (text) => {
+      const { groupPeer } = other.group(gid)
+      other.call(EditGroupTitle({ groupPeer, rid: BigInt(Math.trunc(clock.now())), title: text, optimizations: [] }))
+    }
+    await engine.wait(engine.modules.groups.makeAdmin(gid, other.id))
+    await clock.pass(5000)
+  })
+
+  afterEach(async () => {
+    engine.stop()
+    await gateway.close()
+    setLogHandler(null)
+    vi.restoreAllMocks()
+  })
+
+  test('a small hole is given two seconds, then loaded', async () => {
+    const before = stored()
+    onBox((n) => n !== CHANGES)
+    for (const text of ['1', '2', '3']) {
+      title(text)
+      await clock.pass(100)
+    }
+    expect(shown()).toBe('1')
+    expect(stored()).toBe(before + CHANGES)
+    await clock.pass(1000)
+    expect(shown()).toBe('1')
+    await clock.pass(1000)
+    expect(shown()).toBe('3')
+    expect(stored()).toBe(before + 3 * CHANGES)
+  })
+
+  test('a wide hole is loaded at once', async () => {
+    onBox((n) => n === 12)
+    for (let n = 1; n <= 13; n++) title(`${n}`)
+    await clock.pass(100)
+    expect(shown()).toBe('13')
+  })
+
+  test('a change that fails is loaded again; one that always fails is passed over, and no other with it', async () => {
+    const { groups } = engine.modules
+    const apply = groups.applyUpdate.bind(groups)
+    const failing = new Map([
+      ['once', 1],
+      ['always', Number.POSITIVE_INFINITY],
+    ])
+    vi.spyOn(groups, 'applyUpdate').mockImplementation((update) => {
+      const left = update.$ === 'GroupTitleChanged' ? (failing.get(update.title) ?? 0) : 0
+      if (update.$ === 'GroupTitleChanged') failing.set(update.title, left - 1)
+      return left > 0 ? Promise.reject(new Error('Not now')) : apply(update)
+    })
+    const before = stored()
+    title('once')
+    await clock.pass(5000)
+    expect(shown()).toBe('once')
+    title('always')
+    title('after')
+    await clock.pass(5000)
+    expect(shown()).toBe('after')
+    expect(stored()).toBe(before + 3 * CHANGES)
+  })
+
+  test('a difference that cannot be loaded is tried again, and whoever waits gets on', async () => {
+    const { conductor, updates: module } = engine.modules
+    const passed = vi.fn()
+    void module.waitForSeq(stored() + 1).then(passed)
+    gateway.failNext('BUSY', GetDifference.header)
+    gateway.failNext('BUSY', GetDifference.header)
+    onBox(() => false)
+    title('1')
+    module.onUpdateReceived(SeqUpdateTooLong({}))
+    await clock.pass(500)
+    expect(conductor.globalState.isSyncing.get()).toBe(false)
+    expect(passed).not.toHaveBeenCalled()
+    await clock.pass(5000)
+    expect(shown()).toBe('1')
+    expect(passed).toHaveBeenCalled()
+    expect(conductor.globalState.isSyncing.get()).toBe(false)
+  })
+
+  test('what a full storage refused is asked for again at the next start', async () => {
+    const before = stored()
+    engine.storage.full = true
+    title('1')
+    await clock.pass(100)
+    expect(shown()).toBe('1')
+    engine.stop()
+    engine.storage.full = false
+    engine.restart()
+    expect(stored()).toBe(before)
+    await clock.pass(5000)
+    expect(shown()).toBe('1')
+    expect(stored()).toBe(before + CHANGES)
+  })
+
+  test('a position the service no longer knows: the storage is emptied and the login kept', async () => {
+    gateway.failNext('SEQUENCE_EXPIRED', GetDifference.header)
+    engine.modules.updates.onUpdateReceived(SeqUpdateTooLong({}))
+    await clock.pass(5000)
+    expect(engine.restarts).toBe(1)
+    expect(engine.modules.auth.isLoggedIn).toBe(true)
+    expect(stored()).toBeGreaterThan(0)
+  })
+
+  test('a fresh start asks until it is told where the account stands', async () => {
+    gateway.failNext('BUSY', GetState.header)
+    const second = await new TestEngine(gateway, { clock }).logIn('09123333333')
+    await clock.pass(5000)
+    expect(second.modules.preferences.getInt('updates_seq', -1)).toBeGreaterThanOrEqual(0)
+    second.stop()
+  })
+})
