@@ -121,7 +121,7 @@ test('keys, logins, messages, files and the log of changes outlive the process t
   const ask = client(key)
   await logIn(ask, 989121111111n)
   const position = await ask(GetState({}))
-  const [sara, daniel] = gateway.demoPhones.map((phone) => gateway.account(phone))
+  const [sara, daniel] = gateway.demo.phones.map((phone) => gateway.account(phone))
   daniel!.call(messages.SendMessage({ peer: sara!.peer, rid: 5000n, message: TextMessage({ text: 'while you were away' }) }))
   const { publicKey } = gateway
   for (const stop of stops.splice(1).reverse()) await stop()

@@ -30,8 +30,8 @@ export interface GatewayOptions {
 /** The service in small, on this machine alone. */
 export interface Gateway extends Pick<Transport, 'url' | 'publicKey' | 'openSocket' | 'cut' | 'loseAnswer'> {
   readonly loginCode: string
-  /** The accounts of the seed that are meant for people to log in with. */
-  readonly demoPhones: readonly string[]
+  /** The accounts of the seed that are meant for people to log in with, and the code that lets them in. */
+  readonly demo: { readonly phones: readonly [string, string]; readonly code: string }
   close(): Promise<void>
 
   // For tests.
@@ -117,7 +117,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
     url: transport.url,
     publicKey: transport.publicKey,
     loginCode,
-    demoPhones: DEMO_PHONES,
+    demo: { phones: DEMO_PHONES, code: loginCode },
     openSocket: transport.openSocket,
     get delay() {
       return transport.delay
