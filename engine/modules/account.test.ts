@@ -5,6 +5,7 @@ import { displayName } from '../model/user'
 import { setLogHandler } from '../runtime/log'
 import { TestClock } from '../runtime/test-surroundings'
 import { LoadFullGroups, LoadFullUsers } from '../schema'
+import type { Configuration } from './container/configuration'
 import { TestEngine } from './test-engine'
 
 let clock: TestClock
@@ -25,8 +26,8 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
-function newEngine(): TestEngine {
-  const engine = new TestEngine(gateway, { clock })
+function newEngine(configuration: Partial<Configuration> = {}): TestEngine {
+  const engine = new TestEngine(gateway, { clock, configuration })
   engines.push(engine)
   return engine
 }
@@ -207,5 +208,24 @@ describe('two people', () => {
     })
     await daniel.wait(groups.requestFullGroups(gids))
     expect(gids.map((gid) => groups.get(gid)?.full?.id)).toEqual([gids[0], undefined, gids[2]])
+  })
+
+  test("whoever comes new joins the brand's groups once something is there to see", async () => {
+    const { groups } = sara.modules
+    const gid = await sara.wait(groups.createGroup('Welcome', [], 'CHANNEL'))
+    const token = (await sara.wait(groups.getInviteLink(gid))).split('/').at(-1)!
+    const newcomer = await newEngine({ autoJoin: [token] }).logIn('09350000002', 'New')
+    const joining = vi.spyOn(newcomer.modules.groups, 'joinGroupViaLink')
+    newcomer.modules.conductor.milestone({ type: 'Empty', list: 'dialogs', empty: false })
+    await clock.pass(1000)
+    expect(newcomer.modules.groups.get(gid)?.isMember).toBe(true)
+    newcomer.modules.conductor.milestone({ type: 'Empty', list: 'dialogs', empty: false })
+    await clock.pass(1000)
+    expect(joining).toHaveBeenCalledTimes(1)
+
+    newcomer.restart()
+    const again = vi.spyOn(newcomer.modules.groups, 'joinGroupViaLink')
+    await clock.pass(1000)
+    expect(again).not.toHaveBeenCalled()
   })
 })

@@ -1,5 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import { sameAvatar } from '../../model/avatar'
 import type { ContactItem } from '../../model/contacts'
 import { displayName } from '../../model/user'
 import { logDebug, logError, logVerbose } from '../../runtime/log'
@@ -120,20 +121,31 @@ export class ContactsSync {
     const users = [...this.uids].flatMap((uid) => this.modules.users.get(uid) ?? [])
     const rows = users.map((user) => ({ user, completeName: displayName(user) }))
     rows.sort((a, b) => (a.completeName < b.completeName ? -1 : a.completeName > b.completeName ? 1 : 0))
-    this.list.replaceItems(
-      rows.map(({ user, completeName }, index) => ({
+    const contacts = rows.map(
+      ({ user, completeName }, index): ContactItem => ({
         uid: user.uid,
         order: -1 - index,
         avatar: user.avatar,
         name: user.localName ?? user.name,
         surname: user.localSurname ?? user.surname ?? '',
         completeName,
-      })),
+      }),
     )
+    // A new picture of one person is no reason to write them all.
+    this.list.removeItems([...this.list.all.values()].flatMap(({ uid }) => (this.uids.has(uid) ? [] : uid)))
+    this.list.addOrUpdateItems(contacts.filter((contact) => !sameContact(contact, this.list.getValue(contact.uid))))
     this.modules.search.onContactsChanged(rows.map(({ user }) => user.uid))
     this.modules.conductor.milestone({ type: 'Empty', list: 'contacts', empty: this.list.isEmpty() })
   }
 }
+
+const sameContact = (one: ContactItem, other: ContactItem | null): boolean =>
+  other !== null &&
+  one.order === other.order &&
+  one.name === other.name &&
+  one.surname === other.surname &&
+  one.completeName === other.completeName &&
+  sameAvatar(one.avatar, other.avatar)
 
 /** By this the service sees whether this client has the same list. */
 export const hashOf = (uids: Iterable<number>): string => bytesToHex(sha256(utf8ToBytes([...uids].sort((a, b) => a - b).join(','))))
