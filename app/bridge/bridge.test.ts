@@ -207,10 +207,7 @@ test('one damaged message neither vanishes nor takes others with it', async () =
   const packed = contentFromApi(service.JsonMessage({ rawJson: '', compress: 'gz', rawBytes: new Uint8Array([1, 2, 3]) }))
   await page.hear(
     event('messageload', CHAT, record({ rid: 1n, content: text('one') })),
-    {
-      ...(event('messageload', CHAT, record({ rid: 2n, content: text('two') })) as EntityEvent & { rawMessage: string }),
-      rawMessage: '{"rid":2,',
-    },
+    Object.assign(event('messageload', CHAT, record({ rid: 2n, content: text('two') })), { rawMessage: '{"rid":2,' }),
     event('messageload', CHAT, record({ rid: 3n, content: packed })),
     event('messageload', CHAT, record({ rid: 4n, content: text('four') })),
   )

@@ -43,11 +43,13 @@ const SAVE_DRAFT_AFTER = 500
 
 export type Chat = ReturnType<typeof createChat>
 
-// Whatever is still in a composer when the page goes is there again when it comes back.
 const openChats = new Set<() => void>()
-globalThis.addEventListener?.('pagehide', () => {
+
+/** Whatever is still in a composer when the page goes is there again when it comes back. */
+export function keepAllDrafts(): void {
   for (const keepDraft of openChats) keepDraft()
-})
+}
+globalThis.addEventListener?.('pagehide', keepAllDrafts)
 
 /**
  * One place to read and write messages: its list, its composer, and what can be done there. The open conversation is one, and

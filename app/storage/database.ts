@@ -53,6 +53,15 @@ export function closeDatabases(): void {
   opened.clear()
 }
 
+const DELETE_WITHIN = 5000
+
+/** Deletes every database of the page. Waits for it, but not for one that another tab holds. */
+export async function deleteDatabases(): Promise<void> {
+  const names = (await indexedDB.databases()).flatMap(({ name }) => (name ? [name] : []))
+  const all = Promise.allSettled(names.map((name) => Dexie.delete(name)))
+  await Promise.race([all, new Promise((done) => setTimeout(done, DELETE_WITHIN))])
+}
+
 const STORAGE_ERRORS = [
   'QuotaExceededError',
   'AbortError',

@@ -1,0 +1,43 @@
+import { Api } from '../../api'
+import { createStore } from '../state'
+import { closeDatabases, deleteDatabases } from '../storage/database'
+import { readStored, writeStored } from '../storage/local'
+
+/** Choices of the person at this device, not of the account. */
+const KEPT = ['prefs_language', 'night-mode']
+
+/** Whether somebody is logged in. Before the engine runs, the last run's answer. */
+export const LoginStore = createStore<boolean, { type: 'LOGIN'; isLoggedIn: boolean }>({
+  initial: Api.isLoggedIn(),
+  reduce: (_, { isLoggedIn }) => isLoggedIn,
+})
+
+/** The page's own way to another address, for code that is no component. */
+export function replaceRoute(path: string): void {
+  location.replace(`#${path}`)
+}
+
+export const setLoggedIn = (): void => LoginStore.dispatch({ type: 'LOGIN', isLoggedIn: true })
+
+const ANSWER_WITHIN = 5000
+
+/** Back to the login page, with nothing of the account left on the device. */
+export async function setLoggedOut(isAccountDeleted = false): Promise<void> {
+  // Without a connection the session ends on the service's side later; here it ends now.
+  const ended = isAccountDeleted ? undefined : Api.signOut().catch((error) => console.warn('The session could not be ended', error))
+  await Promise.race([ended, new Promise((done) => setTimeout(done, ANSWER_WITHIN))])
+  closeDatabases()
+  await deleteDatabases()
+  const kept = KEPT.map((key) => [key, readStored(key)] as const)
+  localStorage.clear() // last, since the engine may still write
+  for (const [key, value] of kept) if (value) writeStored(key, value)
+  replaceRoute('/auth')
+  location.reload()
+}
+
+/** Deletes everything local but the login, and starts anew. */
+export async function clearCache(): Promise<void> {
+  closeDatabases()
+  await Api.clearCache()
+  location.reload()
+}

@@ -1,0 +1,185 @@
+// @vitest-environment jsdom
+import 'fake-indexeddb/auto'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { applyOperations, type JsDialog, type JsUser, type Operations } from '../../api'
+import { getConductorId, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
+import { MessagesDB } from '../messages/database'
+import type { MessageRow, UiMessage } from '../messages/message'
+import { groupPeer, userPeer } from '../peers/peer'
+import { AppStore } from '../state'
+import { conversation, openThread, selectDialogPeer } from './conversation'
+import { setInitialDialogs } from './dialogs'
+import { emptyList, getDisplayState, reduceMessages } from './message-list'
+
+const ME = 1
+const ANNA = userPeer(12)
+const COURSE = groupPeer(12)
+const calls: string[] = []
+const drafts = new Map<string, { draft: string; rid: string }>()
+let ready: () => void = () => {}
+
+const draftKey = (peer: { type: string; id: number }, parent?: unknown) => `${peer.type}${peer.id} ${parent ?? ''}`
+
+beforeEach(() => {
+  calls.length = 0
+  drafts.clear()
+  localStorage.clear()
+  const called =
+    (name: string) =>
+    (...args: unknown[]) =>
+      void calls.push(`${name} ${JSON.stringify(args)}`)
+  applyOperations({
+    getUid: () => ME,
+    getUser: (id: number) => ({ id, completeName: `Person ${id}` }) as JsUser,
+    getGroup: (id: number) => ({ id, type: 'education', members: [] }) as never,
+    getConversation: () => ({ isLoaded: true, receiveDate: 3, readDate: 2, readByMeDate: 2 }),
+    loadDraft: (peer: never) => ({ parentId: '', draft: '', rid: '', ...drafts.get(draftKey(peer)) }),
+    loadDraftWithParentId: (peer: never, parent: never) => ({ parentId: '', draft: '', rid: '', ...drafts.get(draftKey(peer, parent)) }),
+    saveDraft: (peer: never, draft: string, rid: string, parent: never) =>
+      void drafts.set(draftKey(peer, parent), { draft, rid: rid ?? '' }),
+    onAppReady: () => new Promise<void>((done) => (ready = done)),
+    createExtBool: (key: string, value: string) => ({ content: 'bool', key, value }),
+    onTyping: () => {},
+    ...Object.fromEntries(
+      ['sendTextMessage', 'onConversationOpen', 'onConversationClosed', 'readMessages', 'loadMoreHistory'].map((name) => [
+        name,
+        called(name),
+      ]),
+    ),
+  } as unknown as Partial<Operations>)
+})
+
+afterEach(async () => {
+  selectDialogPeer(null)
+  for (const key of [ANNA.key, COURSE.key]) await MessagesDB(key).delete()
+})
+
+const row = (peer: typeof ANNA, rid: number, more: Partial<MessageRow> = {}): MessageRow => ({
+  rid: String(rid),
+  peer: { type: peer.type === 'group' ? 'GROUP' : 'PRIVATE', id: peer.id },
+  senderUid: 12,
+  date: rid * 1000,
+  message: { header: 1, text: `text ${rid}` },
+  isSeen: false,
+  isSeenByMe: false,
+  reactions: [],
+  state: 'unknown',
+  isArchived: false,
+  views: 0,
+  ...more,
+})
+
+const shown = (messages: readonly UiMessage[]) => messages.map(({ rid }) => rid)
+
+test('a conversation opens from the device; the engine hears of it once it is ready', async () => {
+  await MessagesDB(ANNA.key).addMessages([1, 2, 3].map((rid) => row(ANNA, rid)))
+  drafts.set(draftKey(ANNA), { draft: 'half a', rid: '2' })
+  selectDialogPeer(ANNA)
+  await vi.waitFor(() => expect(shown(conversation.messages.getState().messages)).toEqual(['1', '2', '3']))
+  // The third is the only one after what was read, and the draft finds the message that it answers.
+  expect(conversation.messages.getState()).toMatchObject({ unreadId: '3', isAllRendered: true })
+  expect(conversation.compose.getState()).toMatchObject({ text: 'half a', replySource: { rid: '2' } })
+  expect(calls).toEqual([])
+  ready()
+  await vi.waitFor(() => expect(calls.map((call) => call.split(' ')[0])).toEqual(['onConversationOpen', 'loadMoreHistory']))
+})
+
+test('what is typed in one place never turns up in another', async () => {
+  selectDialogPeer(COURSE)
+  conversation.type('to all')
+  const lesson = { peer: COURSE, parentId: '5' }
+  const toBob = openThread({ ...lesson, receiverId: 20 })
+  toBob.type('only for Bob')
+  const open = openThread({ ...lesson, isPublic: true })
+  expect(open.compose.getState().text).toBe('')
+  open.sendText('x'.repeat(5000))
+  expect(calls).toHaveLength(1)
+  expect(calls[0]).toContain('"5",[{"content":"bool","key":"is-public","value":"true"}],true,null]')
+  toBob.close()
+  open.close()
+  expect(openThread({ ...lesson, receiverId: 21 }).compose.getState().text).toBe('')
+  expect(openThread({ ...lesson, receiverId: 20 }).compose.getState().text).toBe('only for Bob')
+  expect(conversation.compose.getState().text).toBe('to all')
+  expect(JSON.stringify([...drafts])).not.toContain('Bob')
+
+  selectDialogPeer(ANNA)
+  expect(conversation.compose.getState().text).toBe('')
+  selectDialogPeer(COURSE)
+  expect(conversation.compose.getState().text).toBe('to all')
+})
+
+test('an edit leaves the new text alone, and one that is refused is open again', async () => {
+  const message = {
+    rid: '9',
+    content: { content: 'text', text: 'old' },
+    sender: { peer: userPeer(ME) },
+    isOut: true,
+  } as unknown as UiMessage
+  selectDialogPeer(ANNA)
+  conversation.type('new message')
+  conversation.startEdit(message)
+  conversation.type('edited')
+  expect(conversation.compose.getState()).toMatchObject({ text: 'new message', editText: 'edited' })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  applyOperations({
+    getUid: () => ME,
+    editMessage: () => Promise.reject(new Error('no connection')),
+    saveDraft: () => {},
+    onConversationClosed: () => {},
+    getGroup: () => null,
+  } as unknown as Partial<Operations>)
+  await conversation.saveEdit()
+  expect(conversation.compose.getState()).toMatchObject({ text: 'new message', editText: 'edited', editMessage: { rid: '9' } })
+})
+
+test('two conversations with one number have load records of their own, which outlive the page', () => {
+  const filters = { loadMode: 'backward', justArchive: false } as const
+  expect(getConductorId(ANNA, filters).id).toBe(getConductorId(COURSE, { justArchive: false, loadMode: 'backward' }).id)
+  // Stored records stand under these: they must never change.
+  expect(getConductorId(ANNA, { loadMode: 'backward' }).id).toBe('4127942334812274287')
+  const { conductorId } = startHistoryLoad(ANNA, filters)
+  setDialogLoadProgress(ANNA, 90, 60, conductorId)
+  const { loadProcesses } = AppStore.getState().loadManager
+  expect(loadProcesses.u12![conductorId]).toMatchObject({ loadProgress: 100, isLoading: true })
+  expect(loadProcesses['12']?.[conductorId]).toBeUndefined()
+  expect(JSON.parse(localStorage.getItem('dialogs-status-data')!).u12[conductorId].isLoading).toBe(true)
+})
+
+test('the badge counts muted conversations apart and leaves out showcases', () => {
+  const sent: unknown[] = []
+  window.host = { platform: 'linux', listen: () => () => {}, send: (_, args) => void sent.push(args) }
+  const dialog = (counter: number, isNotificationsEnabled: boolean, type = 'group') =>
+    ({ counter, isNotificationsEnabled, type, peer: { peer: ANNA } }) as unknown as JsDialog
+  setInitialDialogs([dialog(2, true), dialog(3, true, 'showcase'), dialog(5, false), dialog(7, false, 'showcase')])
+  expect(sent).toEqual([{ count: 2, mutedCount: 12 }])
+  delete window.host
+})
+
+test('ticks follow the dates up to which the other side received and read', () => {
+  const own = { sender: { peer: userPeer(ME) }, isOut: true, state: 'sent', sortDate: 5 } as UiMessage
+  expect([4, 5].map((date) => getDisplayState(own, ME, 9, date))).toEqual(['received', 'read'])
+  expect(getDisplayState({ ...own, state: 'pending' }, ME, 9, 9)).toBe('pending')
+  expect(getDisplayState(own, 2, 9, 9)).toBe('unknown')
+})
+
+test('the list says how it grew, and keeps its place in a backlog that is still loading', () => {
+  const message = (rid: number, sender = 12) =>
+    ({ rid: String(rid), sortDate: rid, sender: { peer: userPeer(sender) }, isOut: sender === ME }) as UiMessage
+  const list = (state: typeof emptyList, ...rids: number[]) =>
+    reduceMessages(state, { type: 'MESSAGES_CHANGED', messages: rids.map((rid) => message(rid)), isWhole: false })
+  const opened = list({ ...emptyList, unreadReadByMeDate: 4 }, 8, 9)
+  expect(opened).toMatchObject({ changeReason: 'UNKNOWN', unreadId: '8' })
+  const older = list(opened, 3, 4, 5, 8, 9)
+  expect(older).toMatchObject({ changeReason: 'UNSHIFT', unreadId: '5', count: 5 })
+  expect(older.messages[3]).toBe(opened.messages[0])
+  const next = reduceMessages(older, { type: 'SINGLE_MESSAGE_CHANGED', randomId: '10', messageUpdatedParts: message(10), isUpdate: false })
+  expect(next).toMatchObject({ changeReason: 'PUSH', unreadId: '5', lastId: '10' })
+  // The service gives a sent message its own date, and with it another place.
+  const moved = reduceMessages(next, {
+    type: 'SINGLE_MESSAGE_CHANGED',
+    randomId: '8',
+    messageUpdatedParts: { sortDate: 11 },
+    isUpdate: true,
+  })
+  expect(shown(moved.messages)).toEqual(['3', '4', '5', '9', '10', '8'])
+})

@@ -1,0 +1,24 @@
+import { Api, type BindingHandle, type GroupTypeName } from '../../api'
+import { setDialogs } from '../chat/dialogs'
+import type { DialogCategory } from './sidebar'
+
+let bound: { key: string; handle: BindingHandle } | null = null
+
+/**
+ * Fills the list of conversations: one category of all of them, or those inside a network or organisation. The list before it
+ * ends; asking for the same one again changes nothing.
+ */
+export function bindDialogList(category: DialogCategory, parentId: string | null): void {
+  const key = `${category} ${parentId}`
+  if (bound?.key === key) return
+  bound?.handle.unbind()
+  const isType = !['all', 'unread', 'chat'].includes(category)
+  const type = isType ? (category as GroupTypeName) : null
+  const handle = Api.bindDialogs(type, parentId, category === 'unread', category === 'chat', setDialogs)
+  bound = { key, handle }
+}
+
+export function unbindDialogList(): void {
+  bound?.handle.unbind()
+  bound = null
+}

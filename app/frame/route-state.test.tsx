@@ -1,0 +1,103 @@
+// @vitest-environment jsdom
+import { act, render } from '@testing-library/react'
+import { createMemoryRouter, RouterProvider } from 'react-router'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { applyOperations, type Operations } from '../../api'
+import { groupPath, parentPath, peerFromPath, routeNetworkId } from '../peers/routes'
+import { AppStore } from '../state'
+import './sidebar'
+import './ui'
+import { unbindDialogList } from './dialog-list'
+import { useRouteState } from './route-state'
+
+let bound: string[]
+let joined: () => Promise<{ id: number }>
+const types: Record<number, string> = { 5: 'network', 6: 'group' }
+
+beforeEach(() => {
+  unbindDialogList()
+  bound = []
+  applyOperations({
+    getGroup: (id: number) => ({ id, type: types[id], isMember: id !== 6, ext: { 'meta-network-color': 'teal' } }),
+    loadAndGetGroup: async (id: number) => ({ id, type: types[id] }),
+    bindDialogs: (...args: unknown[]) => {
+      const name = args.slice(0, 4).join()
+      bound.push(name)
+      return { unbind: () => void bound.push(`end ${name}`) }
+    },
+    findPeers: async () => [
+      { peerInfo: { userName: 'Office', peer: { type: 'group', id: 5 } } },
+      { peerInfo: { userName: 'club', peer: { type: 'group', id: 6 } } },
+    ],
+    joinGroupViaToken: () => joined(),
+  } as unknown as Partial<Operations>)
+})
+
+const colorOf = (name: string) => (name === 'teal' ? '#008080' : undefined)
+const Main = () => {
+  useRouteState(colorOf)
+  return null
+}
+const open = async (path: string) => {
+  const element = <Main />
+  const router = createMemoryRouter(
+    [
+      { path: 'join/:token', element },
+      { path: '*', element },
+    ],
+    { initialEntries: [path] },
+  )
+  await act(async () => render(<RouterProvider router={router} />))
+  return router
+}
+const confirm = () => AppStore.getState().modal.confirm
+
+test('list, tab and colour follow the address', async () => {
+  const router = await open('/im/n5?category=unread')
+  expect(AppStore.getState().ui).toMatchObject({ primaryColor: '#008080', isDialogShown: false })
+  await act(() => router.navigate('/im/n5/g-7?category=unread'))
+  expect(AppStore.getState().ui.isDialogShown).toBe(true)
+  await act(() => router.navigate('/im?category=unread'))
+  await act(() => router.navigate('/im/workspace?category=project'))
+  expect(bound).toEqual([',5,true,false', 'end ,5,true,false', ',,true,false', 'end ,,true,false', 'project,,false,false'])
+  expect(AppStore.getState().sidebar.sidebarSelectedTab).toBe('workspace')
+})
+
+test('a join link opens a known group, and asks before it joins another', async () => {
+  const known = await open('/join/office?category=all')
+  expect(known.state.location.pathname).toBe('/im/n5')
+  expect(confirm()).toBeUndefined()
+
+  const unknown = await open('/join/club')
+  expect(unknown.state.location.pathname).toBe('/im')
+  expect(confirm()).toMatchObject({ isOpen: true, textID: 'modals.confirm.joinGroup' })
+  joined = async () => ({ id: 6 })
+  await act(async () => confirm()!.onConfirm())
+  expect(unknown.state.location.pathname).toBe('/im/g6')
+
+  await open('/join/nobody')
+  expect(AppStore.getState().modal.info).toMatchObject({ textId: 'modals.info.invalidLink' })
+})
+
+test('a refused invitation says why, also without the console', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const fetched = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('offline'))
+  joined = () => Promise.reject({ tag: 'INVALID_INVITE_TOKEN' })
+  await open(`/join/${'a/'.repeat(20)}`.replaceAll('/', '%2F').replace('%2Fjoin%2F', '/join/'))
+  await act(async () => confirm()!.onConfirm())
+  expect(AppStore.getState().modal.info).toMatchObject({ textId: 'invite.errors.INVALID_INVITE_TOKEN' })
+  expect(fetched).not.toHaveBeenCalled()
+  joined = () => Promise.reject({ tag: 'USER_ALREADY_JOINED' })
+  await act(async () => confirm()!.onConfirm())
+  expect(String(fetched.mock.lastCall![0])).toMatch(/\/v1\/groups\/invites\/a%2Fa%2F/)
+  fetched.mockRestore()
+})
+
+test('addresses name conversations, also inside a network', () => {
+  expect(peerFromPath('/im/n5/g-12?category=all')?.key).toBe('g-12')
+  expect(peerFromPath('#/im/u45')?.key).toBe('u45')
+  expect(peerFromPath('/im/n5')).toBeNull()
+  expect([routeNetworkId('/im/n-5/u1'), routeNetworkId('/im/g5')]).toEqual(['-5', null])
+  expect([parentPath('/im/n5/g1'), parentPath('/im/g1')]).toEqual(['/im/n5', '/im'])
+  expect(groupPath({ id: 3, type: 'organ' })).toBe('/im/o3')
+})

@@ -1,0 +1,55 @@
+import { useEffect, useRef } from 'react'
+import { useLocation, useNavigate, useParams } from 'react-router'
+import { Api } from '../../api'
+import { getWhitebrandValues } from '../brand'
+import { setting } from '../peers/group'
+import { routeNetworkId, routeOrganId } from '../peers/routes'
+import { AppStore } from '../state'
+import { bindDialogList } from './dialog-list'
+import { join } from './join'
+import type { TabName } from './sidebar'
+
+const tabOf = (path: string): TabName => (path.includes('showcase') ? 'showcase' : path.includes('workspace') ? 'workspace' : 'home')
+const showsDialog = (path: string): boolean => /\/[ug]-?\d/.test(path) || path.includes('showcase')
+
+/** Keeps tab, colour and list in step with the address, which alone decides what is shown. */
+export function followRoute(path: string, query: string, colorOf: (name: string) => string | undefined = () => undefined): void {
+  const category = new URLSearchParams(query).get('category') ?? 'all'
+  AppStore.dispatch({ type: 'SIDEBAR_TAB_SELECT', payload: { sidebarSelectedTab: tabOf(path) } })
+  AppStore.dispatch({ type: 'APP_UI_DIALOG_SHOW', payload: showsDialog(path) })
+
+  const network = routeNetworkId(path)
+  const color = network ? setting(Api.getGroup(Number(network)), 'meta-network-color') : undefined
+  AppStore.dispatch({
+    type: 'APP_UI_PRIMARY_COLOR_CHANGE',
+    payload: color ? (colorOf(color) ?? getWhitebrandValues().color) : undefined,
+  })
+  AppStore.dispatch({
+    type: network ? 'FILTERS_BAR_NETWORK_CATEGORY_SELECT' : 'FILTERS_BAR_MAIN_CATEGORY_SELECT',
+    payload: { category },
+  })
+  const organ = routeOrganId(path)
+  bindDialogList(organ ? 'all' : category, network ?? organ)
+}
+
+/** For the main screen: follows the route, and carries out a join link. `colorOf` turns a network's colour name into a colour. */
+export function useRouteState(colorOf?: (name: string) => string | undefined): void {
+  const { pathname, search } = useLocation()
+  const { token } = useParams()
+  const navigate = useNavigate()
+  const previous = useRef(`/im${search}`)
+
+  useEffect(() => {
+    if (!token) previous.current = pathname + search
+    const network = routeNetworkId(pathname)
+    if (network && !Api.getGroup(Number(network))) navigate(`/im${search}`, { replace: true })
+    else if (!token) followRoute(pathname, search, colorOf)
+  }, [pathname, search, token, navigate, colorOf])
+
+  useEffect(() => {
+    if (!token) return
+    // The link leaves the history at once, so that "back" doesn't join again.
+    navigate(previous.current, { replace: true })
+    join(token, (path) => navigate(path + search)).catch((error) => console.error('The join link failed', error))
+  }, [token, search, navigate])
+}

@@ -1,0 +1,41 @@
+import type { ComponentType } from 'react'
+import { createRoot } from 'react-dom/client'
+import { loadBrandConfigs } from '../frame/brand-configs'
+import { followFont } from '../frame/font'
+import { isDesktop, toHost } from '../host'
+import { getI18n, loadTexts } from '../texts'
+import { initCrashReporting } from './crash-reports'
+import { startEngine } from './engine'
+import { showFailure } from './failure'
+import { reportLoadTimings } from './metrics'
+import { followLogin } from './session'
+import { guardTab, isDeactivated } from './tabs'
+
+// The screens stand above this floor and name themselves.
+const screens = import.meta.glob<{ default: ComponentType }>('../../ui/start/Root.tsx')
+
+async function start(): Promise<void> {
+  const view = Object.values(screens)[0]?.()
+  await loadTexts()
+  document.title = getI18n().appName
+  if (!isDeactivated()) {
+    guardTab()
+    void startEngine().then((isStarted) => {
+      if (!isStarted) return
+      followLogin()
+      void loadBrandConfigs()
+    })
+  }
+  followFont()
+  if (isDesktop()) {
+    window.addEventListener('keydown', ({ ctrlKey, shiftKey, code }) => {
+      if (ctrlKey && shiftKey && code === 'KeyI') toHost('open devtools')
+    })
+  }
+  const Root = (await view)?.default
+  if (Root) createRoot(document.getElementById('tavrune-web-app')!).render(<Root />)
+}
+
+reportLoadTimings()
+initCrashReporting()
+start().catch(showFailure)

@@ -1,0 +1,60 @@
+import { Api, type BindingHandle } from '../../api'
+import { LoginStore } from '../account/login'
+import { loadPreferences } from '../account/preferences'
+import { onEntityEvent, refetchUnsaved } from '../bridge/events'
+import { onUpdate } from '../bridge/updates'
+import { setInitialDialogs } from '../chat/dialogs'
+import { AppStore } from '../state'
+import { readStored, writeStored } from '../storage/local'
+import { isLanguage, LANGUAGE_KEY } from '../texts'
+
+const RETRY_FROM = 1000
+const RETRY_TO = 60_000
+
+let handles: BindingHandle[] = []
+
+/** The page is drawn in the language of the account: another device may have changed it. */
+function followLanguage(preferred: readonly string[]): void {
+  const language = preferred[0]?.split('-')[0]
+  if (!isLanguage(language) || language === readStored(LANGUAGE_KEY)) return
+  if (writeStored(LANGUAGE_KEY, language)) location.reload()
+}
+
+/** The first answer to this lets the engine load histories, so it is asked until there is one. */
+async function loadSessions(): Promise<void> {
+  for (let wait = RETRY_FROM; ; wait = Math.min(wait * 2, RETRY_TO)) {
+    try {
+      await Api.loadSessions()
+      return
+    } catch (error) {
+      console.warn('The service does not answer yet', error)
+      await new Promise((done) => setTimeout(done, wait))
+    }
+  }
+}
+
+/** Connects the interface to a logged-in engine: from here on events, conversations and settings arrive. */
+export function startSession(): void {
+  if (handles.length > 0) return
+  if (Api.preferencesGetBool('dialogs_history_loaded_1') === 'true') {
+    AppStore.dispatch({ type: 'DIALOGS_LOAD_PROGRESS_CHANGE', payload: { loadProgress: 100 } })
+  }
+  handles = [
+    Api.bindEntityProcessor('all', null, onEntityEvent),
+    Api.bindUpdateProcessor(onUpdate),
+    Api.bindDialogs(null, null, false, false, setInitialDialogs),
+    Api.bindUser(Api.getUid(), ({ preferredLanguages }) => followLanguage(preferredLanguages)),
+  ]
+  loadPreferences()
+  void loadSessions().then(refetchUnsaved)
+}
+
+/** Starts the session now or once somebody has logged in. */
+export function followLogin(): void {
+  const start = () => {
+    if (LoginStore.getState()) startSession()
+  }
+  LoginStore.dispatch({ type: 'LOGIN', isLoggedIn: Api.isLoggedIn() })
+  LoginStore.subscribe(start)
+  start()
+}
