@@ -4,7 +4,7 @@ import { groupPeer, userPeer } from '../model/peer'
 import { displayName } from '../model/user'
 import { setLogHandler } from '../runtime/log'
 import { TestClock } from '../runtime/test-surroundings'
-import { LoadFullGroups, LoadFullUsers } from '../schema'
+import { EditAbout, EditGroupAbout, LoadFullGroups, LoadFullUsers } from '../schema'
 import type { Configuration } from './container/configuration'
 import { TestEngine } from './test-engine'
 
@@ -136,6 +136,22 @@ describe('two people', () => {
     expect(newcomer.modules.groups.get(gid)?.isMember).toBe(false)
   })
 
+  test('a group is up to date for somebody who comes back to it', async () => {
+    const { groups } = sara.modules
+    const gid = await sara.wait(groups.createGroup('Old', [uidOf(daniel)], 'GROUP'))
+    await clock.pass(1000)
+    await daniel.wait(daniel.modules.groups.requestFullGroups([gid]))
+    await sara.wait(groups.kickMember(gid, uidOf(daniel)))
+    await clock.pass(1000)
+    await sara.wait(groups.editGroupTitle(gid, 'New'))
+    await sara.wait(groups.editGroupAbout(gid, 'What changed'))
+    await sara.wait(groups.inviteMember(gid, uidOf(daniel)))
+    await clock.pass(1000)
+    daniel.modules.events.post({ type: 'peer_chat_opened', peer: groupPeer(gid) })
+    await clock.pass(1000)
+    expect(daniel.modules.groups.get(gid)).toMatchObject({ title: 'New', about: 'What changed', isMember: true })
+  })
+
   test('who is there and who is writing shows, and wears off', async () => {
     const model = sara.modules.users.model(uidOf(daniel))
     const look = (engine: TestEngine, visible: boolean) => engine.modules.events.postSticky({ type: 'app_visible_changed', visible })
@@ -171,6 +187,21 @@ describe('two people', () => {
     daniel.stop()
     await clock.pass(7000)
     expect(sara.modules.typing.groupTyping(gid).get()).toEqual([])
+  })
+
+  test('an answer that was long on its way takes nothing back', async () => {
+    const { groups, users } = daniel.modules
+    const other = gateway.account(SARA)
+    const gid = await sara.wait(sara.modules.groups.createGroup('Slow', [uidOf(daniel)], 'GROUP'))
+    await clock.pass(1000)
+    gateway.delay = 500
+    const loads = Promise.all([groups.requestFullGroups([gid]), users.requestFullUser(uidOf(sara), true)])
+    await clock.pass(100)
+    other.call(EditAbout({ about: 'newer' }))
+    other.call(EditGroupAbout({ groupPeer: other.group(gid).groupPeer, rid: 5000n, about: 'newer' }))
+    await daniel.wait(loads)
+    gateway.delay = 0
+    expect([groups.get(gid)?.about, users.get(uidOf(sara))?.about]).toEqual(['newer', 'newer'])
   })
 
   test('details that did not load are asked for again', async () => {

@@ -25,8 +25,8 @@ export class GroupsModule extends CoreModule {
   private readonly models: ViewModelCollection<Group, GroupVM>
   /** Details asked for since the start; each group's are loaded once. */
   private readonly requested = new Set<number>()
-  /** Details on their way, with the updates that came meanwhile: the answer may be older than these. */
-  private readonly loading = new Map<number, Update[]>()
+  /** For each answer on its way the updates that came meanwhile: it may be older than these. */
+  private readonly loads = new Set<Map<number, Update[]>>()
 
   constructor(modules: Modules) {
     super(modules)
@@ -197,7 +197,7 @@ export class GroupsModule extends CoreModule {
 
   private async change({ gid, change, isShown }: NonNullable<ReturnType<typeof groupChange>>, update: Update): Promise<void> {
     if (update.$ === 'GroupParentIdChanged' && !this.get(gid)) await this.loadGroup(gid)
-    this.loading.get(gid)?.push(update)
+    for (const load of this.loads) load.get(gid)?.push(update)
     const group = this.get(gid)
     if (!group) return
     this.announce(group, update)
@@ -206,9 +206,7 @@ export class GroupsModule extends CoreModule {
     if (update.$ !== 'GroupVerifiedInfoChanged') {
       this.modules.conductor.notifyEvent(groupPeer(gid), { kind: 'groupchange', group: next })
     }
-    // Of these the lists show details at once, which the service tells members only.
-    const showsDetails = next.groupType === 'ORGAN' || next.groupType === 'NETWORK' || next.groupType === 'CHANNEL'
-    if (update.$ === 'GroupMemberChanged' && update.isMember && showsDetails) void this.requestFullGroups([gid])
+    if (update.$ === 'GroupMemberChanged' && update.isMember) void this.onJoined(group)
     if (isShown) await this.modules.messages.onGroupChanged(next)
   }
 
@@ -231,33 +229,62 @@ export class GroupsModule extends CoreModule {
     }
   }
 
+  private async onJoined(group: Group): Promise<void> {
+    const { gid, groupType, full, isMember } = group
+    // Nobody told what changed while the own user was away from it.
+    if (!isMember) await this.reload(group)
+    // Of these the lists show details at once, which the service tells members only.
+    const showsDetails = groupType === 'ORGAN' || groupType === 'NETWORK' || groupType === 'CHANNEL'
+    if (full || showsDetails) await this.requestFullGroups([gid])
+  }
+
+  private async reload({ gid }: Group): Promise<void> {
+    this.requested.delete(gid)
+    try {
+      const [group] = await this.load([gid], async () => {
+        const answer = await this.request(api.GetReferencedEntitites({ groups: [this.groupOutPeer(gid)] }))
+        return answer.groups.filter(({ id }) => id === gid).map((record) => makeGroup(record))
+      })
+      if (!group) return
+      this.modules.conductor.notifyEvent(groupPeer(gid), { kind: 'groupchange', group })
+      await this.modules.messages.onGroupChanged(group)
+    } catch (failure) {
+      logWarning(TAG, `Group #${gid} did not load: ${asError(failure).message}`)
+    }
+  }
+
   /** Loads members, rights and the rest, once for each group; unknown groups are left out. */
   async requestFullGroups(gids: readonly number[]): Promise<void> {
-    const groups = gids.flatMap((gid) => this.get(gid) ?? []).filter(({ gid, full }) => !full && !this.requested.has(gid))
-    if (groups.length === 0) return
-    const mine = new Map(groups.map(({ gid }) => [gid, [] as Update[]]))
-    for (const [gid, missed] of mine) {
-      this.requested.add(gid)
-      this.loading.set(gid, missed)
-    }
+    const wanted = new Set(gids.filter((gid) => this.get(gid) && !this.get(gid)?.full && !this.requested.has(gid)))
+    if (wanted.size === 0) return
+    for (const gid of wanted) this.requested.add(gid)
     try {
-      const answer = await this.request(api.LoadFullGroups({ groups: groups.map(({ gid }) => this.groupOutPeer(gid)) }))
-      // By id: the service may leave a group out, and nobody may get another group's members and rights.
-      const loaded = answer.groups.flatMap((full) => {
-        const group = mine.has(full.id) ? this.get(full.id) : null
-        if (!group) return []
-        return (mine.get(full.id) ?? []).reduce((next, update) => groupChange(update)?.change(next) ?? next, makeGroup(group.record, full))
+      const loaded = await this.load([...wanted], async () => {
+        const { groups } = await this.request(api.LoadFullGroups({ groups: [...wanted].map((gid) => this.groupOutPeer(gid)) }))
+        // By id: the service may leave a group out, and nobody may get another group's members and rights.
+        return groups.flatMap((full) => {
+          const group = wanted.has(full.id) && this.get(full.id)
+          return group ? makeGroup(group.record, full) : []
+        })
       })
-      this.store.addOrUpdateItems(loaded)
-      const missing = new Set(mine.keys())
-      for (const { gid } of loaded) missing.delete(gid)
-      for (const gid of missing) this.requested.delete(gid)
+      for (const { gid } of loaded) wanted.delete(gid)
     } catch (failure) {
-      // The next time they are wanted they are asked for again.
-      for (const gid of mine.keys()) this.requested.delete(gid)
       logWarning(TAG, `Details of groups did not load: ${asError(failure).message}`)
+    }
+    // The next time these are wanted they are asked for again.
+    for (const gid of wanted) this.requested.delete(gid)
+  }
+
+  private async load(gids: readonly number[], ask: () => Promise<Group[]>): Promise<Group[]> {
+    const missed = new Map(gids.map((gid) => [gid, [] as Update[]]))
+    this.loads.add(missed)
+    try {
+      const again = (group: Group, update: Update) => groupChange(update)?.change(group) ?? group
+      const loaded = (await ask()).map((group) => (missed.get(group.gid) ?? []).reduce(again, group))
+      this.store.addOrUpdateItems(loaded)
+      return loaded
     } finally {
-      for (const gid of mine.keys()) this.loading.delete(gid)
+      this.loads.delete(missed)
     }
   }
 

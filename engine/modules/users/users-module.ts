@@ -25,8 +25,8 @@ export class UsersModule extends CoreModule {
   private readonly seen = new Set<UserVM>()
   /** Whole profiles asked for since the start; each is loaded once. */
   private readonly requested = new Set<number>()
-  /** Profiles on their way, with the updates that came meanwhile: the answer may be older than these. */
-  private readonly loading = new Map<number, Update[]>()
+  /** For each answer on its way the updates that came meanwhile: it may be older than these. */
+  private readonly loads = new Set<Map<number, Update[]>>()
 
   constructor(modules: Modules) {
     super(modules)
@@ -133,7 +133,7 @@ export class UsersModule extends CoreModule {
   }
 
   private async change(uid: number, update: Update): Promise<void> {
-    this.loading.get(uid)?.push(update)
+    for (const load of this.loads) load.get(uid)?.push(update)
     const user = this.get(uid)
     if (!user) return
     const next = changedUser(user, update)
@@ -189,17 +189,17 @@ export class UsersModule extends CoreModule {
   }
 
   private async loadFull(users: readonly User[]): Promise<void> {
-    const mine = new Map(users.map(({ uid }) => [uid, [] as Update[]]))
-    for (const [uid, missed] of mine) this.loading.set(uid, missed)
+    const missed = new Map(users.map(({ uid }) => [uid, [] as Update[]]))
+    this.loads.add(missed)
     try {
       const { fullUsers } = await this.request(api.LoadFullUsers({ userPeers: users.map(({ uid }) => this.userOutPeer(uid)) }))
       const loaded = fullUsers.flatMap((full) => {
         const user = this.get(full.id)
-        return user ? (mine.get(full.id) ?? []).reduce(changedUser, makeUser(user.record, full)) : []
+        return user ? (missed.get(full.id) ?? []).reduce(changedUser, makeUser(user.record, full)) : []
       })
       this.store.addOrUpdateItems(loaded)
     } finally {
-      for (const [uid, missed] of mine) if (this.loading.get(uid) === missed) this.loading.delete(uid)
+      this.loads.delete(missed)
     }
   }
 
