@@ -22,7 +22,7 @@ export class LocalFiles {
 }
 
 /** Fails when the file cannot be read, or has become shorter since it was picked. */
-export async function readBlock(file: Blob, offset: number, length: number): Promise<Uint8Array> {
+export async function readBlock(file: Blob, offset: number, length: number): Promise<Uint8Array<ArrayBuffer>> {
   const bytes = new Uint8Array(await file.slice(offset, offset + length).arrayBuffer())
   if (bytes.length !== length) throw new Error(`The file ends before ${offset + length} bytes`)
   return bytes

@@ -10,9 +10,9 @@ export class HttpError extends Error {
 }
 
 /** Puts one block of a file where the service asked for it. */
-export async function uploadBlock(url: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> {
+export async function uploadBlock(http: typeof fetch, url: string, body: Uint8Array<ArrayBuffer>, signal?: AbortSignal): Promise<void> {
   const headers = { 'Content-Type': 'application/octet-stream' }
-  const response = await fetch(url, { method: 'PUT', headers, body: bytes }).catch((failure: unknown) => {
+  const response = await http(url, { method: 'PUT', headers, body, ...(signal && { signal }) }).catch((failure: unknown) => {
     throw new HttpError(0, failure)
   })
   if (!response.ok) throw new HttpError(response.status)

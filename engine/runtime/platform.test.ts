@@ -31,14 +31,14 @@ it('uploads a block, or fails with the status', async () => {
   const base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const block = new TextEncoder().encode('block')
   try {
-    await uploadBlock(`${base}/ok`, block)
+    await uploadBlock(fetch, `${base}/ok`, block)
     expect(seen).toEqual(['PUT application/octet-stream block'])
-    await expect(uploadBlock(`${base}/no`, block)).rejects.toMatchObject({ status: 403 })
+    await expect(uploadBlock(fetch, `${base}/no`, block)).rejects.toMatchObject({ status: 403 })
   } finally {
     server.closeAllConnections()
     await new Promise((done) => server.close(done))
   }
-  await expect(uploadBlock(`${base}/gone`, block)).rejects.toEqual(new HttpError(0))
+  await expect(uploadBlock(fetch, `${base}/gone`, block)).rejects.toEqual(new HttpError(0))
 })
 
 it('draws ids that are none of the reserved thousand', () => {

@@ -1,0 +1,168 @@
+import { asError, logDebug, logError, logWarning } from '../../runtime/log'
+import type { KeyValueEngine } from '../../runtime/storage/key-value-engine'
+import type { JsStorageProvider } from '../../runtime/storage/provider'
+import { FileLocation, type FileUrlDescription, GetFileUrls } from '../../schema'
+import { type Call, decode, encode, i64, ms, type Of, str, struct } from '../../schema/codec'
+
+const TAG = 'FileUrls'
+const GATHER_MS = 50
+const AT_ONCE = 50
+/** How long the service isn't asked again for a file that it doesn't give. */
+const ASK_AGAIN_MS = 60_000
+
+const FileUrl = struct('FileUrl', { fileId: i64(1), url: str(2), expiry: ms(3) })
+type FileUrl = Of<typeof FileUrl>
+
+export interface FileUrlsContext {
+  readonly provider: JsStorageProvider
+  readonly clock: { now(): number }
+  after(ms: number, run: () => void): { cancel(): void }
+  request<A>(call: Call<A>): Promise<A>
+}
+
+interface Waiting {
+  readonly location: FileLocation
+  readonly promise: Promise<string>
+  resolve(url: string): void
+  reject(failure: Error): void
+}
+
+/** Where files can be loaded from. The service tells it for a while only, so addresses are kept as long as they hold and no longer. */
+export class FileUrls {
+  private readonly store: KeyValueEngine<FileUrl>
+  /** Asked for and not yet answered, in the order of the first question. */
+  private readonly waiting = new Map<bigint, Waiting>()
+  private readonly refused = new Map<bigint, number>()
+  private readonly listeners = new Set<(fileIds: ReadonlySet<bigint>) => void>()
+  private isAsking = false
+  private next: { cancel(): void } | null = null
+
+  constructor(private readonly context: FileUrlsContext) {
+    this.store = context.provider.keyValueEngine('file_url_cache', {
+      id: ({ fileId }) => fileId,
+      encode: (record) => encode(FileUrl, record),
+      decode: (bytes) => decode(FileUrl, bytes),
+    })
+  }
+
+  /** The address if it is known; otherwise null, and the listeners hear when it is. */
+  get(fileId: bigint, accessHash: bigint): string | null {
+    const url = this.known(fileId)
+    // The log tells of a failure; whoever draws the file asks again by itself.
+    if (url === null && !this.isRefused(fileId)) this.ask(fileId, accessHash).catch(() => {})
+    return url
+  }
+
+  /** Fails when the service has no such file, or none for this user. */
+  load(fileId: bigint, accessHash: bigint): Promise<string> {
+    const url = this.known(fileId)
+    return url === null ? this.ask(fileId, accessHash) : Promise.resolve(url)
+  }
+
+  /** Told the ids of files whose addresses have come. */
+  addListener(listener: (fileIds: ReadonlySet<bigint>) => void): void {
+    this.listeners.add(listener)
+  }
+
+  /** Storage is small. */
+  removeExpired(): void {
+    const now = this.context.clock.now()
+    for (const { fileId, expiry } of [...this.store.values()]) if (expiry <= now) this.store.removeItem(fileId)
+  }
+
+  private known(fileId: bigint): string | null {
+    const record = this.store.getValue(fileId)
+    if (!record) return null
+    if (record.expiry > this.context.clock.now()) return record.url
+    logDebug(TAG, `The address of #${fileId} has run out`)
+    this.store.removeItem(fileId)
+    return null
+  }
+
+  private isRefused(fileId: bigint): boolean {
+    const until = this.refused.get(fileId)
+    if (until === undefined || until > this.context.clock.now()) return until !== undefined
+    this.refused.delete(fileId)
+    return false
+  }
+
+  private ask(fileId: bigint, accessHash: bigint): Promise<string> {
+    const known = this.waiting.get(fileId)
+    if (known) return known.promise
+    const { promise, resolve, reject } = withResolvers()
+    this.waiting.set(fileId, { location: FileLocation({ fileId, accessHash }), promise, resolve, reject })
+    this.gather()
+    return promise
+  }
+
+  /** Files are drawn many at a time; one request does for them. */
+  private gather(): void {
+    this.next?.cancel()
+    this.next = this.context.after(GATHER_MS, () => void this.flush())
+  }
+
+  private async flush(): Promise<void> {
+    if (this.isAsking || this.waiting.size === 0) return
+    this.isAsking = true
+    const batch = [...this.waiting.values()].slice(0, AT_ONCE)
+    try {
+      const { fileUrls } = await this.context.request(GetFileUrls({ files: batch.map(({ location }) => location) }))
+      this.take(batch, fileUrls)
+    } catch (failure) {
+      logWarning(TAG, `No addresses: ${asError(failure).message}`)
+      this.settle(batch, ({ reject }) => reject(asError(failure)))
+    }
+    this.isAsking = false
+    if (this.waiting.size > 0) this.gather()
+  }
+
+  private take(batch: readonly Waiting[], descriptions: readonly FileUrlDescription[]): void {
+    const now = this.context.clock.now()
+    const found = new Map<bigint, FileUrl>()
+    for (const { fileId, url, timeout } of descriptions) {
+      // One that runs out at once would be asked for without end.
+      if (isWebUrl(url)) found.set(fileId, FileUrl({ fileId, url, expiry: now + Math.max(timeout * 1000, ASK_AGAIN_MS) }))
+    }
+    this.store.addOrUpdateItems([...found.values()])
+    this.settle(batch, ({ location: { fileId }, resolve, reject }) => {
+      const record = found.get(fileId)
+      if (record) return resolve(record.url)
+      this.refused.set(fileId, now + ASK_AGAIN_MS)
+      reject(new Error(`The service has no address for the file #${fileId}`))
+    })
+    if (found.size === 0) return
+    const ids = new Set(found.keys())
+    for (const listener of this.listeners) {
+      try {
+        listener(ids)
+      } catch (failure) {
+        logError(TAG, failure)
+      }
+    }
+  }
+
+  private settle(batch: readonly Waiting[], how: (waiting: Waiting) => void): void {
+    for (const waiting of batch) {
+      this.waiting.delete(waiting.location.fileId)
+      how(waiting)
+    }
+  }
+}
+
+function withResolvers() {
+  let resolve = (_url: string) => {}
+  let reject = (_failure: Error) => {}
+  const promise = new Promise<string>((yes, no) => {
+    resolve = yes
+    reject = no
+  })
+  return { promise, resolve, reject }
+}
+
+const isWebUrl = (url: string): boolean => /^https?:\/\//i.test(url) && URL.canParse(url)
+
+/** An address from the service goes into the page and into requests: nothing but the web will do. */
+export function checkedUrl(url: string): string {
+  if (!isWebUrl(url)) throw new Error('The service gave an address that is none')
+  return url
+}
