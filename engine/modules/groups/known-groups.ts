@@ -1,0 +1,159 @@
+import { decodeGroup, encodeGroup, type Group, makeGroup } from '../../model/group'
+import { groupPeer } from '../../model/peer'
+import { asError, logWarning } from '../../runtime/log'
+import { type KeyValueEngine, ViewModelCollection } from '../../runtime/storage/key-value-engine'
+import * as api from '../../schema'
+import { CoreModule } from '../container/core-module'
+import type { Modules } from '../container/modules'
+import type { Update } from '../container/update'
+import { groupChange } from './group-changes'
+import { type GroupVM, makeGroupVM } from './group-vm'
+
+const TAG = 'Groups'
+
+/** Every group, channel and network this client has met. */
+export class KnownGroups extends CoreModule {
+  readonly store: KeyValueEngine<Group>
+  private readonly models: ViewModelCollection<Group, GroupVM>
+  /** Details asked for since the start; each group's are loaded once. */
+  private readonly requested = new Set<number>()
+  /** For each answer on its way the updates that came meanwhile: it may be older than these. */
+  private readonly loads = new Set<Map<number, Update[]>>()
+
+  constructor(modules: Modules) {
+    super(modules)
+    this.store = modules.provider.keyValueEngine('groups', { id: (group) => group.gid, encode: encodeGroup, decode: decodeGroup })
+    this.models = new ViewModelCollection(this.store, (group) => makeGroupVM(group, modules.auth.myUid))
+  }
+
+  override run(): void {
+    const { events } = this.modules
+    events.subscribe('peer_chat_opened', ({ peer }) => peer.peerType === 'GROUP' && this.requestFullGroups([peer.peerId]))
+    events.subscribe('peer_info_opened', ({ peer }) => peer.peerType === 'GROUP' && this.requestFullGroups([peer.peerId]))
+  }
+
+  get(gid: number): Group | null {
+    return this.store.getValue(gid)
+  }
+  /** Throws for a group unknown here. */
+  model(gid: number): GroupVM {
+    return this.models.get(gid)
+  }
+  findModel(gid: number): GroupVM | null {
+    return this.models.tryGet(gid)
+  }
+
+  /** Known groups stay as they are: the updates tell what changes about them. */
+  storeGroups(groups: readonly api.Group[]): void {
+    const fresh = groups.filter(({ id }) => !this.get(id)).map((group) => makeGroup(group))
+    this.store.addOrUpdateItems(fresh)
+    for (const group of fresh) this.modules.conductor.notifyEvent(groupPeer(group.gid), { kind: 'groupadd', group })
+  }
+
+  /** Those that aren't stored. A deleted group that is named again has come back. */
+  findMissing(groups: readonly api.GroupOutPeer[]): api.GroupOutPeer[] {
+    return groups.filter(({ groupId }) => {
+      const group = this.get(groupId)
+      if (group?.isDeleted) this.store.addOrUpdateItem(makeGroup({ ...group.record, isDeleted: false }, group.full))
+      return !group
+    })
+  }
+
+  override applyUpdate(update: Update): Promise<unknown> | null {
+    const change = groupChange(update)
+    return change && this.change(change, update)
+  }
+
+  private async change({ gid, change, isShown }: NonNullable<ReturnType<typeof groupChange>>, update: Update): Promise<void> {
+    if (update.$ === 'GroupParentIdChanged' && !this.get(gid)) await this.loadGroup(gid)
+    for (const load of this.loads) load.get(gid)?.push(update)
+    const group = this.get(gid)
+    if (!group) return
+    this.announce(group, update)
+    const next = change(group)
+    this.store.addOrUpdateItem(next)
+    if (update.$ !== 'GroupVerifiedInfoChanged') {
+      this.modules.conductor.notifyEvent(groupPeer(gid), { kind: 'groupchange', group: next })
+    }
+    if (update.$ === 'GroupMemberChanged' && update.isMember) void this.onJoined(group)
+    if (isShown) await this.modules.messages.onGroupChanged(next)
+  }
+
+  private announce(group: Group, update: Update): void {
+    const { events } = this.modules
+    const peer = groupPeer(group.gid)
+    if (update.$ === 'GroupOwnerChanged') events.post({ type: 'group_owner_changed', peer, newOwnerId: update.userId })
+    if (update.$ !== 'GroupMemberRoleChanged') return
+    const { userId: uid, isAdmin, isGuest } = update
+    const wasAdmin = group.members.find((member) => member.uid === uid)?.isAdmin
+    if (isAdmin && wasAdmin === false) events.post({ type: 'group_user_admin_role_hanged', peer, uid, isAdmin })
+    events.post({ type: 'group_member_role_changed', peer, uid, isAdmin, isGuest })
+  }
+
+  private async loadGroup(groupId: number): Promise<void> {
+    try {
+      await this.modules.updates.loadMissingPeers([], [api.GroupOutPeer({ groupId, accessHash: 0n })])
+    } catch (failure) {
+      logWarning(TAG, `Group #${groupId} did not load: ${asError(failure).message}`)
+    }
+  }
+
+  private async onJoined(group: Group): Promise<void> {
+    const { gid, groupType, full, isMember } = group
+    // Nobody told what changed while the own user was away from it.
+    if (!isMember) await this.reload(group)
+    // Of these the lists show details at once, which the service tells members only.
+    const showsDetails = groupType === 'ORGAN' || groupType === 'NETWORK' || groupType === 'CHANNEL'
+    if (full || showsDetails) await this.requestFullGroups([gid])
+  }
+
+  private async reload({ gid }: Group): Promise<void> {
+    this.requested.delete(gid)
+    try {
+      const [group] = await this.load([gid], async () => {
+        const answer = await this.request(api.GetReferencedEntitites({ groups: [this.groupOutPeer(gid)] }))
+        return answer.groups.filter(({ id }) => id === gid).map((record) => makeGroup(record))
+      })
+      if (!group) return
+      this.modules.conductor.notifyEvent(groupPeer(gid), { kind: 'groupchange', group })
+      await this.modules.messages.onGroupChanged(group)
+    } catch (failure) {
+      logWarning(TAG, `Group #${gid} did not load: ${asError(failure).message}`)
+    }
+  }
+
+  /** Loads members, rights and the rest, once for each group; unknown groups are left out. */
+  async requestFullGroups(gids: readonly number[]): Promise<void> {
+    const wanted = new Set(gids.filter((gid) => this.get(gid) && !this.get(gid)?.full && !this.requested.has(gid)))
+    if (wanted.size === 0) return
+    for (const gid of wanted) this.requested.add(gid)
+    try {
+      const loaded = await this.load([...wanted], async () => {
+        const { groups } = await this.request(api.LoadFullGroups({ groups: [...wanted].map((gid) => this.groupOutPeer(gid)) }))
+        // By id: the service may leave a group out, and nobody may get another group's members and rights.
+        return groups.flatMap((full) => {
+          const group = wanted.has(full.id) && this.get(full.id)
+          return group ? makeGroup(group.record, full) : []
+        })
+      })
+      for (const { gid } of loaded) wanted.delete(gid)
+    } catch (failure) {
+      logWarning(TAG, `Details of groups did not load: ${asError(failure).message}`)
+    }
+    // The next time these are wanted they are asked for again.
+    for (const gid of wanted) this.requested.delete(gid)
+  }
+
+  private async load(gids: readonly number[], ask: () => Promise<Group[]>): Promise<Group[]> {
+    const missed = new Map(gids.map((gid) => [gid, [] as Update[]]))
+    this.loads.add(missed)
+    try {
+      const again = (group: Group, update: Update) => groupChange(update)?.change(group) ?? group
+      const loaded = (await ask()).map((group) => (missed.get(group.gid) ?? []).reduce(again, group))
+      this.store.addOrUpdateItems(loaded)
+      return loaded
+    } finally {
+      this.loads.delete(missed)
+    }
+  }
+}
