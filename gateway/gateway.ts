@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import path from 'node:path'
 import { type Account, openAccount } from './account'
+import { Calls } from './calls'
 import { FileBox } from './files'
 import { Handlers } from './handlers'
 import { methods } from './methods'
@@ -67,9 +68,11 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
   let address = ''
 
   const presence = new Presence(() => service)
+  const calls = new Calls(() => service)
   const service: Service = {
     store,
     presence,
+    calls,
     outbox: { parcels: [], weak: [] },
     files: new FileBox(store, options.data, now, () => address),
     settings: { loginCode, brand: JSON.stringify({ ...BRAND, ...options.brand }), joinEndpoint: (own) => `${own}/join` },
@@ -110,7 +113,11 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
     })
     service.outbox.parcels = []
   }
-  const timer = setInterval(() => presence.tick(), 1000)
+  const tick = () => {
+    presence.tick()
+    calls.tick()
+  }
+  const timer = setInterval(tick, 1000)
   timer.unref()
 
   return {
@@ -129,7 +136,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
     loseAnswer: () => transport.loseAnswer(),
     failNext: (tag, header, code = 400) => void failures.push({ tag, code, header }),
     account: (phone, name) => openAccount(service, handlers, accounts, phone, name),
-    tick: () => presence.tick(),
+    tick,
     async close() {
       clearInterval(timer)
       await transport.close()

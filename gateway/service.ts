@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import type { Calls } from './calls'
 import type { Outbox } from './changes'
 import type { FileBox } from './files'
 import type { Presence } from './presence'
@@ -11,6 +12,7 @@ export interface Service {
   readonly outbox: Outbox
   readonly files: FileBox
   readonly presence: Presence
+  readonly calls: Calls
   readonly settings: Settings
   now(): number
   /** Where pages and files of the gateway are served, without a slash at the end. */

@@ -1,4 +1,5 @@
 import { authMethods } from './auth'
+import { callMethods } from './calls'
 import { dialogMethods } from './dialogs'
 import { fileMethods } from './files'
 import { groupMethods } from './groups'
@@ -22,4 +23,5 @@ export const methods = [
   ...memberMethods,
   ...fileMethods,
   ...settingsMethods,
+  ...callMethods,
 ]

@@ -90,7 +90,8 @@ function checkSender(group: GroupRow, member: MemberRow | undefined, content: Me
   if (!isAllowed) refuse('NO_PERMISSION')
 }
 
-function checkPrivate(context: Context, chat: Chat): void {
+/** Nobody reaches whom they blocked, or who blocked them. */
+export function checkPrivate(context: Context, chat: Chat): void {
   if (chat.other!.is_deleted) refuse('USER_NOT_FOUND')
   const isBlocked = context.store.get(
     'SELECT 1 FROM relations WHERE is_blocked = 1 AND ((user = ?1 AND other = ?2) OR (user = ?2 AND other = ?1))',
