@@ -1,10 +1,10 @@
-import type { IncomingMessage, ServerResponse } from 'node:http'
 import path from 'node:path'
 import { type Account, openAccount } from './account'
 import { Calls } from './calls'
 import { FileBox } from './files'
 import { Handlers } from './handlers'
 import { methods } from './methods'
+import { servePage } from './pages'
 import { Presence } from './presence'
 import { seedDemo } from './seed/demo'
 import { DEMO_PHONES, seedSmall } from './seed/small'
@@ -144,15 +144,4 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
       store.close()
     },
   }
-}
-
-/** Which group an invite link leads to. */
-function servePage(service: Service, request: IncomingMessage, response: ServerResponse): boolean {
-  const token = /^\/v1\/groups\/invites\/([\w-]+)$/.exec(request.url ?? '')?.[1]
-  if (token === undefined) return false
-  const group = service.store.get<{ id: number }>('SELECT id FROM groups WHERE is_deleted = 0 AND (invite = ?1 OR short_name = ?1)', token)
-  response.setHeader('Access-Control-Allow-Origin', '*')
-  response.setHeader('Content-Type', 'application/json')
-  response.writeHead(group ? 200 : 404).end(JSON.stringify(group ? { group: { id: group.id } } : {}))
-  return true
 }

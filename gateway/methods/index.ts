@@ -10,6 +10,7 @@ import { peopleMethods } from './people'
 import { presenceMethods } from './presence'
 import { settingsMethods } from './settings'
 import { stateMethods } from './state'
+import { walletMethods } from './wallet'
 
 export const methods = [
   ...authMethods,
@@ -24,4 +25,5 @@ export const methods = [
   ...fileMethods,
   ...settingsMethods,
   ...callMethods,
+  ...walletMethods,
 ]

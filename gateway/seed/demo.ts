@@ -2,6 +2,7 @@ import { encode } from '../../engine/schema/codec'
 import { type ImageLocation, StickerCollection, StickerDescriptor } from '../../engine/schema/structs'
 import { pairKey } from '../chats'
 import { randomLong } from '../service'
+import { type AccountRow, accountsOf, move } from '../wallet'
 import { longTalk } from './long-talk'
 import { DUSK, face, landscape, MORNING, NIGHT } from './pictures'
 import { seedProject } from './project'
@@ -194,12 +195,27 @@ export function seedDemo({ scene, sara, daniel, maryam, pair, office }: SmallCas
 
   seedProject(scene, { sara, daniel, maryam, omid, negar, pooya })
   seedStickers(scene, [sara, daniel])
+  seedMoney(scene, sara, daniel)
 }
 
 function join(scene: Scene, group: number, who: Person, inviter: Person): void {
   const { store } = scene.service
   store.run('INSERT INTO members (grp, user, inviter, date) VALUES (?, ?, ?, ?)', group, who.id, inviter.id, scene.service.now())
   store.run('INSERT INTO dialogs (user, chat, is_group, peer) VALUES (?, ?, 1, ?)', who.id, `g${group}`, group)
+}
+
+function seedMoney(scene: Scene, sara: Person, daniel: Person): void {
+  const { service } = scene.ago(24 * 6)
+  const [saras, daniels] = [sara, daniel].map((who) => accountsOf(service, who.id)[0]!) as [AccountRow, AccountRow]
+  for (const [who, first, last] of [
+    [sara, 'سارا', 'احمدی'],
+    [daniel, 'Daniel', 'Novak'],
+  ] as const) {
+    service.store.run('INSERT INTO identities (user, first, last, code) VALUES (?, ?, ?, ?)', who.id, first, last, '0012345679')
+  }
+  move(service, { to: saras, amount: 40_000_000, text: 'شارژ کیف پول', types: { to: 'DPS' } })
+  scene.ago(24 * 3)
+  move(service, { from: saras, to: daniels, amount: 2_400_000, text: 'ناهار پنجشنبه', types: { from: 'CWT', to: 'JID' } })
 }
 
 function seedStickers({ service }: Scene, owners: Person[]): void {

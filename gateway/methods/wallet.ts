@@ -1,0 +1,481 @@
+import {
+  VoucherItem as makeItem,
+  type VoucherItem,
+  WalletTenant,
+  WalletTransaction,
+  WalletTransactionInfo,
+} from '../../engine/schema/chosen-numbers'
+import { decode, encode, type Of } from '../../engine/schema/codec'
+import { AccountNumberChanged } from '../../engine/schema/updates'
+import * as rpc from '../../engine/schema/wallet'
+import { tell } from '../changes'
+import { findGroup, type GroupRow, memberOf, membersOf } from '../groups'
+import { on, once } from '../handlers'
+import { displayName, findUser } from '../people'
+import { type Context, randomToken, refuse } from '../service'
+import { listed } from '../store'
+import {
+  type AccountRow,
+  accountRecord,
+  accountsOf,
+  amountIn,
+  CURRENCY,
+  findAccount,
+  move,
+  newReference,
+  openAccount,
+  TENANT,
+  tellWallet,
+} from '../wallet'
+
+const LONGEST_PAGE = 200
+const pageOf = (offset: bigint, limit: bigint): [number, number] => [
+  Math.min(Math.max(Number(limit), 0), LONGEST_PAGE),
+  Math.max(Number(offset), 0),
+]
+
+const ownAccount = (context: Context, number: string): AccountRow => {
+  const row = findAccount(context.service, number)
+  return row?.user === context.me ? row : refuse('WALLET_NOT_FOUND')
+}
+const firstAccount = ({ service, me }: Context): AccountRow => accountsOf(service, me)[0]!
+
+// ---- Moving money ---------------------------------------------------------------------------------------------------------
+
+const byUser = on(rpc.WalletTransferByUser, (context, request) =>
+  once(context, rpc.WalletTransferByUser, request.rid, () => {
+    const { service, me } = context
+    const payee = findUser(service, request.toUserPeer.uid)
+    if (!payee || payee.is_deleted || payee.id === me) refuse('INCORRECT_DESTINATION')
+    const [from, to] = [firstAccount(context), accountsOf(service, request.toUserPeer.uid)[0]!]
+    const trackingCode = move(service, {
+      from,
+      to,
+      amount: amountIn(request.amount),
+      text: request.desc,
+      rid: request.rid,
+      types: { from: 'CWT', to: 'JID' },
+    })
+    return rpc.WalletTransferByUser.answer({ trackingCode })
+  }),
+)
+
+/** The code names an account, or a voucher that is to be paid. */
+const byCode = on(rpc.WalletTransferByQRCode, (context, request) =>
+  once(context, rpc.WalletTransferByQRCode, request.rid, () => {
+    const { service, me } = context
+    const amount = amountIn(request.amount)
+    const voucher = findVoucher(context, request.toQRCode)
+    if (voucher) checkVoucher(context, voucher, amount)
+    const to = findAccount(service, voucher?.account ?? request.toQRCode.replace(/^\w+:/, ''))
+    if (!to || to.user === me) return refuse('INCORRECT_DESTINATION')
+    const movement = { from: firstAccount(context), to, amount, text: request.desc, rid: request.rid, voucher: voucher?.reference }
+    return rpc.WalletTransferByQRCode.answer({ trackingCode: move(service, { ...movement, types: { from: 'CWT', to: 'JID' } }) })
+  }),
+)
+
+const toBank = on(rpc.WalletTransferToBank, (context, request) =>
+  once(context, rpc.WalletTransferToBank, request.rid, () => {
+    const from = ownAccount(context, request.accountNumber)
+    if (!identityOf(context).sheba) refuse('BANK_DATA_NOT_FOUND')
+    const movement = { from, amount: amountIn(request.amount), text: request.desc, rid: request.rid, types: { from: 'WTD' }, state: 'UPD' }
+    return rpc.WalletTransferToBank.answer({ trackingCode: move(context.service, movement) })
+  }),
+)
+
+const charge = on(rpc.WalletCharge, (context, request) => {
+  const callback = URL.canParse(request.callbackUrl) ? new URL(request.callbackUrl) : refuse('ADDRESS_INVALID')
+  // The payment page sends people back there: to a page, or to the program itself.
+  if (!/^https?:$/.test(callback.protocol) && callback.host !== 'wallets-refresh') refuse('ADDRESS_INVALID')
+  const token = randomToken()
+  context.store.run(
+    'INSERT INTO charges (token, account, amount, callback) VALUES (?, ?, ?, ?)',
+    ...[token, firstAccount(context).number, amountIn(request.amount), callback.href],
+  )
+  return rpc.WalletCharge.answer({ paymentUrl: `${context.service.address()}/payment/${token}` })
+})
+
+// ---- Lists ------------------------------------------------------------------------------------------------------------------
+
+interface TransactionRow {
+  id: number
+  account: string
+  rid: number | bigint | null
+  date: number
+  type: string
+  state: string
+  amount: number
+  balance: number
+  text: string
+  reference: string
+  payer: number
+  payee: number
+  voucher: string | null
+}
+
+const nameOf = ({ service }: Context, id: number): string => {
+  const user = findUser(service, id)
+  return user ? displayName(user) : ''
+}
+
+const transactionRecord = (context: Context, row: TransactionRow): WalletTransaction =>
+  WalletTransaction({
+    id: BigInt(row.id),
+    accountNumber: row.account,
+    currencyCode: CURRENCY,
+    date: row.date,
+    desc: row.text,
+    amount: `${row.amount}`,
+    balance: `${row.balance}`,
+    reference: row.reference,
+    typeCode: row.type,
+    stateCode: row.state,
+    entryDate: row.date,
+    postDate: row.state === 'DON' ? row.date : undefined,
+    username: nameOf(context, row.payee),
+    currency: CURRENCY,
+    state: row.state,
+    typeTitle: row.type,
+    person: nameOf(context, row.payer),
+    userId: row.payee,
+    personId: row.payer,
+  })
+
+interface Wanted {
+  offset: bigint
+  limit: bigint
+  accountNumber?: string | undefined
+  ascending: boolean
+  fromDate?: number | undefined
+  toDate?: number | undefined
+  voucherReference?: string | undefined
+  transactionTypes?: readonly string[]
+  states?: readonly string[]
+}
+
+function transactions(context: Context, wanted: Wanted) {
+  const numbers = wanted.accountNumber
+    ? [ownAccount(context, wanted.accountNumber).number]
+    : accountsOf(context.service, context.me).map((row) => row.number)
+  const matching = `account IN (SELECT value FROM json_each(?1)) AND date BETWEEN ?2 AND ?3 AND (?4 = '' OR voucher = ?4)
+    AND (?5 = '[]' OR type IN (SELECT value FROM json_each(?5))) AND (?6 = '[]' OR state IN (SELECT value FROM json_each(?6)))`
+  const values = [
+    listed(numbers),
+    wanted.fromDate || 0,
+    wanted.toDate || Number.MAX_SAFE_INTEGER,
+    wanted.voucherReference ?? '',
+    listed(wanted.transactionTypes ?? []),
+    listed(wanted.states ?? []),
+  ]
+  const { count } = context.store.get<{ count: number }>(`SELECT count(*) AS count FROM transactions WHERE ${matching}`, ...values)!
+  const rows = context.store.all<TransactionRow>(
+    `SELECT * FROM transactions WHERE ${matching} ORDER BY id ${wanted.ascending ? '' : 'DESC'} LIMIT ?7 OFFSET ?8`,
+    ...[...values, ...pageOf(wanted.offset, wanted.limit)],
+  )
+  return { transactions: rows.map((row) => transactionRecord(context, row)), count: BigInt(count) }
+}
+
+/** Done, waiting and cancelled ones, as asked; all when nothing is chosen. */
+const statesOf = (request: Of<typeof rpc.WalletTransactionsEx>): string[] =>
+  [request.includeDone && ['DON'], request.includePending && ['UPD', 'PND'], request.includeCanceled && ['CNL', 'INA']].flatMap(
+    (some) => some || [],
+  )
+
+function transactionOf(context: Context, column: 'id' | 'rid', value: bigint): TransactionRow {
+  const rows = context.store.all<TransactionRow>(`SELECT * FROM transactions WHERE ${column === 'id' ? 'id' : 'rid'} = ?`, value)
+  return rows.find((row) => findAccount(context.service, row.account)?.user === context.me) ?? refuse('NOT_FOUND')
+}
+
+const info = on(rpc.GetWalletTransactionInfo, (context, request) => {
+  const row = transactionOf(context, 'id', request.id)
+  const other =
+    context.store.get<{ account: string }>('SELECT account FROM transactions WHERE reference = ? AND id != ?', row.reference, row.id)
+      ?.account ?? ''
+  const [from, to] = row.amount < 0 ? [row.account, other] : [other, row.account]
+  const { $: _, username, userId, personId, reference, ...shared } = transactionRecord(context, row)
+  const absent = {
+    mediaId: 0n,
+    mediaSerialNumber: '',
+    mediaTypeId: 0n,
+    mediaTypeCode: '',
+    mediaTypeDesc: '',
+    fromCardNumber: '',
+    toCardNumber: '',
+  }
+  const transactionInfo = WalletTransactionInfo({
+    ...shared,
+    ...absent,
+    voucherReference: row.voucher ?? '',
+    voucherName: row.voucher ? (findVoucher(context, row.voucher)?.terms.name ?? '') : '',
+    iban: row.type === 'WTD' ? identityOf(context).sheba : '',
+    ibanOwnerName: row.type === 'WTD' ? nameOf(context, row.payer) : '',
+    fromAccountNumber: from,
+    fromAccountOwnerId: `${personId}`,
+    fromAccountOwnerName: shared.person,
+    toAccountNumber: to,
+    toAccountOwnerId: `${userId}`,
+    toAccountOwnerName: username,
+    operation: row.type,
+    operationDesc: row.text,
+    traceNumber: reference,
+  })
+  return rpc.GetWalletTransactionInfo.answer({ transactionInfo })
+})
+
+// ---- Vouchers ---------------------------------------------------------------------------------------------------------------
+
+interface Voucher {
+  reference: string
+  user: number
+  account: string
+  created: number
+  status: string
+  terms: Of<typeof rpc.CreateVoucher>
+}
+type VoucherRow = Omit<Voucher, 'terms'> & { terms: Uint8Array }
+
+// The terms are kept as the request that made them.
+const readVoucher = (row: VoucherRow): Voucher => ({ ...row, terms: decode(rpc.CreateVoucher, row.terms) })
+
+const findVoucher = ({ store }: Context, reference: string): Voucher | undefined => {
+  const row = store.get<VoucherRow>('SELECT * FROM vouchers WHERE reference = ?', reference)
+  return row && readVoucher(row)
+}
+
+const paidFor = ({ store }: Context, reference: string): { sum: number; count: number } =>
+  store.get<{ sum: number; count: number }>(
+    'SELECT coalesce(sum(amount), 0) AS sum, count(*) AS count FROM transactions WHERE voucher = ? AND amount > 0',
+    reference,
+  )!
+
+function checkVoucher(context: Context, { reference, status, terms }: Voucher, amount: number): void {
+  const paid = paidFor(context, reference)
+  const now = context.service.now()
+  const isOpen =
+    status === 'ACTIVE' &&
+    now >= (terms.fromEffectiveDate ?? 0) &&
+    now <= (terms.toEffectiveDate ?? Number.POSITIVE_INFINITY) &&
+    (terms.maximumUsage === undefined || paid.count < terms.maximumUsage) &&
+    (terms.sumAmountTarget === undefined || BigInt(paid.sum + amount) <= terms.sumAmountTarget)
+  if (!isOpen) refuse('VOUCHER_CLOSED')
+  const fits =
+    terms.amounts.length > 0
+      ? terms.amounts.includes(BigInt(amount))
+      : amount >= (terms.minAmount ?? 0n) && amount <= (terms.maxAmount ?? BigInt(amount))
+  if (!fits) refuse('AMOUNT_INVALID')
+}
+
+function itemOf(context: Context, { reference, status, created, account, terms }: Voucher): VoucherItem {
+  const paid = paidFor(context, reference)
+  return makeItem({
+    ...{ reference, name: terms.name, statusType: status, createDate: created, description: terms.description, accountNumber: account },
+    ...{
+      payOffSumAmount: BigInt(paid.sum),
+      consumptionCount: BigInt(paid.count),
+      maximumUsage: terms.maximumUsage,
+      sumAmountTarget: terms.sumAmountTarget,
+    },
+  })
+}
+
+const vouchers = on(rpc.Vouchers, (context, request) => {
+  const all = context.store
+    .all<VoucherRow>('SELECT * FROM vouchers WHERE user = ? ORDER BY created DESC, reference', context.me)
+    .map(readVoucher)
+    .filter(
+      (one) =>
+        (!request.reference || one.reference === request.reference) &&
+        (!request.name || one.terms.name.includes(request.name)) &&
+        (!request.accountNumber || one.account === request.accountNumber) &&
+        one.created >= (request.fromCreateDate ?? 0) &&
+        one.created <= (request.toCreateDate ?? Number.POSITIVE_INFINITY),
+    )
+  const [limit, offset] = pageOf(request.offset, request.limit)
+  return rpc.Vouchers.answer({ vouchers: all.slice(offset, offset + limit).map((one) => itemOf(context, one)), count: BigInt(all.length) })
+})
+
+/** What somebody learns of a voucher before paying it. */
+function shownVoucher(context: Context, reference: string) {
+  const voucher = findVoucher(context, reference) ?? refuse('NOT_FOUND')
+  const { $: _, currencyCode, accountNumber, ...terms } = voucher.terms
+  return {
+    ...terms,
+    username: nameOf(context, voucher.user),
+    currency: currencyCode,
+    accountNumber,
+    tenant: TENANT,
+    stateType: voucher.status,
+    createDate: voucher.created,
+    reference,
+    userId: voucher.user,
+  }
+}
+
+// ---- Identity ---------------------------------------------------------------------------------------------------------------
+
+interface Identity {
+  first: string
+  last: string
+  code: string
+  sheba: string
+  card: string
+  step: string
+  token: string
+}
+const nobody: Identity = { first: '', last: '', code: '', sheba: '', card: '', step: '', token: '' }
+const identityOf = ({ store, me }: Context): Identity => store.get<Identity>('SELECT * FROM identities WHERE user = ?', me) ?? nobody
+
+function setIdentity({ store, me, ...context }: Context, change: Partial<Identity>): Identity {
+  const next = { ...identityOf({ store, me, ...context }), ...change }
+  store.run(
+    'INSERT OR REPLACE INTO identities (user, first, last, code, sheba, card, step, token) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+    ...[me, next.first, next.last, next.code, next.sheba, next.card, next.step, next.token],
+  )
+  return next
+}
+
+const uploadOf = ({ service }: Context, { token }: Identity) =>
+  token === ''
+    ? {}
+    : {
+        orderId: token,
+        uploadUrl: `${service.address()}/identity/${token}`,
+        headers: [{ $: 'Pair' as const, key: 'Authorization', value: token }],
+      }
+
+const ACCEPTED = 'ACQUIRER_STATUS_ACCEPT'
+
+// ---- Accounts of groups -------------------------------------------------------------------------------------------------------
+
+function groupOf(context: Context, id: bigint): GroupRow {
+  const group = findGroup(context.service, Number(id))
+  return group && memberOf(context.service, group.id, context.me)?.is_admin ? group : refuse('NO_PERMISSION')
+}
+
+const accountOfGroup = (context: Context, group: GroupRow): AccountRow | undefined =>
+  context.store.get<AccountRow>('SELECT * FROM accounts WHERE grp = ? AND is_closed = 0', group.id)
+
+function setGroupAccount(context: Context, group: GroupRow, accountNumber: string | undefined): void {
+  context.store.run('UPDATE groups SET account = ? WHERE id = ?', accountNumber, group.id)
+  tell(context.service, membersOf(context.service, group.id), AccountNumberChanged({ groupId: group.id, accountNumber }))
+}
+
+export const walletMethods = [
+  on(rpc.LoadWalletAccounts, ({ service, me }) =>
+    rpc.LoadWalletAccounts.answer({ accounts: accountsOf(service, me).map((row) => accountRecord(service, row)) }),
+  ),
+  on(rpc.GetWalletTenants, () =>
+    rpc.GetWalletTenants.answer({ tenants: [WalletTenant({ code: TENANT, name: 'کاج', desc: '', isCurrent: true })] }),
+  ),
+  byUser,
+  byCode,
+  toBank,
+  charge,
+  on(rpc.WalletTransactions, (context, request) => rpc.WalletTransactions.answer(transactions(context, request))),
+  on(rpc.WalletTransactionsEx, (context, request) =>
+    rpc.WalletTransactionsEx.answer(transactions(context, { ...request, states: statesOf(request) })),
+  ),
+  on(rpc.GetWalletTransaction, (context, request) => {
+    const { state, reference } = transactionOf(context, 'rid', request.rid)
+    return rpc.GetWalletTransaction.answer({ stateCode: state, reference })
+  }),
+  info,
+  on(rpc.WalletQRCode, (context) => {
+    if (!identityOf(context).code) refuse('NO_IDENTITY_VERIFICATION')
+    return rpc.WalletQRCode.answer({ qrCode: `wallet:${firstAccount(context).number}` })
+  }),
+  on(rpc.UserInfoByQRCode, (context, request) => {
+    const row = findAccount(context.service, request.qrCode.replace(/^\w+:/, '')) ?? refuse('WALLET_NOT_FOUND')
+    return rpc.UserInfoByQRCode.answer({ recipientName: nameOf(context, row.user) })
+  }),
+  on(rpc.WalletUserInfo, (context) => {
+    const { first, last, code, sheba, card, step } = identityOf(context)
+    const status = step === ACCEPTED ? 2 : code ? 1 : 0
+    return rpc.WalletUserInfo.answer({ firstName: first, lastName: last, nationalCode: code, shebaCode: sheba, cardNumber: card, status })
+  }),
+  on(rpc.SetWalletUserInfo, (context, { firstName, lastName, nationalCode, shebaCode, cardNumber }) => {
+    if (!/^\d{10}$/.test(nationalCode)) refuse('NATIONAL_CODE_NOT_PHONE_OWNER')
+    setIdentity(context, { first: firstName, last: lastName, code: nationalCode, sheba: shebaCode, card: cardNumber })
+    return rpc.SetWalletUserInfo.answer({ firstName, lastName })
+  }),
+  on(rpc.WalletStartAuthentication, (context, request) => {
+    if (!/^\d{10}$/.test(request.nationalCode)) refuse('NATIONAL_CODE_NOT_PHONE_OWNER')
+    setIdentity(context, { code: request.nationalCode, step: 'ACQUIRER_STATUS_PERSONAL_INFO', token: '' })
+    return rpc.WalletStartAuthentication.answer({ status: true })
+  }),
+  on(rpc.CheckPersonalInfo, (context) => {
+    if (!identityOf(context).step) refuse('TOKEN_EXPIRED')
+    const identity = setIdentity(context, { step: 'ACQUIRER_STATUS_REGISTER_SERIAL_CARD', token: randomToken() })
+    return rpc.CheckPersonalInfo.answer({ status: false, ...uploadOf(context, identity) })
+  }),
+  on(rpc.CheckAuthentication, (context) => {
+    const identity = identityOf(context)
+    const answer = {
+      status: identity.step === ACCEPTED,
+      firstName: identity.first,
+      lastName: identity.last,
+      avatarId: 0n,
+      avatarAccessHash: 0n,
+    }
+    // Whoever sent pictures is believed by the time they ask again.
+    if (identity.step === 'ACQUIRER_STATUS_UPLOAD_SELF_VIDEO') setIdentity(context, { step: ACCEPTED })
+    return rpc.CheckAuthentication.answer({ ...answer, statusType: identity.step, ...uploadOf(context, identity) })
+  }),
+  on(rpc.CreateVoucher, (context, request) => {
+    const account = ownAccount(context, request.accountNumber)
+    const reference = newReference()
+    context.store.run(
+      'INSERT INTO vouchers (reference, user, account, created, terms) VALUES (?, ?, ?, ?, ?)',
+      ...[reference, context.me, account.number, context.service.now(), encode(rpc.CreateVoucher, request)],
+    )
+    return rpc.CreateVoucher.answer({ result: reference })
+  }),
+  on(rpc.ChangeVoucherStatus, (context, request) => {
+    if (findVoucher(context, request.reference)?.user !== context.me) refuse('NOT_FOUND')
+    context.store.run('UPDATE vouchers SET status = ? WHERE reference = ?', request.statusType, request.reference)
+    return rpc.ChangeVoucherStatus.answer({})
+  }),
+  vouchers,
+  on(rpc.GetVoucher, (context, request) => {
+    const paid = paidFor(context, request.reference)
+    return rpc.GetVoucher.answer({
+      ...shownVoucher(context, request.reference),
+      consumptionCount: BigInt(paid.count),
+      payOffSumAmount: BigInt(paid.sum),
+    })
+  }),
+  on(rpc.GetInfoByQrCode, (context, request) => {
+    const { userId: _, ...voucher } = shownVoucher(context, request.reference)
+    return rpc.GetInfoByQrCode.answer({ ...voucher, voucherType: 'VOUCHER' })
+  }),
+  on(rpc.CreateThirdAccount, (context, request) => {
+    const group = groupOf(context, request.thirdId)
+    if (accountOfGroup(context, group)) refuse('ACCOUNT_EXISTS')
+    const { number } = openAccount(context.service, context.me, request.description || request.thirdName, group.id)
+    setGroupAccount(context, group, number)
+    return rpc.CreateThirdAccount.answer({ accountNumber: number, reference: newReference(), date: `${context.service.now()}` })
+  }),
+  on(rpc.GetThirdAccounts, (context, request) => {
+    const row = accountOfGroup(context, groupOf(context, request.thirdId))
+    return rpc.GetThirdAccounts.answer({ accounts: row ? [accountRecord(context.service, row)] : [], count: row ? 1n : 0n })
+  }),
+  on(rpc.ChangeAccountDescription, (context, request) => {
+    context.store.run(
+      'UPDATE accounts SET description = ? WHERE number = ?',
+      request.description,
+      ownAccount(context, request.accountNumber).number,
+    )
+    tellWallet(context.service, context.me)
+    return rpc.ChangeAccountDescription.answer({})
+  }),
+  on(rpc.CloseAccount, (context, request) => {
+    const group = groupOf(context, request.thirdId)
+    const row = accountOfGroup(context, group) ?? refuse('WALLET_NOT_FOUND')
+    if (row.balance > 0) refuse('WALLET_BALANCE_NOT_EMPTY')
+    context.store.run('UPDATE accounts SET is_closed = 1 WHERE number = ?', row.number)
+    setGroupAccount(context, group, undefined)
+    return rpc.CloseAccount.answer({})
+  }),
+  // There are no other brands on one machine.
+  on(rpc.GetWalletRelationshipBrand, () => rpc.GetWalletRelationshipBrand.answer({})),
+]

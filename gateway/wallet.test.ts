@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { CreateGroup } from '../engine/schema/groups'
+import { UserOutPeer } from '../engine/schema/structs'
+import * as rpc from '../engine/schema/wallet'
+import { type Account, type Gateway, startGateway } from './gateway'
+
+let gateway: Gateway
+let ali: Account
+let sara: Account
+const now = 1_700_000_000_000
+
+beforeEach(async () => {
+  gateway = await startGateway({ clock: { now: () => now } })
+  ali = gateway.account('0912 000 0001', 'Ali')
+  sara = gateway.account('0912 000 0002', 'Sara')
+})
+afterEach(() => gateway.close())
+
+const accountOf = (who: Account) => who.call(rpc.LoadWalletAccounts({})).accounts[0]!
+const balances = () => [ali, sara].map((who) => accountOf(who).balance)
+const refusal = (call: () => unknown) => {
+  try {
+    call()
+    return 'done'
+  } catch (error) {
+    return (error as { tag?: string }).tag
+  }
+}
+async function charge(who: Account, amount: string, answer = 'pay') {
+  const { paymentUrl } = who.call(rpc.WalletCharge({ tenantCode: '', username: '', amount, callbackUrl: 'tavrune://wallets-refresh' }))
+  expect((await fetch(paymentUrl)).status).toBe(200)
+  const done = await fetch(paymentUrl, { method: 'POST', body: `answer=${answer}`, redirect: 'manual' })
+  expect([done.status, done.headers.get('location')]).toEqual([303, 'tavrune://wallets-refresh'])
+  return paymentUrl
+}
+let rid = 5000n
+const pay = (amount: string, more: object = {}) =>
+  rpc.WalletTransferByUser({
+    ...{ tenantCode: '', username: '', amount, desc: 'lunch', currencyCode: 'IRR', rid: ++rid },
+    toUserPeer: UserOutPeer({ uid: sara.id, accessHash: 0n }),
+    ...more,
+  })
+
+test('money comes from the payment page, once, and moves once for each id', async () => {
+  const url = await charge(ali, '1000')
+  expect((await fetch(url, { method: 'POST', body: 'answer=pay' })).status).toBe(404)
+  await charge(ali, '500', 'cancel')
+  expect(balances()).toEqual(['1000', '0'])
+  expect(ali.updates.at(-1)).toMatchObject({ $: 'WalletChanged', accounts: [{ balance: '1000' }] })
+
+  const transfer = pay('400')
+  expect(ali.call(transfer)).toEqual(ali.call(transfer))
+  expect(balances()).toEqual(['600', '400'])
+  for (const amount of ['601', '-5', '0', '1e3', '']) expect(refusal(() => ali.call(pay(amount)))).not.toBe('done')
+  expect(refusal(() => sara.call(pay('1')))).toBe('INCORRECT_DESTINATION')
+  expect(balances()).toEqual(['600', '400'])
+
+  const list = (who: Account, more: object = {}) =>
+    who.call(rpc.WalletTransactionsEx({ offset: 0n, limit: 20n, ascending: false, includeDone: true, ...more }))
+  expect(list(ali).transactions).toMatchObject([
+    { typeCode: 'CWT', amount: '-400', balance: '600', person: 'Ali', username: 'Sara' },
+    { typeCode: 'DPS', amount: '1000', balance: '1000' },
+  ])
+  expect(list(ali, { transactionTypes: ['DPS'] }).count).toBe(1n)
+  const [received] = list(sara).transactions
+  expect(sara.call(rpc.GetWalletTransactionInfo({ id: received!.id })).transactionInfo).toMatchObject({ fromAccountOwnerName: 'Ali' })
+  expect(refusal(() => ali.call(rpc.GetWalletTransactionInfo({ id: received!.id })))).toBe('NOT_FOUND')
+  expect(refusal(() => ali.call(rpc.WalletCharge({ tenantCode: '', username: '', amount: '1', callbackUrl: 'javascript:alert(1)' })))).toBe(
+    'ADDRESS_INVALID',
+  )
+})
+
+test('a voucher is paid within its terms', async () => {
+  await charge(ali, '100000')
+  const { accountNumber } = accountOf(sara)
+  const terms = { name: 'Ticket', description: '', currencyCode: 'IRR', accountNumber }
+  const code = (more: object) => sara.call(rpc.CreateVoucher({ ...terms, ...more })).result
+  const buy = (toQRCode: string, amount: string) =>
+    refusal(() => ali.call(rpc.WalletTransferByQRCode({ tenantCode: '', username: '', amount, toQRCode, desc: '', rid: ++rid })))
+  const fixed = code({ amounts: [100n, 200n], maximumUsage: 2n })
+  expect(['150', '100', '200', '100'].map((amount) => buy(fixed, amount))).toEqual(['AMOUNT_INVALID', 'done', 'done', 'VOUCHER_CLOSED'])
+  const free = code({ minAmount: 10n, maxAmount: 50n, sumAmountTarget: 60n })
+  expect(['9', '51', '50', '50', '10'].map((amount) => buy(free, amount))).toEqual([
+    'AMOUNT_INVALID',
+    'AMOUNT_INVALID',
+    'done',
+    'VOUCHER_CLOSED',
+    'done',
+  ])
+  expect(sara.call(rpc.GetVoucher({ reference: fixed }))).toMatchObject({
+    name: 'Ticket',
+    consumptionCount: 2n,
+    payOffSumAmount: 300n,
+    userId: sara.id,
+  })
+  sara.call(rpc.ChangeVoucherStatus({ reference: free, statusType: 'INACTIVE' }))
+  expect(
+    sara
+      .call(rpc.Vouchers({ offset: 0n, limit: 10n }))
+      .vouchers.map((one) => one.statusType)
+      .sort(),
+  ).toEqual(['ACTIVE', 'INACTIVE'])
+  expect(balances()[1]).toBe('360')
+})
+
+test('a code to be paid by, and the bank, ask who one is', async () => {
+  expect(refusal(() => ali.call(rpc.WalletQRCode({ currencyCode: 'IRR' })))).toBe('NO_IDENTITY_VERIFICATION')
+  ali.call(rpc.SetWalletUserInfo({ firstName: 'Ali', lastName: 'A', nationalCode: '0012345679', shebaCode: '', cardNumber: '' }))
+  const { qrCode } = ali.call(rpc.WalletQRCode({ currencyCode: 'IRR' }))
+  expect(sara.call(rpc.UserInfoByQRCode({ qrCode })).recipientName).toBe('Ali')
+  const { accountNumber } = accountOf(ali)
+  expect(refusal(() => ali.call(rpc.WalletTransferToBank({ accountNumber, amount: '5', desc: '', rid: 1n })))).toBe('BANK_DATA_NOT_FOUND')
+
+  sara.call(rpc.WalletStartAuthentication({ nationalCode: '0012345679', birthDate: '1370/01/01' }))
+  const { uploadUrl, headers } = sara.call(rpc.CheckPersonalInfo({ serialNumber: '1' }))
+  const send = (Authorization: string) => fetch(uploadUrl!, { method: 'POST', headers: { Authorization }, body: 'pictures' })
+  expect((await send('guess')).status).toBe(403)
+  expect((await send(headers[0]!.value)).status).toBe(200)
+  const steps = [1, 2].map(() => sara.call(rpc.CheckAuthentication({})))
+  expect(steps.map((step) => [step.status, step.statusType])).toEqual([
+    [false, 'ACQUIRER_STATUS_UPLOAD_SELF_VIDEO'],
+    [true, 'ACQUIRER_STATUS_ACCEPT'],
+  ])
+})
+
+test('a group has an account in an administrator’s hands', () => {
+  const thirdId = BigInt(ali.call(CreateGroup({ rid: ++rid, title: 'Office', users: [sara.userPeer] })).group!.id)
+  expect(refusal(() => sara.call(rpc.GetThirdAccounts({ thirdId })))).toBe('NO_PERMISSION')
+  const { accountNumber } = ali.call(rpc.CreateThirdAccount({ thirdId, thirdName: 'Office', currency: 'IRR', description: 'Till' }))
+  expect(sara.updates.at(-1)).toMatchObject({ $: 'AccountNumberChanged', accountNumber })
+  expect(ali.call(rpc.GetThirdAccounts({ thirdId })).accounts).toMatchObject([{ accountNumber, description: 'Till' }])
+  ali.call(rpc.CloseAccount({ thirdId }))
+  expect(ali.call(rpc.GetThirdAccounts({ thirdId })).accounts).toEqual([])
+})
