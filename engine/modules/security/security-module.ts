@@ -1,5 +1,16 @@
+import { type AuthSession, GetAuthSessions, TerminateAllSessions, TerminateSession } from '../../schema'
 import { CoreModule } from '../container/core-module'
 
+/** Where else the account is logged in. */
 export class SecurityModule extends CoreModule {
-  override run(): void {}
+  async loadSessions(): Promise<readonly AuthSession[]> {
+    return (await this.request(GetAuthSessions({}))).sessions
+  }
+  async terminateSession(id: number): Promise<void> {
+    await this.request(TerminateSession({ id }))
+  }
+  /** All but this one. */
+  async terminateAllSessions(): Promise<void> {
+    await this.request(TerminateAllSessions({}))
+  }
 }
