@@ -4,10 +4,8 @@ import { type Database, isOutOfRoom, openDatabase } from '../storage/database'
 import { readStoredJson, removeStored, writeStored } from '../storage/local'
 import type { MessageRow } from './message'
 
-const TABLES = {
-  messages:
-    '&rid, peer, senderUid, date, updateDate, message, quotedMessage, parentId, isSeen, isSeenByMe, reactions, ext, state, isArchived, views, quotedMessage.messageId',
-}
+// Every index makes each write slower, so there are only those that something is looked up by.
+const TABLES = { messages: '&rid, date, parentId, quotedMessage.messageId' }
 
 const RETRY_AFTER = 30_000
 
