@@ -90,7 +90,7 @@ export default defineConfig(({ mode }) => {
       assetsInlineLimit: 0,
       rolldownOptions: {
         // The preview page of the design system is built on request only.
-        input: env.PREVIEW === 'only' ? ['ui/preview/index.html'] : env.PREVIEW ? ['index.html', 'ui/preview/index.html'] : ['index.html'],
+        input: env.PREVIEW === 'only' ? ['preview.html'] : env.PREVIEW ? ['index.html', 'preview.html'] : ['index.html'],
       },
     },
   }

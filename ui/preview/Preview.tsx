@@ -1,79 +1,52 @@
-import { useState } from 'react'
-import { Avatar } from '../kit/components/Avatar'
-import { Button } from '../kit/components/Button'
-import { EmptyScreen } from '../kit/components/EmptyScreen'
-import { IconButton } from '../kit/components/IconButton'
-import { ModalFrame } from '../kit/components/ModalFrame'
-import { showSnackBar } from '../kit/components/SnackBar'
+import { lazy, Suspense, useState } from 'react'
+import { Tabs } from '../kit/components/Tabs'
 import { Typography } from '../kit/components/Typography'
-import * as icons from '../kit/icons'
-import { TaskStatusIcons } from '../kit/icons/status'
 import { KitProvider } from '../kit/KitProvider'
 
-const search = new URLSearchParams(location.search)
-const language = search.get('language') ?? 'fa'
-const isNight = search.has('night')
+const pages = {
+  palette: lazy(() => import('./Palette')),
+  buttons: lazy(() => import('./Buttons')),
+  icons: lazy(() => import('./IconTable')),
+  parts: lazy(() => import('./Parts')),
+  fields: lazy(() => import('./Fields')),
+  dialogs: lazy(() => import('./Dialogs')),
+  emoji: lazy(() => import('./Emoji')),
+}
+type Page = keyof typeof pages
 
-export function Preview() {
-  const [isOpen, setOpen] = useState(false)
+/** `?page=fields&language=en&night` shows one page of the kit as it looks in that language and light. */
+export function Preview({ language, messages }: { language: string; messages: Record<string, string> }) {
+  const search = new URLSearchParams(location.search)
+  const [page, setPage] = useState<Page>((search.get('page') as Page) ?? 'parts')
+  const Content = pages[page] ?? pages.parts
   return (
-    <KitProvider language={language} messages={{ title: 'ساخت گروه تازه', save: 'ذخیره' }} isNight={isNight}>
-      <div className="main h-full overflow-y-auto p-6">
-        <Typography variant="h5">گفت‌وگوهای شما Conversations</Typography>
-        <Typography variant="body2" color="textSecondary" paragraph>
-          متن ثانویه با اندازهٔ کوچک‌تر
-        </Typography>
-        {(['contained', 'tonal', 'elevated', 'outlined', 'text'] as const).map((variant) => (
-          <div key={variant} className="my-3 flex flex-wrap items-center gap-3">
-            {['primary', 'error', 'secondary', 'success', 'warning', 'info', '#000000', '#fff3b0'].map((color) => (
-              <Button key={color} variant={variant} color={color}>
-                ذخیره {color}
-              </Button>
-            ))}
-            <Button variant={variant} isBusy>
-              ذخیره
-            </Button>
-            <Button variant={variant} disabled size="large">
-              Large
-            </Button>
-          </div>
-        ))}
-        <div className="my-3 flex flex-wrap gap-2">
-          {Object.entries(icons).map(([name, Drawing]) => (
-            <IconButton key={name} aria-label={name} size="small">
-              <Drawing />
-            </IconButton>
-          ))}
-          {Object.entries(TaskStatusIcons).map(([name, Drawing]) => (
-            <Drawing key={name} />
-          ))}
-        </div>
-        <div className="my-3 flex flex-wrap items-center gap-2">
-          {['lblue', 'blue', 'purple', 'red', 'orange', 'yellow', 'green', 'empty'].map((color) => (
-            <Avatar key={color} name="علی" placeholder={color} />
-          ))}
-          <Avatar name="🙂" placeholder="blue" size="xl" />
-        </div>
-        <Button variant="contained" onPress={() => setOpen(true)}>
-          Open
-        </Button>
-        <Button onPress={() => showSnackBar({ text: 'پیام پاک شد', action: { text: 'برگرداندن', run() {} } })}>Snack</Button>
-        <EmptyScreen
-          title="هنوز پیامی نیست"
-          text="برای شروع، یکی از مخاطبان خود را انتخاب کنید."
-          picture={<icons.ChatIcon fontSize="48px" />}
+    <KitProvider language={language} messages={messages} isNight={search.has('night')}>
+      <div className="main flex h-full flex-col">
+        <Tabs
+          aria-label="Pages"
+          items={(Object.keys(pages) as Page[]).map((id) => ({ id, label: id }))}
+          value={page}
+          onChange={(next) => {
+            search.set('page', next)
+            history.replaceState(null, '', `?${search}`)
+            setPage(next)
+          }}
         />
-        <ModalFrame
-          isOpen={isOpen}
-          onClose={() => setOpen(false)}
-          titleFormattedMessageId="title"
-          submitTextId="save"
-          onSubmit={() => setOpen(false)}
-          width="xs"
-        >
-          <Typography>محتوا</Typography>
-        </ModalFrame>
+        <main className="min-h-0 flex-1 overflow-y-auto px-4 py-5 tablet:px-8">
+          <Suspense fallback={null}>
+            <Content />
+          </Suspense>
+        </main>
       </div>
     </KitProvider>
   )
 }
+
+export const Section = ({ title, children }: { title: string; children: React.ReactNode }) => (
+  <section className="mb-8">
+    <Typography variant="subtitle2" color="textSecondary" className="mb-3">
+      {title}
+    </Typography>
+    {children}
+  </section>
+)

@@ -98,11 +98,12 @@ export function ModalFrame({
       <Modal
         className={cx(
           'm-4 flex max-h-[calc(100%-2rem)] w-full min-w-0 flex-col overflow-hidden rounded-2xl bg-background-backgroundPaper shadow-16 data-entering:animate-[pop-in_180ms_cubic-bezier(0.2,0,0,1)]',
+          height && 'h-(--height)',
           WIDTHS[width],
           FULL_SCREEN_BELOW[fullScreenBelow],
           className,
         )}
-        style={{ height } as CSSProperties}
+        style={{ '--height': height } as CSSProperties}
       >
         <Dialog aria-label={header['aria-label']} data-testid={testId} className="flex min-h-0 flex-1 flex-col outline-none">
           <ErrorBoundary>

@@ -1,0 +1,226 @@
+import { type DragEvent, useEffect, useId, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { CameraIcon, CloseIcon, DocumentIcon, DownloadIcon } from '../../icons'
+import { useKitTexts } from '../../texts'
+import { Button } from '../Button'
+import { cx } from '../cx'
+import { ProgressLine } from '../EmptyScreen'
+import { IconButton } from '../IconButton'
+import { FieldFrame, type FieldProps, useField } from './field'
+
+export interface FileFieldProps extends FieldProps<File | null> {
+  /** As the file input takes it: "image/*", ".pdf,.docx". */
+  accept?: string
+  /** In bytes. */
+  maxSize?: number
+  /** 0 to 100 while the file is sent. */
+  progress?: number
+  /** The file could not be sent. */
+  hasFailed?: boolean
+  onRetry?: () => void
+}
+
+/** Whether a file is of a kind that a list such as "image/*,.pdf" names. */
+export function isAccepted(file: File, accept = ''): boolean {
+  const kinds = accept.split(',').map((kind) => kind.trim().toLowerCase())
+  if (kinds.join('') === '') return true
+  return kinds.some((kind) =>
+    kind.startsWith('.')
+      ? file.name.toLowerCase().endsWith(kind)
+      : kind.endsWith('/*')
+        ? file.type.startsWith(kind.slice(0, -1))
+        : file.type === kind,
+  )
+}
+
+function useChosenFile({ accept, maxSize, onChange }: Pick<FileFieldProps, 'accept' | 'maxSize' | 'onChange'>) {
+  const text = useKitTexts()
+  const [refusal, setRefusal] = useState<string | null>(null)
+  const take = (file: File | undefined | null) => {
+    if (!file) return
+    if (!isAccepted(file, accept)) return setRefusal(text('fileRefused'))
+    if (maxSize && file.size > maxSize) return setRefusal(text('fileTooLarge'))
+    setRefusal(null)
+    onChange(file)
+  }
+  return { refusal, take, forget: () => setRefusal(null) }
+}
+
+/** The address of a local file for as long as the component shows it. */
+export function useFileUrl(file: Blob | string | null | undefined): string | undefined {
+  const [url, setUrl] = useState<string>()
+  useEffect(() => {
+    if (!file || typeof file === 'string') return setUrl(undefined)
+    const made = URL.createObjectURL(file)
+    setUrl(made)
+    return () => URL.revokeObjectURL(made)
+  }, [file])
+  return typeof file === 'string' ? file : url
+}
+
+const sizeText = (size: number, format: (value: number, unit: string) => string) => {
+  const step = size < 1e6 ? 0 : size < 1e9 ? 1 : 2
+  return format(Math.max(0.1, size / [1e3, 1e6, 1e9][step]!), ['kilobyte', 'megabyte', 'gigabyte'][step]!)
+}
+
+export function FileField({ accept, maxSize, progress, hasFailed, onRetry, ...props }: FileFieldProps) {
+  const text = useKitTexts()
+  const intl = useIntl()
+  const input = useId()
+  const [isOver, setOver] = useState(false)
+  const { refusal, take, forget } = useChosenFile({ accept, maxSize, onChange: props.onChange })
+  const { frame } = useField({
+    ...props,
+    error: refusal ?? (hasFailed ? text('fileFailed') : props.error),
+    showError: props.showError || Boolean(refusal) || hasFailed,
+  })
+  const file = props.value
+  const drop = (event: DragEvent) => {
+    event.preventDefault()
+    setOver(false)
+    if (!props.disabled) take(event.dataTransfer.files[0])
+  }
+  return (
+    <FieldFrame {...frame}>
+      <input
+        id={input}
+        type="file"
+        accept={accept}
+        disabled={props.disabled}
+        data-testid={props.testId}
+        className="peer sr-only"
+        onChange={(event) => {
+          take(event.target.files?.[0])
+          event.target.value = ''
+        }}
+      />
+      {file ? (
+        <div className="flex min-h-14 items-center gap-3 rounded-lg border border-dividerBorder px-3">
+          <DocumentIcon color="primary" />
+          <div className="min-w-0 flex-1">
+            <div className="truncate text-sm" dir="auto">
+              {file.name}
+            </div>
+            {progress === undefined || hasFailed ? (
+              <div className="text-typo-secondary text-xs">
+                {sizeText(file.size, (value, unit) => intl.formatNumber(value, { style: 'unit', unit, maximumFractionDigits: 1 }))}
+              </div>
+            ) : (
+              <ProgressLine value={progress} className="my-1.5" />
+            )}
+          </div>
+          {hasFailed && onRetry && (
+            <Button size="small" onPress={onRetry}>
+              {text('retry')}
+            </Button>
+          )}
+          <IconButton
+            size="small"
+            aria-label={text('remove')}
+            disabled={props.disabled}
+            onPress={() => {
+              forget()
+              props.onChange(null)
+            }}
+          >
+            <CloseIcon fontSize="small" />
+          </IconButton>
+        </div>
+      ) : (
+        <label
+          htmlFor={input}
+          onDragOver={(event) => {
+            event.preventDefault()
+            setOver(true)
+          }}
+          onDragLeave={() => setOver(false)}
+          onDrop={drop}
+          className={cx(
+            'flex min-h-20 cursor-pointer flex-col items-center justify-center gap-0.5 rounded-lg border border-field border-dashed px-4 py-3 text-center text-sm transition-colors hover:border-primary peer-focus-visible:outline-2 peer-focus-visible:outline-primary',
+            isOver && 'border-primary bg-background-backgroundLight',
+          )}
+        >
+          <span className="flex items-center gap-2 font-medium text-primary">
+            <DownloadIcon color="primary" className="w-5 rotate-180" />
+            {text('chooseFile')}
+          </span>
+          <span className="text-typo-secondary text-xs">{text('dropFile')}</span>
+        </label>
+      )}
+    </FieldFrame>
+  )
+}
+
+export interface PictureFieldProps extends Omit<FieldProps<File | null>, 'value'> {
+  /** The chosen file, or the address of the picture that is there now. */
+  value: File | string | null
+  maxSize?: number
+  progress?: number
+  hasFailed?: boolean
+  /** Round for people and groups. */
+  isRound?: boolean
+}
+
+/** A picture with its preview. */
+export function PictureField({ maxSize, progress, hasFailed, isRound = true, ...props }: PictureFieldProps) {
+  const text = useKitTexts()
+  const input = useId()
+  const url = useFileUrl(props.value)
+  const { refusal, take, forget } = useChosenFile({ accept: 'image/*', maxSize, onChange: props.onChange })
+  const { frame } = useField({
+    ...props,
+    error: refusal ?? (hasFailed ? text('fileFailed') : props.error),
+    showError: props.showError || Boolean(refusal) || hasFailed,
+  })
+  return (
+    <FieldFrame {...frame} className={cx('items-center', props.className)}>
+      <div className="relative">
+        <input
+          id={input}
+          type="file"
+          accept="image/*"
+          aria-label={text('choosePicture')}
+          disabled={props.disabled}
+          data-testid={props.testId}
+          className="peer sr-only"
+          onChange={(event) => {
+            take(event.target.files?.[0])
+            event.target.value = ''
+          }}
+        />
+        <label
+          htmlFor={input}
+          title={text('choosePicture')}
+          className={cx(
+            'group relative flex size-24 cursor-pointer items-center justify-center overflow-hidden bg-background-backgroundDark peer-focus-visible:outline-2 peer-focus-visible:outline-offset-2 peer-focus-visible:outline-primary',
+            isRound ? 'rounded-full' : 'w-40 rounded-xl',
+          )}
+        >
+          {url && <img src={url} alt="" className="size-full object-cover" />}
+          <span
+            className={cx(
+              'absolute inset-0 flex items-center justify-center transition-opacity',
+              url ? 'bg-black/40 opacity-0 [--icon-color:#fff] group-hover:opacity-100' : '[--icon-color:var(--color-text-secondary)]',
+            )}
+          >
+            <CameraIcon className="w-7" />
+          </span>
+        </label>
+        {props.value && !props.disabled && (
+          <IconButton
+            size="small"
+            aria-label={text('remove')}
+            className="absolute -end-1 -top-1 size-7 bg-background-backgroundPaper shadow-2"
+            onPress={() => {
+              forget()
+              props.onChange(null)
+            }}
+          >
+            <CloseIcon className="w-4" />
+          </IconButton>
+        )}
+      </div>
+      {progress !== undefined && !hasFailed && <ProgressLine value={progress} className="mt-2 w-24" />}
+    </FieldFrame>
+  )
+}

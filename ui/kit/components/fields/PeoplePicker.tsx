@@ -1,0 +1,164 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { ListBox, ListBoxItem, ListBoxLoadMoreItem } from 'react-aria-components/ListBox'
+import { ListLayout, Virtualizer } from 'react-aria-components/Virtualizer'
+import { CloseIcon } from '../../icons'
+import { EmojiText } from '../../text/EmojiText'
+import { useKitTexts } from '../../texts'
+import { Avatar } from '../Avatar'
+import { cx } from '../cx'
+import { SearchBar } from '../SearchBar'
+import { SkeletonRows } from '../Skeleton'
+import { Spinner } from '../Spinner'
+import { Tick } from './choices'
+import { FieldFrame, type FieldProps, useField } from './field'
+
+/** A person or group that can be picked. The key tells users from groups of the same number: "u12", "g12". */
+export interface PickablePeer {
+  key: string
+  title: string
+  description?: string | null
+  avatar?: string | null
+  placeholder?: string | null
+  disabled?: boolean
+}
+
+export interface PeoplePage {
+  peers: readonly PickablePeer[]
+  /** Hand it back for the next page; null after the last. */
+  next: unknown
+}
+
+export interface PeoplePickerProps extends FieldProps<readonly PickablePeer[]> {
+  load: (search: string, cursor: unknown) => PeoplePage | Promise<PeoplePage>
+  /** Picking another one replaces the first. */
+  isSingle?: boolean
+  /** Height of the list in px; without it the picker fills its place. */
+  height?: number
+}
+
+/** Search, chips of the chosen, and a list that loads page by page while it is scrolled. */
+export function PeoplePicker({ load, isSingle, height, ...props }: PeoplePickerProps) {
+  const text = useKitTexts()
+  const { frame } = useField(props)
+  const [search, setSearch] = useState('')
+  const [peers, setPeers] = useState<readonly PickablePeer[] | null>(null)
+  const [isBusy, setBusy] = useState(false)
+  const cursor = useRef<unknown>(null)
+  const request = useRef(0)
+  const latest = useRef(load)
+  latest.current = load
+
+  const more = useCallback(async (typed: string, isFirst: boolean) => {
+    const mine = isFirst ? ++request.current : request.current
+    setBusy(true)
+    try {
+      const page = await latest.current(typed, isFirst ? null : cursor.current)
+      if (mine !== request.current) return // an answer to an older search
+      cursor.current = page.next
+      setPeers((known) => {
+        const before = isFirst || !known ? [] : known
+        const keys = new Set(before.map(({ key }) => key))
+        return [...before, ...page.peers.filter(({ key }) => !keys.has(key))]
+      })
+    } catch (error) {
+      console.warn('People could not be loaded', error)
+      if (mine === request.current) setPeers((known) => known ?? [])
+    } finally {
+      if (mine === request.current) setBusy(false)
+    }
+  }, [])
+
+  useEffect(() => {
+    const timer = setTimeout(() => void more(search, true), search ? 200 : 0)
+    return () => clearTimeout(timer)
+  }, [search, more])
+
+  const chosen = new Set(props.value.map(({ key }) => key))
+  const toggle = (peer: PickablePeer) => {
+    if (chosen.has(peer.key)) props.onChange(props.value.filter(({ key }) => key !== peer.key))
+    else props.onChange(isSingle ? [peer] : [...props.value, peer])
+  }
+  return (
+    <FieldFrame {...frame} className={cx('min-h-0 flex-1', props.className)}>
+      <SearchBar value={search} onChange={setSearch} placeholder={props.placeholder} autoFocus={props.autoFocus} testId={props.testId} />
+      {props.value.length > 0 && !isSingle && (
+        <div className="flex max-h-24 flex-wrap gap-1.5 overflow-y-auto pt-2">
+          {props.value.map((peer) => (
+            <PeerChip key={peer.key} peer={peer} onRemove={() => toggle(peer)} />
+          ))}
+        </div>
+      )}
+      {peers === null ? (
+        <SkeletonRows count={5} />
+      ) : (
+        <Virtualizer layout={ListLayout} layoutOptions={{ rowHeight: 60 }}>
+          <ListBox
+            aria-label={frame.name ?? text('search')}
+            items={peers}
+            // The rows draw what is chosen, so they are drawn again with it.
+            dependencies={[props.value]}
+            className="mt-2 min-h-40 flex-1 overflow-y-auto outline-none"
+            style={height ? { height, flex: 'none' } : undefined}
+            onAction={(key) => {
+              const peer = peers.find((one) => one.key === key)
+              if (peer) toggle(peer)
+            }}
+            renderEmptyState={() => <div className="py-10 text-center text-sm text-typo-secondary">{text('nothingFound')}</div>}
+          >
+            {peers.map((peer) => (
+              <ListBoxItem
+                key={peer.key}
+                id={peer.key}
+                textValue={peer.title}
+                isDisabled={peer.disabled || props.disabled}
+                data-testid={`peer-${peer.key}`}
+                className="flex h-15 cursor-pointer select-none items-center gap-3 rounded-lg px-2 outline-none data-focus-visible:bg-background-backgroundLight data-hovered:bg-background-backgroundLight data-disabled:cursor-default data-disabled:opacity-45"
+              >
+                <Avatar src={peer.avatar} name={peer.title} placeholder={peer.placeholder ?? undefined} />
+                <span className="flex min-w-0 flex-1 flex-col">
+                  <span className="truncate text-sm text-typo-primary">
+                    <EmojiText text={peer.title} />
+                  </span>
+                  {peer.description && <span className="truncate text-typo-secondary text-xs">{peer.description}</span>}
+                </span>
+                <Tick isOn={chosen.has(peer.key)} className={cx(isSingle && 'rounded-full')} />
+              </ListBoxItem>
+            ))}
+            <ListBoxLoadMoreItem
+              isLoading={isBusy}
+              onLoadMore={() => {
+                if (cursor.current && !isBusy) void more(search, false)
+              }}
+              className="flex justify-center py-3"
+            >
+              <Spinner label={text('loading')} />
+            </ListBoxLoadMoreItem>
+          </ListBox>
+        </Virtualizer>
+      )}
+    </FieldFrame>
+  )
+}
+
+/** A chosen person, with a way to take the choice back. */
+export function PeerChip({ peer, onRemove }: { peer: PickablePeer; onRemove?: () => void }) {
+  const text = useKitTexts()
+  return (
+    <span className="inline-flex h-8 max-w-48 items-center gap-1.5 rounded-full bg-background-backgroundLight ps-1 pe-1 text-sm">
+      <Avatar src={peer.avatar} name={peer.title} placeholder={peer.placeholder ?? undefined} size="xxs" />
+      <span className={cx('min-w-0 truncate', !onRemove && 'pe-2')}>
+        <EmojiText text={peer.title} />
+      </span>
+      {onRemove && (
+        <button
+          type="button"
+          aria-label={`${text('remove')} ${peer.title}`}
+          onClick={onRemove}
+          className="flex size-6 shrink-0 items-center justify-center rounded-full hover:bg-background-backgroundDark"
+        >
+          <CloseIcon color="secondary" className="w-4" />
+        </button>
+      )}
+    </span>
+  )
+}

@@ -1,0 +1,102 @@
+import { type ChangeEvent, type ReactNode, type Ref, useState } from 'react'
+import { EyeIcon, EyeOffIcon } from '../../icons'
+import { useKitTexts } from '../../texts'
+import { cx } from '../cx'
+import { IconButton } from '../IconButton'
+import { box, FieldFrame, type FieldProps, useField } from './field'
+
+export interface TextFieldProps extends FieldProps<string> {
+  /** More than one makes it a field of several lines that grows with its text. */
+  lines?: number
+  type?: 'text' | 'password' | 'email' | 'url' | 'tel'
+  /** Stands before the text and cannot be changed, such as the beginning of a link. */
+  prefix?: string
+  /** Left to right, also in a right-to-left language: addresses, codes. */
+  isLatin?: boolean
+  /** One character that may be typed; others are left out, and the field says why. */
+  allowed?: RegExp
+  refusedText?: string
+  maxLength?: number
+  autoComplete?: string
+  end?: ReactNode
+  ref?: Ref<HTMLInputElement & HTMLTextAreaElement>
+}
+
+export function TextField({
+  lines = 1,
+  type = 'text',
+  prefix,
+  isLatin = type !== 'text',
+  allowed,
+  refusedText,
+  maxLength,
+  autoComplete = 'off',
+  end,
+  ref,
+  ...props
+}: TextFieldProps) {
+  const text = useKitTexts()
+  const [isShown, setShown] = useState(false)
+  const [hasRefused, setRefused] = useState(false)
+  const { frame, control, leave, isInvalid } = useField({
+    ...props,
+    hint: hasRefused ? (refusedText ?? text('lettersNotHere')) : props.hint,
+  })
+  const change = (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => {
+    const typed = event.target.value
+    const kept = allowed ? [...typed].filter((character) => allowed.test(character)).join('') : typed
+    setRefused(kept !== typed)
+    props.onChange(kept)
+  }
+  const shared = {
+    ...control,
+    ref,
+    value: props.value ?? '',
+    onChange: change,
+    onBlur: leave,
+    maxLength,
+    autoComplete,
+    placeholder: props.placeholder,
+    disabled: props.disabled,
+    autoFocus: props.autoFocus,
+    required: props.required,
+    'data-testid': props.testId,
+    dir: isLatin ? 'ltr' : 'auto',
+  } as const
+  return (
+    <FieldFrame {...frame}>
+      <div className={box(isInvalid)} dir={isLatin && prefix ? 'ltr' : undefined}>
+        {prefix && <span className="shrink-0 select-none ps-3 text-typo-secondary">{prefix}</span>}
+        {lines > 1 ? (
+          <textarea
+            {...shared}
+            rows={lines}
+            className="field-sizing-content max-h-60 min-w-0 flex-1 resize-none bg-transparent px-3 py-2.5 leading-6 outline-none"
+            style={{ minHeight: `${lines * 1.5 + 1.25}rem` }}
+          />
+        ) : (
+          <input
+            {...shared}
+            type={type === 'password' && isShown ? 'text' : type}
+            className={cx(
+              'h-11 min-w-0 flex-1 bg-transparent outline-none',
+              prefix ? 'ps-0.5 pe-3' : 'px-3',
+              isLatin && !prefix && 'rtl:text-right',
+            )}
+          />
+        )}
+        {type === 'password' && (
+          <IconButton
+            size="small"
+            className="me-1"
+            aria-label={text(isShown ? 'hidePassword' : 'showPassword')}
+            onPress={() => setShown(!isShown)}
+          >
+            {isShown ? <EyeOffIcon fontSize="small" /> : <EyeIcon fontSize="small" />}
+          </IconButton>
+        )}
+        {end && <span className="shrink-0 pe-3 text-typo-secondary">{end}</span>}
+      </div>
+    </FieldFrame>
+  )
+}

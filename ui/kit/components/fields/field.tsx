@@ -1,0 +1,102 @@
+import { type ReactNode, useId, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useKitTexts } from '../../texts'
+import { cx } from '../cx'
+
+/** What every field of a form takes. `onChange` hands out a value, never an event; `null` or an empty text is "empty". */
+export interface FieldProps<Value> {
+  value: Value
+  onChange: (value: Value) => void
+  label?: string
+  /** Message id of the label. */
+  labelId?: string
+  hint?: ReactNode
+  /** What is wrong with the value now. It takes the hint's place once the field was left or `showError` is on. */
+  error?: string | null
+  /** On from the first try to save. */
+  showError?: boolean
+  required?: boolean
+  disabled?: boolean
+  autoFocus?: boolean
+  placeholder?: string
+  testId?: string
+  className?: string
+}
+
+export const isEmpty = (value: unknown): boolean =>
+  value === null || value === undefined || value === '' || (Array.isArray(value) && value.length === 0)
+
+/** Names, notices and state that a field's frame and its control share. */
+export function useField<Value>(props: Omit<FieldProps<Value>, 'onChange'>) {
+  const { label, labelId, hint, error, showError, required, disabled, value, className } = props
+  const id = useId()
+  const intl = useIntl()
+  const text = useKitTexts()
+  const [wasLeft, setLeft] = useState(false)
+  const problem = error || (required && isEmpty(value) ? text('required') : null)
+  const shown = (showError || wasLeft) && !disabled ? problem : null
+  const name = labelId ? intl.formatMessage({ id: labelId }) : label
+  return {
+    frame: { id, name, required, disabled, className, message: shown ?? hint, isInvalid: Boolean(shown) },
+    control: {
+      id,
+      'aria-labelledby': name ? `${id}-label` : undefined,
+      'aria-describedby': shown || hint ? `${id}-message` : undefined,
+      'aria-invalid': shown ? true : undefined,
+    },
+    leave: () => setLeft(true),
+    isInvalid: Boolean(shown),
+  }
+}
+
+/** Label above, notice below. The notice's line is always there, so that nothing moves when an error appears. */
+export function FieldFrame({
+  id,
+  name,
+  required,
+  disabled,
+  message,
+  isInvalid,
+  className,
+  children,
+}: {
+  id: string
+  name?: string
+  required?: boolean
+  disabled?: boolean
+  message?: ReactNode
+  isInvalid?: boolean
+  className?: string
+  children: ReactNode
+}) {
+  return (
+    <div className={cx('flex min-w-0 flex-col', disabled && 'opacity-55', className)}>
+      {name && (
+        <label id={`${id}-label`} htmlFor={id} className="mb-1.5 font-medium text-sm text-typo-primary leading-5">
+          {name}
+          {required && (
+            <span aria-hidden="true" className="ms-1 text-error">
+              *
+            </span>
+          )}
+        </label>
+      )}
+      {children}
+      <div
+        id={`${id}-message`}
+        className={cx('min-h-6 px-0.5 pt-1 pb-2 text-xs leading-4', isInvalid ? 'text-error' : 'text-typo-secondary')}
+      >
+        {message}
+      </div>
+    </div>
+  )
+}
+
+/** The outline that all fields share. */
+export const box = (isInvalid: boolean, className?: string) =>
+  cx(
+    'flex min-h-11 w-full min-w-0 items-center rounded-lg border bg-background-backgroundPaper text-sm text-typo-primary transition-[border-color,box-shadow] duration-150',
+    'focus-within:border-primary focus-within:shadow-[inset_0_0_0_1px_var(--color-primary)]',
+    isInvalid ? 'border-error focus-within:border-error focus-within:shadow-[inset_0_0_0_1px_var(--color-error)]' : 'border-field',
+    className,
+  )

@@ -1,0 +1,25 @@
+import { type CSSProperties, useMemo } from 'react'
+import { Typography, type TypographyProps } from '../components/Typography'
+import { applyTextFilters, type TextFilterName } from './filters'
+
+/** A name or notice with its emoji as pictures. It takes the text as it came, and nothing in it can become markup. */
+export function EmojiText({ text, filters }: { text: string | null | undefined; filters?: readonly TextFilterName[] }) {
+  // Callers write their list of filters in place; its names tell whether it changed.
+  const names = filters?.join(' ')
+  return useMemo(() => applyTextFilters(text ?? '', names?.split(' ')), [text, names])
+}
+
+/** A line of text whose emoji have a size of their own. */
+export function EmojiTypography({
+  text,
+  emojiSize,
+  style,
+  ...rest
+}: Omit<TypographyProps, 'children'> & { text: string; emojiSize?: string }) {
+  const size = emojiSize && { '--emoji-width': emojiSize, '--emoji-height': emojiSize }
+  return (
+    <Typography variant="body1" {...rest} style={{ ...size, ...style } as CSSProperties}>
+      <EmojiText text={text} />
+    </Typography>
+  )
+}

@@ -1,0 +1,133 @@
+import { Fragment, isValidElement, type ReactElement, type ReactNode } from 'react'
+import { EmojiRegex } from '../../../emoji-data/regex'
+import { EmojiPicture } from '../emoji/EmojiPicture'
+import { emojiPath, isEmojiSupported } from '../emoji/pictures'
+
+type Item = string | ReactElement
+
+export interface TextFilterParams {
+  /** Text that a search looked for. */
+  highlight?: string
+  /** Text that a quote points at. */
+  quote?: string
+}
+
+type Filter = (text: string, params: TextFilterParams) => readonly Item[]
+
+export type TextFilterName = keyof typeof FILTERS
+
+/**
+ * Runs named filters over a text, one after the other. Each changes plain texts only and passes finished
+ * elements on; the result can be drawn as it is.
+ */
+export function applyTextFilters(
+  input: ReactNode,
+  filters: readonly (TextFilterName | (string & {}))[] = ['emoji'],
+  params: TextFilterParams = {},
+): ReactNode[] {
+  if (typeof input !== 'string') return [input]
+  let items: Item[] = [input]
+  for (const name of filters) {
+    const filter = Object.hasOwn(FILTERS, name) ? FILTERS[name as TextFilterName] : undefined
+    if (filter) items = items.flatMap((item) => (typeof item === 'string' ? filter(item, params) : [item]))
+  }
+  return items.filter((item) => item !== '').map((item, index) => (isValidElement(item) ? <Fragment key={index}>{item}</Fragment> : item))
+}
+
+/** Cuts a text at every match; what `replace` gives takes the match's place. */
+function cut(text: string, pattern: RegExp, replace: (match: RegExpMatchArray) => Item | readonly Item[]): Item[] {
+  const items: Item[] = []
+  let end = 0
+  for (const match of text.matchAll(pattern)) {
+    items.push(text.slice(end, match.index), ...[replace(match)].flat())
+    end = match.index + match[0].length
+  }
+  items.push(text.slice(end))
+  return items
+}
+
+/** Sequences that some keyboards write without their selectors; the pictures are named after the full ones. */
+const REPAIRS: readonly [RegExp, string][] = [
+  [/\u{1F3F3}\u200D\u{1F308}/gu, '\u{1F3F3}\uFE0F\u200D\u{1F308}'],
+  [/\u{1F3F3}\u200D\u26A7\uFE0F?/gu, '\u{1F3F3}\uFE0F\u200D\u26A7\uFE0F'],
+  [/\u26D3\u200D\u{1F4A5}/gu, '\u26D3\uFE0F\u200D\u{1F4A5}'],
+  [/\u200D([\u2640\u2642])(?!\uFE0F)/gu, '\u200D$1\uFE0F'],
+]
+
+/** Most texts hold none, and this tells so quickly. */
+const MAY_HOLD_EMOJI = /[\u00A9\u00AE\u203C-\u3299]|\uFE0F|[\u{1F000}-\u{1FAFF}]/u
+
+function emoji(draw: (native: string) => Item): Filter {
+  return (text) => {
+    if (!MAY_HOLD_EMOJI.test(text) || isEmojiSupported()) return [text]
+    const repaired = REPAIRS.reduce((whole, [pattern, full]) => whole.replace(pattern, full), text)
+    return cut(repaired, EmojiRegex, ([native]) => (native === '\uFE0F' ? '' : draw(native)))
+  }
+}
+
+const NO_BREAK = '\u00A0'
+const indented = (line: string) => line.replace(/^\s+/, (blanks) => NO_BREAK.repeat(blanks.length))
+
+const lines =
+  (between: Item): Filter =>
+  (text) =>
+    text.split(/\r\n|\r|\n/).flatMap((line, index) => (index === 0 ? [indented(line)] : [between, indented(line)]))
+
+const mark =
+  (name: keyof TextFilterParams, className: string): Filter =>
+  (text, params) => {
+    const wanted = params[name]
+    if (!wanted) return [text]
+    const found = new RegExp(wanted.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'), 'iu').exec(text)
+    if (!found) return [text]
+    const end = found.index + found[0].length
+    return [
+      text.slice(0, found.index),
+      <mark key="found" className={className}>
+        {found[0]}
+      </mark>,
+      text.slice(end),
+    ]
+  }
+
+const LINK = /(?:(?:ftp|https?):\/\/)?(?:www\.)?[a-z\d@:%._+~#=-]{1,256}\.[a-z][a-z\d-]{1,62}\b[a-z\d()@:%_+.,~#?&/=-]*|@[\p{L}\p{N}_-]+/giu
+
+const links: Filter = (text) =>
+  cut(text, LINK, ([match]) => {
+    if (match.startsWith('@')) return <bdi>{match}</bdi>
+    const address = match.endsWith('?') ? match.slice(0, -1) : match
+    return [
+      <a
+        key={address}
+        href={/^[a-z]+:\/\//i.test(address) ? address : `https://${address}`}
+        target="_blank"
+        rel="noopener noreferrer"
+        dir="ltr"
+        className="text-primary hover:underline"
+      >
+        {address}
+      </a>,
+      match.slice(address.length),
+    ]
+  })
+
+const MARKERS = /(\*|_)(.+?)\1/g
+const inner = (match: RegExpMatchArray) => match[0].replaceAll(match[1]!, '')
+
+const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', [NO_BREAK]: '&nbsp;' }
+
+const FILTERS = {
+  emoji: emoji((native) => <EmojiPicture native={native} />),
+  /** For emoji shown large; there is one set of pictures. */
+  hq_emoji: emoji((native) => <EmojiPicture native={native} />),
+  br: lines(<br />),
+  highlight: mark('highlight', 'rounded-sm bg-warning-light text-[#132029]'),
+  quote: mark('quote', 'rounded-sm bg-primary-ultraLight text-[#132029]'),
+  links,
+  simple_markdown: (text) => cut(text, MARKERS, (match) => (match[1] === '*' ? <b>{inner(match)}</b> : <i>{inner(match)}</i>)),
+  // The same as HTML text, for the field that messages are written in. "escape_html" comes first.
+  escape_html: (text) => [text.replace(/[&<>\u00A0]/g, (character) => ESCAPES[character]!).replace(/\r\n|\r|\n/g, '<br>')],
+  emoji_html: emoji((native) => `<img class="emoji" draggable="false" src="${emojiPath(native)}" alt="${native}">`),
+  br_html: lines('<br />'),
+  simple_markdown_html: (text) => cut(text, MARKERS, (match) => (match[1] === '*' ? `<b>${inner(match)}</b>` : `<i>${inner(match)}</i>`)),
+} satisfies Record<string, Filter>
