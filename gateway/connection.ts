@@ -2,14 +2,20 @@ import { randomBytes } from 'node:crypto'
 import { sha256 } from '../engine/runtime/crypto/mac'
 import { openLayers, type SessionCiphers, sealLayers, sessionCiphers } from '../engine/runtime/crypto/transport-keys'
 import { decodeFrame, encodeFrame, FrameKind, VERSIONS } from '../engine/runtime/net/frame'
-import { messageBytes, readMessage, readProto, writeMessage, writeProto } from '../engine/runtime/net/proto-records'
+import { messageBytes, type ProtoMessage, readMessage, readProto, writeMessage, writeProto } from '../engine/runtime/net/proto-records'
 import { BinaryInput, BinaryOutput } from '../engine/schema/binary'
 import type { Exchange } from './exchange'
-import type { GatewaySession, SessionLine } from './sessions'
+import type { SessionLine } from './sessions'
+
+/** What a connection needs of the session it carries. */
+export interface SessionEnd {
+  receive(line: SessionLine, message: ProtoMessage): void
+  leave(line: SessionLine): void
+}
 
 interface ConnectionNeeds {
   masterKey(authId: bigint): Uint8Array | undefined
-  sessionOf(authId: bigint, id: bigint): GatewaySession
+  sessionOf(authId: bigint, id: bigint): SessionEnd
   exchange: Exchange
   closed(): void
 }
@@ -27,7 +33,7 @@ export function acceptConnection(socket: { send(bytes: Uint8Array): void; close(
   let greeted = false
   const frames = { sent: 0, received: 0 }
   const packages = { sent: 0, received: 0 }
-  let session: { id: bigint; authId: bigint; ciphers: SessionCiphers; itself: GatewaySession | null } | null = null
+  let session: { id: bigint; authId: bigint; ciphers: SessionCiphers; itself: SessionEnd | null } | null = null
 
   const send = (kind: number, body: Uint8Array) => {
     if (isOpen) socket.send(encodeFrame(frames.sent++, kind, body))

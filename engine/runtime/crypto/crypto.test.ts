@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest'
 import { BinaryOutput } from '../../schema/binary'
 import { aes, cipherBox, IntegrityException, kuznyechik } from './cipher-box'
 import { mac, prf, sha256 } from './mac'
+import { machineCode } from './machine-code'
 import { curve25519KeyPair, verifySignature, x25519Agreement } from './server-key'
 import { streebog256 } from './streebog'
 import { openLayers, sealLayers, sessionCiphers } from './transport-keys'
@@ -43,9 +44,9 @@ describe('known answers', () => {
     const message = new BinaryOutput()
     message.writeInt64(1n)
     message.writeLengthPrefixedBytes(Uint8Array.of(15))
-    const ivs = [new Uint8Array(16).fill(1), new Uint8Array(16).fill(2)]
+    const vectors = new Uint8Array(32).fill(1, 0, 16).fill(2, 16)
     const masterKey = Uint8Array.from({ length: 256 }, (_, i) => i)
-    const sealed = sealLayers(sessionCiphers(masterKey, 'client').outgoing, 0, message.toByteArray(), () => ivs.shift()!)
+    const sealed = sealLayers(sessionCiphers(masterKey, 'client').outgoing, 0, message.toByteArray(), () => vectors)
     expect(hex(sealed)).toBe(
       '10020202020202020202020202020202028001' +
         '5edaab1e88f41e55ad7f4c388b13ad676e0aeb69ebbdc53455a7dc3132d0f55a440c155262be7d601ee6070191f8cd0b26f8d85ca72f02ad2b78ae0887aa8707' +
@@ -83,6 +84,27 @@ describe('known answers', () => {
     }
     expect(verifySignature(new Uint8Array(32).fill(255), ascii(''), new Uint8Array(64))).toBe(false)
   })
+})
+
+test('with and without machine code the results are the same', () => {
+  const { compiled } = machineCode
+  expect(compiled).not.toBeNull()
+  const cipher = kuznyechik(sha256(ascii('key')))
+  const iv = new Uint8Array(16).fill(9)
+  // The longest takes several pieces.
+  for (const length of [0, 16, 48, 200_000]) {
+    const data = Uint8Array.from({ length }, (_, i) => (i * i) >> 3)
+    const results = [compiled, null].map((mode) => {
+      machineCode.compiled = mode
+      const encrypted = cipher.encrypt(iv, data)
+      return [encrypted, cipher.decrypt(iv, encrypted), streebog256(data), streebog256(data.subarray(0, length - 1))].map((one) =>
+        hex(sha256(one)),
+      )
+    })
+    machineCode.compiled = compiled
+    expect(results[0]).toEqual(results[1])
+    expect(results[0]![1]).toBe(hex(sha256(data)))
+  }
 })
 
 test('a box gives back what went in at every padding, and refuses every change', () => {

@@ -1,4 +1,5 @@
 // The block cipher Kuznyechik (RFC 7801) in CBC mode, by lookup tables.
+import { machineCode, PLACES, wordsAt } from './machine-code'
 import { substitution } from './substitution'
 
 const coefficients = [148, 32, 133, 16, 194, 192, 1, 251, 1, 192, 194, 16, 133, 32, 148, 1]
@@ -8,13 +9,18 @@ substitution.forEach((to, from) => {
   inverseSubstitution[to] = from
 })
 
-function multiply(a: number, b: number): number {
-  let product = 0
-  for (; b > 0; b >>= 1, a = a & 128 ? (a << 1) ^ 0x1c3 : a << 1) if (b & 1) product ^= a
-  return product
+/** Everything times `factor`, in the field of 256 elements that the cipher works in. */
+function multiples(factor: number): Uint8Array {
+  const products = new Uint8Array(256)
+  for (let n = 1; n < 256; n++) {
+    const half = products[n >> 1]!
+    products[n] = (half & 128 ? (half << 1) ^ 0x1c3 : half << 1) ^ (n & 1 ? factor : 0)
+  }
+  return products
 }
 
-const weigh = (block: number[]) => block.reduce((sum, byte, i) => sum ^ multiply(byte, coefficients[i]!), 0)
+const weights = coefficients.map(multiples)
+const weigh = (block: number[]) => block.reduce((sum, byte, i) => sum ^ weights[i]![byte]!, 0)
 
 function linear(block: number[]): number[] {
   for (let step = 0; step < 16; step++) block = [weigh(block), ...block.slice(0, 15)]
@@ -26,41 +32,41 @@ function inverseLinear(block: number[]): number[] {
   return block
 }
 
-// For every place in the block and every byte there: what it adds to the next state, substituted and spread over 16 bytes.
-function spread(transform: (block: number[]) => number[], substitute: Uint8Array): Uint32Array {
-  const table = new Uint8Array(16 * 256 * 16)
-  for (let place = 0; place < 16; place++) {
-    const column = transform(Array.from({ length: 16 }, (_, i) => (i === place ? 1 : 0)))
+/**
+ * A table with an entry for every byte at every place of the block: its substitution, passed through the linear step.
+ * All sixteen entries of a block together are its next state.
+ */
+function fillTable(place: number, linearStep: (block: number[]) => number[], substitute: (byte: number) => number): Uint32Array {
+  const words = wordsAt(place, 16 * 256 * 4)
+  const table = new Uint8Array(words.buffer, place, words.byteLength)
+  for (let at = 0; at < 16; at++) {
+    const column = linearStep(Array.from({ length: 16 }, (_, i) => (i === at ? 1 : 0)))
     for (let i = 0; i < 16; i++) {
-      const products = Uint8Array.from({ length: 256 }, (_, byte) => multiply(byte, column[i]!))
-      for (let byte = 0; byte < 256; byte++) table[(place * 256 + byte) * 16 + i] = products[substitute[byte]!]!
+      const products = multiples(column[i]!)
+      for (let byte = 0; byte < 256; byte++) table[(at * 256 + byte) * 16 + i] = products[substitute(byte)]!
     }
   }
-  return new Uint32Array(table.buffer)
+  return words
 }
 
-let tables: { forward: Uint32Array; backward: Uint32Array } | undefined
-/** Made on first use: some milliseconds and 128 KB. */
-export const kuznyechikTables = () => {
-  tables ??= { forward: spread(linear, substitution), backward: spread(inverseLinear, inverseSubstitution) }
-  return tables
-}
-
-/** state := table(state) for one block of four words. */
-function step(table: Uint32Array, state: Uint32Array) {
-  let [a, b, c, d] = [0, 0, 0, 0]
-  for (let place = 0; place < 16; place++) {
-    const at = (place * 256 + ((state[place >> 2]! >>> ((place & 3) * 8)) & 255)) * 4
-    a ^= table[at]!
-    b ^= table[at + 1]!
-    c ^= table[at + 2]!
-    d ^= table[at + 3]!
+function fillTables() {
+  const [forward, first, middle, last] = PLACES.rounds
+  return {
+    forward: fillTable(forward, linear, (byte) => substitution[byte]!),
+    // Decryption begins with the linear step alone and ends with the substitution alone.
+    first: fillTable(first, inverseLinear, (byte) => byte),
+    middle: fillTable(middle, inverseLinear, (byte) => inverseSubstitution[byte]!),
+    last: fillTable(
+      last,
+      (block) => block,
+      (byte) => inverseSubstitution[byte]!,
+    ),
   }
-  state[0] = a
-  state[1] = b
-  state[2] = c
-  state[3] = d
 }
+
+// Made on first use: it takes some milliseconds.
+let filled: ReturnType<typeof fillTables> | undefined
+const tables = () => (filled ??= fillTables())
 
 const xor = (target: Uint32Array, other: Uint32Array) => {
   for (let i = 0; i < 4; i++) target[i]! ^= other[i]!
@@ -68,14 +74,14 @@ const xor = (target: Uint32Array, other: Uint32Array) => {
 
 export interface RoundKeys {
   /** Ten keys of four words. */
-  encrypt: Uint32Array
-  /** The same, all but the first passed through the inverse linear step, in the order in which decryption takes them. */
-  decrypt: Uint32Array
+  readonly encrypt: Uint32Array
+  /** Eleven, in the order in which decryption takes them, most of them passed through the inverse linear step. */
+  readonly decrypt: Uint32Array
 }
 
 export function roundKeys(key: Uint8Array): RoundKeys {
   if (key.length !== 32) throw new Error('A Kuznyechik key has 32 bytes')
-  const { forward, backward } = kuznyechikTables()
+  const { forward, first } = tables()
   const words = new Uint32Array(new Uint8Array(key).buffer)
   let [left, right] = [words.slice(0, 4), words.slice(4)]
   const encrypt = new Uint32Array(40)
@@ -83,8 +89,7 @@ export function roundKeys(key: Uint8Array): RoundKeys {
   for (let round = 1; round <= 32; round++) {
     const constant = (15 * 256 + inverseSubstitution[round]!) * 4
     const mixed = left.slice()
-    xor(mixed, forward.subarray(constant, constant + 4))
-    step(forward, mixed)
+    rounds(forward, forward.subarray(constant, constant + 4), 0, 1, mixed)
     xor(mixed, right)
     ;[left, right] = [mixed, left]
     if (round % 8 === 0) {
@@ -92,28 +97,24 @@ export function roundKeys(key: Uint8Array): RoundKeys {
       encrypt.set(right, round + 4)
     }
   }
-  const decrypt = new Uint32Array(40)
-  for (let i = 0; i < 10; i++) {
-    const one = encrypt.slice(36 - i * 4, 40 - i * 4)
-    if (i < 9) {
-      const bytes = new Uint8Array(one.buffer)
-      bytes.forEach((byte, at) => {
-        bytes[at] = substitution[byte]!
-      })
-      step(backward, one)
-    }
+  const decrypt = new Uint32Array(44)
+  decrypt.set(encrypt.subarray(36, 40))
+  for (let i = 2; i < 10; i++) {
+    const one = encrypt.slice(40 - i * 4, 44 - i * 4)
+    rounds(first, new Uint32Array(4), 0, 1, one)
     decrypt.set(one, i * 4)
   }
+  decrypt.set(encrypt.subarray(0, 4), 40)
   return { encrypt, decrypt }
 }
 
-// One table step written out: with the loop it takes twice as long.
-function rounds(table: Uint32Array, keys: Uint32Array, state: Uint32Array, count: number) {
+// One round adds a key and looks the sum up. Written out: with a loop over the places it takes twice as long.
+function rounds(table: Uint32Array, keys: Uint32Array, from: number, count: number, state: Uint32Array) {
   let a = state[0]!
   let b = state[1]!
   let c = state[2]!
   let d = state[3]!
-  for (let k = 0; k < count * 4; k += 4) {
+  for (let k = from * 4; k < (from + count) * 4; k += 4) {
     a ^= keys[k]!
     b ^= keys[k + 1]!
     c ^= keys[k + 2]!
@@ -149,35 +150,46 @@ function rounds(table: Uint32Array, keys: Uint32Array, state: Uint32Array, count
   state[3] = d
 }
 
-/** Both take whole blocks in words (a copy of the caller's bytes) and work in place. */
+/** Whole blocks in words, in place. */
 export function encryptCbc({ encrypt: keys }: RoundKeys, iv: Uint32Array, data: Uint32Array) {
-  const { forward } = kuznyechikTables()
+  const { forward } = tables()
+  if (machineCode.compiled) return inMemory(machineCode.compiled.encrypt, keys, iv, data)
   const state = iv.slice()
   for (let at = 0; at < data.length; at += 4) {
-    for (let i = 0; i < 4; i++) state[i]! ^= data[at + i]!
-    rounds(forward, keys, state, 9)
-    for (let i = 0; i < 4; i++) data[at + i] = state[i]! ^= keys[36 + i]!
+    xor(state, data.subarray(at, at + 4))
+    rounds(forward, keys, 0, 9, state)
+    xor(state, keys.subarray(36))
+    data.set(state, at)
   }
 }
 
 export function decryptCbc({ decrypt: keys }: RoundKeys, iv: Uint32Array, data: Uint32Array) {
-  const { backward } = kuznyechikTables()
-  const state = new Uint32Array(4)
-  const bytes = new Uint8Array(state.buffer)
-  const noKey = new Uint32Array(4)
-  const previous = iv.slice()
+  const { first, middle, last } = tables()
+  if (machineCode.compiled) return inMemory(machineCode.compiled.decrypt, keys, iv, data)
+  let previous = iv
   for (let at = 0; at < data.length; at += 4) {
-    // It begins with the inverse linear step alone, so the substitution that the table brings along is undone beforehand.
-    for (let i = 0; i < 4; i++) state[i] = data[at + i]!
-    for (let i = 0; i < 16; i++) bytes[i] = substitution[bytes[i]!]!
-    rounds(backward, noKey, state, 1)
-    rounds(backward, keys, state, 8)
-    for (let i = 0; i < 4; i++) state[i]! ^= keys[32 + i]!
-    for (let i = 0; i < 16; i++) bytes[i] = inverseSubstitution[bytes[i]!]!
-    for (let i = 0; i < 4; i++) {
-      const ciphertext = data[at + i]!
-      data[at + i] = state[i]! ^ keys[36 + i]! ^ previous[i]!
-      previous[i] = ciphertext
-    }
+    const ciphertext = data.slice(at, at + 4)
+    const state = ciphertext.slice()
+    rounds(first, keys, 0, 1, state)
+    rounds(middle, keys, 1, 8, state)
+    rounds(last, keys, 9, 1, state)
+    xor(state, keys.subarray(40))
+    xor(state, previous)
+    data.set(state, at)
+    previous = ciphertext
+  }
+}
+
+/** Machine code sees its own memory only, so the data passes through it in pieces. */
+function inMemory(work: (from: number, to: number) => void, keys: Uint32Array, iv: Uint32Array, data: Uint32Array): void {
+  const { data: place, dataSize } = PLACES
+  wordsAt(PLACES.keys, keys.length).set(keys)
+  wordsAt(PLACES.iv, 4).set(iv)
+  const room = wordsAt(place, dataSize / 4)
+  for (let at = 0; at < data.length; at += room.length) {
+    const piece = data.subarray(at, at + room.length)
+    room.set(piece)
+    work(place, place + piece.byteLength)
+    piece.set(room.subarray(0, piece.length))
   }
 }

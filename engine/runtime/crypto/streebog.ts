@@ -1,4 +1,5 @@
 // The hash function Streebog with 256 bits (RFC 6986). The RFC prints numbers, so its bytes stand here in reverse.
+import { machineCode, PLACES, wordsAt } from './machine-code'
 import { substitution } from './substitution'
 
 // biome-ignore format: the rows of the linear step's matrix, four a line
@@ -35,27 +36,28 @@ abbedea680056f52382ae548b2e4f3f38941e71cff8a78db1fffe18a1b3361039fe76702af69334b
 378ee767f11631bad21380b00449b17acda43c32bcdf1d77f82012d430219f9b5d80ef9d1891cc86e71da4aa88e12852faf417d5d9b21b9948bc924af11bd720`
 
 /** The constants of the twelve rounds, 64 bytes each. */
-export const streebogConstants = new Uint32Array(
-  Uint8Array.from(
-    iterationConstants
-      .trim()
-      .split('\n')
-      .flatMap((line) => line.match(/../g)!.reverse())
-      .map((pair) => Number.parseInt(pair, 16)),
-  ).buffer,
+const constants = wordsAt(PLACES.streebogConstants, 12 * 16)
+new Uint8Array(constants.buffer, constants.byteOffset).set(
+  iterationConstants
+    .trim()
+    .split('\n')
+    .flatMap((line) => line.match(/../g)!.reverse())
+    .map((pair) => Number.parseInt(pair, 16)),
 )
 
 /** For every place in a 64-bit word and every byte there: its substitution passed through the matrix. */
-export const streebogTable = (() => {
-  const table = new BigUint64Array(8 * 256)
-  for (let place = 0; place < 8; place++)
-    for (let byte = 0; byte < 256; byte++)
-      for (let bit = 0; bit < 8; bit++) if ((substitution[byte]! >> bit) & 1) table[place * 256 + byte]! ^= matrix[63 - place * 8 - bit]!
-  return new Uint32Array(table.buffer)
-})()
+const table = wordsAt(PLACES.streebogTable, 8 * 256 * 2)
+const entries = new BigUint64Array(table.buffer, table.byteOffset, 8 * 256)
+for (let place = 0; place < 8; place++)
+  for (let byte = 0; byte < 256; byte++)
+    for (let bit = 0; bit < 8; bit++) if ((substitution[byte]! >> bit) & 1) entries[place * 256 + byte]! ^= matrix[63 - place * 8 - bit]!
 
-const key = new Uint32Array(16)
-const state = new Uint32Array(16)
+// What the compression works on; nothing of it is needed from one hash to the next.
+const hash = wordsAt(PLACES.hash, 16)
+const counter = wordsAt(PLACES.counter, 16)
+const block = wordsAt(PLACES.block, 16)
+const key = wordsAt(PLACES.key, 16)
+const state = wordsAt(PLACES.state, 16)
 const mixed = new Uint32Array(16)
 
 /** words := substitute, transpose and multiply (words xor other) */
@@ -72,19 +74,21 @@ function mix(words: Uint32Array, other: Uint32Array, at: number) {
     const i5 = 0xa00 + ((mixed[10 + half]! >>> shift) & 255) * 2
     const i6 = 0xc00 + ((mixed[12 + half]! >>> shift) & 255) * 2
     const i7 = 0xe00 + ((mixed[14 + half]! >>> shift) & 255) * 2
-    const t = streebogTable
+    const t = table
     words[i * 2] = t[i0]! ^ t[i1]! ^ t[i2]! ^ t[i3]! ^ t[i4]! ^ t[i5]! ^ t[i6]! ^ t[i7]!
     words[i * 2 + 1] = t[i0 + 1]! ^ t[i1 + 1]! ^ t[i2 + 1]! ^ t[i3 + 1]! ^ t[i4 + 1]! ^ t[i5 + 1]! ^ t[i6 + 1]! ^ t[i7 + 1]!
   }
 }
 
-function compress(hash: Uint32Array, counter: Uint32Array, block: Uint32Array) {
+/** hash := compression of hash, counter and block */
+function compress() {
+  if (machineCode.compiled) return machineCode.compiled.compress()
   key.set(hash)
   mix(key, counter, 0)
   state.set(block)
   for (let round = 0; round < 12; round++) {
     mix(state, key, 0)
-    mix(key, streebogConstants, round * 16)
+    mix(key, constants, round * 16)
   }
   for (let i = 0; i < 16; i++) hash[i]! ^= state[i]! ^ key[i]! ^ block[i]!
 }
@@ -99,39 +103,37 @@ function add(target: Uint32Array, other: Uint32Array) {
   }
 }
 
-const fullBlock = new Uint32Array(16)
-fullBlock[0] = 512
-const zero = new Uint32Array(16)
-
 /** The hash of all parts in a row. */
 export function streebog256(...parts: Uint8Array[]): Uint8Array {
-  const hash = new Uint32Array(16).fill(0x01010101)
-  const counter = new Uint32Array(16)
   const sum = new Uint32Array(16)
-  const block = new Uint32Array(16)
-  const bytes = new Uint8Array(block.buffer)
+  const bytes = new Uint8Array(block.buffer, block.byteOffset, 64)
+  const length = new Uint32Array(16)
+  hash.fill(0x01010101)
+  counter.fill(0)
   let filled = 0
+  const next = () => {
+    compress()
+    length[0] = filled * 8
+    add(counter, length)
+    add(sum, block)
+    filled = 0
+  }
   for (const part of parts) {
     for (let at = 0; at < part.length; ) {
       const taken = Math.min(64 - filled, part.length - at)
       bytes.set(part.subarray(at, at + taken), filled)
       filled += taken
       at += taken
-      if (filled < 64) break
-      compress(hash, counter, block)
-      add(counter, fullBlock)
-      add(sum, block)
-      filled = 0
+      if (filled === 64) next()
     }
   }
   bytes.fill(0, filled)
   bytes[filled] = 1
-  compress(hash, counter, block)
-  const rest = new Uint32Array(16)
-  rest[0] = filled * 8
-  add(counter, rest)
-  add(sum, block)
-  compress(hash, zero, counter)
-  compress(hash, zero, sum)
-  return new Uint8Array(hash.buffer.slice(32))
+  next()
+  block.set(counter)
+  counter.fill(0)
+  compress()
+  block.set(sum)
+  compress()
+  return new Uint8Array(hash.slice(8).buffer)
 }

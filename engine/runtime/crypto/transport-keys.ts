@@ -40,10 +40,11 @@ function openOne(box: CipherBox, seq: number, data: Uint8Array): Uint8Array {
   return box.open(seq, input.readLengthPrefixedBytes(), input.readLengthPrefixedBytes())
 }
 
-/** `randomBytes` gives the initialisation vectors: the inner one first. */
+/** `randomBytes` gives both initialisation vectors at once: the inner one, then the outer one. */
 export function sealLayers(layers: Layers, seq: number, data: Uint8Array, randomBytes: (count: number) => Uint8Array): Uint8Array {
-  const inner = sealOne(layers.inner, seq, randomBytes(16), data)
-  return sealOne(layers.outer, seq, randomBytes(16), inner)
+  const vectors = randomBytes(32)
+  const inner = sealOne(layers.inner, seq, vectors.subarray(0, 16), data)
+  return sealOne(layers.outer, seq, vectors.subarray(16), inner)
 }
 
 export const openLayers = (layers: Layers, seq: number, data: Uint8Array): Uint8Array =>
