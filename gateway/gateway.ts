@@ -103,6 +103,10 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
         }
       },
     },
+  }).catch((error) => {
+    service.files.close()
+    store.close()
+    throw error
   })
   address = transport.url.replace(/\/$/, '')
   if (options.seed && !store.get("SELECT 1 FROM meta WHERE key = 'seeded'")) {

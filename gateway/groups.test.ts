@@ -1,9 +1,11 @@
 import { createHash } from 'node:crypto'
+import { gunzipSync } from 'node:zlib'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { decode, encode } from '../engine/schema/codec'
 import * as rpc from '../engine/schema/groups'
 import * as messages from '../engine/schema/messages'
 import { AdminSettings, MapValueItem, StringValue, TextMessage, type WireGroupType } from '../engine/schema/structs'
-import { GetReferencedEntitites } from '../engine/schema/sync'
+import { GetDifference, GetReferencedEntitites } from '../engine/schema/sync'
 import * as people from '../engine/schema/users'
 import { type Account, type Gateway, startGateway } from './gateway'
 import { defaultSettings } from './groups'
@@ -146,7 +148,7 @@ describe('rights', () => {
     const group = make(ali, [sara, omid])
     ali.call(rpc.AddUserRole({ groupPeer: group.groupPeer, userPeer: sara.userPeer, isAdmin: true }))
     for (const key of ['meta-schema', 'meta-secret-key', 'admin__user_roles']) {
-      const ext = MapValueItem({ key, value: StringValue({ text: 'x'.repeat(300_000) }) })
+      const ext = MapValueItem({ key, value: StringValue({ text: 'x'.repeat(250_000) }) })
       ali.call(rpc.AddGroupExt({ groupPeer: group.groupPeer, rid: ++lastRid, ext }))
     }
     const keys = (who: Account) =>
@@ -155,6 +157,19 @@ describe('rights', () => {
     expect(keys(omid)).toEqual(['meta-schema'])
     expect(refusal(() => omid.call(rpc.RemoveGroupExt({ groupPeer: group.groupPeer, key: 'meta-schema', rid: 1n })))).toBe('NO_PERMISSION')
   })
+})
+
+test('long settings of many groups still fit into the answers', () => {
+  const ext = MapValueItem({ key: 'meta-schema', value: StringValue({ text: 'x'.repeat(400_000) }) })
+  for (let n = 0; n < 9; n++) ali.call(rpc.AddGroupExt({ groupPeer: make(ali, [sara]).groupPeer, rid: ++lastRid, ext }))
+  const { zippedBody } = sara.call(messages.LoadDialogs({ minDate: -1, limit: 10, zip: true }))
+  expect(zippedBody!.length).toBeLessThan(100_000)
+  const answer = messages.LoadDialogs.answer
+  expect(decode(answer, new Uint8Array(gunzipSync(zippedBody!))).groups).toHaveLength(9)
+  // Changes come in pages; groups that find no room are named, and loaded by the client.
+  const missed = sara.call(GetDifference({ seq: 0, state: new Uint8Array() }))
+  expect([missed.needMore, missed.groups.length + missed.groupRefs.length]).toEqual([true, 3])
+  expect(encode(GetDifference.answer, missed).length).toBeLessThan(2_000_000)
 })
 
 test('what lies open in a network is shown to its members, who may join', () => {

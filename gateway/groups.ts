@@ -1,5 +1,5 @@
 import { decode, encode } from '../engine/schema/codec'
-import { AdminSettings, Group, GroupFull, type GroupOutPeer, type MapValue, Member, type WireGroupType } from '../engine/schema/structs'
+import { AdminSettings, Group, GroupFull, GroupOutPeer, type MapValue, Member, type WireGroupType } from '../engine/schema/structs'
 import { readAvatar, readMap } from './people'
 import { type Context, refuse, type Service } from './service'
 import { listed } from './store'
@@ -43,6 +43,7 @@ const CONFIDENTIAL = new Set<WireGroupType>(['EXAM', 'EDUCATION', 'FORM', 'SURVE
 const ANNOUNCING = new Set<WireGroupType>(['CHANNEL', 'WEBCHANNEL', 'NETWORK', 'ORGAN', 'SHOWCASE'])
 /** Every member may change the items, not only who made them. */
 const SHARED_WORK = new Set<WireGroupType>(['PROJECT', 'FINANCE', 'WORKGROUP', 'MEETING'])
+const ROOM_FOR_GROUPS = 600_000
 /** Above this the members are loaded in pages only. */
 const MEMBERS_AT_ONCE = 200
 
@@ -89,16 +90,14 @@ export function isOpenTo(service: Service, group: GroupRow, user: number): boole
   )
 }
 
-/** The group that a request names, if the asking user may know of it. */
-export function namedGroup(context: Context, peer: GroupOutPeer): GroupRow {
-  const group = findGroup(context.service, peer.groupId)
-  if (!group) return refuse('GROUP_NOT_FOUND')
-  if (memberOf(context.service, group.id, context.me) || isOpenTo(context.service, group, context.me)) {
-    if (peer.accessHash !== 0n && peer.accessHash !== BigInt(group.hash)) refuse('GROUP_NOT_FOUND')
-    return group
-  }
-  return refuse('GROUP_NOT_FOUND')
+/** The group that a request names, if the asking user may know of it. Members need no access hash. */
+export function groupNamed({ service, me }: Context, { groupId, accessHash }: GroupOutPeer): GroupRow | undefined {
+  const group = findGroup(service, groupId)
+  if (!group || (accessHash !== 0n && accessHash !== BigInt(group.hash))) return undefined
+  return memberOf(service, group.id, me) || isOpenTo(service, group, me) ? group : undefined
 }
+
+export const namedGroup = (context: Context, peer: GroupOutPeer): GroupRow => groupNamed(context, peer) ?? refuse('GROUP_NOT_FOUND')
 
 export interface Membership {
   group: GroupRow
@@ -166,6 +165,16 @@ export function groupsSeenBy(service: Service, reader: number, ids: Iterable<num
       wanted,
     )
     .map((row) => groupRecord(row, memberOf(service, row.id, reader), row.count))
+}
+
+/** Groups with long settings may not fit into an answer together; clients load by themselves what is only named. */
+export function groupsThatFit(service: Service, reader: number, ids: Iterable<number>): { groups: Group[]; named: GroupOutPeer[] } {
+  let room = ROOM_FOR_GROUPS
+  const all = groupsSeenBy(service, reader, ids).map((group) => ({ group, fits: (room -= encode(Group, group).length) >= 0 }))
+  return {
+    groups: all.filter(({ fits }) => fits).map(({ group }) => group),
+    named: all.filter(({ fits }) => !fits).map(({ group }) => GroupOutPeer({ groupId: group.id, accessHash: group.accessHash })),
+  }
 }
 
 export const groupRecord = (row: GroupRow, member: MemberRow | undefined, count: number): Group =>

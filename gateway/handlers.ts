@@ -1,3 +1,4 @@
+import { gzipSync } from 'node:zlib'
 import { Void } from '../engine/schema/answers'
 import { type AnyRecord, CodecException, decode, encode, type RecordType } from '../engine/schema/codec'
 import { sendOut } from './changes'
@@ -31,6 +32,8 @@ export const onVisit = <R extends { readonly header: number }>(
   run: (visitor: Visitor, request: Asked<R>) => Answered<R>,
 ): Handler => handler(type, true, run as Handler['run'])
 
+const PACKED_FROM = 100_000
+
 export interface Reply {
   header: number
   body: Uint8Array
@@ -63,7 +66,7 @@ export class Handlers {
         const context = found.forVisitors ? visitor : { ...visitor, store, me: login!.user, login: login!.id }
         const result = found.run(context, request)
         if (!found.answer) return { header: Void.header, body: encode(Void, Void({})) }
-        return { header: found.answer.header!, body: encode(found.answer, result) }
+        return { header: found.answer.header!, body: packed(found.answer, encode(found.answer, result), request) }
       })
       sendOut(service)
       return reply
@@ -73,6 +76,13 @@ export class Handlers {
       throw error
     }
   }
+}
+
+/** Long lists travel packed where the client offers it; the settings of some groups alone would not fit otherwise. */
+function packed(type: AnyRecord, body: Uint8Array, request: unknown): Uint8Array {
+  const field = type.fields.find(({ name }) => name === 'zippedBody' || name === 'zipped')
+  if (!field || body.length < PACKED_FROM || !(request as { zip?: boolean }).zip) return body
+  return encode(type, type({ [field.name]: new Uint8Array(gzipSync(body)) }))
 }
 
 function readRequest(found: Handler, body: Uint8Array): unknown {

@@ -40,6 +40,9 @@ export interface MessageRow {
 const StoredQuote = struct('StoredQuote', { chat: str(1), quote: of(2, QuotedMessage) })
 export type StoredQuote = Of<typeof StoredQuote>
 
+/** Bytes of content in one answer; long items make shorter pages. */
+const LONGEST_PAGE = 1_000_000
+
 export const EVERYBODY = 0
 export const WITH_ADMINS = 1
 export const ONLY_RECEIVER = 2
@@ -303,7 +306,9 @@ export function loadHistory(
     date,
     limit + 1,
   )
-  return { rows: rows.slice(0, limit), more: rows.length > limit }
+  let room = LONGEST_PAGE
+  const fitting = rows.slice(0, limit).filter((row, at) => (room -= row.content.length) > 0 || at === 0)
+  return { rows: fitting, more: rows.length > fitting.length }
 }
 
 /** Deleted messages between those of a page, so that a client that missed their end drops them too. */

@@ -69,10 +69,13 @@ const bound = (values: Value[]) => values.map((value) => value ?? null)
 export const listed = (values: Iterable<number | bigint | string>): string =>
   `[${Array.from(values, (value) => (typeof value === 'string' ? JSON.stringify(value) : `${value}`)).join(',')}]`
 
+const claimed = new Set<string>()
+
 /** One gateway a folder. A process that was killed leaves its marks behind; they count only while it runs. */
 function claim(folder: string): () => void {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  const mark = path.join(folder, 'gateway.pid')
+  const mark = path.resolve(folder, 'gateway.pid')
+  if (claimed.has(mark)) throw new Error(`This process already has a gateway on ${folder}`)
   if (existsSync(mark)) {
     const owner = Number(readFileSync(mark, 'utf8'))
     if (owner !== process.pid && isRunning(owner)) {
@@ -80,8 +83,12 @@ function claim(folder: string): () => void {
     }
   }
   writeFileSync(mark, `${process.pid}`)
+  claimed.add(mark)
   rmSync(path.join(folder, 'gateway.db.lock'), { recursive: true, force: true })
-  return () => rmSync(mark, { force: true })
+  return () => {
+    claimed.delete(mark)
+    rmSync(mark, { force: true })
+  }
 }
 
 function isRunning(id: number): boolean {

@@ -7,6 +7,7 @@ import { chatOfKey, type DialogRow, dialogOf, groupKey, namedChat, openDialog, p
 import { readContent } from '../contents'
 import { groupsSeenBy } from '../groups'
 import { on } from '../handlers'
+import { openChildren } from '../membership'
 import { lastMessage, othersMarks, stateOfMessage, unreadOf } from '../messages'
 import { usersSeenBy } from '../people'
 import type { Context } from '../service'
@@ -54,6 +55,8 @@ function dialogRecord({ service, me }: Context, row: DialogRow): Dialog {
 function withNames(context: Context, rows: DialogRow[]) {
   const dialogs = rows.map((row) => dialogRecord(context, row))
   const named = namedIn({ dialogs })
+  // What lies open under a network is shown to its members before they join.
+  for (const child of openChildren(context.service, named.groups)) named.groups.add(child)
   return {
     dialogs,
     users: usersSeenBy(context.service, context.me, named.users),

@@ -18,6 +18,7 @@ import {
   findGroup,
   fullGroup,
   type GroupRow,
+  groupNamed,
   groupsSeenBy,
   ledGroup,
   type Membership,
@@ -37,6 +38,8 @@ import { type Context, randomToken, refuse } from '../service'
 import { avatarFrom, isNameTaken, PUBLIC_NAME } from './people'
 
 const MOST_MEMBERS = 5000
+/** They travel twice in one parcel: as a change, and in the group that it names. */
+const LONGEST_SETTINGS = 900_000
 
 /** Where an answer has no change of its own, clients wait until the last of the changes arrived. */
 export const whenTold = ({ service, me }: Context) => Seq(positionOf(service, me))
@@ -127,6 +130,7 @@ function changeExt(context: Context, peer: GroupOutPeer, key: string, entry?: Ma
   const { group, member } = ownGroup(context, peer)
   if (!member.is_admin && !mayEditInfo(group, member)) refuse('NO_PERMISSION')
   const ext = withEntry(readMap(group.ext), key, entry)
+  if ((writeMap(ext)?.length ?? 0) > LONGEST_SETTINGS) refuse('SETTINGS_TOO_LONG')
   store.run('UPDATE groups SET ext = ? WHERE id = ?', writeMap(ext), group.id)
   const members = store.all<{ user: number; is_admin: number }>(
     'SELECT user, is_admin FROM members WHERE grp = ? AND user != ?',
@@ -195,7 +199,10 @@ export const groupMethods = [
   removeAvatar,
   on(rpc.LoadFullGroups, (context, request) =>
     rpc.LoadFullGroups.answer({
-      groups: request.groups.slice(0, 200).map((peer) => fullGroup(context.service, context.me, namedGroup(context, peer))),
+      groups: request.groups.slice(0, 200).flatMap((peer) => {
+        const group = groupNamed(context, peer)
+        return group ? [fullGroup(context.service, context.me, group)] : []
+      }),
     }),
   ),
   on(rpc.LoadAdminSettings, (context, request) =>

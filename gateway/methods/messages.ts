@@ -41,6 +41,7 @@ import { listed } from '../store'
 const NUMBERED = new Set(['task', 'wg_form'])
 const MOST_AT_ONCE = 500
 const LONGEST_REACTION = 32
+const LONGEST_CONTENT = 900_000
 
 type Inside = Chat & { member?: MemberRow }
 
@@ -79,6 +80,7 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
 
 function checkContent(context: Context, content: MessageContentUnion): void {
   if (!['TextMessage', 'DocumentMessage', 'JsonMessage', 'StickerMessage'].includes(content.$)) refuse('CONTENT_INVALID')
+  if (writeContent(content).length > LONGEST_CONTENT) refuse('CONTENT_TOO_LONG')
   if (content.$ === 'JsonMessage' && jsonOf(content) === undefined) refuse('CONTENT_INVALID', 'The text cannot be unpacked')
   if (content.$ === 'DocumentMessage' && !context.service.files.find(content.fileId, content.accessHash)) refuse('FILE_NOT_FOUND')
 }
@@ -174,7 +176,9 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
   }
   // Under an item of a group stands who changed what.
   if (request.withoutAct === false && chat.group && before.$ === 'JsonMessage' && message.$ === 'JsonMessage') {
-    const ext = ServiceExAct({ who: me, before: jsonOf(before), after: jsonOf(message), where: rid })
+    const texts = { before: jsonOf(before), after: jsonOf(message) }
+    const isShort = (texts.before?.length ?? 0) + (texts.after?.length ?? 0) < LONGEST_CONTENT / 3
+    const ext = ServiceExAct({ who: me, where: rid, ...(isShort && texts) })
     const { audience, receiver } = row
     post(service, chat.key, {
       sender: me,

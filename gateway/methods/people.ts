@@ -7,7 +7,7 @@ import * as update from '../../engine/schema/updates'
 import * as rpc from '../../engine/schema/users'
 import { own, positionOf, tellMe, type Update } from '../changes'
 import { searchable } from '../contents'
-import { type GroupRow, groupsSeenBy } from '../groups'
+import { type GroupRow, groupsThatFit } from '../groups'
 import { on } from '../handlers'
 import {
   findUser,
@@ -152,10 +152,12 @@ const searchPeers = on(PeerSearch, (context, request) => {
     .slice(0, 50)
     .map((row) => row.id)
   const result = (type: 'PRIVATE' | 'GROUP') => (id: number) => PeerSearchResult({ peer: { $: 'Peer', type, id } })
+  const known = groupsThatFit(service, me, groups)
   return PeerSearch.answer({
     searchResults: [...people.map(result('PRIVATE')), ...groups.map(result('GROUP'))],
     users: usersSeenBy(service, me, people),
-    groups: groupsSeenBy(service, me, groups),
+    groups: known.groups,
+    groupOutPeers: known.named,
   })
 })
 

@@ -4,9 +4,9 @@ import { Typing, TypingStop } from '../../engine/schema/updates'
 import * as rpc from '../../engine/schema/users'
 import { devicesOf, tellWeakly } from '../changes'
 import { ownChat, peerSeenBy, peopleIn } from '../chats'
-import { namedGroup } from '../groups'
+import { groupNamed } from '../groups'
 import { on } from '../handlers'
-import { namedUser } from '../people'
+import { userNamed } from '../people'
 import type { Context } from '../service'
 
 const LONGEST = 10 * 60_000
@@ -25,15 +25,19 @@ export const presenceMethods = [
     service.presence.set(me, login, request.isOnline ? service.now() + Math.min(Number(request.timeout), LONGEST) : undefined),
   ),
   on(rpc.SubscribeToOnline, (context, request) => {
-    for (const peer of request.users.slice(0, MOST_AT_ONCE))
-      context.service.presence.watch('user', namedUser(context, peer).id, context.session)
+    for (const peer of request.users.slice(0, MOST_AT_ONCE)) {
+      const user = userNamed(context, peer)
+      if (user) context.service.presence.watch('user', user.id, context.session)
+    }
   }),
   on(rpc.SubscribeFromOnline, ({ service, session }, request) => {
     for (const peer of request.users) service.presence.unwatch('user', peer.uid, session)
   }),
   on(rpc.SubscribeToGroupOnline, (context, request) => {
-    for (const peer of request.groups.slice(0, MOST_AT_ONCE))
-      context.service.presence.watch('group', namedGroup(context, peer).id, context.session)
+    for (const peer of request.groups.slice(0, MOST_AT_ONCE)) {
+      const group = groupNamed(context, peer)
+      if (group) context.service.presence.watch('group', group.id, context.session)
+    }
   }),
   on(rpc.SubscribeFromGroupOnline, ({ service, session }, request) => {
     for (const peer of request.groups) service.presence.unwatch('group', peer.groupId, session)

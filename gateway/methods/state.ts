@@ -2,7 +2,7 @@ import { Seq } from '../../engine/schema/answers'
 import { UpdateContainer } from '../../engine/schema/structs'
 import * as rpc from '../../engine/schema/sync'
 import { missedSince, positionOf } from '../changes'
-import { findGroup, groupsSeenBy, isOpenTo, memberOf } from '../groups'
+import { findGroup, groupsSeenBy, groupsThatFit, isOpenTo, memberOf } from '../groups'
 import { on } from '../handlers'
 import { userNamed, usersSeenBy } from '../people'
 import { type Context, refuse } from '../service'
@@ -12,11 +12,13 @@ const MOST_AT_ONCE = 1000
 const difference = on(rpc.GetDifference, (context, request) => {
   const { service, me } = context
   const missed = missedSince(service, me, request.seq) ?? refuse('SEQUENCE_EXPIRED')
+  const { groups, named } = groupsThatFit(service, me, missed.groups)
   return rpc.GetDifference.answer({
     seq: missed.seq,
     state: missed.state,
     users: usersSeenBy(service, me, missed.users),
-    groups: groupsSeenBy(service, me, missed.groups),
+    groups,
+    groupRefs: named,
     updates: missed.changes.map((change) => UpdateContainer({ updateHeader: change.header, update: change.body, date: change.date })),
     needMore: missed.more,
   })
