@@ -15,6 +15,7 @@ import { tell } from '../notices'
 import { isGroupPeer, stringToPeer, toEnginePeer, type UiPeer } from '../peers/peer'
 import { AppStore, equal } from '../state'
 import { settle } from './outcomes'
+import { unmarkPending } from './pending'
 
 type RecordEvent = Extract<EntityEvent, { rawMessage: string }>
 type PeerEvent = Extract<EntityEvent, { peer: UiPeer }>
@@ -192,6 +193,7 @@ class Inbox {
   private async deleted(rids: readonly string[], dates: readonly Date[]): Promise<void> {
     const newest = await this.messages.deleteMessages(rids)
     for (const rid of rids) settle(rid, false)
+    unmarkPending(rids)
     await handleItems(this.peer, [{ ...this.about('messagedelete'), rids }])
     // The list of conversations shows the message before, if it was the last one that went.
     if (newest && dates.some((date) => Number(date) >= newest.fullDate.getTime())) {

@@ -1,5 +1,6 @@
 import { Api } from '../../api'
 import { whenSent } from '../bridge/outcomes'
+import { markPending, unmarkPending } from '../bridge/pending'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import { buildJsonMessage } from '../messages/json'
@@ -35,7 +36,16 @@ export async function changeItem(peer: UiPeer, rid: string, fields: object): Pro
   const [row] = await MessagesDB(peer.key).getMessages([rid])
   const item = row && itemOf(row.message)
   if (!item) throw new Error(`There is no item ${rid}`)
-  await Api.editJsonMessage(peer, rid, buildJsonMessage(item.dataType, { ...item.data, ...fields }))
+  markPending([rid])
+  try {
+    await Api.editJsonMessage(peer, rid, buildJsonMessage(item.dataType, { ...item.data, ...fields }))
+  } finally {
+    unmarkPending([rid])
+  }
 }
 
-export const removeItems = (peer: UiPeer, rids: readonly string[]): void => Api.deleteMessage(peer, rids, true)
+/** Deletes items for everybody. They stay, marked, until the service agrees. */
+export function removeItems(peer: UiPeer, rids: readonly string[]): void {
+  markPending(rids)
+  Api.deleteMessage(peer, rids, true)
+}

@@ -11,4 +11,5 @@ export {
 export { equal } from './equal'
 export { follow, followEach, useStore } from './follow'
 export { type Action, createStore, type ReducingStore, type Store } from './store'
+export { useNow } from './use-now'
 export { useAppState, useSelected, useStoreState } from './use-store'

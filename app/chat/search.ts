@@ -1,0 +1,69 @@
+import { Api, type JsMessageResult, type JsPeerResult } from '../../api'
+import { createStore, type Store } from '../state'
+import { conversation } from './conversation'
+
+export interface SearchState<Result> {
+  query: string
+  results: readonly Result[]
+  isSearching: boolean
+  isFailed: boolean
+}
+
+export interface Search<Result> extends Store<SearchState<Result>> {
+  setQuery(query: string): void
+  clear(): void
+}
+
+const AFTER = 100
+const AT_MOST = 300
+
+/** A search that keeps up with typing: it waits for a pause, and drops answers to what is no longer asked. */
+export function createSearch<Result>(find: (query: string) => Promise<readonly Result[]>): Search<Result> {
+  const empty: SearchState<Result> = { query: '', results: [], isSearching: false, isFailed: false }
+  const store = createStore<SearchState<Result>, { type: 'SET'; fields: Partial<SearchState<Result>> }>({
+    initial: empty,
+    reduce: (state, { fields }) => ({ ...state, ...fields }),
+  })
+  const set = (fields: Partial<SearchState<Result>>) => store.dispatch({ type: 'SET', fields })
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let waitingSince = 0
+
+  async function run(): Promise<void> {
+    waitingSince = 0
+    const { query } = store.getState()
+    const isCurrent = () => store.getState().query === query
+    try {
+      const results = await find(query)
+      if (isCurrent()) set({ results, isSearching: false, isFailed: false })
+    } catch (error) {
+      console.warn('A search failed', error)
+      if (isCurrent()) set({ isSearching: false, isFailed: true })
+    }
+  }
+
+  return {
+    getState: store.getState,
+    subscribe: store.subscribe,
+    addListener: store.addListener,
+    setQuery(query) {
+      clearTimeout(timer)
+      if (!query.trim()) return set({ ...empty, query })
+      set({ query, isSearching: true })
+      waitingSince ||= Date.now()
+      timer = setTimeout(run, Math.max(0, Math.min(AFTER, waitingSince + AT_MOST - Date.now())))
+    },
+    clear() {
+      clearTimeout(timer)
+      set(empty)
+    },
+  }
+}
+
+/** People and groups, as the side bar's field finds them. */
+export const peerSearch: Search<JsPeerResult> = createSearch((query) => Api.findPeers(query))
+
+/** Texts of the open conversation. */
+export const messageSearch: Search<JsMessageResult> = createSearch(async (query) => {
+  const target = conversation.target()
+  return target ? Api.findAllText(target.peer, query) : []
+})

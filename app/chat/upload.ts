@@ -1,0 +1,34 @@
+import { Api, type JsFileReference } from '../../api'
+import type { UiPeer } from '../peers/peer'
+import { dropProgress, updateProgress } from './transfers'
+
+export interface Upload {
+  /** Also the name of its progress. */
+  id: string
+  done: Promise<JsFileReference>
+  cancel(): void
+}
+
+/** Uploads a file that an item will name. `done` rejects when the service refuses the file, or after a cancel. */
+export function upload(peer: UiPeer, file: File): Upload {
+  const id = Api.createRandomId()
+  let fail: (error: Error) => void = () => {}
+  const done = new Promise<JsFileReference>((resolve, reject) => {
+    fail = reject
+    updateProgress(id, { percentage: 0 })
+    const code = Api.uploadFile(id, file, (_, progress) => {
+      if (progress.state === 'Uploading') updateProgress(id, { percentage: progress.progress * 100 })
+      if (progress.state !== 'Uploaded') return
+      resolve({ fileId: progress.fileId, accessHash: progress.accessHash, fileName: file.name, fileSize: file.size })
+    })
+    if (code === 1) reject(new Error('FILE_TOO_LARGE'))
+  }).finally(() => dropProgress(id))
+  return {
+    id,
+    done,
+    cancel() {
+      Api.stopUpload(peer, id)
+      fail(new Error('CANCELLED'))
+    },
+  }
+}

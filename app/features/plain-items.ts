@@ -1,0 +1,99 @@
+import type { Json } from '../../api/exact-json'
+import type { UiPeer } from '../peers/peer'
+import type { Database } from '../storage/database'
+import type { FeatureCode, ItemEvent } from './feature'
+import { useFeatureState } from './group-items'
+import { addItem, changeItem, type ItemPlace, removeItems } from './items'
+
+// Most features keep plain items: kinds with a few fields each. From a description of these follow table, state and changes.
+
+type Reader<Value> = (value: Json | undefined) => Value
+
+export const text: Reader<string> = (value) => (value === undefined || value === null ? '' : String(value))
+/** An id, amount, date or sort key as decimal text; empty for none. */
+export const long: Reader<string> = text
+export const number: Reader<number> = (value) => Number(value ?? 0) || 0
+export const flag: Reader<boolean> = (value) => value === true || value === 'true'
+export const list =
+  <Value>(read: Reader<Value>): Reader<Value[]> =>
+  (value) =>
+    Array.isArray(value) ? value.map(read) : []
+/** Whatever the item holds there. */
+export const raw: Reader<Json | undefined> = (value) => value
+
+type Fields = Record<string, Reader<unknown>>
+
+export interface ItemBase {
+  rid: string
+  /** Epoch milliseconds. */
+  date: number
+  senderId: number
+  isArchived: boolean
+  /** The item under which it stands. */
+  parentId: string | null
+  /** Still on its way to the service. */
+  isNew: boolean
+}
+
+export type Item<F extends Fields> = ItemBase & { readonly [Name in keyof F]: ReturnType<F[Name]> }
+type Given<F extends Fields> = { readonly [Name in keyof F]?: ReturnType<F[Name]> | null }
+
+interface ItemRow extends ItemBase {
+  kind: string
+  data: Record<string, Json>
+}
+type Rows = { items: ItemRow }
+
+const WRITTEN: readonly ItemEvent['kind'][] = ['messageload', 'messagereceive', 'messagesend', 'messagechange', 'messagesent']
+
+const toRow = ({ kind, rid, date, senderId, isArchived, parentId, item }: ItemEvent): ItemRow => {
+  const { dataType, data } = item!
+  return { rid, kind: dataType, date, senderId, isArchived, parentId, isNew: kind === 'messagesend', data }
+}
+
+async function process({ items }: Database<Rows>, events: readonly ItemEvent[]): Promise<void> {
+  const written = events.filter(({ kind, item }) => item && WRITTEN.includes(kind))
+  if (written.length > 0) await items.bulkPut(written.map(toRow))
+  const gone = events.flatMap(({ kind, rid, rids }) => (kind === 'messagedelete' ? (rids ?? []) : kind === 'messageerror' ? [rid] : []))
+  if (gone.length > 0) await items.bulkDelete(gone)
+}
+
+/** Sort keys are numbers written as text; without one the date decides. */
+const order = ({ data, date }: ItemRow) => Number(data.sort_key ?? data._sort_key ?? date)
+
+/**
+ * `groupItems({ section: { title: text, sort_key: long } })` gives what a feature's `code` needs, and the ways to read and change
+ * its items.
+ */
+export function groupItems<Kinds extends Record<string, Fields>>(kinds: Kinds) {
+  type State = { readonly [Kind in keyof Kinds]: readonly Item<Kinds[Kind]>[] }
+
+  const toItem = (fields: Fields, { kind: _, data, ...base }: ItemRow) => ({
+    ...Object.fromEntries(Object.entries(fields).map(([name, read]) => [name, read(data[name])])),
+    ...base,
+  })
+
+  const code: FeatureCode<Rows, State> = {
+    tables: { items: '&rid' },
+    process,
+    read: async ({ items }) => {
+      const rows = (await items.toArray()).sort((a, b) => order(a) - order(b))
+      const read = Object.entries(kinds).map(([kind, fields]) => [
+        kind,
+        rows.filter((row) => row.kind === kind).map((row) => toItem(fields, row)),
+      ])
+      return Object.fromEntries(read) as State
+    },
+  }
+
+  return {
+    code,
+    /** The items of a group by kind, in their order; null until they were read. */
+    use: (peer: Pick<UiPeer, 'id'>): State | null => useFeatureState<State>(peer),
+    add: <Kind extends keyof Kinds & string>(peer: UiPeer, kind: Kind, fields: Given<Kinds[Kind]>, place?: ItemPlace) =>
+      addItem(peer, kind, fields, place),
+    change: <Kind extends keyof Kinds & string>(peer: UiPeer, _kind: Kind, rid: string, fields: Given<Kinds[Kind]>) =>
+      changeItem(peer, rid, fields),
+    remove: removeItems,
+  }
+}
