@@ -96,6 +96,9 @@ function flagsOf(ext: api.MapValue | undefined): Pick<Message, 'forcePublic' | '
   return { forcePublic, receiverUserId }
 }
 
+/** Other settings of the message; what follows from them follows. */
+export const withExt = (message: Message, ext: api.MapValue | undefined): Message => ({ ...message, ext, ...flagsOf(ext) })
+
 /** Whatever the service says about an own message's way, the ticks come from the conversation's dates. */
 const stateFromApi = (state: api.WireMessageState | undefined): MessageState =>
   state === undefined || state === 'UNSUPPORTED_VALUE' ? 'UNKNOWN' : 'SENT'

@@ -1,6 +1,7 @@
 import type { PhoneBookContact } from '../../model/contacts'
 import type { OpenSocket } from '../../runtime/net/socket'
 import type { Surroundings } from '../../runtime/surroundings'
+import type { NotificationHost } from '../notifications/notifications-module'
 
 /** Who this client is and where its service lives. Settled at the start; nothing here changes while the engine runs. */
 export interface Configuration {
@@ -57,4 +58,5 @@ export interface Platform {
   /** The storage is full; told once each time it starts refusing. */
   readonly onStorageFull?: () => void
   readonly phoneBook?: () => Promise<readonly PhoneBookContact[]>
+  readonly notifications?: NotificationHost
 }

@@ -1,25 +1,358 @@
+import type { Content, DocumentContent, TextContent } from '../../model/content/content'
+import { localContent, uploadedContent } from '../../model/content/document'
+import type { LocalDocument } from '../../model/content/local-document'
+import { createTextContent } from '../../model/content/text'
 import type { Group } from '../../model/group'
 import type { Message } from '../../model/message'
-import type { Peer } from '../../model/peer'
+import { type Peer, peerToApi, uniqueId } from '../../model/peer'
 import type { User } from '../../model/user'
+import type { ActorRef } from '../../runtime/actors/system'
+import { asError, logWarning } from '../../runtime/log'
+import { nextRandomId } from '../../runtime/random'
+import type { JsListEngine } from '../../runtime/storage/list-engine'
+import * as api from '../../schema'
 import type { Of } from '../../schema/codec'
-import type * as updates from '../../schema/updates'
+import * as updates from '../../schema/updates'
 import { CoreModule } from '../container/core-module'
+import type { Modules } from '../container/modules'
+import type { Update } from '../container/update'
+import { Chats } from './chats'
+import { CursorActor, type CursorMessage } from './cursors/cursor-actor'
+import { type QueueMessage, RidQueueActor } from './cursors/rid-queue'
+import { ArchivedDialogs } from './dialogs/archived-dialogs'
+import { DialogList } from './dialogs/dialog-list'
+import { DialogLoader } from './dialogs/dialog-loader'
+import { HistoryActor, type HistoryMessage } from './history/history-actor'
+import { loadNewest, loadOne } from './history/load-page'
+import { databaseLoadStore, type HistoryFilter, type LoadStore, memoryLoadStore } from './history/load-store'
+import { mentionsIn } from './mentions'
+import { applyMessageUpdate } from './router/apply'
+import { Counters } from './router/counters'
+import { messageFromUpdate, receive } from './router/incoming'
+import { markAsRead } from './router/receipts'
+import { type NewMessage, SenderActor, type SenderMessage } from './sender/sender-actor'
 
+/** What a message may carry beside its content. */
+export type Extras = Partial<Pick<NewMessage, 'quote' | 'parentId' | 'ext' | 'forcePublic' | 'receiverUserId'>> & { readonly rid?: bigint }
+
+interface Answered {
+  readonly seq: number
+  readonly state: Uint8Array
+}
+
+/** Every conversation of the account: what is in it, what goes out, and the list of them all. */
 export class MessagesModule extends CoreModule {
-  override run(): void {}
+  readonly chats: Chats
+  readonly dialogs: DialogList
+  readonly counters: Counters
+  readonly archivedDialogs: ArchivedDialogs
+  sender!: ActorRef<SenderMessage>
+  /** How far the own user has read, and received. */
+  read!: ActorRef<CursorMessage>
+  received!: ActorRef<CursorMessage>
+  private queues!: Readonly<Record<'delete' | 'archive' | 'unarchive', ActorRef<QueueMessage>>>
+  private readonly loads: LoadStore
+  private readonly open = new Set<bigint>()
+  private isVisible = false
+
+  constructor(modules: Modules) {
+    super(modules)
+    this.chats = new Chats(modules.provider)
+    this.dialogs = new DialogList(modules)
+    this.counters = new Counters(modules)
+    this.archivedDialogs = new ArchivedDialogs(modules)
+    this.loads = typeof indexedDB === 'undefined' ? memoryLoadStore() : databaseLoadStore()
+  }
+
+  override run(): void {
+    const { modules } = this
+    const { events, provider, system } = modules
+    events.subscribe('peer_chat_opened', ({ peer }) => this.open.add(uniqueId(peer)))
+    events.subscribe('peer_chat_closed', ({ peer }) => this.open.delete(uniqueId(peer)))
+    events.subscribe('app_visible_changed', ({ visible }) => {
+      this.isVisible = visible
+    })
+    this.dialogs.list.bind(this.counters)
+    this.counters.fill()
+    this.followMuting()
+
+    const cursors = provider.cachedKeyValue('chat_cursor')
+    const queue = (work: keyof MessagesModule['queues']) =>
+      system.actorOf(`actor/${work === 'delete' ? 'deletions' : `${work}s`}`, () => new RidQueueActor(modules, work, cursors))
+    system.actorOf('actor/dialogs/history', () => new DialogLoader(modules))
+    this.read = system.actorOf('actor/plain/read', () => new CursorActor(modules, 'read', cursors), 'heavy')
+    this.received = system.actorOf('actor/plain/receive', () => new CursorActor(modules, 'received', cursors), 'heavy')
+    this.sender = system.actorOf('actor/sender/small', () => new SenderActor(modules))
+    this.queues = { delete: queue('delete'), archive: queue('archive'), unarchive: queue('unarchive') }
+  }
+
+  // ---- What is here
+
+  list(peer: Peer): JsListEngine<Message> {
+    return this.chats.list(peer)
+  }
+
+  history(peer: Peer): ActorRef<HistoryMessage> {
+    return this.modules.system.actorOf(`history/${uniqueId(peer)}`, () => new HistoryActor(this.modules, peer, this.loads))
+  }
+
+  /** Somebody has the conversation before his eyes. */
+  isLookedAt(peer: Peer): boolean {
+    return this.isVisible && this.open.has(uniqueId(peer))
+  }
+
+  // ---- Sending. The message stands in its conversation a moment later; events tell what becomes of it.
+
+  /** With `mentions` null, members of a group are found in the text by their nicks. */
+  sendMessage(peer: Peer, text: string, mentions: readonly number[] | null, extras: Extras = {}): void {
+    this.modules.typing.onMessageSent()
+    const trimmed = trim(text)
+    this.send(peer, createTextContent(trimmed, null, mentions ?? this.mentionsIn(peer, trimmed)), extras)
+  }
+
+  /** Any other content: an item, a card, a sticker, or one that is forwarded. Comes to its id. */
+  send(peer: Peer, content: Content, { rid = nextRandomId(this.modules.surroundings.random), ...extras }: Extras = {}): bigint {
+    this.sender.send({ type: 'Send', message: { peer, rid, content, ...extras } })
+    return rid
+  }
+
+  /** A file that was picked; it is uploaded first. */
+  sendFile(peer: Peer, file: LocalDocument, extras: Extras = {}): bigint {
+    return this.send(peer, localContent(file), extras)
+  }
+
+  stopUpload(peer: Peer, rid: bigint): void {
+    this.sender.send({ type: 'Stop', peer, rid })
+  }
+
+  // ---- Changing what was sent. Each ends when the change is applied here.
+
+  async editMessage(peer: Peer, rid: bigint, text: string): Promise<void> {
+    await this.edit(peer, rid, api.TextMessage({ text, mentions: this.mentionsIn(peer, text) }))
+  }
+
+  async editDocumentMessage(peer: Peer, rid: bigint, content: DocumentContent, caption: TextContent | undefined): Promise<void> {
+    if (content.source.kind !== 'remote') throw new Error('The file is still being sent')
+    const { contentContainer } = uploadedContent({ ...content, caption }, content.source.fileReference)
+    if (contentContainer.kind === 'remote') await this.edit(peer, rid, contentContainer.message)
+  }
+
+  /** `item` is the content of an item; with `setParentId` it moves to another thread, or out of all. */
+  async editJsonMessage(
+    peer: Peer,
+    rid: bigint,
+    { contentContainer }: Content,
+    more: { withoutAct?: boolean; setParentId?: boolean; parentId?: bigint | undefined } = {},
+  ): Promise<void> {
+    if (contentContainer.kind === 'remote') await this.edit(peer, rid, contentContainer.message, more)
+  }
+
+  private async edit(peer: Peer, rid: bigint, updatedMessage: api.MessageContentUnion, more: object = {}): Promise<void> {
+    this.modules.typing.onMessageSent()
+    const request = api.UpdateMessage({ peer: this.outPeer(peer), rid, updatedMessage, setParentId: false, ...more })
+    const answer = await this.request(request)
+    await this.applied(answer, updates.MessageContentChanged({ peer: peerToApi(peer), rid, message: updatedMessage }))
+  }
+
+  async addReaction(peer: Peer, rid: bigint, code: string): Promise<void> {
+    const answer = await this.request(api.MessageSetReaction({ peer: this.outPeer(peer), rid, code }))
+    await this.applied(answer, updates.ReactionsUpdate({ peer: peerToApi(peer), rid, reactions: answer.reactions }))
+  }
+  async removeReaction(peer: Peer, rid: bigint, code: string): Promise<void> {
+    const answer = await this.request(api.MessageRemoveReaction({ peer: this.outPeer(peer), rid, code }))
+    await this.applied(answer, updates.ReactionsUpdate({ peer: peerToApi(peer), rid, reactions: answer.reactions }))
+  }
+  async addMessageExt(peer: Peer, rid: bigint, ext: api.MapValueItem): Promise<void> {
+    const answer = await this.request(api.AddMessageExt({ peer: this.outPeer(peer), rid, ext }))
+    await this.applied(answer, updates.MessageExtChanged({ peer: peerToApi(peer), rid, ext: answer.ext }))
+  }
+  async removeMessageExt(peer: Peer, rid: bigint, key: string): Promise<void> {
+    const answer = await this.request(api.RemoveMessageExt({ peer: this.outPeer(peer), rid, key }))
+    await this.applied(answer, updates.MessageExtChanged({ peer: peerToApi(peer), rid, ext: answer.ext }))
+  }
+
+  /** These three last until the service has done it, also over a restart. */
+  deleteMessage(peer: Peer, rids: readonly bigint[], revoke?: boolean): void {
+    this.queues.delete.send({ type: 'Add', peer, rids, revoke })
+  }
+  archiveMessage(peer: Peer, rids: readonly bigint[]): void {
+    this.queues.archive.send({ type: 'Add', peer, rids, revoke: undefined })
+  }
+  unarchiveMessage(peer: Peer, rids: readonly bigint[]): void {
+    this.queues.unarchive.send({ type: 'Add', peer, rids, revoke: undefined })
+  }
+
+  // ---- Whole conversations
+
+  async deleteChat(peer: Peer): Promise<void> {
+    await this.applied(await this.request(api.DeleteChat({ peer: this.outPeer(peer) })), updates.ChatDelete({ peer: peerToApi(peer) }))
+  }
+  async clearChat(peer: Peer): Promise<void> {
+    await this.applied(await this.request(api.ClearChat({ peer: this.outPeer(peer) })), updates.ChatClear({ peer: peerToApi(peer) }))
+  }
+  async archiveChat(peer: Peer): Promise<void> {
+    await this.request(api.ArchiveChat({ peer: this.outPeer(peer) }))
+  }
+  async favoriteChat(peer: Peer): Promise<void> {
+    const answer = await this.request(api.FavouriteDialog({ peer: this.outPeer(peer) }))
+    await this.applied(answer, updates.ChatGroupsChanged({ dialogs: answer.groups }))
+  }
+  async unfavoriteChat(peer: Peer): Promise<void> {
+    const answer = await this.request(api.UnfavouriteDialog({ peer: this.outPeer(peer) }))
+    await this.applied(answer, updates.ChatGroupsChanged({ dialogs: answer.groups }))
+  }
+
+  /** Up to this date, or with 0 everything. `unreadCount` is what is left. */
+  markAsRead(peer: Peer, date: number, unreadCount: number): void {
+    this.later(() => markAsRead(this.modules, peer, date, unreadCount))
+  }
+  async seenMessages(peer: Peer, rids: readonly bigint[]): Promise<void> {
+    await this.request(api.MessageSeen({ peer: this.outPeer(peer), rids }))
+  }
+  async loadViews(peer: Peer, viewsQuery: readonly api.MessageViewsModel[]): Promise<readonly api.MessageViewsModel[]> {
+    return (await this.request(api.LoadViews({ peer: this.outPeer(peer), viewsQuery }))).views
+  }
+  async searchInDialog(
+    peer: Peer,
+    phrase: string,
+    offset: number,
+    limit: number,
+    parentId?: bigint,
+  ): Promise<Of<typeof api.SearchInDialog.answer>> {
+    return this.request(api.SearchInDialog({ peer: this.outPeer(peer), phrase, offset, limit, parentId }))
+  }
+
+  /** What the list shows of a conversation, when the interface knows better. */
+  dialogLastMessage(peer: Peer, message: Message, unreadCount: number): void {
+    this.later(() => this.dialogs.onMessage(peer, message, unreadCount < 0 ? undefined : unreadCount, true))
+  }
+  onMentionChanged(peer: Peer, mentioned: boolean): void {
+    this.later(() => this.dialogs.setMentioned(peer, mentioned))
+  }
+
+  // ---- History. What is loaded arrives as events, under the name that the caller gives the load.
+
+  loadMoreHistory(peer: Peer, filter: HistoryFilter | null, isWhole: boolean, conductorId: bigint | null): void {
+    this.history(peer).send({ type: 'Load', filter: filter ?? { mode: 'BACKWARD' }, conductorId, isWhole })
+  }
+  cancelLoadHistory(peer: Peer, conductorId: bigint | null): void {
+    this.history(peer).send({ type: 'Cancel', conductorId })
+  }
+  /** From memory, or from the service by its id. */
+  async loadPinnedMessage(peer: Peer | null, rid: bigint): Promise<Message> {
+    if (!peer) throw new Error('PEER_IS_NULL')
+    const message = this.chats.get(peer, rid) ?? (await loadOne(this.modules, peer, rid))
+    if (!message) throw new Error('NOT_FOUND')
+    return message
+  }
+
+  // ---- Meetings of a conversation
+
+  startMeet(peer: Peer, isAudioMuted: boolean, isVideoOff: boolean): Promise<Of<typeof api.StartMeet.answer>> {
+    return this.request(api.StartMeet({ peer: this.outPeer(peer), isAudioMuted, isVideoOff }))
+  }
+  joinMeet(peer: Peer): Promise<Of<typeof api.JoinedMeet.answer>> {
+    return this.request(api.JoinedMeet({ peer: this.outPeer(peer) }))
+  }
+  async endMeet(peer: Peer): Promise<void> {
+    await this.request(api.EndMeet({ peer: this.outPeer(peer) }))
+  }
+  async rejectMeet(peer: Peer): Promise<void> {
+    await this.request(api.RejectMeet({ peer: this.outPeer(peer) }))
+  }
+
+  // ---- What other modules and the service tell
+
+  override applyUpdate(update: Update): Promise<unknown> | null {
+    return applyMessageUpdate(this.modules, update)
+  }
 
   /** A name or picture changed that the dialog list shows. */
-  async onUserChanged(_user: User): Promise<void> {}
-  async onGroupChanged(_group: Group): Promise<void> {}
-  /** A message that only this client knows, such as a new contact's. */
-  async addMessage(_peer: Peer, _message: Message): Promise<void> {}
-
-  // Around what was missed while this client was away.
-  differenceStarts(): void {}
-  differenceEnds(): void {}
-  /** All new messages of one conversation in a difference, in one step. */
-  async applyNewMessages(_peer: Peer, messages: readonly Of<typeof updates.Message>[]): Promise<void> {
-    for (const message of messages) await this.applyUpdate(message)
+  async onUserChanged(user: User): Promise<void> {
+    this.dialogs.onUserChanged(user)
   }
+  async onGroupChanged(group: Group): Promise<void> {
+    this.dialogs.onGroupChanged(group)
+  }
+  /** A message that only this client knows, such as a new contact's. */
+  async addMessage(peer: Peer, message: Message): Promise<void> {
+    receive(this.modules, peer, [message])
+  }
+
+  // Around what was missed while this client was away: its notifications are shown together.
+  differenceStarts(): void {
+    this.modules.notifications.hold()
+  }
+  differenceEnds(): void {
+    this.modules.notifications.release()
+  }
+  /** All new messages of one conversation in a difference, in one step. */
+  async applyNewMessages(peer: Peer, messages: readonly Of<typeof updates.Message>[]): Promise<void> {
+    receive(
+      this.modules,
+      peer,
+      messages.map((update) => messageFromUpdate(this.modules, update)),
+    )
+  }
+
+  /** When the message that the list shows is among these, which are gone, the one before it takes its place. */
+  replaceTop(peer: Peer, gone: readonly bigint[]): void {
+    const top = this.dialogs.get(peer)
+    if (!top || !gone.includes(top.rid)) return
+    const next = this.chats.newestSent(peer)
+    if (next && !gone.includes(next.rid)) this.dialogs.onMessage(peer, next, undefined, true)
+    // Memory may have gaps; the service knows.
+    void this.askForTop(peer)
+  }
+
+  private async askForTop(peer: Peer): Promise<void> {
+    const shown = this.dialogs.get(peer)?.rid
+    try {
+      const newest = await loadNewest(this.modules, peer)
+      // Something newer came meanwhile.
+      if (this.dialogs.get(peer)?.rid !== shown) return
+      if (newest) this.dialogs.onMessage(peer, newest, undefined, true)
+      else this.dialogs.clear(peer)
+    } catch (failure) {
+      logWarning('Messages', `The last message of a chat did not load: ${asError(failure).message}`)
+    }
+  }
+
+  // ---- Small steps
+
+  /** What the interface asks for may come in the middle of an event that it is being told. */
+  private later(work: () => void): void {
+    this.sender.run(work)
+  }
+
+  private applied({ seq, state }: Answered, update: Update): Promise<void> {
+    return this.modules.updates.applyLocalUpdate(seq, state, update)
+  }
+
+  private mentionsIn(peer: Peer, text: string): readonly number[] {
+    return peer.peerType === 'GROUP' ? mentionsIn(this.modules, peer.peerId, text) : []
+  }
+
+  /** Muted chats don't count. The event comes with every setting, drafts too, so one count serves a second of them. */
+  private followMuting(): void {
+    let isWaiting = false
+    this.modules.events.subscribe('settings_changed', () => {
+      if (isWaiting) return
+      isWaiting = true
+      this.modules.system.after(1000, () => {
+        isWaiting = false
+        this.dialogs.list.regroup()
+        this.counters.fill()
+      })
+    })
+  }
+}
+
+/** Control characters too. */
+function trim(text: string): string {
+  let start = 0
+  let end = text.length
+  while (start < end && text.charCodeAt(start) <= 32) start++
+  while (end > start && text.charCodeAt(end - 1) <= 32) end--
+  return text.slice(start, end)
 }

@@ -1,5 +1,157 @@
+import type { Notification } from '../../model/notification'
+import { type Peer, samePeer, uniqueId } from '../../model/peer'
+import { logError, logVerbose } from '../../runtime/log'
+import type { CachedKeyValueStore } from '../../runtime/storage/key-value'
+import { decode, encode, ms, struct } from '../../schema/codec'
 import { CoreModule } from '../container/core-module'
+import type { Modules } from '../container/modules'
+import { decodeNotifications, encodeNotifications, groupNotifications, type PendingNotification } from './pending-notification'
+import { isWanted } from './wanted'
 
+const MOST = 10
+const LIST = 0
+const ReadDate = struct('LastHiddenDate', { date: ms(1) })
+
+/** Where notifications are shown. Programs without one leave it out. */
+export interface NotificationHost {
+  /** `isUpdate`: they stand for ones that were shown before. */
+  show(notifications: readonly Notification<PendingNotification>[], isUpdate: boolean): void
+  /** Nothing new is left. */
+  hide(): void
+  /** For a message in the chat that somebody is looking at; on phones only. */
+  playTone?(): void
+}
+
+/** Decides which messages are worth a notification, and keeps the last ones until their conversation is read. */
 export class NotificationsModule extends CoreModule {
-  override run(): void {}
+  private readonly store: CachedKeyValueStore
+  private pending: readonly PendingNotification[] = []
+  private readonly readDates = new Map<bigint, number>()
+  private openPeer: Peer | null = null
+  private isVisible = false
+  /** Conversations with news that came while much was loading, and whether the own user was called by name. */
+  private held: Map<bigint, { peer: Peer; mentionsMe: boolean }> | null = null
+
+  constructor(modules: Modules) {
+    super(modules)
+    this.store = modules.provider.cachedKeyValue('limited_notifications')
+  }
+
+  override run(): void {
+    const { events } = this.modules
+    const bytes = this.store.get(LIST)
+    this.pending = (bytes && readable(() => decodeNotifications(bytes))) ?? []
+    events.subscribe('app_visible_changed', ({ visible }) => {
+      this.isVisible = visible
+    })
+    events.subscribe('peer_chat_opened', ({ peer }) => {
+      this.openPeer = peer
+    })
+    events.subscribe('peer_chat_closed', ({ peer }) => {
+      if (this.openPeer && samePeer(this.openPeer, peer)) this.openPeer = null
+    })
+  }
+
+  notify(notification: PendingNotification): void {
+    const { peer, date, rid, mentions } = notification
+    if (date <= this.readDate(peer)) return void this.playTone(peer)
+    const mentionsMe = mentions.includes(this.modules.auth.myUid)
+    const isWorthIt = isWanted(this.modules, peer, mentionsMe)
+    const isUpdate = isWorthIt && this.pending.some((other) => other.rid === rid)
+    if (isUpdate) this.keep(this.pending.map((other) => (other.rid === rid ? notification : other)))
+    else if (isWorthIt) this.keep([...this.pending, notification].slice(-MOST))
+    if (this.held) {
+      const id = uniqueId(peer)
+      this.held.set(id, { peer, mentionsMe: mentionsMe || (this.held.get(id)?.mentionsMe ?? false) })
+    } else if (!this.playTone(peer) && isWorthIt) this.show(peer, isUpdate)
+  }
+
+  /** Withdraws what the own user has read, here or elsewhere. */
+  onMessagesRead(peer: Peer, date: number): void {
+    if (date < this.readDate(peer)) return
+    const left = this.pending.filter((other) => !samePeer(other.peer, peer))
+    if (left.length < this.pending.length) {
+      this.keep(left)
+      if (left.length === 0) this.modules.platform.notifications?.hide()
+    }
+    logVerbose('hideNotification', `peerId: ${peer.peerId}`)
+    if (date === this.readDate(peer)) return
+    this.readDates.set(uniqueId(peer), date)
+    this.store.put(uniqueId(peer), encode(ReadDate, ReadDate({ date })))
+  }
+
+  onMessagesDeleted(peer: Peer, rids: readonly bigint[], mentionsMe: boolean): void {
+    const left = this.pending.filter(({ rid }) => !rids.includes(rid))
+    if (left.length === this.pending.length) return
+    this.keep(left)
+    if (isWanted(this.modules, peer, mentionsMe) && !this.isLookedAt(peer)) this.show(peer, false)
+  }
+
+  /** Much is about to come at once: it is shown together at the end. */
+  hold(): void {
+    this.held ??= new Map()
+  }
+
+  release(): void {
+    const held = [...(this.held?.values() ?? [])]
+    this.held = null
+    if (held.some(({ peer }) => this.isLookedAt(peer)) && this.openPeer) return void this.playTone(this.openPeer)
+    // Showing one takes all that are new.
+    const first = held.find(({ peer, mentionsMe }) => isWanted(this.modules, peer, mentionsMe))
+    if (first) this.show(first.peer, false)
+  }
+
+  private show(peer: Peer, isUpdate: boolean) {
+    const { notifications: host } = this.modules.platform
+    if (this.pending.length === 0) return host?.hide()
+    const taken = this.pending.filter((one) => one.isNew || samePeer(one.peer, peer))
+    this.keep(this.pending.map((one) => (taken.includes(one) ? { ...one, isNew: false } : one)))
+    const isShown = ({ peer, groupType }: PendingNotification) =>
+      peer.peerType !== 'GROUP' || (groupType !== 'SHOWCASE' && groupType !== 'OTHER')
+    const notifications = groupNotifications(taken.filter(isShown))
+    if (isUpdate) logVerbose('onUpdateNotification2', `size of updated: ${notifications.length}`)
+    else logVerbose('onPushNotification', `size of received: ${notifications.length}`)
+    if (notifications.length > 0) host?.show(notifications, isUpdate)
+  }
+
+  /** Somebody holds a phone with this very chat open: a sound will do. */
+  private isLookedAt(peer: Peer): boolean {
+    const { appCategory } = this.modules.configuration
+    const isPhone = appCategory === 'ANDROID' || appCategory === 'IOS'
+    return isPhone && this.isVisible && this.openPeer !== null && samePeer(this.openPeer, peer)
+  }
+
+  private playTone(peer: Peer): boolean {
+    if (!this.isLookedAt(peer)) return false
+    const { appCategory, deviceCategory } = this.modules.configuration
+    const category = deviceCategory === 'UNKNOWN' ? 'generic' : deviceCategory.toLowerCase()
+    const isOn = this.modules.settings.getBool(`app.${appCategory.toLowerCase()}${category}.tones_enabled`, true)
+    if (isOn) this.modules.platform.notifications?.playTone?.()
+    return true
+  }
+
+  private keep(pending: readonly PendingNotification[]): void {
+    this.pending = pending
+    this.store.put(LIST, encodeNotifications(pending))
+  }
+
+  private readDate(peer: Peer): number {
+    const id = uniqueId(peer)
+    const known = this.readDates.get(id)
+    if (known !== undefined) return known
+    const bytes = this.store.get(id)
+    const date = (bytes && readable(() => decode(ReadDate, bytes).date)) ?? 0
+    this.readDates.set(id, date)
+    return date
+  }
+}
+
+/** Null for what another version has written. */
+function readable<T>(read: () => T): T | null {
+  try {
+    return read()
+  } catch (failure) {
+    logError('Notifications', failure)
+    return null
+  }
 }

@@ -1,0 +1,91 @@
+import { type Peer, peerToApi, restorePeer, StoredPeer, storePeer, uniqueId } from '../../../model/peer'
+import { asError, logError, logWarning } from '../../../runtime/log'
+import type { CachedKeyValueStore } from '../../../runtime/storage/key-value'
+import { ArchiveMessage, DeleteMessage, type OutPeer, SeqUpdate, UnarchiveMessage } from '../../../schema'
+import { bool, decode, encode, i64, list, of, struct } from '../../../schema/codec'
+import * as updates from '../../../schema/updates'
+import { ModuleActor } from '../../container/module-actor'
+import type { Modules } from '../../container/modules'
+
+const TAG = 'RidQueue'
+const keys = { delete: 3, archive: 4, unarchive: 5 } as const
+
+/** One conversation's messages that wait for the same request. */
+interface Entry {
+  readonly peer: Peer
+  readonly rids: readonly bigint[]
+  /** Deletes them for everybody. Kept apart: neither may become the other after a restart. */
+  readonly revoke: boolean | undefined
+}
+
+const StoredEntry = struct('QueuedRids', { peer: of(1, StoredPeer), rids: list(i64(2)), revoke: bool(3).opt })
+const StoredQueue = struct('RidQueue', { entries: list(of(1, StoredEntry)) })
+
+export type QueueMessage = { readonly type: 'Add' } & Entry
+
+/** Messages to be deleted, archived or brought back: stored until the service has confirmed it, asked for again at every start. */
+export class RidQueueActor extends ModuleActor<QueueMessage> {
+  private entries: readonly Entry[]
+
+  constructor(
+    modules: Modules,
+    private readonly work: keyof typeof keys,
+    private readonly store: CachedKeyValueStore,
+  ) {
+    super(modules)
+    this.entries = readQueue(store.get(keys[work]))
+  }
+
+  override onStart(): void {
+    for (const entry of this.entries) void this.send(entry)
+  }
+
+  onReceive({ peer, rids, revoke }: QueueMessage): void {
+    const added: Entry = { peer, rids, revoke }
+    const known = this.entries.find((entry) => isSame(entry, added))
+    const joined = { ...added, rids: [...new Set([...(known?.rids ?? []), ...rids])] }
+    this.save(known ? this.entries.map((entry) => (entry === known ? joined : entry)) : [...this.entries, joined])
+    void this.send(added)
+  }
+
+  private async send(entry: Entry): Promise<void> {
+    const { peer, rids } = entry
+    if (this.work === 'delete') for (const rid of rids) this.modules.messages.sender.send({ type: 'Stop', peer, rid })
+    const outPeer = this.outPeer(peer)
+    if (!outPeer) return
+    try {
+      await this.ask(outPeer, entry)
+    } catch (failure) {
+      return logWarning(TAG, `${this.work} failed: ${asError(failure).message}`)
+    }
+    const done = new Set(rids)
+    const left = this.entries.map((one) => (isSame(one, entry) ? { ...one, rids: one.rids.filter((rid) => !done.has(rid)) } : one))
+    this.save(left.filter((one) => one.rids.length > 0))
+  }
+
+  private async ask(peer: OutPeer, { peer: ofChat, rids, revoke }: Entry): Promise<void> {
+    if (this.work === 'archive') return void (await this.request(ArchiveMessage({ peer, rids })))
+    if (this.work === 'unarchive') return void (await this.request(UnarchiveMessage({ peer, rids })))
+    const { seq, state } = await this.request(DeleteMessage({ peer, rids, revoke }))
+    const { header: updateHeader } = updates.MessageDelete
+    const update = encode(updates.MessageDelete, updates.MessageDelete({ peer: peerToApi(ofChat), rids }))
+    this.modules.updates.onUpdateReceived(SeqUpdate({ seq, state, updateHeader, update, date: 0 }))
+  }
+
+  private save(entries: readonly Entry[]): void {
+    this.entries = entries
+    const stored = entries.map(({ peer, rids, revoke }) => StoredEntry({ peer: storePeer(peer), rids, revoke }))
+    this.store.put(keys[this.work], encode(StoredQueue, StoredQueue({ entries: stored })))
+  }
+}
+
+const isSame = (a: Entry, b: Entry): boolean => uniqueId(a.peer) === uniqueId(b.peer) && !a.revoke === !b.revoke
+
+function readQueue(data: Uint8Array | null): Entry[] {
+  try {
+    return data ? decode(StoredQueue, data).entries.map(({ peer, rids, revoke }) => ({ peer: restorePeer(peer), rids, revoke })) : []
+  } catch (failure) {
+    logError(TAG, failure)
+    return []
+  }
+}

@@ -1,0 +1,56 @@
+import type { Dialog } from '../../../model/dialog'
+import type { GroupType } from '../../../model/enums'
+import type { Message } from '../../../model/message'
+import { isGroup, uniqueId } from '../../../model/peer'
+import type { Filter } from '../../../runtime/storage/display-list'
+import type { Modules } from '../../container/modules'
+import { parentOf } from './grouping'
+
+export interface DialogFilter {
+  /** HOME hides groups whose parent is in the list; SHARE shows where the own user may write. */
+  readonly mode: 'NONE' | 'HOME' | 'PRIVATE' | 'UNREAD' | 'SHARE'
+  readonly groupType?: GroupType | undefined
+  readonly parentId?: number | undefined
+  /** Unique ids of peers. */
+  readonly excluded?: ReadonlySet<bigint> | undefined
+  /** Mailboxes, showcases and notes too. */
+  readonly includeSpecial?: boolean
+}
+
+const SPECIAL = new Set<GroupType>(['MAILBOX', 'SHOWCASE', 'NOTE'])
+/** Shown only where they are asked for by name. */
+const ASKED_FOR = new Set<GroupType>(['ORGAN', 'SIGNAL'])
+
+export function dialogFilter(modules: Modules, filter: DialogFilter): Filter<Dialog> {
+  const { mode, groupType, parentId, excluded, includeSpecial = false } = filter
+  return (dialog, all) => {
+    const type = dialog.groupType
+    if (mode === 'PRIVATE' && isGroup(dialog.peer)) return false
+    if (mode === 'UNREAD' && dialog.unreadCount === 0) return false
+    if (mode === 'HOME' && type !== 'NETWORK' && parentOf(dialog, all)) return false
+    if (mode === 'SHARE' && isGroup(dialog.peer) && !maySendTo(modules, dialog)) return false
+    if (groupType !== undefined && groupType !== type) return false
+    if (parentId !== undefined && parentId !== dialog.parentId) return false
+    if (excluded?.has(uniqueId(dialog.peer))) return false
+    if (isGroup(dialog.peer) && type === 'OTHER') return false
+    if (ASKED_FOR.has(type) && groupType !== type) return false
+    return includeSpecial || !SPECIAL.has(type)
+  }
+}
+
+function maySendTo({ groups, auth }: Modules, { peer, groupType }: Dialog): boolean {
+  const group = groups.get(peer.peerId)
+  if (!group || group.members.some(({ uid, isGuest }) => isGuest && uid === auth.myUid)) return false
+  if (groupType === 'CHANNEL') return group.canEditAdmins
+  return groupType === 'WORKGROUP' || (groupType === 'GROUP' && (group.canEditAdmins || group.canSendMessage))
+}
+
+/** Part of a conversation: one thread, or its files or pictures alone. */
+export const messageFilter =
+  (mode: 'NONE' | 'DOCUMENT' | 'MEDIA', parentId?: bigint): Filter<Message> =>
+  (message) => {
+    const { kind } = message.content
+    if (parentId !== undefined && parentId !== message.parentId) return false
+    if (mode === 'DOCUMENT') return kind === 'document' || kind === 'animation'
+    return mode === 'NONE' || kind === 'photo' || kind === 'video'
+  }

@@ -1,0 +1,183 @@
+import { messageFromApi } from '../../../model/message'
+import type { Peer } from '../../../model/peer'
+import { asError, logDebug, logWarning } from '../../../runtime/log'
+import { HistoryCount, type MessageContainer } from '../../../schema'
+import { ModuleActor } from '../../container/module-actor'
+import type { Modules } from '../../container/modules'
+import { known } from '../../container/peers'
+import { empty, onDeleted } from '../router/changes'
+import { onHistoryLoaded } from '../router/loaded'
+import { loadCollectionData, needsCollectionData } from './collection-data'
+import { filterFields, loadPage, NEWEST, OLDEST, requestWithRetries } from './load-page'
+import { filterKey, type HistoryFilter, type LoadRecord, type LoadStore } from './load-store'
+
+const TAG = 'HistoryActor'
+const SMALL_PAGE = 20
+const LARGE_PAGE = 200
+
+export type HistoryMessage =
+  /** `isWhole`: not one page but all that is left. */
+  | { readonly type: 'Load'; readonly filter: HistoryFilter; readonly conductorId: bigint | null; readonly isWhole: boolean }
+  | { readonly type: 'Cancel'; readonly conductorId: bigint | null }
+  /** What was loaded is no longer true. */
+  | { readonly type: 'Reset' }
+
+/** One load under way, for everybody who has asked for the same. */
+interface Load {
+  readonly filter: HistoryFilter
+  readonly callers: Set<bigint | null>
+  readonly abort: AbortController
+  isWhole: boolean
+  record: LoadRecord
+}
+
+/** Loads the history of one conversation, page by page, and goes on where an earlier load with the same filter has ended. */
+export class HistoryActor extends ModuleActor<HistoryMessage> {
+  private readonly loads = new Map<string, Load>()
+  private isResetting = false
+
+  constructor(
+    modules: Modules,
+    private readonly peer: Peer,
+    private readonly store: LoadStore,
+  ) {
+    super(modules)
+  }
+
+  onReceive(message: HistoryMessage): unknown {
+    if (this.isResetting && message.type !== 'Cancel') return this.stash()
+    switch (message.type) {
+      case 'Load':
+        return this.load(message.filter, message.conductorId, message.isWhole)
+      case 'Cancel':
+        return this.cancel(message.conductorId)
+      case 'Reset':
+        return this.reset()
+    }
+  }
+
+  private async load(filter: HistoryFilter, conductorId: bigint | null, isWhole: boolean): Promise<void> {
+    const key = filterKey(filter)
+    const running = this.loads.get(key)
+    if (running) {
+      running.callers.add(conductorId)
+      running.isWhole ||= isWhole
+      return this.tellProgress(running)
+    }
+    const record = { conductorId, messageCount: undefined, loadedCount: 0, cursor: undefined, isComplete: false }
+    const load: Load = { filter, callers: new Set([conductorId]), abort: new AbortController(), isWhole, record }
+    this.loads.set(key, load)
+    try {
+      await this.run(load)
+      if (!load.abort.signal.aborted) this.end(load, 'loadcomplete')
+    } catch (failure) {
+      if (load.abort.signal.aborted) return
+      logWarning(TAG, `A load has failed: ${asError(failure).message}`)
+      this.end(load, 'loadfailed')
+    }
+  }
+
+  private async run(load: Load): Promise<void> {
+    const { filter, abort } = load
+    const stored = await this.turn(this.store.find(this.peer, filter))
+    if (stored) load.record = { ...stored, conductorId: load.record.conductorId }
+    if (needsCollectionData(this.modules, this.peer)) {
+      const { conductor } = this.modules
+      await this.turn(loadCollectionData(this.modules, this.peer, (event) => conductor.notifyEvent(this.peer, event), abort.signal))
+    }
+    this.tellProgress(load)
+    if (load.record.isComplete) return
+    if (this.isFeature && load.record.messageCount === undefined) {
+      const request = HistoryCount({ peer: known(this.outPeer(this.peer)), ...filterFields(filter) })
+      const { value } = await this.turn(requestWithRetries(this.modules, request, abort.signal))
+      load.record = { ...load.record, messageCount: value }
+      this.tellProgress(load)
+    }
+    const direction = stored ? this.direction : filter.mode
+    do {
+      const date = load.record.cursor ?? filter.startDate ?? startOf(direction)
+      const limit = this.isFeature || isFiltered(filter) ? LARGE_PAGE : SMALL_PAGE
+      const page = await this.turn(loadPage(this.modules, this.peer, filter, { date, loadMode: direction, limit }, abort.signal))
+      if (abort.signal.aborted) return
+      logDebug(TAG, `Apply ${date}`)
+      // A page that leads nowhere would come again for ever.
+      const next = this.cursorAfter(page.messages, date)
+      await this.apply(load, page.messages, next, !page.hasMore || next === date)
+      this.tellProgress(load)
+    } while (load.isWhole && !load.record.isComplete && !abort.signal.aborted)
+  }
+
+  private async apply(load: Load, containers: readonly MessageContainer[], cursor: bigint, isComplete: boolean): Promise<void> {
+    const { filter } = load
+    const isArchive = filter.justArchive ?? false
+    const deleted = containers.filter(({ message }) => message.$ === 'EmptyMessage').map(({ rid }) => rid)
+    if (deleted.length > 0) onDeleted(this.modules, this.peer, deleted)
+    const present = containers.filter(({ message }) => message.$ !== 'EmptyMessage')
+    const newest = (...states: MessageContainer['state'][]) =>
+      Math.max(0, ...present.filter(({ state }) => states.includes(state)).map(({ date }) => date))
+    onHistoryLoaded(this.modules, this.peer, {
+      messages: present.map((message) => messageFromApi(message, isArchive)),
+      receivedDate: newest('RECEIVED', 'READ'),
+      readDate: newest('READ'),
+      isWhole: isComplete && !isFiltered(filter),
+    })
+    // After the messages were handed over: better the same page twice than one that nobody got.
+    load.record = { ...load.record, cursor, isComplete, loadedCount: load.record.loadedCount + present.length }
+    const id = await this.turn(this.store.save(this.peer, filter, load.record))
+    if (id !== undefined) load.record = { ...load.record, id }
+  }
+
+  private cursorAfter(messages: readonly MessageContainer[], date: bigint): bigint {
+    const dates = messages.map((message) => BigInt(message.date)).sort((a, b) => (a < b ? -1 : a > b ? 1 : 0))
+    return (this.direction === 'FORWARD' ? dates.at(-1) : dates[0]) ?? date
+  }
+
+  /** Groups of a feature hold its items; they are wanted from the first on. */
+  private get isFeature(): boolean {
+    const group = this.peer.peerType === 'GROUP' ? this.modules.groups.get(this.peer.peerId) : null
+    return group !== null && group.groupType !== 'GROUP' && group.groupType !== 'CHANNEL'
+  }
+  private get direction(): 'FORWARD' | 'BACKWARD' {
+    return this.isFeature ? 'FORWARD' : 'BACKWARD'
+  }
+
+  private cancel(conductorId: bigint | null): void {
+    for (const load of this.loads.values()) {
+      if (!load.callers.delete(conductorId)) continue
+      this.modules.conductor.notifyEvent(this.peer, { kind: 'loadcancel', conductorId })
+      if (load.callers.size > 0) continue
+      load.abort.abort()
+      this.loads.delete(filterKey(load.filter))
+    }
+  }
+
+  private async reset(): Promise<void> {
+    logDebug(TAG, 'Reset')
+    this.isResetting = true
+    for (const { callers } of [...this.loads.values()]) for (const caller of callers) this.cancel(caller)
+    await this.turn(this.store.deleteForPeer(this.peer))
+    empty(this.modules, this.peer, 'keep')
+    this.isResetting = false
+    const filter: HistoryFilter = { mode: this.direction }
+    this.self.sendFirst({ type: 'Load', filter, conductorId: null, isWhole: this.isFeature })
+    this.unstash()
+  }
+
+  private end(load: Load, kind: 'loadcomplete' | 'loadfailed'): void {
+    this.loads.delete(filterKey(load.filter))
+    for (const conductorId of load.callers) this.modules.conductor.notifyEvent(this.peer, { kind, conductorId })
+  }
+
+  private tellProgress({ callers, record }: Load): void {
+    const { loadedCount: value, messageCount: maximum = 1 } = record
+    for (const conductorId of callers) this.modules.conductor.notifyEvent(this.peer, { kind: 'loadprogress', value, maximum, conductorId })
+  }
+}
+
+const isFiltered = ({ justArchive, parentIds, dataTypes, notDataTypes, randomIds }: HistoryFilter): boolean =>
+  justArchive === true || [parentIds, dataTypes, notDataTypes, randomIds].some((list) => (list?.length ?? 0) > 0)
+
+function startOf(mode: HistoryFilter['mode']): bigint {
+  if (mode === 'BOTH') throw new Error('lastLoadedFlag is Illegal')
+  return mode === 'FORWARD' ? OLDEST : NEWEST
+}

@@ -1,0 +1,64 @@
+import type { GroupMember } from '../../model/group'
+import type { MentionFilterResult, TextRange } from '../../model/search-items'
+import { displayName, type User } from '../../model/user'
+import type { Modules } from '../container/modules'
+
+const MOST = 30
+
+const usersOf = ({ groups, users }: Modules, gid: number): readonly User[] =>
+  (groups.get(gid)?.members ?? []).flatMap(({ uid }: GroupMember) => users.get(uid) ?? [])
+
+/** The members whom a text calls by their nick. */
+export const mentionsIn = (modules: Modules, gid: number, text: string): number[] =>
+  text.includes('@')
+    ? usersOf(modules, gid)
+        .filter(({ nick }) => nick && calls(text.toLowerCase(), `@${nick.toLowerCase()}`))
+        .map(({ uid }) => uid)
+    : []
+
+/** Whether the name stands there whole: "@ali" is nobody in "@alice", nor in an address. */
+function calls(text: string, name: string): boolean {
+  const isPart = (character: string | undefined) => character !== undefined && /[\p{L}\p{N}_]/u.test(character)
+  for (let at = text.indexOf(name); at >= 0; at = text.indexOf(name, at + 1)) {
+    if (!isPart(text[at - 1]) && !isPart(text[at + name.length])) return true
+  }
+  return false
+}
+
+/** Members to offer for what is typed after "@". Too many help nobody. */
+export function findMentions(modules: Modules, gid: number, query: string): readonly MentionFilterResult[] {
+  const wanted = query.trim().toLowerCase()
+  const members = usersOf(modules, gid).map((user) => ({ user, name: displayName(user) }))
+  const found = members
+    .toSorted((a, b) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0))
+    .filter(({ user }) => user.uid !== modules.auth.myUid)
+    .flatMap(({ user }) => mentionOf(user, wanted) ?? [])
+  return found.length > MOST && wanted ? [] : found
+}
+
+function mentionOf(user: User, query: string): MentionFilterResult | null {
+  const { uid, nick, completeName, completeLocalName } = user
+  const isNick = !!nick
+  const primary = nick || completeName
+  const second = isNick ? displayName(user) : completeLocalName || undefined
+  const found = matches(primary, query)
+  const foundInSecond = second === undefined ? undefined : matches(second, query)
+  if (query && found.length === 0 && !foundInSecond?.length) return null
+  return {
+    uid,
+    mentionText: isNick ? `@${primary}` : primary,
+    // The nick is shown with its "@" before it.
+    mentionMatches: isNick ? found.map(({ start, length }) => ({ start: start + 1, length })) : found,
+    secondText: second,
+    secondMatches: foundInSecond,
+    isNick,
+  }
+}
+
+/** Where a word of the text begins with the query: the first word, and the first of the others. */
+function matches(text: string, query: string): TextRange[] {
+  if (!query) return []
+  const lower = text.toLowerCase()
+  const later = lower.indexOf(` ${query}`)
+  return [...(lower.startsWith(query) ? [0] : []), ...(later >= 0 ? [later + 1] : [])].map((start) => ({ start, length: query.length }))
+}

@@ -1,0 +1,73 @@
+import type { Content } from '../../../model/content/content'
+import { type Message, replaceContent } from '../../../model/message'
+import type { Peer } from '../../../model/peer'
+import type { Modules } from '../../container/modules'
+import { notificationOf } from '../../notifications/pending-notification'
+import { loadMembers } from './incoming'
+import { showPending } from './outgoing'
+
+/** `dates` are those of the messages, where the service tells them. */
+export function onDeleted(modules: Modules, peer: Peer, rids: readonly bigint[], dates: readonly number[] = []): void {
+  const { chats, dialogs } = modules.messages
+  const me = modules.auth.myUid
+  const state = chats.state(peer)
+  const top = dialogs.get(peer)
+  const found = rids.map((rid) => chats.get(peer, rid))
+  const dateAt = (index: number) => found[index]?.date ?? (dates.length === rids.length ? dates[index]! : 0)
+  modules.conductor.notifyEvent(peer, { kind: 'messagedelete', rids, dates: rids.map((_, index) => dateAt(index)) })
+
+  // Own messages never counted. Of one that isn't in memory only the list may know whose it was.
+  const isOwn = (rid: bigint, index: number) => (found[index]?.senderId ?? (top?.rid === rid ? top.senderId : 0)) === me
+  const unread = rids.filter((rid, index) => !isOwn(rid, index) && dateAt(index) > state.inReadDate)
+  const unreadCount = Math.max(0, state.unreadCount - unread.length)
+  chats.remove(peer, rids)
+  chats.change(peer, { unreadCount })
+  dialogs.setUnread(peer, unreadCount)
+  modules.messages.replaceTop(peer, rids)
+  const mentionsMe = found.some((message) => message?.content.kind === 'text' && message.content.mentions.includes(me))
+  modules.notifications.onMessagesDeleted(peer, rids, mentionsMe)
+}
+
+export function onArchived(modules: Modules, peer: Peer, rids: readonly bigint[], archived: boolean): void {
+  change(modules, peer, rids, (message) => ({ ...message, archived }))
+  // What lies in the archive isn't shown in the list, and what has come back may be the newest.
+  const top = modules.messages.dialogs.get(peer)
+  if (archived) modules.messages.replaceTop(peer, rids)
+  else if (top) modules.messages.replaceTop(peer, [top.rid])
+}
+
+/** `modifier`: who changed it, when that wasn't its sender. */
+export function onContentChanged(modules: Modules, peer: Peer, rid: bigint, content: Content, isEdited: boolean, modifier?: number): void {
+  const { chats, dialogs } = modules.messages
+  dialogs.onContentChanged(peer, rid, content)
+  const message = chats.get(peer, rid)
+  if (!message) return
+  const next = replaceContent(message, content, isEdited)
+  chats.put(peer, [next])
+  loadMembers(modules, content)
+  modules.conductor.notifyEvent(peer, { kind: 'messagechange', messages: [next] })
+  if ((modifier ?? message.senderId) !== modules.auth.myUid) modules.notifications.notify(notificationOf(modules, peer, next))
+}
+
+/** Changes those that are in memory. */
+export function change(modules: Modules, peer: Peer, rids: readonly bigint[], next: (message: Message) => Message): void {
+  const { chats } = modules.messages
+  const changed = rids.flatMap((rid) => chats.get(peer, rid) ?? []).map(next)
+  if (changed.length > 0) chats.put(peer, changed)
+}
+
+/**
+ * Nothing of the conversation is left; `dialog` says what becomes of its place in the list. What is still on its way will be sent all the
+ * same, so it is shown again.
+ */
+export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | 'remove'): void {
+  const { chats, dialogs } = modules.messages
+  const waiting = chats.list(peer).ordered.filter(({ messageState }) => messageState === 'PENDING')
+  chats.clear(peer)
+  // Once the service has said so, there is nothing left to load.
+  chats.change(peer, { isLoaded: dialog !== 'keep', ...(dialog !== 'keep' && { unreadCount: 0 }) })
+  modules.conductor.notifyEvent(peer, { kind: 'dialogdelete' })
+  if (dialog === 'clear') dialogs.clear(peer)
+  if (dialog === 'remove') dialogs.remove(peer)
+  for (const message of waiting.toReversed()) showPending(modules, peer, message)
+}

@@ -1,0 +1,112 @@
+import { parseJson } from '../../../../api/exact-json'
+import type { Content } from '../../../model/content/content'
+import { contentFromApi } from '../../../model/content/factory'
+import { rawJson } from '../../../model/content/json-kinds'
+import { type Message, makeMessage, quoteFromApi } from '../../../model/message'
+import type { Peer } from '../../../model/peer'
+import { asError, logDebug, logWarning } from '../../../runtime/log'
+import { UserOutPeer } from '../../../schema'
+import type { Of } from '../../../schema/codec'
+import type * as updates from '../../../schema/updates'
+import type { Modules } from '../../container/modules'
+import { notificationOf } from '../../notifications/pending-notification'
+import { confirmSent } from './outgoing'
+
+const TAG = 'RouterActor'
+
+export const messageFromUpdate = (modules: Modules, update: Of<typeof updates.Message>): Message => {
+  const { rid, date, senderUid, message, quotedMessage, parentId } = update
+  const isOwn = senderUid === modules.auth.myUid
+  return makeMessage({
+    rid,
+    date,
+    senderId: senderUid,
+    messageState: isOwn ? 'SENT' : 'UNKNOWN',
+    seenByMeAt: isOwn ? date : undefined,
+    content: contentFromApi(message),
+    quote: quoteFromApi(quotedMessage),
+    parentId,
+  })
+}
+
+/** Calls leave a note in the chat with oneself too, where it says nothing. */
+export const isStrayCallNote = (modules: Modules, peer: Peer, { content }: Message): boolean =>
+  (content.kind === 'serviceCallEnded' || content.kind === 'serviceCallMissed' || content.kind === 'serviceCallStarted') &&
+  peer.peerId === modules.auth.myUid
+
+/** New messages of one conversation. Those that are known already, from an update that came twice, change nothing. */
+export function receive(modules: Modules, peer: Peer, messages: readonly Message[]): void {
+  const { chats, dialogs } = modules.messages
+  const me = modules.auth.myUid
+  const fresh: Message[] = []
+  for (const message of messages) {
+    if (isStrayCallNote(modules, peer, message)) continue
+    const known = chats.get(peer, message.rid)
+    // An own message whose confirmation got lost comes back this way.
+    if (known && message.senderId === me) confirmSent(modules, peer, message.rid, message.date)
+    else if (!known) fresh.push(message)
+  }
+  if (fresh.length === 0) return
+
+  const state = chats.state(peer)
+  const others = fresh.filter(({ senderId }) => senderId !== me)
+  const unread = others.filter((message) => message.sortDate > state.inReadDate)
+  const counted = modules.messages.isLookedAt(peer) ? 0 : unread.filter((message) => countsAsUnread(modules, peer, message)).length
+  chats.put(peer, fresh)
+  chats.change(peer, {
+    unreadCount: state.unreadCount + counted,
+    inMaxMessageDate: Math.max(state.inMaxMessageDate, ...others.map(({ sortDate }) => sortDate)),
+    // What came before the first new message of a conversation was read, as far as anybody knows.
+    inReadDate:
+      counted > 0 && state.inReadDate === 0 && state.unreadCount === 0 ? Math.min(...fresh.map(({ date }) => date)) - 1 : state.inReadDate,
+  })
+  if (unread.length > 0) modules.messages.received.send({ type: 'Mark', peer, date: Math.max(...unread.map(({ sortDate }) => sortDate)) })
+  const newest = fresh.reduce((one, other) => (other.sortDate > one.sortDate ? other : one))
+  dialogs.onMessage(peer, newest, state.unreadCount + counted)
+  for (const { content } of fresh) loadMembers(modules, content)
+  modules.conductor.notifyEvent(peer, { kind: 'messagereceive', messages: fresh })
+  for (const message of others) modules.notifications.notify(notificationOf(modules, peer, message))
+  logDebug(TAG, `OnNewMessage processed successfully. peer : ${peer.peerId}`)
+}
+
+function countsAsUnread(modules: Modules, peer: Peer, { parentId }: Message): boolean {
+  if (peer.peerType !== 'GROUP') return true
+  const group = modules.groups.get(peer.peerId)
+  if (!group) {
+    logWarning(TAG, `Group not found${peer.peerId}`)
+    return false
+  }
+  // In a mailbox answers belong to their letter.
+  return group.groupType !== 'MAILBOX' || !!group.parentId || !parentId
+}
+
+/** Items name the people who work on them; their names are shown with the item. */
+export function loadMembers(modules: Modules, content: Content): void {
+  if (content.kind !== 'json') return
+  const text = rawJson(content) ?? ''
+  if (!text.includes('"member_user_ids"')) return
+  try {
+    const { data } = parseJson(text) as { data?: { member_user_ids?: unknown } }
+    const uids = Array.isArray(data?.member_user_ids) ? data.member_user_ids.map(Number).filter(Number.isInteger) : []
+    loadUsers(modules, uids)
+  } catch (failure) {
+    logWarning(TAG, `Members of an item can't be read: ${asError(failure).message}`)
+  }
+}
+
+function loadUsers(modules: Modules, uids: readonly number[]): void {
+  if (uids.every((uid) => modules.users.get(uid))) return
+  const peers = uids.map((uid) => UserOutPeer({ uid, accessHash: 0n }))
+  modules.updates.loadMissingPeers(peers, []).catch((failure) => logWarning(TAG, `Users did not load: ${asError(failure).message}`))
+}
+
+/** Somebody quoted may be a stranger. His name is worth waiting for; without it the message counts all the same. */
+export async function loadQuotedSender(modules: Modules, { quotedMessage }: Of<typeof updates.Message>): Promise<void> {
+  const uid = quotedMessage?.messageId === undefined ? 0 : quotedMessage.senderUserId
+  if (uid === 0 || modules.users.get(uid)) return
+  try {
+    await modules.updates.loadMissingPeers([UserOutPeer({ uid, accessHash: 0n })], [])
+  } catch (failure) {
+    logWarning(TAG, `The sender of a quote did not load: ${asError(failure).message}`)
+  }
+}

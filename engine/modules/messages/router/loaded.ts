@@ -1,0 +1,33 @@
+import type { Message } from '../../../model/message'
+import type { Peer } from '../../../model/peer'
+import { logDebug } from '../../../runtime/log'
+import type { Modules } from '../../container/modules'
+import { isStrayCallNote } from './incoming'
+
+export interface Loaded {
+  readonly messages: readonly Message[]
+  /** The newest own messages that the other side has received, and read; 0: none. */
+  readonly receivedDate: number
+  readonly readDate: number
+  /** The conversation is here from its first message to its last. */
+  readonly isWhole: boolean
+}
+
+/** A page of history. */
+export function onHistoryLoaded(modules: Modules, peer: Peer, { messages, receivedDate, readDate, isWhole }: Loaded): void {
+  logDebug('RouterActor', 'History Loaded')
+  const { chats } = modules.messages
+  const me = modules.auth.myUid
+  const kept = messages.filter((message) => !isStrayCallNote(modules, peer, message))
+  modules.conductor.notifyEvent(peer, { kind: 'messageload', messages: kept })
+  chats.put(peer, kept)
+  const state = chats.state(peer)
+  const others = kept.filter(({ senderId }) => senderId !== me).map(({ sortDate }) => sortDate)
+  chats.change(peer, {
+    inMaxMessageDate: Math.max(state.inMaxMessageDate, ...others),
+    // An older page knows older dates.
+    outReadDate: Math.max(state.outReadDate, readDate),
+    outReceiveDate: Math.max(state.outReceiveDate, receivedDate, readDate),
+    isLoaded: state.isLoaded || isWhole,
+  })
+}

@@ -1,0 +1,39 @@
+import type { Message } from '../../../model/message'
+import type { Peer } from '../../../model/peer'
+import type { Modules } from '../../container/modules'
+
+// The way of an own message, as the conversation shows it.
+
+/** On the service, whatever became of it there. */
+const isOnServer = ({ messageState }: Message): boolean => messageState !== 'PENDING' && messageState !== 'ERROR'
+
+export function showPending(modules: Modules, peer: Peer, message: Message): void {
+  const { chats, dialogs } = modules.messages
+  chats.put(peer, [message])
+  modules.conductor.notifyEvent(peer, { kind: 'messagesend', message })
+  if (!message.isOneWay) dialogs.onPending(peer, message)
+}
+
+/** The service has it, since this date. */
+export function confirmSent(modules: Modules, peer: Peer, rid: bigint, date: number): void {
+  const { chats, dialogs, sender } = modules.messages
+  sender.send({ type: 'Sent', peer, rid })
+  const message = chats.get(peer, rid)
+  if (!message || isOnServer(message)) return
+  const sent: Message = { ...message, sortDate: date, date, messageState: 'SENT' }
+  chats.put(peer, [sent])
+  chats.change(peer, { lastSentDate: Math.max(date, chats.state(peer).lastSentDate) })
+  modules.conductor.notifyEvent(peer, { kind: 'messagesent', message: sent })
+  dialogs.onMessage(peer, sent)
+}
+
+export function showFailed(modules: Modules, peer: Peer, rid: bigint): void {
+  const { chats } = modules.messages
+  const message = chats.get(peer, rid)
+  if (message?.messageState !== 'PENDING') return
+  const failed: Message = { ...message, messageState: 'ERROR' }
+  chats.put(peer, [failed])
+  modules.conductor.notifyEvent(peer, { kind: 'messageerror', message: failed })
+  // The list would go on saying that it is on its way.
+  modules.messages.replaceTop(peer, [rid])
+}

@@ -1,0 +1,96 @@
+import type { Message } from '../../../model/message'
+import { type Peer, peerFromApi } from '../../../model/peer'
+import { logDebug, logVerbose } from '../../../runtime/log'
+import type { DialogGroup } from '../../../schema'
+import type { Modules } from '../../container/modules'
+import type { LoadedDialog } from '../dialogs/dialog-list'
+
+const TAG = 'RouterActor'
+
+/** The other side has read what is older than this date; what was read has been received too. */
+export function onRead(modules: Modules, peer: Peer, date: number): void {
+  const { chats, dialogs } = modules.messages
+  const { outReadDate, outReceiveDate } = chats.state(peer)
+  chats.change(peer, { outReadDate: Math.max(outReadDate, date), outReceiveDate: Math.max(outReceiveDate, date) })
+  if (date > outReadDate) dialogs.raise(peer, date, true)
+}
+
+export function onReceived(modules: Modules, peer: Peer, date: number): void {
+  const { chats, dialogs } = modules.messages
+  if (date <= chats.state(peer).outReceiveDate) return
+  chats.change(peer, { outReceiveDate: date })
+  dialogs.raise(peer, date, false)
+}
+
+/** The own user has read up to this date, on any device. */
+export function onReadByMe(modules: Modules, peer: Peer, date: number, unreadCount: number): void {
+  const { chats, dialogs } = modules.messages
+  if (chats.state(peer).inReadDate > date) return
+  const count = Math.max(unreadCount, 0)
+  chats.change(peer, { unreadCount: count, inReadDate: date })
+  dialogs.setUnread(peer, count)
+  modules.notifications.onMessagesRead(peer, date)
+}
+
+/** The own user reads here. Without a date: everything. */
+export function markAsRead(modules: Modules, peer: Peer, date: number, unreadCount: number) {
+  const { chats, dialogs } = modules.messages
+  const state = chats.state(peer)
+  // A clock that runs ahead must not read what nobody has written yet.
+  const newest = Math.max(state.inMaxMessageDate, newestDate(modules, peer))
+  const upTo = date === 0 || (newest > 0 && newest < date) ? newest : date
+  logDebug(TAG, `trying markAsRead with unreadCount:${state.unreadCount} InReadState:${state.inReadDate} inMaxMessageState:${upTo}`)
+  if (state.unreadCount === 0 && state.inReadDate >= upTo) return logVerbose('hideNotification', `peerId: ${peer.peerId}`)
+  const inReadDate = Math.max(upTo, state.inReadDate)
+  chats.change(peer, { unreadCount, inReadDate })
+  logDebug(TAG, 'ReadActor send MarkRead')
+  modules.messages.read.send({ type: 'Mark', peer, date: inReadDate })
+  dialogs.setUnread(peer, unreadCount)
+  modules.notifications.onMessagesRead(peer, inReadDate)
+}
+
+function newestDate(modules: Modules, peer: Peer): number {
+  const dialog = modules.messages.dialogs.get(peer)
+  return dialog && !dialog.pending ? dialog.date : 0
+}
+
+/** Somebody, or the own user, has looked at these very messages. */
+export function onSeen(modules: Modules, peer: Peer, rids: readonly bigint[], date: number, byMe: boolean): void {
+  const { chats } = modules.messages
+  const me = modules.auth.myUid
+  const seen = rids.flatMap((rid): Message | [] => {
+    const message = chats.get(peer, rid)
+    if (!message) return []
+    const isOwn = message.senderId === me
+    if (byMe) return { ...message, seenByMeAt: date, ...(!isOwn && { seenAt: date }) }
+    return { ...message, seenAt: date, ...(isOwn && { seenByMeAt: message.date }) }
+  })
+  if (seen.length > 0) chats.put(peer, seen)
+}
+
+/** The service's own count of what is unread, for all conversations. */
+export function onArrangement(modules: Modules, groups: readonly DialogGroup[]): void {
+  const { chats, dialogs } = modules.messages
+  for (const { peer: apiPeer, counter, date } of groups.flatMap((group) => group.dialogs)) {
+    const peer = peerFromApi(apiPeer)
+    const { unreadCount, inMaxMessageDate } = chats.state(peer)
+    const count = modules.messages.isLookedAt(peer) ? unreadCount : counter
+    chats.change(peer, { unreadCount: count, inMaxMessageDate: Math.max(inMaxMessageDate, date) })
+    dialogs.setUnread(peer, count)
+  }
+}
+
+/** A page of the first load of the dialog list. */
+export function onDialogsLoaded(modules: Modules, loaded: readonly LoadedDialog[]): void {
+  const { chats, dialogs } = modules.messages
+  for (const { peer, unreadCount, date, isRead, isReceived, lastReadAt } of loaded) {
+    const state = chats.state(peer)
+    chats.change(peer, {
+      ...(unreadCount > 0 && { unreadCount, inMaxMessageDate: Math.max(date, state.inMaxMessageDate) }),
+      ...(isRead && { outReadDate: date }),
+      ...((isRead || isReceived) && { outReceiveDate: date }),
+      ...(lastReadAt !== undefined && { inReadDate: lastReadAt }),
+    })
+  }
+  dialogs.addLoaded(loaded)
+}

@@ -1,0 +1,150 @@
+import type { Content } from '../../../model/content/content'
+import { contentJson } from '../../../model/content/content-json'
+import { decodeContent, encodeContent } from '../../../model/content/factory'
+import { apiJson, entityJson } from '../../../model/entity-json'
+import { decodeQuote, encodeQuote, type Message, type MessageQuote, makeMessage, quoteJson } from '../../../model/message'
+import { type Peer, peerFromUniqueId, uniqueId } from '../../../model/peer'
+import { logError } from '../../../runtime/log'
+import type { JsPreferencesStorage } from '../../../runtime/storage/preferences'
+import { MapValue } from '../../../schema'
+import { bool, bytes, decode, encode, i32, i64, list, ms, of, struct } from '../../../schema/codec'
+
+/** A message of the own user that the service hasn't confirmed. */
+export interface PendingMessage {
+  readonly peer: Peer
+  readonly rid: bigint
+  readonly date: number
+  readonly content: Content
+  readonly quote?: MessageQuote | undefined
+  readonly parentId?: bigint | undefined
+  readonly ext?: MapValue | undefined
+  readonly forcePublic?: boolean | undefined
+  readonly isOneWay?: boolean | undefined
+  readonly receiverUserId?: number | undefined
+}
+
+const YEAR_MS = 365 * 24 * 3600 * 1000
+
+/** As the conversation shows it: below everything that was sent, in the order of writing. */
+export const pendingAsMessage = (pending: PendingMessage, senderId: number): Message => {
+  const { peer: _, ...values } = pending
+  return makeMessage({ ...values, senderId, messageState: 'PENDING', seenByMeAt: pending.date, sortDate: pending.date + YEAR_MS })
+}
+
+const Stored = struct('PendingMessage', {
+  peer: i64(1),
+  rid: i64(2),
+  content: bytes(3),
+  error: bool(4),
+  quote: bytes(5).opt,
+  parentId: i64(6).opt,
+  ext: of(7, MapValue).opt,
+  forcePublic: bool(8).opt,
+  isOneWay: bool(9).opt,
+  receiverUserId: i32(10).opt,
+  date: ms(11),
+})
+const StoredList = struct('PendingMessageList', { messages: list(bytes(1)) })
+
+const KEY = 'sender_pending'
+
+/**
+ * The messages on their way, oldest first. Every change is stored before anything else happens. Each message is put into its stored
+ * form and into JSON once, so that many of them cost little more than a few.
+ */
+export class PendingStore {
+  private messages = new Map<bigint, PendingMessage>()
+  private readonly forms = new WeakMap<PendingMessage, { bytes: Uint8Array; json: string }>()
+
+  constructor(private readonly preferences: JsPreferencesStorage) {
+    for (const data of readList(preferences)) {
+      try {
+        const pending = read(data)
+        this.messages.set(pending.rid, pending)
+      } catch (failure) {
+        // One that can't be read must not cost the others.
+        logError('SenderActor', failure)
+      }
+    }
+  }
+
+  get all(): readonly PendingMessage[] {
+    return [...this.messages.values()]
+  }
+
+  get(rid: bigint): PendingMessage | undefined {
+    return this.messages.get(rid)
+  }
+
+  /** One with the same id keeps its place. */
+  put(message: PendingMessage): void {
+    this.messages.set(message.rid, message)
+    this.save()
+  }
+
+  remove(rid: bigint): PendingMessage | undefined {
+    const known = this.messages.get(rid)
+    if (!known) return undefined
+    this.messages.delete(rid)
+    this.save()
+    return known
+  }
+
+  json(): string {
+    return `[${this.all.map((message) => this.formsOf(message).json).join(',')}]`
+  }
+
+  private save(): void {
+    this.preferences.putBytes(KEY, encode(StoredList, StoredList({ messages: this.all.map((message) => this.formsOf(message).bytes) })))
+  }
+
+  private formsOf(message: PendingMessage): { bytes: Uint8Array; json: string } {
+    const known = this.forms.get(message)
+    if (known) return known
+    const forms = { bytes: write(message), json: json(message) }
+    this.forms.set(message, forms)
+    return forms
+  }
+}
+
+function readList(preferences: JsPreferencesStorage): readonly Uint8Array[] {
+  try {
+    const data = preferences.getBytes(KEY)
+    return data ? decode(StoredList, data).messages : []
+  } catch (failure) {
+    logError('SenderActor', failure)
+    return []
+  }
+}
+
+const write = (message: PendingMessage): Uint8Array =>
+  encode(
+    Stored,
+    Stored({
+      ...message,
+      peer: uniqueId(message.peer),
+      content: encodeContent(message.content),
+      quote: message.quote && encodeQuote(message.quote),
+      error: false,
+    }),
+  )
+
+function read(data: Uint8Array): PendingMessage {
+  const { $: _, error: __, peer, content, quote, ...values } = decode(Stored, data)
+  return { ...values, peer: peerFromUniqueId(peer), content: decodeContent(content), quote: quote && decodeQuote(quote) }
+}
+
+const json = ({ peer, rid, content, quote, parentId, ext, forcePublic, receiverUserId, date }: PendingMessage): string =>
+  entityJson({
+    peer: uniqueId(peer),
+    rid,
+    content: contentJson(content),
+    quote: quote && quoteJson(quote),
+    parentId,
+    ext: apiJson(MapValue, ext),
+    forcePublic,
+    receiverUserId,
+    date,
+    error: false,
+    unmappedObjects: null,
+  })

@@ -1,0 +1,206 @@
+import type { Content } from '../../../model/content/content'
+import { uploadedContent } from '../../../model/content/document'
+import type { FileReference } from '../../../model/file-reference'
+import { isForward } from '../../../model/message'
+import { type Peer, peerToApi, samePeer } from '../../../model/peer'
+import type { Scheduled } from '../../../runtime/actors/system'
+import { asError, logError, logWarning } from '../../../runtime/log'
+import { MessageOutReference, type OutPeer, SendMessage, SeqUpdate } from '../../../schema'
+import type { Of } from '../../../schema/codec'
+import * as updates from '../../../schema/updates'
+import { ModuleActor } from '../../container/module-actor'
+import type { Modules } from '../../container/modules'
+import type { UploadResult } from '../../files/uploads'
+import { onContentChanged, onDeleted } from '../router/changes'
+import { showFailed, showPending } from '../router/outgoing'
+import { type PendingMessage, PendingStore, pendingAsMessage } from './pending-store'
+
+const TAG = 'SenderActor'
+const RESEND_MS = 10_000
+/** What people write; all else is the service's to say. */
+const SENT_KINDS = new Set(['TextMessage', 'DocumentMessage', 'JsonMessage', 'StickerMessage'])
+
+export type NewMessage = Omit<PendingMessage, 'date'>
+
+export type SenderMessage =
+  | { readonly type: 'Send'; readonly message: NewMessage }
+  /** The service has it; its place in the conversation follows from the update. */
+  | { readonly type: 'Sent'; readonly peer: Peer; readonly rid: bigint }
+  | { readonly type: 'Stop'; readonly peer: Peer; readonly rid: bigint }
+  | UploadResult
+
+/**
+ * Every message of the own user leaves here. It is stored before it is sent, and stays stored until the service has confirmed it, so
+ * neither a lost connection nor a restart costs one; sent twice it still counts once, by its id.
+ */
+export class SenderActor extends ModuleActor<SenderMessage> {
+  private readonly pending: PendingStore
+  private lastDate = 0
+  private readonly uploading = new Set<bigint>()
+  /** Requests without an answer yet. They outlive lost connections, so nothing is gained by a second one. */
+  private readonly requests = new Map<bigint, AbortController>()
+  private resend: Scheduled | null = null
+  private isAnnouncing = false
+
+  constructor(modules: Modules) {
+    super(modules)
+    this.pending = new PendingStore(modules.preferences)
+  }
+
+  override onStart(): void {
+    this.announce()
+    for (const message of this.pending.all) {
+      this.lastDate = Math.max(this.lastDate, message.date)
+      // The file itself was only lent for as long as the program ran.
+      if (fileOf(message.content)) this.giveUp(message)
+      else showPending(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
+    }
+    this.sendAll()
+  }
+
+  onReceive(message: SenderMessage): unknown {
+    switch (message.type) {
+      case 'Send':
+        return this.add(message.message)
+      case 'Sent': {
+        const known = this.pending.get(message.rid)
+        return known && samePeer(known.peer, message.peer) ? this.remove(message.rid) : undefined
+      }
+      case 'Stop':
+        return this.stop(message.peer, message.rid)
+      case 'UploadCompleted':
+        return this.onUploaded(message.rid, message.file)
+      case 'UploadFailed':
+        this.uploading.delete(message.rid)
+        return this.fail(message.rid)
+    }
+  }
+
+  private add(given: NewMessage): void {
+    const message: PendingMessage = { ...given, date: this.nextDate() }
+    this.pending.put(message)
+    showPending(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
+    this.announce()
+    this.send(message)
+  }
+
+  /** Later than the last one, whatever the clock says. */
+  private nextDate(): number {
+    this.lastDate = Math.max(this.modules.surroundings.clock.now(), this.lastDate + 1)
+    return this.lastDate
+  }
+
+  /** Whatever isn't on its way goes out again. */
+  private sendAll(): void {
+    this.resend?.cancel()
+    this.resend = null
+    for (const message of this.pending.all) this.send(message)
+  }
+
+  private send(message: PendingMessage) {
+    const { rid, peer, content } = message
+    if (this.uploading.has(rid) || this.requests.has(rid)) return
+    this.resend?.cancel()
+    this.resend = this.schedule(() => this.sendAll(), RESEND_MS)
+    const file = fileOf(content)
+    if (file) {
+      this.uploading.add(rid)
+      return this.modules.files.requestUpload(rid, file.fileDescriptor, file.fileName, this.self)
+    }
+    // Whom the engine doesn't know yet it may know when the timer comes round.
+    const outPeer = this.outPeer(peer)
+    if (outPeer) void this.deliver(message, outPeer)
+  }
+
+  private async deliver(message: PendingMessage, peer: OutPeer): Promise<void> {
+    const { rid, quote, parentId, ext, isOneWay, forcePublic, receiverUserId } = message
+    const { contentContainer: container } = message.content
+    if (container.kind === 'local' || !SENT_KINDS.has(container.message.$)) return this.fail(rid)
+    const quoted = quote?.peer && this.outPeer(quote.peer)
+    const request = SendMessage({
+      peer,
+      rid,
+      message: container.message,
+      isOnlyForUser: receiverUserId,
+      quotedMessageReference:
+        quote && quoted ? MessageOutReference({ peer: quoted, rid: quote.rid, isForward: isForward(quote) }) : undefined,
+      parentId,
+      ext,
+      isOneWay,
+      forcePublic,
+    })
+    const abort = new AbortController()
+    this.requests.set(rid, abort)
+    try {
+      await this.confirm(message, await this.request(request, 0, abort.signal))
+    } catch (failure) {
+      logWarning(TAG, `Message #${rid} was not sent: ${asError(failure).message}`)
+      this.fail(rid)
+    } finally {
+      this.requests.delete(rid)
+    }
+  }
+
+  private async confirm({ peer, rid }: PendingMessage, { seq, state, date }: Of<typeof SendMessage.answer>): Promise<void> {
+    const { updates: sequence } = this.modules
+    try {
+      await this.turn(sequence.applyNow(updates.MessageSent({ peer: peerToApi(peer), rid, date })))
+    } catch (failure) {
+      // It is sent all the same. As long as it is stored, the next round brings the same answer.
+      return logError(TAG, failure)
+    }
+    // The change is applied; now its number counts as done too.
+    const { header: updateHeader } = updates.EmptyUpdate
+    sequence.onUpdateReceived(SeqUpdate({ seq, state, updateHeader, update: new Uint8Array(), date }))
+  }
+
+  private onUploaded(rid: bigint, file: FileReference): void {
+    this.uploading.delete(rid)
+    const known = this.pending.get(rid)
+    if (!known || !('mimeType' in known.content)) return
+    const message = { ...known, content: uploadedContent(known.content, file) }
+    this.pending.put(message)
+    this.announce()
+    onContentChanged(this.modules, message.peer, rid, message.content, false)
+    this.send(message)
+  }
+
+  private fail(rid: bigint): void {
+    const message = this.remove(rid)
+    if (message) showFailed(this.modules, message.peer, rid)
+  }
+
+  /** The user takes it back. What has reached the service already is deleted there. */
+  private stop(peer: Peer, rid: bigint): void {
+    this.modules.files.cancelUpload(rid)
+    this.uploading.delete(rid)
+    this.requests.get(rid)?.abort()
+    this.requests.delete(rid)
+    const message = this.remove(rid)
+    if (message) this.modules.messages.replaceTop(peer, [rid])
+  }
+
+  private giveUp({ peer, rid }: PendingMessage): void {
+    this.remove(rid)
+    onDeleted(this.modules, peer, [rid])
+  }
+
+  private remove(rid: bigint): PendingMessage | undefined {
+    const known = this.pending.remove(rid)
+    if (known) this.announce()
+    return known
+  }
+
+  /** Once for all changes of a moment: the whole list is told each time. */
+  private announce(): void {
+    if (this.isAnnouncing) return
+    this.isAnnouncing = true
+    this.self.run(() => {
+      this.isAnnouncing = false
+      this.modules.conductor.notifyEvent(null, { kind: 'messagepending', rawPendings: this.pending.json() })
+    })
+  }
+}
+
+/** The file that has to be uploaded first. */
+const fileOf = (content: Content) => ('mimeType' in content && content.source.kind === 'local' ? content.source : null)
