@@ -29,7 +29,7 @@ const note = (words: string, more = {}) =>
     service.JsonMessage({ rawJson: JSON.stringify({ dataType: 'note', data: { text: words, date: start, sort_key: '5', ...more } }) }),
   )
 
-type Values = { rid: bigint; content: object; senderId?: number; messageState?: 'PENDING' | 'SENT'; quote?: object }
+type Values = { rid: bigint; content: object; senderId?: number; messageState?: 'PENDING' | 'SENT'; quote?: object; parentId?: bigint }
 const record = (values: Values): Message =>
   makeMessage({ date: start + Number(values.rid % 1000000n), senderId: OTHER, messageState: 'SENT', ...values } as Message)
 
@@ -286,4 +286,24 @@ test('a long conversation opens with its newest messages and gives older ones on
   expect(await view.binding.reach('7')).toBe(true)
   expect(texts(view.messages)[0]).toBe('7')
   expect(await view.binding.reach('9999')).toBe(false)
+})
+
+test('each item knows what was written under it', async () => {
+  const page = await startPage()
+  const { threadCountStore } = await import('../messages/threads')
+  const counts = threadCountStore(NOTES.key)
+  counts.subscribe(() => {})
+  const under = (rid: bigint, more = {}) => event('messagereceive', NOTES, record({ rid, content: text('x'), parentId: 5n, ...more }))
+  await page.hear(
+    under(1n),
+    under(2n, { senderId: ME }),
+    under(3n, { seenByMeAt: start }),
+    under(4n, { parentId: 6n }),
+    under(9n, { parentId: undefined }),
+  )
+  await vi.waitFor(() =>
+    expect(counts.getState()).toEqual({ 5: { messages: 3, unseen: 1, files: 0 }, 6: { messages: 1, unseen: 1, files: 0 } }),
+  )
+  await page.hear({ content: 'messagedelete', peer: NOTES, rids: ['4'], dates: [new Date(start)] })
+  await vi.waitFor(() => expect(counts.getState()[6]).toBeUndefined())
 })

@@ -62,6 +62,7 @@ export class ConversationMessages {
   private readonly bound = new Set<Bound>()
   private last: Promise<unknown> = Promise.resolve()
   private readonly incomplete = new Set<string>()
+  private readonly watchers = new Set<() => void>()
   private isListDue = false
   private listsSentAt = 0
 
@@ -74,6 +75,22 @@ export class ConversationMessages {
     const turn = this.last.then(work)
     this.last = turn.catch(() => {})
     return turn
+  }
+
+  private write<Value>(work: () => Promise<Value>): Promise<Value> {
+    const written = this.turn(work)
+    if (this.watchers.size > 0) {
+      void this.last.then(() => {
+        for (const watcher of [...this.watchers]) watcher()
+      })
+    }
+    return written
+  }
+
+  /** Hears that something has changed; gives a function that ends it. */
+  watch(watcher: () => void): () => void {
+    this.watchers.add(watcher)
+    return () => void this.watchers.delete(watcher)
   }
 
   bindMessages(bindings: MessageBindings): MessageBinding {
@@ -145,7 +162,7 @@ export class ConversationMessages {
 
   /** Stores a new message and shows it; one that is stored already is shown as it is now. */
   addMessage(row: MessageRow): Promise<void> {
-    return this.turn(async () => {
+    return this.write(async () => {
       const [old] = await this.rows.get([row.rid])
       const saved = this.rows.put([row])
       this.notify(row, this.convert(row), !!old)
@@ -156,12 +173,12 @@ export class ConversationMessages {
   /** Stores a page of loaded messages. The views get their lists again soon, not with every page. */
   addMessages(rows: readonly MessageRow[]): Promise<void> {
     this.dispatchSoon()
-    return this.turn(() => this.rows.put(rows))
+    return this.write(() => this.rows.put(rows))
   }
 
   /** Changes the same fields of some messages. Gives the changed rows; what isn't stored is left out. */
   updateMessages(rids: readonly string[], fields: Partial<MessageRow>): Promise<MessageRow[]> {
-    return this.turn(() => this.change(rids, () => fields))
+    return this.write(() => this.change(rids, () => fields))
   }
 
   updateMessageViews = (rid: string, views: number): Promise<MessageRow[]> => this.updateMessages([rid], { views })
@@ -200,7 +217,7 @@ export class ConversationMessages {
 
   /** Gives the newest message that is left. */
   deleteMessages(rids: readonly string[]): Promise<UiMessage | null> {
-    return this.turn(async () => {
+    return this.write(async () => {
       await this.rows.remove(rids)
       const quoting = await this.rows.quoting(rids)
       await this.change(
@@ -243,6 +260,11 @@ export class ConversationMessages {
     return this.turn(async () => (await this.rows.under(parentId)).map((row) => this.convert(row)))
   }
 
+  /** The messages of all discussions. */
+  getDiscussed(): Promise<MessageRow[]> {
+    return this.turn(() => this.rows.discussed())
+  }
+
   /** All stored messages from the oldest on, a page at a time. */
   pages(size: number): AsyncGenerator<MessageRow[]> {
     return this.rows.pages(size)
@@ -259,7 +281,7 @@ export class ConversationMessages {
 
   /** Forgets the conversation. Its views show an empty list. */
   delete(): Promise<void> {
-    return this.turn(async () => {
+    return this.write(async () => {
       try {
         await this.rows.delete()
       } catch (error) {

@@ -137,6 +137,12 @@ export class MessageRows {
     return this.merge(stored, (row) => row.parentId === parentId)
   }
 
+  /** Every message that stands under an item. */
+  async discussed(): Promise<MessageRow[]> {
+    const stored = await this.read((table) => table.orderBy('parentId').toArray(), [])
+    return this.merge(stored, (row) => !!row.parentId)
+  }
+
   async quoting(rids: readonly string[]): Promise<MessageRow[]> {
     const stored = await this.read(
       (table) =>

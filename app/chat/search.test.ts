@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest'
+import { createSearch } from './search'
+
+test('typing searches at intervals, and a slow answer never replaces a newer one', async () => {
+  vi.useFakeTimers()
+  const asked: string[] = []
+  const answers = new Map<string, (results: string[]) => void>()
+  const search = createSearch<string>((query) => {
+    asked.push(query)
+    return new Promise((done) => answers.set(query, done))
+  })
+  for (const query of ['a', 'al', 'ali', 'ali ', 'ali r', 'ali re', 'ali rez']) {
+    search.setQuery(query)
+    await vi.advanceTimersByTimeAsync(50)
+  }
+  await vi.advanceTimersByTimeAsync(100)
+  expect(asked).toEqual(['ali re', 'ali rez'])
+  answers.get('ali rez')!(['new'])
+  await vi.advanceTimersByTimeAsync(0)
+  answers.get('ali re')!(['old'])
+  await vi.advanceTimersByTimeAsync(0)
+  expect(search.getState()).toMatchObject({ results: ['new'], isSearching: false })
+  search.setQuery('')
+  await vi.advanceTimersByTimeAsync(500)
+  expect([asked.length, search.getState().results]).toEqual([2, []])
+  vi.useRealTimers()
+})
