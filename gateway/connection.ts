@@ -2,7 +2,14 @@ import { randomBytes } from 'node:crypto'
 import { sha256 } from '../engine/runtime/crypto/mac'
 import { openLayers, type SessionCiphers, sealLayers, sessionCiphers } from '../engine/runtime/crypto/transport-keys'
 import { decodeFrame, encodeFrame, FrameKind, VERSIONS } from '../engine/runtime/net/frame'
-import { messageBytes, type ProtoMessage, readMessage, readProto, writeMessage, writeProto } from '../engine/runtime/net/proto-records'
+import {
+  messageBytes,
+  type ProtoMessage,
+  readMessage,
+  readProtoStruct,
+  writeMessage,
+  writeProtoStruct,
+} from '../engine/runtime/net/proto-records'
 import { BinaryInput, BinaryOutput } from '../engine/schema/binary'
 import type { Exchange } from './exchange'
 import type { SessionLine } from './sessions'
@@ -84,7 +91,7 @@ export function acceptConnection(socket: { send(bytes: Uint8Array): void; close(
     const output = new BinaryOutput()
     output.writeInt64(0n)
     output.writeInt64(0n)
-    writeMessage(output, { id: 0n, payload: writeProto(needs.exchange(readProto(message.payload))) })
+    writeMessage(output, { id: 0n, payload: writeProtoStruct(needs.exchange(readProtoStruct(message.payload))) })
     send(FrameKind.data, output.toByteArray())
   }
 

@@ -1,13 +1,13 @@
 import { randomBytes } from 'node:crypto'
 import { keyId } from '../engine/runtime/crypto/server-key'
 import { deriveKeys } from '../engine/runtime/net/auth-key'
-import type { ProtoRecord } from '../engine/runtime/net/proto-records'
+import type { ProtoStruct } from '../engine/runtime/net/proto-records'
 import type { KeyStore, ServerKey } from './keys'
 
 /** Exchanges begun and not known to be finished; the oldest are forgotten, and their clients start over. */
 const REMEMBERED = 10_000
 
-export type Exchange = (request: ProtoRecord) => ProtoRecord
+export type Exchange = (request: ProtoStruct) => ProtoStruct
 
 /** Agrees keys with clients. By the client's random number, not by connection: after a lost one the client repeats its last question. */
 export function answerExchange(server: ServerKey, keys: KeyStore): Exchange {

@@ -1,5 +1,5 @@
-import { type ProtoMessage, type ProtoRecord, readProto, writeProto } from '../engine/runtime/net/proto-records'
-import { type Body, type RpcResult, readRpcRequest, writeRpcResult, writeUpdate } from '../engine/runtime/net/rpc-records'
+import { type ProtoMessage, type ProtoStruct, readProtoStruct, writeProtoStruct } from '../engine/runtime/net/proto-records'
+import { type Body, type RpcResult, readRpcRequest, writeProtoUpdate, writeRpcResult } from '../engine/runtime/net/rpc-records'
 import { MAX_VALUE_BYTES } from '../engine/schema/binary'
 
 /** One client session: it lives on through lost connections. */
@@ -80,7 +80,7 @@ export class GatewaySession implements Session {
 
   push(header: number, body: Uint8Array): void {
     if (this.isNew) return // It will load everything anyway.
-    this.send({ $: 'UpdateBox', update: writeUpdate({ header, body }) }, true)
+    this.send({ $: 'UpdateBox', update: writeProtoUpdate({ header, body }) }, true)
     if (this.line || this.unconfirmed.size <= WAITING_UPDATES) return
     for (const [id, { isUpdate }] of this.unconfirmed) if (isUpdate) this.unconfirmed.delete(id)
     this.isNew = true
@@ -88,7 +88,7 @@ export class GatewaySession implements Session {
 
   /** Takes a message that came over the connection. Throws when it is damaged. */
   receive(line: SessionLine, message: ProtoMessage): void {
-    const record = readProto(message.payload)
+    const record = readProtoStruct(message.payload)
     if (this.line !== line) this.moveTo(line)
     if (this.isNew) {
       this.isNew = false
@@ -117,14 +117,14 @@ export class GatewaySession implements Session {
     for (const waiting of this.unconfirmed.values()) this.transmit(waiting)
   }
 
-  private handle(id: bigint, record: ProtoRecord): void {
+  private handle(id: bigint, record: ProtoStruct): void {
     switch (record.$) {
       case 'RequestBox':
         void this.serve(id, record.request)
         break
       case 'Container':
         for (const item of record.messages) {
-          const inner = readProto(item.payload)
+          const inner = readProtoStruct(item.payload)
           // The client never nests them; a hostile one would, as deep as the stack is.
           if (inner.$ !== 'Container') this.handle(item.id, inner)
         }
@@ -136,7 +136,7 @@ export class GatewaySession implements Session {
         const wanted = this.unconfirmed.get(this.requests.get(record.messageId) ?? record.messageId)
         if (wanted) this.transmit(wanted)
         // Not held until it is confirmed itself: confirmations of confirmations would never end.
-        this.line?.send({ id: ++this.lastId, payload: writeProto({ $: 'MessageAck', messageIds: [id] }) })
+        this.line?.send({ id: ++this.lastId, payload: writeProtoStruct({ $: 'MessageAck', messageIds: [id] }) })
         break
       }
       default: // A hello has done its work by coming; the rest means nothing inside a session.
@@ -157,7 +157,7 @@ export class GatewaySession implements Session {
       const oldest = this.requests.entries().next().value
       if (oldest && oldest[1] !== null) this.requests.delete(oldest[0])
     }
-    const payload = writeProto({ $: 'ResponseBox', requestId: id, response: writeRpcResult(result) })
+    const payload = writeProtoStruct({ $: 'ResponseBox', requestId: id, response: writeRpcResult(result) })
     const waiting: Unconfirmed = { message: { id: answerId, payload }, isUpdate: false, line: null }
     this.unconfirmed.set(answerId, waiting)
     this.owner.release(this, () => this.transmit(waiting))
@@ -179,8 +179,8 @@ export class GatewaySession implements Session {
     }
   }
 
-  private send(record: ProtoRecord, isUpdate = false): void {
-    const waiting: Unconfirmed = { message: { id: ++this.lastId, payload: writeProto(record) }, isUpdate, line: null }
+  private send(record: ProtoStruct, isUpdate = false): void {
+    const waiting: Unconfirmed = { message: { id: ++this.lastId, payload: writeProtoStruct(record) }, isUpdate, line: null }
     this.unconfirmed.set(waiting.message.id, waiting)
     this.transmit(waiting)
   }

@@ -8,7 +8,7 @@ import { streebog256 } from '../../engine/runtime/crypto/streebog'
 import { openLayers, sealLayers, sessionCiphers } from '../../engine/runtime/crypto/transport-keys'
 import { setLogHandler } from '../../engine/runtime/log'
 import { ApiBroker } from '../../engine/runtime/net/broker'
-import { parseEndpoint } from '../../engine/runtime/net/endpoints'
+import { parseEndpointUrl } from '../../engine/runtime/net/endpoints'
 import type { OpenSocket } from '../../engine/runtime/net/socket'
 import { memoryKey, noEvents, testNetwork } from '../../engine/runtime/net/test-network'
 import { pageTimers, secureRandom } from '../../engine/runtime/surroundings'
@@ -110,7 +110,7 @@ async function loopback(): Promise<Row[]> {
   const gateway = await startTransport({ keys: memoryKeys(), events: { request: async () => reply } })
   const surroundings = { storage: new MemoryStorage(), clock: { now: () => Date.now() }, timers: pageTimers(), random: secureRandom }
   const network = testNetwork({ ...gateway, openSocket }, surroundings)
-  network.endpoints.list = [parseEndpoint(gateway.url.replace('http', 'ws'))]
+  network.endpoints.list = [parseEndpointUrl(gateway.url.replace('http', 'ws'))]
   const broker = new ApiBroker(network, memoryKey(), noEvents)
   broker.start()
   const requests = await roundTrips(() => broker.request(GetBrandConfigs({ appId: 1 })))

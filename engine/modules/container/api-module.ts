@@ -1,5 +1,5 @@
 import { ApiBroker } from '../../runtime/net/broker'
-import { Endpoints, parseEndpoint, trustedKey } from '../../runtime/net/endpoints'
+import { ConnectionEndpoints, parseEndpointUrl, trustedKey } from '../../runtime/net/endpoints'
 import type { AuthKey } from '../../runtime/net/manager'
 import { sendPersistentRequests } from '../../runtime/net/persistent-requests'
 import type { JsPreferencesStorage } from '../../runtime/storage/preferences'
@@ -17,7 +17,7 @@ export class ApiModule {
       openSocket: platform.openSocket,
       fetchText: platform.fetchText,
       gateways: configuration.gateways,
-      endpoints: new Endpoints(configuration.endpoints.map(parseEndpoint), platform.canOpen),
+      endpoints: new ConnectionEndpoints(configuration.endpoints.map(parseEndpointUrl), platform.canOpen),
       trustedKeys: configuration.trustedKeys.map(trustedKey),
       reconnect: { minMs: 100, maxMs: 15_000, maxFailures: 50 },
       // Also while the window is hidden: notifications are for people who look elsewhere.

@@ -40,7 +40,7 @@ export function kuznyechik(key: Uint8Array): CbcCipher {
 }
 
 /** One encryption layer: the length, the data and their authentication, padded to 32 bytes and encrypted. */
-export interface CipherBox {
+export interface CbcHmacBox {
   seal(seq: number, iv: Uint8Array, data: Uint8Array): Uint8Array
   open(seq: number, iv: Uint8Array, ciphertext: Uint8Array): Uint8Array
 }
@@ -57,7 +57,7 @@ const checkIv = (iv: Uint8Array) => {
   if (iv.length !== 16) throw new IntegrityException('IV MUST be 16 bytes long!')
 }
 
-export function cipherBox(cipher: CbcCipher, hash: Hash, macKey: Uint8Array): CipherBox {
+export function cbcHmacBox(cipher: CbcCipher, hash: Hash, macKey: Uint8Array): CbcHmacBox {
   const authenticate = mac(hash, macKey)
   return {
     seal(seq, iv, data) {

@@ -1,7 +1,7 @@
 import { createHash, createPrivateKey, createPublicKey, diffieHellman, sign } from 'node:crypto'
 import { describe, expect, test } from 'vitest'
 import { BinaryOutput } from '../../schema/binary'
-import { aes, cipherBox, IntegrityException, kuznyechik } from './cipher-box'
+import { aes, cbcHmacBox, IntegrityException, kuznyechik } from './cipher-box'
 import { mac, prf, sha256 } from './mac'
 import { machineCode } from './machine-code'
 import { curve25519KeyPair, verifySignature, x25519Agreement } from './server-key'
@@ -109,7 +109,7 @@ test('with and without machine code the results are the same', () => {
 
 test('a box gives back what went in at every padding, and refuses every change', () => {
   const key = new Uint8Array(32).fill(3)
-  const box = cipherBox(aes(key), sha256, key)
+  const box = cbcHmacBox(aes(key), sha256, key)
   const iv = new Uint8Array(16).fill(4)
   for (const length of [0, 27, 28, 59, 60, 1000]) {
     const data = Uint8Array.from({ length }, (_, i) => i)

@@ -1,12 +1,12 @@
 import { BinaryInput, BinaryOutput } from '../../schema/binary'
-import { aes, type CipherBox, cipherBox, IntegrityException, kuznyechik } from './cipher-box'
+import { aes, type CbcHmacBox, cbcHmacBox, IntegrityException, kuznyechik } from './cipher-box'
 import { sha256 } from './mac'
 import { streebog256 } from './streebog'
 
 /** The two layers around everything that goes one way. */
 export interface Layers {
-  outer: CipherBox
-  inner: CipherBox
+  outer: CbcHmacBox
+  inner: CbcHmacBox
 }
 
 export interface SessionCiphers {
@@ -20,14 +20,14 @@ export function sessionCiphers(masterKey: Uint8Array, side: 'client' | 'server')
   const slice = (i: number) => masterKey.slice(i * 32, i * 32 + 32)
   // Slices by turns: even ones from client to server, odd ones back.
   const layers = (way: 0 | 1): Layers => ({
-    outer: cipherBox(aes(slice(2 + way)), sha256, slice(way)),
-    inner: cipherBox(kuznyechik(slice(6 + way)), streebog256, slice(4 + way)),
+    outer: cbcHmacBox(aes(slice(2 + way)), sha256, slice(way)),
+    inner: cbcHmacBox(kuznyechik(slice(6 + way)), streebog256, slice(4 + way)),
   })
   const [there, back] = [layers(0), layers(1)]
   return side === 'client' ? { outgoing: there, incoming: back } : { outgoing: back, incoming: there }
 }
 
-function sealOne(box: CipherBox, seq: number, iv: Uint8Array, data: Uint8Array): Uint8Array {
+function sealOne(box: CbcHmacBox, seq: number, iv: Uint8Array, data: Uint8Array): Uint8Array {
   const sealed = box.seal(seq, iv, data)
   const output = new BinaryOutput(sealed.length + 32)
   output.writeLengthPrefixedBytes(iv)
@@ -35,7 +35,7 @@ function sealOne(box: CipherBox, seq: number, iv: Uint8Array, data: Uint8Array):
   return output.toByteArray()
 }
 
-function openOne(box: CipherBox, seq: number, data: Uint8Array): Uint8Array {
+function openOne(box: CbcHmacBox, seq: number, data: Uint8Array): Uint8Array {
   const input = new BinaryInput(data)
   return box.open(seq, input.readLengthPrefixedBytes(), input.readLengthPrefixedBytes())
 }

@@ -7,7 +7,7 @@ import { Connection } from './connection'
 import type { TrustedKey } from './endpoints'
 import type { AuthKey } from './manager'
 import { loadEndpoints, type Network } from './network'
-import { type ProtoRecord, readMessage, readProto, writeMessage, writeProto } from './proto-records'
+import { type ProtoStruct, readMessage, readProtoStruct, writeMessage, writeProtoStruct } from './proto-records'
 
 const TAG = 'AuthKeyActor'
 const ANSWER_MS = 30_000
@@ -79,7 +79,7 @@ async function fetchKey(line: ExchangeLine, [id]: readonly bigint[]): Promise<Tr
   return { id, publicKey: answer.publicKey }
 }
 
-type Named<N> = Extract<ProtoRecord, { $: N }>
+type Named<N> = Extract<ProtoStruct, { $: N }>
 
 /** Asks one question at a time, in clear, and asks it again on another connection when one breaks. */
 class ExchangeLine {
@@ -112,9 +112,9 @@ class ExchangeLine {
     })
   }
 
-  async ask<N extends ProtoRecord['$']>(request: ProtoRecord, expected: N): Promise<Named<N>> {
+  async ask<N extends ProtoStruct['$']>(request: ProtoStruct, expected: N): Promise<Named<N>> {
     for (let tries = 1; ; tries++) {
-      let answer: ProtoRecord
+      let answer: ProtoStruct
       try {
         await this.connect()
         answer = await this.exchange(request)
@@ -136,7 +136,7 @@ class ExchangeLine {
     if (this.connection) return
     const { network } = this
     if (network.endpoints.list.length === 0) await loadEndpoints(network, this.attempts++)
-    const endpoint = network.endpoints.next()
+    const endpoint = network.endpoints.nextEndpoint()
     if (!endpoint) throw new Error('None of the endpoints can be opened here')
     if (this.stopped) throw new Error('stopped')
     await new Promise<void>((resolve, reject) => {
@@ -154,14 +154,14 @@ class ExchangeLine {
     this.backoff.reset()
   }
 
-  private exchange(request: ProtoRecord): Promise<ProtoRecord> {
+  private exchange(request: ProtoStruct): Promise<ProtoStruct> {
     const output = new BinaryOutput()
     // Without a key there is neither a key's id nor a session.
     output.writeInt64(0n)
     output.writeInt64(0n)
-    writeMessage(output, { id: 0n, payload: writeProto(request) })
+    writeMessage(output, { id: 0n, payload: writeProtoStruct(request) })
     logDebug(TAG, `Sending ${request.$}`)
-    return new Promise<ProtoRecord>((resolve, reject) => {
+    return new Promise<ProtoStruct>((resolve, reject) => {
       this.fail = reject
       this.onPackage = (bytes) => {
         try {
@@ -183,11 +183,11 @@ class ExchangeLine {
   }
 }
 
-function readAnswer(bytes: Uint8Array): ProtoRecord {
+function readAnswer(bytes: Uint8Array): ProtoStruct {
   const input = new BinaryInput(bytes)
   if (input.readInt64() !== 0n) throw new CodecException('AuthId != 0')
   if (input.readInt64() !== 0n) throw new CodecException('Session != 0')
   const message = readMessage(input)
   if (message.id !== 0n) throw new CodecException('MessageId != 0')
-  return readProto(message.payload)
+  return readProtoStruct(message.payload)
 }

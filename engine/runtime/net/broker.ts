@@ -4,10 +4,10 @@ import { logLine } from '../../schema/forms'
 import { CombinedUpdate, FatSeqUpdate, SeqUpdate, SeqUpdateTooLong, WeakFatUpdate, WeakUpdate } from '../../schema/sync'
 import { asError, logDebug, logError, logWarning } from '../log'
 import { agreeKey } from './auth-key'
-import { parseEndpoint, sameEndpoints } from './endpoints'
+import { parseEndpointUrl, sameEndpoints } from './endpoints'
 import type { AuthKey } from './manager'
 import type { Network } from './network'
-import { type Body, type RpcResult, readRpcResult, readUpdate, writeRpcRequest } from './rpc-records'
+import { type Body, type RpcResult, readProtoUpdate, readRpcResult, writeRpcRequest } from './rpc-records'
 import { ProtoSession } from './session'
 
 const TAG = 'ApiBroker'
@@ -134,7 +134,7 @@ export class ApiBroker {
 
   /** Other endpoints from now on; none: those of the configuration. */
   changeEndpoints(urls: readonly string[]): void {
-    const list = urls.length > 0 ? urls.map(parseEndpoint) : this.configured
+    const list = urls.length > 0 ? urls.map(parseEndpointUrl) : this.configured
     if (sameEndpoints(list, this.network.endpoints.list)) return
     this.network.endpoints.list = list
     if (this.key) this.openSession(this.key)
@@ -208,6 +208,7 @@ export class ApiBroker {
   }
 
   private openSession(key: AuthKey): void {
+    logDebug(TAG, 'Creating proto')
     this.session?.stop()
     this.sent.clear()
     this.key = key
@@ -258,21 +259,21 @@ export class ApiBroker {
       this.forget(pending)
       return pending.reject(internalError())
     }
-    const ended = `#${pending.id} in ${this.network.surroundings.clock.now() - pending.start} ms`
+    const ms = this.network.surroundings.clock.now() - pending.start
     switch (result.$) {
       case 'RpcOk':
         this.forget(pending)
         return pending.resolve(result)
       case 'RpcError':
         this.forget(pending)
-        logWarning(TAG, `<- error${ended}: ${result.tag} ${result.code} ${result.text}`)
+        logWarning(TAG, `<- error#${pending.id}: ${result.tag} ${result.code} ${result.text} in ${ms} ms`)
         if (result.code === 403 && result.tag === 'USER_NOT_AUTHORIZED') this.loseAuthorisation()
         return pending.reject(new RpcException(result.tag, result.code, result.text, result.canTryAgain !== 0))
       case 'RpcFloodWait':
-        logDebug(TAG, `<- flood_wait${ended}: ${result.seconds} sec`)
+        logDebug(TAG, `<- flood_wait#${pending.id} ${result.seconds} sec in ${ms} ms`)
         return this.resend(pending, result.seconds)
       case 'RpcInternalError':
-        logDebug(TAG, `<- internal_error${ended}: ${result.seconds} sec`)
+        logDebug(TAG, `<- internal_error#${pending.id} ${result.seconds} sec in ${ms} ms`)
         if (result.canTryAgain !== 0) return this.resend(pending, result.seconds)
         this.forget(pending)
         return pending.reject(internalError())
@@ -282,7 +283,7 @@ export class ApiBroker {
   private onUpdate(bytes: Uint8Array) {
     let box: { $: string }
     try {
-      const { header, body } = readUpdate(bytes)
+      const { header, body } = readProtoUpdate(bytes)
       box = parseRpcByHeader(header, body).value
       if (!Object.hasOwn(boxes, box.$)) throw new Error(`Not an update box: ${box.$}`)
     } catch (failure) {

@@ -1,7 +1,7 @@
 import { BinaryInput, BinaryOutput, CodecException } from '../../schema/binary'
 import { equalBytes, sha256 } from '../crypto/mac'
 import { asError, logDebug, logError, logWarning } from '../log'
-import type { Endpoint } from './endpoints'
+import type { ConnectionEndpoint } from './endpoints'
 import { decodeFrame, encodeFrame, type Frame, FrameKind, VERSIONS } from './frame'
 import type { Network } from './network'
 import type { ByteSocket } from './socket'
@@ -39,7 +39,7 @@ export class Connection {
 
   constructor(
     private readonly network: Network,
-    endpoint: Endpoint,
+    endpoint: ConnectionEndpoint,
     private readonly owner: ConnectionOwner,
   ) {
     this.challenge = network.surroundings.random(32)
@@ -51,7 +51,7 @@ export class Connection {
       this.socket = network.openSocket(endpoint.address, {
         opened: () => this.opened(),
         received: (bytes) => this.received(bytes),
-        closed: () => this.close('the socket closed'),
+        closed: () => this.close('Received closed event'),
       })
     } catch (failure) {
       logError(this.tag, failure)
@@ -92,6 +92,7 @@ export class Connection {
 
   private opened(): void {
     if (this.state !== 'opening') return
+    logDebug(this.tag, 'onConnected')
     logDebug(this.tag, 'Starting handshake')
     this.state = 'handshake'
     this.arm(HANDSHAKE_MS)
@@ -137,7 +138,9 @@ export class Connection {
       case FrameKind.pong: {
         const input = new BinaryInput(body)
         if (input.readInt32() !== 8) throw new CodecException('Incorrect pong payload size')
-        return this.answered(input.readInt64())
+        const id = input.readInt64()
+        logDebug(this.tag, `Received pong #${id}...`)
+        return this.answered(id)
       }
       case FrameKind.ack:
         return this.answered(new BinaryInput(body).readInt32())
@@ -154,6 +157,7 @@ export class Connection {
 
   private finishHandshake(answer: BinaryInput): void {
     if (this.state !== 'handshake') throw new CodecException('Double Handshake')
+    logDebug(this.tag, 'Handshake response received')
     const versions = [answer.readByte(), answer.readByte(), answer.readByte()]
     if (!equalBytes(answer.readBytes(32), sha256(this.challenge))) throw new CodecException('SHA 256 is incorrect')
     for (const [i, name] of ['Proto', 'Api Major', 'Api Minor'].entries()) {
@@ -210,7 +214,8 @@ export class Connection {
       for (const what of this.awaited.keys()) this.awaited.set(what, now)
     }
     if (now < this.deadline()) return this.watch()
-    if (this.awaited.size > 0) return this.close('Timeout: the server is silent')
-    this.ping()
+    const [first] = this.awaited.keys()
+    if (first === undefined) return this.ping()
+    this.close(typeof first === 'bigint' ? 'Timeout pingTimeoutTask' : 'Timeout timeoutTask')
   }
 }

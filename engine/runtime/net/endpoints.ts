@@ -9,7 +9,7 @@ const schemes = {
   wss: { port: 443, tls: true, socket: 'wss' },
 } as const
 
-export interface Endpoint {
+export interface ConnectionEndpoint {
   readonly host: string
   readonly port: number
   readonly tls: boolean
@@ -22,7 +22,7 @@ export class EndpointFormatException extends CodecException {
 }
 
 /** Reads scheme://host@hint:port/ where hint, port and the last slash may be missing. The hint names a key and has no effect. */
-export function parseEndpoint(url: string): Endpoint {
+export function parseEndpointUrl(url: string): ConnectionEndpoint {
   const name = url.slice(0, Math.max(0, url.indexOf(':'))).toLowerCase()
   const scheme = Object.hasOwn(schemes, name) ? schemes[name as keyof typeof schemes] : undefined
   if (!scheme) throw new EndpointFormatException(`Unknown scheme type: ${name}`)
@@ -50,15 +50,15 @@ export function trustedKey(hex: string): TrustedKey {
 }
 
 /** The endpoints in use. Everyone who connects takes the next one, so that a dead one is left by itself. */
-export class Endpoints {
+export class ConnectionEndpoints {
   private turn = 0
 
   constructor(
-    public list: readonly Endpoint[],
+    public list: readonly ConnectionEndpoint[],
     private readonly canOpen: (address: string) => boolean = () => true,
   ) {}
 
-  next(): Endpoint | null {
+  nextEndpoint(): ConnectionEndpoint | null {
     const usable = this.list.filter(({ address }) => address !== null && this.canOpen(address))
     // A connection is encrypted by itself; the plain socket under it is the quicker one.
     const candidates = usable.some(({ tls }) => !tls) ? usable.filter(({ tls }) => !tls) : usable
@@ -68,4 +68,4 @@ export class Endpoints {
   }
 }
 
-export const sameEndpoints = (a: readonly Endpoint[], b: readonly Endpoint[]) => JSON.stringify(a) === JSON.stringify(b)
+export const sameEndpoints = (a: readonly ConnectionEndpoint[], b: readonly ConnectionEndpoint[]) => JSON.stringify(a) === JSON.stringify(b)

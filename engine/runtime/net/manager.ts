@@ -76,6 +76,7 @@ export class Manager {
     output.writeInt64(BigInt(seq))
     output.writeLengthPrefixedBytes(sealed)
     this.current.post(output.toByteArray())
+    if (this.network.verbose) logDebug(TAG, `Posted message to connection #${this.current.id}`)
   }
 
   private connectLater(ms: number): void {
@@ -87,7 +88,7 @@ export class Manager {
 
   private connect() {
     if (this.stopped || this.current || this.loading || this.attempts.size >= ATTEMPTS_AT_ONCE) return
-    if (!this.network.mayConnect()) return logDebug(TAG, 'Not connecting: the network is not to be used now')
+    if (!this.network.mayConnect()) return logDebug(TAG, 'Force Stop trying to create connection manually')
     const { endpoints } = this.network
     if (endpoints.list.length === 0) {
       this.loading = true
@@ -104,7 +105,7 @@ export class Manager {
       )
       return
     }
-    const endpoint = endpoints.next()
+    const endpoint = endpoints.nextEndpoint()
     if (!endpoint) {
       logWarning(TAG, 'None of the endpoints can be opened here')
       return this.failed()
@@ -120,6 +121,7 @@ export class Manager {
   }
 
   private failed(): void {
+    logWarning(TAG, 'Connection create failure')
     this.backoff.onFailure()
     if (this.attempts.size === 0) this.connectLater(this.backoff.nextDelay())
   }
@@ -139,6 +141,7 @@ export class Manager {
   private closed(connection: Connection) {
     if (this.attempts.delete(connection)) return this.failed()
     if (connection !== this.current) return
+    logWarning(TAG, `Connection #${connection.id} dies`)
     this.current = null
     if (this.stopped) return
     this.events.disconnected()
@@ -153,7 +156,7 @@ export class Manager {
     try {
       message = this.open(new BinaryInput(bytes))
     } catch (failure) {
-      return connection.close(`incorrect package: ${asError(failure).message}`)
+      return connection.close(`Closing connection: incorrect package: ${asError(failure).message}`)
     }
     this.proven = true
     this.backoff.reset()

@@ -6,11 +6,11 @@ import { encode, GetBrandConfigs, WeakUpdate } from '../../schema'
 import { setLogHandler } from '../log'
 import { type TestSurroundings, testSurroundings } from '../test-surroundings'
 import { ApiBroker, type BrokerEvents } from './broker'
-import { Endpoints, parseEndpoint, trustedKey } from './endpoints'
+import { ConnectionEndpoints, parseEndpointUrl, trustedKey } from './endpoints'
 import { HttpFailure, type Network } from './network'
 import { sendPersistentRequests } from './persistent-requests'
-import { type ProtoRecord, readProto, writeProto } from './proto-records'
-import { type RpcResult, readRpcRequest, writeRpcResult, writeUpdate } from './rpc-records'
+import { type ProtoStruct, readProtoStruct, writeProtoStruct } from './proto-records'
+import { type RpcResult, readRpcRequest, writeProtoUpdate, writeRpcResult } from './rpc-records'
 import type { OpenSocket } from './socket'
 import { memoryKey, noEvents, testNetwork } from './test-network'
 
@@ -35,15 +35,15 @@ test.each([
   ['ws://h', 'ws://h:80/'],
   ['WSS://h:0', 'wss://h:443/'],
   ['tcp://h:8080/', null],
-])('endpoint %s', (url, address) => expect(parseEndpoint(url).address).toBe(address))
+])('endpoint %s', (url, address) => expect(parseEndpointUrl(url).address).toBe(address))
 
 test('endpoints take turns; those that cannot be opened here are left out', () => {
-  expect(() => parseEndpoint('http://h')).toThrow('Unknown scheme type: http')
-  const list = ['tcp://a', 'ws://b', 'ws://c', 'wss://d'].map(parseEndpoint)
-  const take = (endpoints: Endpoints) => [1, 2, 3].map(() => endpoints.next()?.host)
-  expect(take(new Endpoints(list))).toEqual(['c', 'b', 'c'])
-  expect(take(new Endpoints(list, (address) => address.startsWith('wss')))).toEqual(['d', 'd', 'd'])
-  expect(new Endpoints([parseEndpoint('tcp://a')]).next()).toBeNull()
+  expect(() => parseEndpointUrl('http://h')).toThrow('Unknown scheme type: http')
+  const list = ['tcp://a', 'ws://b', 'ws://c', 'wss://d'].map(parseEndpointUrl)
+  const take = (endpoints: ConnectionEndpoints) => [1, 2, 3].map(() => endpoints.nextEndpoint()?.host)
+  expect(take(new ConnectionEndpoints(list))).toEqual(['c', 'b', 'c'])
+  expect(take(new ConnectionEndpoints(list, (address) => address.startsWith('wss')))).toEqual(['d', 'd', 'd'])
+  expect(new ConnectionEndpoints([parseEndpointUrl('tcp://a')]).nextEndpoint()).toBeNull()
 })
 
 describe('a line that is there but says nothing', () => {
@@ -158,7 +158,12 @@ describe('a line that is there but says nothing', () => {
       if (url === 'http://b') return 'not JSON'
       return '{"tcp":[],"webSocket":["ws://c"]}'
     })
-    const broker = await start({ endpoints: new Endpoints([]), gateways: ['http://a', 'http://b', 'http://c'], fetchText, onRefused })
+    const broker = await start({
+      endpoints: new ConnectionEndpoints([]),
+      gateways: ['http://a', 'http://b', 'http://c'],
+      fetchText,
+      onRefused,
+    })
     await surroundings.clock.pass(60_000)
     expect(fetchText.mock.calls.map(([url]) => url)).toEqual(['http://a', 'http://b', 'http://c'])
     expect(onRefused.mock.calls).toEqual([[true], [false], [false]])
@@ -169,13 +174,13 @@ describe('a line that is there but says nothing', () => {
 
 describe('a server that answers in other ways', () => {
   const key = { id: 5n, masterKey: Uint8Array.from({ length: 256 }, (_, i) => i) }
-  const got: ProtoRecord[] = []
+  const got: ProtoStruct[] = []
   let broker: ApiBroker
   let line: SessionLine
   let lastId: bigint
   /** What the server does with a request. */
   let serve: (requestId: bigint, appId: number) => void
-  const tell = (record: ProtoRecord, id = ++lastId) => line.send({ id, payload: writeProto(record) })
+  const tell = (record: ProtoStruct, id = ++lastId) => line.send({ id, payload: writeProtoStruct(record) })
   const answer = (requestId: bigint, result: RpcResult) => tell({ $: 'ResponseBox', requestId, response: writeRpcResult(result) })
 
   const events: BrokerEvents = { connected: vi.fn(), update: vi.fn(), newSession: vi.fn(), authorisationLost: vi.fn() }
@@ -185,8 +190,8 @@ describe('a server that answers in other ways', () => {
     got.length = 0
     lastId = 0n
     storage.key = key
-    const handle = (id: bigint, record: ProtoRecord) => {
-      if (record.$ === 'Container') for (const item of record.messages) handle(item.id, readProto(item.payload))
+    const handle = (id: bigint, record: ProtoStruct) => {
+      if (record.$ === 'Container') for (const item of record.messages) handle(item.id, readProtoStruct(item.payload))
       else got.push(record)
       if (record.$ === 'RequestBox') serve(id, readRpcRequest(record.request).body[1] ?? 0)
     }
@@ -204,7 +209,7 @@ describe('a server that answers in other ways', () => {
           leave() {},
           receive(here, message) {
             line = here
-            handle(message.id, readProto(message.payload))
+            handle(message.id, readProtoStruct(message.payload))
           },
         }),
         closed() {},
@@ -267,7 +272,7 @@ describe('a server that answers in other ways', () => {
   })
 
   test('messages are confirmed in tens, or after ten seconds', async () => {
-    const update = writeUpdate({
+    const update = writeProtoUpdate({
       header: WeakUpdate.header,
       body: encode(WeakUpdate, WeakUpdate({ date: 1, updateHeader: 6, update: new Uint8Array() })),
     })

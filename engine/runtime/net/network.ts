@@ -1,5 +1,5 @@
 import type { Surroundings } from '../surroundings'
-import { type Endpoints, parseEndpoint, type TrustedKey } from './endpoints'
+import { type ConnectionEndpoints, parseEndpointUrl, type TrustedKey } from './endpoints'
 import type { OpenSocket } from './socket'
 
 /** What everything that connects shares. */
@@ -10,7 +10,7 @@ export interface Network {
   readonly fetchText: (url: string) => Promise<string>
   /** Where the list of endpoints is fetched from when there is none. */
   readonly gateways: readonly string[]
-  readonly endpoints: Endpoints
+  readonly endpoints: ConnectionEndpoints
   /** Server keys in the order in which they are trusted. None: whatever key the server shows is taken. */
   readonly trustedKeys: readonly TrustedKey[]
   readonly reconnect: { readonly minMs: number; readonly maxMs: number; readonly maxFailures: number }
@@ -43,7 +43,7 @@ export async function loadEndpoints(network: Network, attempt: number): Promise<
   network.onRefused(false)
   const { webSocket } = JSON.parse(answer) as { webSocket?: unknown }
   if (!Array.isArray(webSocket) || !webSocket.every((url) => typeof url === 'string')) throw new Error('The gateway lists no endpoints')
-  const list = webSocket.map(parseEndpoint)
+  const list = webSocket.map(parseEndpointUrl)
   if (network.endpoints.list.length === 0) network.endpoints.list = list
 }
 

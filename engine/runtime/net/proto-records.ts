@@ -59,5 +59,5 @@ const table = {
   ResponseDoDH: [231, { randomId: int64, verify: counted, signature: counted }],
 } as const
 
-export type ProtoRecord = OneOf<typeof table>
-export const { read: readProto, write: writeProto } = records(table)
+export type ProtoStruct = OneOf<typeof table>
+export const { read: readProtoStruct, write: writeProtoStruct } = records(table)

@@ -6,7 +6,7 @@ import { setLogHandler } from '../log'
 import { makeSoon, secureRandom } from '../surroundings'
 import { MemoryStorage, testSurroundings } from '../test-surroundings'
 import { ApiBroker, RpcException } from './broker'
-import { Endpoints } from './endpoints'
+import { ConnectionEndpoints } from './endpoints'
 import { encodeFrame, FrameKind } from './frame'
 import { fetchText } from './network'
 import type { OpenSocket } from './socket'
@@ -283,7 +283,7 @@ test('the same over real sockets: list of endpoints, key, requests, cuts', async
   }
   const surroundings = { storage: new MemoryStorage(), clock: { now: () => Date.now() }, timers, random: secureRandom }
   const network = testNetwork({ ...gateway, openSocket }, surroundings, {
-    endpoints: new Endpoints([]),
+    endpoints: new ConnectionEndpoints([]),
     gateways: [gateway.url],
     fetchText,
   })

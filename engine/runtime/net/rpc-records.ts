@@ -21,14 +21,14 @@ export type RpcResult = OneOf<typeof results>
 export const { read: readRpcResult, write: writeRpcResult } = records(results)
 
 /** An update box has no header byte. */
-export function writeUpdate({ header, body }: Body): Uint8Array {
+export function writeProtoUpdate({ header, body }: Body): Uint8Array {
   const output = new BinaryOutput(body.length + 16)
   output.writeInt32(header)
   output.writeLengthPrefixedBytes(body)
   return output.toByteArray()
 }
 
-export function readUpdate(bytes: Uint8Array): Body {
+export function readProtoUpdate(bytes: Uint8Array): Body {
   const input = new BinaryInput(bytes)
   return { header: input.readInt32(), body: input.readLengthPrefixedBytes() }
 }

@@ -1,6 +1,6 @@
 import { logDebug, logWarning } from '../log'
 import type { Timers } from '../surroundings'
-import { type ProtoMessage, type ProtoRecord, writeProto } from './proto-records'
+import { type ProtoMessage, type ProtoStruct, writeProtoStruct } from './proto-records'
 
 const TAG = 'ProtoSender'
 const ACKS_AT_ONCE = 10
@@ -33,15 +33,17 @@ export class ProtoSender {
   }
 
   forget(id: bigint): void {
+    this.log(`Received ForgetMessage #${id}`)
     this.unconfirmed.delete(id)
   }
 
   /** On a new connection everything unconfirmed goes out again. */
   connected() {
+    this.log('Received ConnectionCreated')
     for (const id of this.acksInFlight) this.pendingAcks.add(id)
     this.acksInFlight.clear()
     if (this.unconfirmed.size === 0) return this.hello()
-    this.log(`ReSending ${this.unconfirmed.size} messages`)
+    for (const id of this.unconfirmed.keys()) this.log(`ReSending #${id}`)
     this.sendAll([...this.unconfirmed.values()])
   }
 
@@ -65,6 +67,7 @@ export class ProtoSender {
   }
 
   confirm(id: bigint): void {
+    this.log(`Confirming message #${id}`)
     this.pendingAcks.add(id)
     if (this.pendingAcks.size === 1) this.flushIn(ACK_MS)
     else if (this.pendingAcks.size === ACKS_AT_ONCE) this.flushIn(0)
@@ -90,8 +93,8 @@ export class ProtoSender {
     return this.message({ $: 'MessageAck', messageIds })
   }
 
-  private message(record: ProtoRecord): ProtoMessage {
-    return { id: this.needs.nextId(), payload: writeProto(record) }
+  private message(record: ProtoStruct): ProtoMessage {
+    return { id: this.needs.nextId(), payload: writeProtoStruct(record) }
   }
 
   /** Several messages go in containers of about a kilobyte, confirmations in front. */

@@ -2,7 +2,7 @@ import { asError, logError, logWarning } from '../log'
 import { nextRandomId } from '../random'
 import { type AuthKey, Manager } from './manager'
 import type { Network } from './network'
-import { type ProtoMessage, type ProtoRecord, readProto, writeProto } from './proto-records'
+import { type ProtoMessage, type ProtoStruct, readProtoStruct, writeProtoStruct } from './proto-records'
 import { ProtoSender } from './sender'
 
 const TAG = 'ProtoReceiver'
@@ -65,9 +65,9 @@ export class ProtoSession {
     this.sender.forget(messageId)
   }
 
-  private deliver(record: ProtoRecord): bigint {
+  private deliver(record: ProtoStruct): bigint {
     const id = this.nextId()
-    this.sender.send({ id, payload: writeProto(record) })
+    this.sender.send({ id, payload: writeProtoStruct(record) })
     return id
   }
 
@@ -75,9 +75,9 @@ export class ProtoSession {
     this.sender.packageReceived()
     this.received.add(id)
     if (this.received.size > REMEMBERED) this.received.delete(this.received.values().next().value!)
-    let record: ProtoRecord
+    let record: ProtoStruct
     try {
-      record = readProto(payload)
+      record = readProtoStruct(payload)
     } catch (failure) {
       logWarning(TAG, `Unable to parse message: ignoring: ${asError(failure).message}`)
       return this.sender.confirm(id)
@@ -93,7 +93,7 @@ export class ProtoSession {
   }
 
   /** Says whether the message is to be confirmed. */
-  private handle(record: ProtoRecord): boolean {
+  private handle(record: ProtoStruct): boolean {
     switch (record.$) {
       case 'ResponseBox':
         this.sender.forget(record.requestId)

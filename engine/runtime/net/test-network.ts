@@ -1,7 +1,7 @@
 // For tests: a network that leads to a gateway in the same process, and what tests of the connection do to it.
 import type { Surroundings } from '../surroundings'
 import type { BrokerEvents, KeyStorage } from './broker'
-import { Endpoints, parseEndpoint, trustedKey } from './endpoints'
+import { ConnectionEndpoints, parseEndpointUrl, trustedKey } from './endpoints'
 import type { AuthKey } from './manager'
 import type { Network } from './network'
 import type { OpenSocket } from './socket'
@@ -17,7 +17,7 @@ export function testNetwork(
     openSocket: gateway.openSocket,
     fetchText: async () => '{"webSocket":["ws://gateway"]}',
     gateways: ['http://gateway'],
-    endpoints: new Endpoints([parseEndpoint('ws://gateway')]),
+    endpoints: new ConnectionEndpoints([parseEndpointUrl('ws://gateway')]),
     trustedKeys: [trustedKey(gateway.publicKey)],
     reconnect: { minMs: 100, maxMs: 15_000, maxFailures: 50 },
     mayConnect: () => true,

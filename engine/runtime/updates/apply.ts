@@ -47,7 +47,11 @@ export function applyWeakUpdate(modules: Modules, update: Update, date: number):
 }
 
 /** Applies what was missed. `onFailure` decides whether one failed step ends it, by throwing, or is passed over. */
-export async function applyMissed(modules: Modules, missed: readonly Update[], onFailure: (failure: unknown) => void): Promise<void> {
+export async function applyCombinedUpdates(
+  modules: Modules,
+  missed: readonly Update[],
+  onFailure: (failure: unknown) => void,
+): Promise<void> {
   const { messages } = modules
   messages.differenceStarts()
   try {

@@ -7,7 +7,7 @@ import type { Of } from '../../schema/codec'
 import type { Scheduled } from '../actors/system'
 import { asError, logDebug, logError, logWarning } from '../log'
 import { RpcException } from '../net/broker'
-import { applyMissed, applyUpdate, loadMissingPeers, readUpdate, storeUsersAndGroups } from './apply'
+import { applyCombinedUpdates, applyUpdate, loadMissingPeers, readUpdate, storeUsersAndGroups } from './apply'
 import { referencesOf } from './references'
 
 const TAG = 'Updates'
@@ -141,7 +141,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
   private async apply(box: Box): Promise<void> {
     const update = readUpdate(box)
     const fat = box.$ === 'FatSeqUpdate' && box.users.length + box.groups.length > 0 ? box : null
-    if (update && !fat && this.namesStrangers(update)) {
+    if (update && !fat && this.hasUnknownReferences(update)) {
       logWarning(TAG, 'Invalidating: No Users of Groups available for update')
       return this.demandLoad()
     }
@@ -161,7 +161,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     this.demandLoad()
   }
 
-  private namesStrangers(update: Update): boolean {
+  private hasUnknownReferences(update: Update): boolean {
     const { users, groups } = referencesOf(update)
     return users.some((uid) => !this.modules.users.get(uid)) || groups.some((gid) => !this.modules.groups.get(gid))
   }
@@ -173,10 +173,11 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
       if (this.seq < 0) {
         logDebug(TAG, 'Loading fresh state...')
         const { seq, state } = await this.request(GetState({ optimizations }))
+        logDebug(TAG, `State loaded ${position(seq, state)}`)
         this.finish(seq, state)
       } else {
         isSyncing.change(true)
-        logDebug(TAG, `Loading difference with {seq=${this.seq} state=${stateText(this.state)}}...`)
+        logDebug(TAG, `Loading difference with ${position(this.seq, this.state)}...`)
         const state = this.state ?? new Uint8Array()
         await this.applyDifference(await this.request(GetDifference({ seq: this.seq, state, optimizations })))
       }
@@ -198,7 +199,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
   private async applyDifference(difference: Difference): Promise<void> {
     const { users, groups, userRefs, groupRefs, seq = this.seq, state, needMore } = difference
     const missed = difference.updates.map(readUpdate).filter((update) => update !== null)
-    logDebug(TAG, `Difference loaded {seq=${seq}}, ${missed.length} updates`)
+    logDebug(TAG, `Difference loaded ${position(seq, state)}, userRefs: ${userRefs.length}, groupRefs: ${groupRefs.length}`)
     const passOver = this.forgiving
     const onFailure = (failure: unknown) => {
       if (!passOver) throw failure
@@ -207,20 +208,21 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     try {
       await this.turn(storeUsersAndGroups(this.modules, users, groups))
       await this.turn(loadMissingPeers(this.modules, userRefs, groupRefs)).catch(onFailure)
-      await this.turn(applyMissed(this.modules, missed, onFailure))
+      await this.turn(applyCombinedUpdates(this.modules, missed, onFailure))
     } catch (failure) {
       return this.failed(failure)
     }
     this.forgiving = false
     if (needMore) this.mustLoad = true
     this.finish(seq, state)
+    logDebug(TAG, `DifferenceUpdate ${needMore ? 'applied' : 'Ended'} ${position(seq, state)}`)
   }
 
   /** Everything up to this number is applied. */
   private finish(seq: number, state: Uint8Array | undefined): void {
     this.seq = seq
     this.state = state ?? null
-    logDebug(TAG, `Updates applied {seq:${seq} state:${stateText(this.state)}}`)
+    logDebug(TAG, `${this.waiting.length > 0 ? 'Updates' : 'All updates'} applied ${position(seq, this.state)}`)
     const { preferences } = this.modules
     // With a full storage the changes are in memory only: the next start has to ask for them again.
     if (!preferences.isBehind) {
@@ -234,8 +236,10 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
   }
 }
 
+const position = (seq: number, state?: Uint8Array | null) => `{seq=${seq} state=${stateText(state)}}`
+
 /** States are opaque, but a number in the log tells more than bytes. */
-function stateText(state: Uint8Array | null): string {
+function stateText(state?: Uint8Array | null): string {
   if (!state) return '-1'
   if (state.length === 0) return '0'
   try {
