@@ -13,7 +13,12 @@ function png(width: number, height: number, paint: Painter): Uint8Array {
     at++ // every row begins with its filter: none
     for (let x = 0; x < width; x++) {
       const [red, green, blue, alpha = 1] = paint((x + 0.5) / width, (y + 0.5) / height)
-      for (const part of [red, green, blue, alpha * 255]) rows[at++] = Math.max(0, Math.min(255, Math.round(part)))
+      // Values never leave 0 to 255: every colour is a mixture of such.
+      rows[at] = red
+      rows[at + 1] = green
+      rows[at + 2] = blue
+      rows[at + 3] = alpha * 255
+      at += 4
     }
   }
   const head = Buffer.alloc(13)
@@ -37,11 +42,14 @@ function chunk(type: string, data: Buffer): Buffer {
 }
 
 const mix = (a: Colour, b: Colour, share: number): Colour => {
-  const part = Math.max(0, Math.min(1, share))
+  if (share <= 0) return a
+  const part = Math.min(1, share)
   return [a[0] + (b[0] - a[0]) * part, a[1] + (b[1] - a[1]) * part, a[2] + (b[2] - a[2]) * part]
 }
 /** 1 inside, 0 outside, soft between. */
 const inside = (distance: number, soft = 0.006) => Math.max(0, Math.min(1, 0.5 - distance / soft))
+
+const CLEAR: Colour = [0, 0, 0, 0]
 
 export interface Mood {
   sky: Colour
@@ -76,6 +84,7 @@ export function landscape(width: number, height: number, mood: Mood, shift = 0):
 export function face(size: number, skin: Colour, mouth: number, eyes: 'open' | 'shut' | 'wink'): Uint8Array {
   return png(size, size, (x, y) => {
     const [dx, dy] = [x - 0.5, y - 0.5]
+    if (dx * dx + dy * dy > 0.22) return CLEAR
     let colour = mix(skin, [255, 255, 255], 0.35 - dy - dx * 0.3)
     const dark: Colour = [62, 44, 30]
     for (const side of [-1, 1]) {
