@@ -23,7 +23,10 @@ export function EmojiPicture({ native, className }: { native: string; className?
         event.currentTarget.style.opacity = '1'
       }}
       onError={() => setFailed(true)}
-      className={cx('inline-block h-(--emoji-height) w-(--emoji-width) align-[-0.15em] transition-opacity duration-150', className)}
+      className={cx(
+        'inline-block h-(--emoji-height) w-(--emoji-width) align-[calc((1em-var(--emoji-height))/2-0.15em)] transition-opacity duration-150',
+        className,
+      )}
       style={wasSeen ? undefined : { opacity: 0 }}
     />
   )

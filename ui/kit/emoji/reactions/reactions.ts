@@ -1,0 +1,33 @@
+import { Api, type PeerArg } from '../../../../api'
+import { type ReactionEmoji, reactionEmojis } from '../../../../emoji-data/reactions'
+
+// Two emoji stand in the table twice; the row with a moving picture is the one to show, at the first one's place.
+const byNative = new Map<string, ReactionEmoji>()
+for (const row of reactionEmojis) if (row.animationName || !byNative.has(row.native)) byNative.set(row.native, row)
+const all = [...byNative.values()]
+
+/**
+ * The reactions that a conversation allows, by the group's setting "meta-reaction": "ALL", "NONE" or a JSON list of emoji.
+ * A setting that can't be read counts as not set.
+ */
+export function allowedReactions(setting?: string | null): readonly ReactionEmoji[] {
+  if (!setting || setting === 'ALL') return all
+  if (setting === 'NONE') return []
+  try {
+    const allowed: unknown = JSON.parse(setting)
+    return Array.isArray(allowed) ? all.filter(({ native }) => allowed.includes(native)) : all
+  } catch {
+    return all
+  }
+}
+
+interface Reacted {
+  rid: string
+  reactions: readonly { reaction: string; isOwnSet: boolean }[]
+}
+
+/** Gives a reaction to a message, or takes the own one back. */
+export function toggleReaction(peer: PeerArg, message: Reacted, emoji: string): Promise<void> {
+  const isOwn = message.reactions.some(({ reaction, isOwnSet }) => isOwnSet && reaction === emoji)
+  return isOwn ? Api.removeReaction(peer, message.rid, emoji) : Api.addReaction(peer, message.rid, emoji)
+}
