@@ -13,6 +13,7 @@ const STATIC = {
   'emoji-data/animated': 'emoji-data/animated',
   pictures: 'buildAssets/pictures',
   'first-paint.js': 'ui/kit/theme/first-paint.js',
+  'service-worker.js': 'app/start/service-worker.js',
 }
 
 const TYPES: Record<string, string> = {

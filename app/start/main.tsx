@@ -36,6 +36,19 @@ async function start(): Promise<void> {
   if (Root) createRoot(document.getElementById('tavrune-web-app')!).render(<Root />)
 }
 
+/** Lets the page open without a network; the desktop program has its files with it. */
+function registerServiceWorker(): void {
+  if (!import.meta.env.PROD || isDesktop() || !('serviceWorker' in navigator)) return
+  const register = () =>
+    navigator.serviceWorker
+      .register('./service-worker.js')
+      .catch((error) => console.warn('The page will not open without a network', error))
+  // Not before the page itself has what it needs.
+  if (document.readyState === 'complete') void register()
+  else window.addEventListener('load', register)
+}
+
 reportLoadTimings()
 initCrashReporting()
+registerServiceWorker()
 start().catch(showFailure)
