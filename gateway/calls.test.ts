@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { BinaryInput, BinaryOutput } from '../engine/schema/binary'
 import * as rpc from '../engine/schema/calls'
 import { CreateGroup } from '../engine/schema/groups'
 import { LoadHistory } from '../engine/schema/messages'
-import { AdvertiseSelf, OnRenegotiationNeeded, PeerSettings, WebRtcSignalUnion } from '../engine/schema/structs'
+import { readSignal, writeSignal } from '../engine/schema/signals'
+import { AdvertiseSelf, OnRenegotiationNeeded, PeerSettings } from '../engine/schema/structs'
 import { GetReferencedEntitites } from '../engine/schema/sync'
 import { type Account, type Gateway, startGateway } from './gateway'
 
@@ -26,19 +26,9 @@ interface BusMessage {
   senderDeviceId?: bigint
   message: Uint8Array
 }
-const written = (signal: WebRtcSignalUnion) => {
-  const output = new BinaryOutput()
-  WebRtcSignalUnion.write(output, signal)
-  return new BinaryInput(output.toByteArray()).readLengthPrefixedBytes()
-}
-const read = (message: Uint8Array) => {
-  const output = new BinaryOutput()
-  output.writeLengthPrefixedBytes(message)
-  return WebRtcSignalUnion.read(new BinaryInput(output.toByteArray()))
-}
 /** What a device heard since it was asked last: signals by their name, all else as it is. */
 const heard = (who: Account) =>
-  who.updates.splice(0).map((update) => (update.$ === 'EventBusMessage' ? read((update as unknown as BusMessage).message) : update))
+  who.updates.splice(0).map((update) => (update.$ === 'EventBusMessage' ? readSignal((update as unknown as BusMessage).message) : update))
 const names = (who: Account) => heard(who).map((one) => one.$)
 
 /** Rings, and lets Sara's first device answer. */
@@ -54,7 +44,7 @@ function connected() {
   const master = (ali.updates[0] as unknown as BusMessage).senderDeviceId!
   expect([names(ali), names(sara)]).toEqual([['AdvertiseMaster', 'EventBusDeviceConnected'], ['AdvertiseMaster']])
   const introduce = AdvertiseSelf({ peerSettings: PeerSettings({ canPreConnect: true }) })
-  for (const who of [ali, sara]) who.call(rpc.PostToEventBus({ id, destinations: [master], message: written(introduce) }))
+  for (const who of [ali, sara]) who.call(rpc.PostToEventBus({ id, destinations: [master], message: writeSignal(introduce) }))
   expect(names(ali)).toEqual([])
   sara.call(rpc.JoinCall({ callId }))
   return { callId, id, master, alis: deviceId, saras }
@@ -71,7 +61,7 @@ test('the gateway brings two devices together, and again when they ask for it', 
   expect(heard(sara)).toMatchObject([{ $: 'EnableConnection', device: alis }])
 
   const { sessionId } = offer as { sessionId: bigint }
-  const again = (device: bigint) => written(OnRenegotiationNeeded({ device, sessionId }))
+  const again = (device: bigint) => writeSignal(OnRenegotiationNeeded({ device, sessionId }))
   sara.call(rpc.PostToEventBus({ id, destinations: [master], message: again(alis) }))
   ali.call(rpc.PostToEventBus({ id, destinations: [master], message: again(saras) }))
   expect([names(ali), names(sara)]).toEqual([['CloseSession'], ['CloseSession', 'NeedOffer']])

@@ -1,4 +1,4 @@
-import { BinaryInput, BinaryOutput } from '../engine/schema/binary'
+import { readSignal, writeSignal } from '../engine/schema/signals'
 import {
   AdvertiseMaster,
   CloseSession,
@@ -9,7 +9,7 @@ import {
   ServiceExPhoneCall,
   ServiceExPhoneMissed,
   ServiceMessage,
-  WebRtcSignalUnion,
+  type WebRtcSignalUnion,
 } from '../engine/schema/structs'
 import * as update from '../engine/schema/updates'
 import { devicesOf, sendOut, tellWeakly } from './changes'
@@ -17,20 +17,12 @@ import { post } from './messages'
 import { randomLong, randomToken, refuse, type Service } from './service'
 import type { Session } from './sessions'
 
-// A signal travels as the union's envelope alone; inside a record its length would stand before it.
-function writeSignal(signal: WebRtcSignalUnion): Uint8Array {
-  const output = new BinaryOutput()
-  WebRtcSignalUnion.write(output, signal)
-  return new BinaryInput(output.toByteArray()).readLengthPrefixedBytes()
-}
-
-function readSignal(message: Uint8Array): WebRtcSignalUnion | undefined {
-  const output = new BinaryOutput()
-  output.writeLengthPrefixedBytes(message)
+/** A damaged signal concerns nobody but its sender. */
+function heard(message: Uint8Array): WebRtcSignalUnion | undefined {
   try {
-    return WebRtcSignalUnion.read(new BinaryInput(output.toByteArray()))
+    return readSignal(message)
   } catch {
-    return undefined // a damaged signal concerns nobody but its sender
+    return undefined
   }
 }
 
@@ -230,7 +222,7 @@ export class Calls {
   }
 
   private hear(call: Call, sender: Device, message: Uint8Array): void {
-    const said = readSignal(message)
+    const said = heard(message)
     if (said?.$ === 'AdvertiseSelf') {
       sender.settings = said.peerSettings ?? { $: 'PeerSettings' }
       this.connect(call)

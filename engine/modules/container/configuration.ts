@@ -1,6 +1,8 @@
 import type { PhoneBookContact } from '../../model/contacts'
 import type { OpenSocket } from '../../runtime/net/socket'
 import type { Surroundings } from '../../runtime/surroundings'
+import type { CallProvider } from '../calls/calls-module'
+import type { CallMedia } from '../calls/media'
 import type { NotificationHost } from '../notifications/notifications-module'
 
 /** Who this client is and where its service lives. Settled at the start; nothing here changes while the engine runs. */
@@ -59,4 +61,8 @@ export interface Platform {
   readonly onStorageFull?: () => void
   readonly phoneBook?: () => Promise<readonly PhoneBookContact[]>
   readonly notifications?: NotificationHost
+  /** Sounds and screens of calls. */
+  readonly calls?: CallProvider
+  /** Absent: the page's own microphone, camera and connections. */
+  readonly media?: CallMedia
 }

@@ -1,5 +1,54 @@
+import type { Of } from '../../schema/codec'
+import type { EventBusDeviceConnected, EventBusDeviceDisconnected, EventBusDisposed, EventBusMessage } from '../../schema/updates'
 import { CoreModule } from '../container/core-module'
+import type { Update } from '../container/update'
 
+export type BusUpdate =
+  Of<typeof EventBusMessage> | Of<typeof EventBusDeviceConnected> | Of<typeof EventBusDeviceDisconnected> | Of<typeof EventBusDisposed>
+
+export interface BusOwner {
+  onBusUpdate(update: BusUpdate): void
+}
+
+/** Nobody comes to a bus that has been silent for so long. */
+const FORGET_MS = 60_000
+
+/** Buses carry messages between the devices that joined them. Hands each its own. */
 export class EventBusModule extends CoreModule {
-  override run(): void {}
+  private readonly owners = new Map<string, BusOwner>()
+  /** The first messages may be faster than the answer that lets this device join. */
+  private readonly early = new Map<string, BusUpdate[]>()
+
+  register(id: string, owner: BusOwner): void {
+    this.owners.set(id, owner)
+    const early = this.early.get(id) ?? []
+    this.early.delete(id)
+    for (const update of early) owner.onBusUpdate(update)
+  }
+
+  unregister(id: string, owner: BusOwner): void {
+    if (this.owners.get(id) === owner) this.owners.delete(id)
+  }
+
+  override applyWeakUpdate(update: Update): boolean {
+    switch (update.$) {
+      case 'EventBusMessage':
+      case 'EventBusDeviceConnected':
+      case 'EventBusDeviceDisconnected':
+      case 'EventBusDisposed':
+        this.pass(update)
+        return true
+      default:
+        return false
+    }
+  }
+
+  private pass(update: BusUpdate) {
+    const owner = this.owners.get(update.id)
+    if (owner) return owner.onBusUpdate(update)
+    const early = this.early.get(update.id)
+    if (early) return void early.push(update)
+    this.early.set(update.id, [update])
+    this.modules.system.after(FORGET_MS, () => this.early.delete(update.id))
+  }
 }

@@ -1,0 +1,228 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { type Gateway, startGateway } from '../../../gateway'
+import { userPeer } from '../../model/peer'
+import { setLogHandler } from '../../runtime/log'
+import { TestClock } from '../../runtime/test-surroundings'
+import { DoCall, EnableConnection, Offer, PostToEventBus } from '../../schema'
+import type { Of } from '../../schema/codec'
+import { writeSignal } from '../../schema/signals'
+import type { EventBusDeviceConnected } from '../../schema/updates'
+import { TestEngine } from '../test-engine'
+import type { CallMedia, MediaConnection } from './media'
+
+let clock: TestClock
+let gateway: Gateway
+let people: Person[]
+
+/** A microphone and a network in memory: descriptions name the connection that wrote them. */
+class TestMedia implements CallMedia {
+  static readonly connections: TestConnection[] = []
+  hasMicrophone = true
+  readonly captured: MediaStream[] = []
+  readonly played = new Set<MediaStream>()
+
+  async capture(): Promise<MediaStream> {
+    if (!this.hasMicrophone) throw new Error('Requested device not found')
+    const track = { kind: 'audio', enabled: true, readyState: 'live' }
+    const stop = () => {
+      track.readyState = 'ended'
+    }
+    const tracks = [Object.assign(track, { stop })]
+    const stream = { getTracks: () => tracks, getAudioTracks: () => tracks, getVideoTracks: () => [] } as unknown as MediaStream
+    this.captured.push(stream)
+    return stream
+  }
+  connect(): MediaConnection {
+    const connection = new TestConnection(TestMedia.connections.length)
+    TestMedia.connections.push(connection)
+    return connection as unknown as MediaConnection
+  }
+  play(stream: MediaStream) {
+    this.played.add(stream)
+    return () => void this.played.delete(stream)
+  }
+}
+
+class TestConnection {
+  connectionState = 'new'
+  remote: TestConnection | null = null
+  readonly candidates: string[] = []
+  stream: MediaStream | null = null
+  onicecandidate: ((event: object) => void) | null = null
+  ontrack: ((event: object) => void) | null = null
+  onconnectionstatechange: (() => void) | null = null
+
+  constructor(readonly id: number) {}
+
+  addTrack(_track: object, stream: MediaStream) {
+    this.stream = stream
+  }
+  createOffer = async () => ({ type: 'offer', sdp: `v=0\r\no=${this.id}\r\ns=-\r\n` })
+  createAnswer = async () => ({ type: 'answer', sdp: `v=0\r\no=${this.id}\r\ns=-\r\n` })
+  async setLocalDescription() {
+    this.onicecandidate?.({ candidate: { candidate: `way to ${this.id}`, sdpMid: '0', sdpMLineIndex: 0 } })
+  }
+  async setRemoteDescription({ sdp }: { sdp: string }) {
+    this.remote = TestMedia.connections[Number(/o=(\d+)/.exec(sdp)![1])]!
+    const tracks = this.remote.stream!.getTracks().map(({ kind }) => ({ kind, enabled: true }))
+    this.ontrack?.({ streams: [{ getTracks: () => tracks }] })
+  }
+  async addIceCandidate({ candidate }: { candidate: string }) {
+    if (!this.remote) throw new Error('There is no remote description yet')
+    this.candidates.push(candidate)
+  }
+  close() {
+    this.connectionState = 'closed'
+  }
+  fail() {
+    this.connectionState = 'failed'
+    this.onconnectionstatechange?.()
+  }
+}
+
+interface Person {
+  readonly engine: TestEngine
+  readonly media: TestMedia
+  /** What is told to the screens. */
+  readonly told: string[]
+}
+
+async function login(phone: string): Promise<Person> {
+  const media = new TestMedia()
+  const told: string[] = []
+  const calls = {
+    onCallStarted: () => told.push('started'),
+    onCallEnded: () => told.push('ended'),
+    startRingback: () => told.push('ringback'),
+    stopRingback: () => told.push('no ringback'),
+    stopRingtone: () => told.push('no ringtone'),
+  }
+  const engine = await new TestEngine(gateway, { clock, platform: { media, calls } }).logIn(phone)
+  const person = { engine, media, told }
+  people.push(person)
+  return person
+}
+
+let sara: Person
+let daniel: Person
+
+beforeEach(async () => {
+  setLogHandler(process.env.ENGINE_LOG ? (tag, level, text) => process.stdout.write(`[${level}] ${tag}: ${text}\n`) : () => {})
+  clock = new TestClock()
+  people = []
+  TestMedia.connections.length = 0
+  gateway = await startGateway({ clock, seed: 'small' })
+  sara = await login('09121111111')
+  daniel = await login('09122222222')
+  await clock.pass(1000)
+})
+afterEach(async () => {
+  for (const { engine } of people) engine.stop()
+  await gateway.close()
+  setLogHandler(null)
+})
+
+const callsOf = ({ engine }: Person) => engine.modules.calls
+const stateFor = (person: Person, id: bigint) => callsOf(person).getCall(id)?.state.get()
+
+async function ring(from = sara, to = daniel): Promise<bigint> {
+  const id = await from.engine.wait(callsOf(from).doCall(userPeer(to.engine.modules.auth.myUid)))
+  await clock.pass(1000)
+  return id
+}
+
+describe('calls', () => {
+  test('two engines ring, answer, exchange their signals, mute and hang up', async () => {
+    const phone = await login('09122222222')
+    const id = await ring()
+    expect([sara, daniel, phone].map((person) => stateFor(person, id))).toEqual(['RINGING', 'RINGING', 'RINGING'])
+    expect(callsOf(daniel).getCall(id)).toMatchObject({ isOutgoing: false, peer: userPeer(sara.engine.modules.auth.myUid) })
+    expect(callsOf(sara).getCall(id)!.members.get()).toEqual([{ uid: daniel.engine.modules.auth.myUid, state: 'RINGING' }])
+    // Nobody is listened to before they answer.
+    expect(daniel.media.captured).toEqual([])
+
+    callsOf(daniel).answerCall(id)
+    await clock.pass(1000)
+    expect([sara, daniel, phone].map((person) => stateFor(person, id))).toEqual(['IN_PROGRESS', 'IN_PROGRESS', 'ENDED'])
+    expect(TestMedia.connections.map(({ candidates }) => candidates)).toEqual([['way to 1'], ['way to 0']])
+    expect([sara.media.played.size, daniel.media.played.size]).toEqual([1, 1])
+    expect(sara.told).toEqual(['started', 'ringback', 'no ringback', 'no ringtone'])
+    expect(phone.told).toEqual(['started', 'ended'])
+
+    const heard = () => callsOf(daniel).getCall(id)!.theirAudioTracks.get().length
+    expect(heard()).toBe(1)
+    callsOf(sara).muteCall(id)
+    await clock.pass(100)
+    expect([heard(), sara.media.captured[0]!.getTracks()[0]!.enabled]).toEqual([0, false])
+    callsOf(sara).unmuteCall(id)
+    await clock.pass(100)
+    expect(heard()).toBe(1)
+
+    // Longer than the service waits for a sign of life.
+    await clock.pass(60_000)
+    expect(stateFor(sara, id)).toBe('IN_PROGRESS')
+    callsOf(daniel).endCall(id)
+    await clock.pass(1000)
+    expect([sara, daniel].map((person) => stateFor(person, id))).toEqual(['ENDED', 'ENDED'])
+    expect(TestMedia.connections.map(({ connectionState }) => connectionState)).toEqual(['closed', 'closed'])
+    for (const { media, told } of [sara, daniel]) {
+      expect(media.captured.flatMap((stream) => stream.getTracks()).map(({ readyState }) => readyState)).toEqual(['ended'])
+      expect([media.played.size, told.at(-1)]).toEqual([0, 'ended'])
+    }
+  })
+
+  test('a call that is turned down ends on both sides', async () => {
+    const id = await ring()
+    callsOf(daniel).endCall(id)
+    await clock.pass(1000)
+    expect([sara, daniel].map((person) => stateFor(person, id))).toEqual(['ENDED', 'ENDED'])
+    expect(sara.told).toEqual(['started', 'ringback', 'ended', 'no ringback'])
+  })
+
+  test('without a microphone nobody is rung, and an answered call ends', async () => {
+    sara.media.hasMicrophone = false
+    await expect(callsOf(sara).doCall(userPeer(daniel.engine.modules.auth.myUid))).rejects.toThrow('NO_MICROPHONE')
+    await clock.pass(1000)
+    expect(daniel.told).toEqual([])
+
+    const id = await ring(daniel, sara)
+    callsOf(sara).answerCall(id)
+    await clock.pass(1000)
+    expect([sara, daniel].map((person) => stateFor(person, id))).toEqual(['ENDED', 'ENDED'])
+  })
+
+  test('a broken way between the devices is replaced by another', async () => {
+    const id = await ring()
+    callsOf(daniel).answerCall(id)
+    await clock.pass(1000)
+    for (const connection of TestMedia.connections.slice()) connection.fail()
+    await clock.pass(1000)
+    expect(TestMedia.connections.map(({ connectionState }) => connectionState)).toEqual(['closed', 'closed', 'new', 'new'])
+    expect([sara.media.played.size, daniel.media.played.size]).toEqual([1, 1])
+    expect(stateFor(sara, id)).toBe('IN_PROGRESS')
+  })
+
+  test('a side that vanishes is missed, and the call ends', async () => {
+    const id = await ring()
+    callsOf(daniel).answerCall(id)
+    await clock.pass(1000)
+    daniel.engine.stop()
+    await clock.pass(20_000)
+    gateway.tick()
+    await clock.pass(1000)
+    expect(stateFor(sara, id)).toBe('ENDED')
+  })
+
+  test('a caller cannot switch on the microphone of somebody who has not answered', async () => {
+    const caller = gateway.account('09122222222')
+    const { peer } = gateway.account('09121111111')
+    const { eventBusId: id, callId, deviceId } = caller.call(DoCall({ peer, timeout: 18_000n }))
+    await clock.pass(1000)
+    const joined = caller.updates.find(({ $ }) => $ === 'EventBusDeviceConnected') as unknown as Of<typeof EventBusDeviceConnected>
+    for (const signal of [EnableConnection({ device: deviceId, sessionId: 1n }), Offer({ sessionId: 1n, sdp: 'v=0' })])
+      caller.call(PostToEventBus({ id, destinations: [joined.deviceId], message: writeSignal(signal) }))
+    await clock.pass(1000)
+    expect(stateFor(sara, callId)).toBe('RINGING')
+    expect([sara.media.captured, TestMedia.connections]).toEqual([[], []])
+  })
+})
