@@ -121,7 +121,7 @@ export function own(context: Context, update: Update, others: Iterable<number> =
 
 /** As `own`, where the answer carries no position: the asking device gets an empty change, so that its count has no hole. */
 export function tellMyOthers(context: Context, update: Update, date = context.service.now()): void {
-  const empty = note(context.service, updates.EmptyUpdate({}), date)
+  const empty: Change = { id: 0, header: updates.EmptyUpdate.header, body: new Uint8Array(), date, users: [], groups: [] }
   append(context.service, context.me, note(context.service, update, date), context.session, empty)
 }
 

@@ -2,7 +2,8 @@ import { randomInt } from 'node:crypto'
 import { WalletAccount } from '../engine/schema/chosen-numbers'
 import { WalletChanged } from '../engine/schema/updates'
 import { tell } from './changes'
-import { refuse, type Service } from './service'
+import { displayName, findUser } from './people'
+import { type Context, refuse, type Service } from './service'
 
 // Play money: it moves between the accounts of this gateway and comes from a payment page of its own.
 
@@ -109,3 +110,20 @@ export function move(service: Service, { from, to, amount, text, rid, voucher, t
   for (const user of new Set([payer.user, payee.user])) tellWallet(service, user)
   return reference
 }
+
+export const ownAccount = (context: Context, number: string): AccountRow => {
+  const row = findAccount(context.service, number)
+  return row?.user === context.me ? row : refuse('WALLET_NOT_FOUND')
+}
+
+export const nameOf = ({ service }: Context, id: number): string => {
+  const user = findUser(service, id)
+  return user ? displayName(user) : ''
+}
+
+const LONGEST_PAGE = 200
+/** Limit and offset of a page, within reason. */
+export const pageOf = (offset: bigint, limit: bigint): [number, number] => [
+  Math.min(Math.max(Number(limit), 0), LONGEST_PAGE),
+  Math.max(Number(offset), 0),
+]

@@ -4,12 +4,14 @@ import { dialogMethods } from './dialogs'
 import { fileMethods } from './files'
 import { groupMethods } from './groups'
 import { historyMethods } from './history'
+import { identityMethods } from './identity'
 import { memberMethods } from './members'
 import { messageMethods } from './messages'
 import { peopleMethods } from './people'
 import { presenceMethods } from './presence'
 import { settingsMethods } from './settings'
 import { stateMethods } from './state'
+import { voucherMethods } from './vouchers'
 import { walletMethods } from './wallet'
 
 export const methods = [
@@ -26,4 +28,6 @@ export const methods = [
   ...settingsMethods,
   ...callMethods,
   ...walletMethods,
+  ...voucherMethods,
+  ...identityMethods,
 ]

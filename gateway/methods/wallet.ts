@@ -1,17 +1,11 @@
-import {
-  VoucherItem as makeItem,
-  type VoucherItem,
-  WalletTenant,
-  WalletTransaction,
-  WalletTransactionInfo,
-} from '../../engine/schema/chosen-numbers'
-import { decode, encode, type Of } from '../../engine/schema/codec'
+import { WalletTenant, WalletTransaction, WalletTransactionInfo } from '../../engine/schema/chosen-numbers'
+import type { Of } from '../../engine/schema/codec'
 import { AccountNumberChanged } from '../../engine/schema/updates'
 import * as rpc from '../../engine/schema/wallet'
 import { tell } from '../changes'
 import { findGroup, type GroupRow, memberOf, membersOf } from '../groups'
 import { on, once } from '../handlers'
-import { displayName, findUser } from '../people'
+import { findUser } from '../people'
 import { type Context, randomToken, refuse } from '../service'
 import { listed } from '../store'
 import {
@@ -22,22 +16,17 @@ import {
   CURRENCY,
   findAccount,
   move,
+  nameOf,
   newReference,
   openAccount,
+  ownAccount,
+  pageOf,
   TENANT,
   tellWallet,
 } from '../wallet'
+import { identityOf } from './identity'
+import { checkVoucher, findVoucher } from './vouchers'
 
-const LONGEST_PAGE = 200
-const pageOf = (offset: bigint, limit: bigint): [number, number] => [
-  Math.min(Math.max(Number(limit), 0), LONGEST_PAGE),
-  Math.max(Number(offset), 0),
-]
-
-const ownAccount = (context: Context, number: string): AccountRow => {
-  const row = findAccount(context.service, number)
-  return row?.user === context.me ? row : refuse('WALLET_NOT_FOUND')
-}
 const firstAccount = ({ service, me }: Context): AccountRow => accountsOf(service, me)[0]!
 
 // ---- Moving money ---------------------------------------------------------------------------------------------------------
@@ -111,11 +100,6 @@ interface TransactionRow {
   payer: number
   payee: number
   voucher: string | null
-}
-
-const nameOf = ({ service }: Context, id: number): string => {
-  const user = findUser(service, id)
-  return user ? displayName(user) : ''
 }
 
 const transactionRecord = (context: Context, row: TransactionRow): WalletTransaction =>
@@ -222,129 +206,6 @@ const info = on(rpc.GetWalletTransactionInfo, (context, request) => {
   return rpc.GetWalletTransactionInfo.answer({ transactionInfo })
 })
 
-// ---- Vouchers ---------------------------------------------------------------------------------------------------------------
-
-interface Voucher {
-  reference: string
-  user: number
-  account: string
-  created: number
-  status: string
-  terms: Of<typeof rpc.CreateVoucher>
-}
-type VoucherRow = Omit<Voucher, 'terms'> & { terms: Uint8Array }
-
-// The terms are kept as the request that made them.
-const readVoucher = (row: VoucherRow): Voucher => ({ ...row, terms: decode(rpc.CreateVoucher, row.terms) })
-
-const findVoucher = ({ store }: Context, reference: string): Voucher | undefined => {
-  const row = store.get<VoucherRow>('SELECT * FROM vouchers WHERE reference = ?', reference)
-  return row && readVoucher(row)
-}
-
-const paidFor = ({ store }: Context, reference: string): { sum: number; count: number } =>
-  store.get<{ sum: number; count: number }>(
-    'SELECT coalesce(sum(amount), 0) AS sum, count(*) AS count FROM transactions WHERE voucher = ? AND amount > 0',
-    reference,
-  )!
-
-function checkVoucher(context: Context, { reference, status, terms }: Voucher, amount: number): void {
-  const paid = paidFor(context, reference)
-  const now = context.service.now()
-  const isOpen =
-    status === 'ACTIVE' &&
-    now >= (terms.fromEffectiveDate ?? 0) &&
-    now <= (terms.toEffectiveDate ?? Number.POSITIVE_INFINITY) &&
-    (terms.maximumUsage === undefined || paid.count < terms.maximumUsage) &&
-    (terms.sumAmountTarget === undefined || BigInt(paid.sum + amount) <= terms.sumAmountTarget)
-  if (!isOpen) refuse('VOUCHER_CLOSED')
-  const fits =
-    terms.amounts.length > 0
-      ? terms.amounts.includes(BigInt(amount))
-      : amount >= (terms.minAmount ?? 0n) && amount <= (terms.maxAmount ?? BigInt(amount))
-  if (!fits) refuse('AMOUNT_INVALID')
-}
-
-function itemOf(context: Context, { reference, status, created, account, terms }: Voucher): VoucherItem {
-  const paid = paidFor(context, reference)
-  return makeItem({
-    ...{ reference, name: terms.name, statusType: status, createDate: created, description: terms.description, accountNumber: account },
-    ...{
-      payOffSumAmount: BigInt(paid.sum),
-      consumptionCount: BigInt(paid.count),
-      maximumUsage: terms.maximumUsage,
-      sumAmountTarget: terms.sumAmountTarget,
-    },
-  })
-}
-
-const vouchers = on(rpc.Vouchers, (context, request) => {
-  const all = context.store
-    .all<VoucherRow>('SELECT * FROM vouchers WHERE user = ? ORDER BY created DESC, reference', context.me)
-    .map(readVoucher)
-    .filter(
-      (one) =>
-        (!request.reference || one.reference === request.reference) &&
-        (!request.name || one.terms.name.includes(request.name)) &&
-        (!request.accountNumber || one.account === request.accountNumber) &&
-        one.created >= (request.fromCreateDate ?? 0) &&
-        one.created <= (request.toCreateDate ?? Number.POSITIVE_INFINITY),
-    )
-  const [limit, offset] = pageOf(request.offset, request.limit)
-  return rpc.Vouchers.answer({ vouchers: all.slice(offset, offset + limit).map((one) => itemOf(context, one)), count: BigInt(all.length) })
-})
-
-/** What somebody learns of a voucher before paying it. */
-function shownVoucher(context: Context, reference: string) {
-  const voucher = findVoucher(context, reference) ?? refuse('NOT_FOUND')
-  const { $: _, currencyCode, accountNumber, ...terms } = voucher.terms
-  return {
-    ...terms,
-    username: nameOf(context, voucher.user),
-    currency: currencyCode,
-    accountNumber,
-    tenant: TENANT,
-    stateType: voucher.status,
-    createDate: voucher.created,
-    reference,
-    userId: voucher.user,
-  }
-}
-
-// ---- Identity ---------------------------------------------------------------------------------------------------------------
-
-interface Identity {
-  first: string
-  last: string
-  code: string
-  sheba: string
-  card: string
-  step: string
-  token: string
-}
-const nobody: Identity = { first: '', last: '', code: '', sheba: '', card: '', step: '', token: '' }
-const identityOf = ({ store, me }: Context): Identity => store.get<Identity>('SELECT * FROM identities WHERE user = ?', me) ?? nobody
-
-function setIdentity({ store, me, ...context }: Context, change: Partial<Identity>): Identity {
-  const next = { ...identityOf({ store, me, ...context }), ...change }
-  store.run(
-    'INSERT OR REPLACE INTO identities (user, first, last, code, sheba, card, step, token) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
-    ...[me, next.first, next.last, next.code, next.sheba, next.card, next.step, next.token],
-  )
-  return next
-}
-
-const uploadOf = ({ service }: Context, { token }: Identity) =>
-  token === ''
-    ? {}
-    : {
-        orderId: token,
-        uploadUrl: `${service.address()}/identity/${token}`,
-        headers: [{ $: 'Pair' as const, key: 'Authorization', value: token }],
-      }
-
-const ACCEPTED = 'ACQUIRER_STATUS_ACCEPT'
-
 // ---- Accounts of groups -------------------------------------------------------------------------------------------------------
 
 function groupOf(context: Context, id: bigint): GroupRow {
@@ -387,66 +248,6 @@ export const walletMethods = [
   on(rpc.UserInfoByQRCode, (context, request) => {
     const row = findAccount(context.service, request.qrCode.replace(/^\w+:/, '')) ?? refuse('WALLET_NOT_FOUND')
     return rpc.UserInfoByQRCode.answer({ recipientName: nameOf(context, row.user) })
-  }),
-  on(rpc.WalletUserInfo, (context) => {
-    const { first, last, code, sheba, card, step } = identityOf(context)
-    const status = step === ACCEPTED ? 2 : code ? 1 : 0
-    return rpc.WalletUserInfo.answer({ firstName: first, lastName: last, nationalCode: code, shebaCode: sheba, cardNumber: card, status })
-  }),
-  on(rpc.SetWalletUserInfo, (context, { firstName, lastName, nationalCode, shebaCode, cardNumber }) => {
-    if (!/^\d{10}$/.test(nationalCode)) refuse('NATIONAL_CODE_NOT_PHONE_OWNER')
-    setIdentity(context, { first: firstName, last: lastName, code: nationalCode, sheba: shebaCode, card: cardNumber })
-    return rpc.SetWalletUserInfo.answer({ firstName, lastName })
-  }),
-  on(rpc.WalletStartAuthentication, (context, request) => {
-    if (!/^\d{10}$/.test(request.nationalCode)) refuse('NATIONAL_CODE_NOT_PHONE_OWNER')
-    setIdentity(context, { code: request.nationalCode, step: 'ACQUIRER_STATUS_PERSONAL_INFO', token: '' })
-    return rpc.WalletStartAuthentication.answer({ status: true })
-  }),
-  on(rpc.CheckPersonalInfo, (context) => {
-    if (!identityOf(context).step) refuse('TOKEN_EXPIRED')
-    const identity = setIdentity(context, { step: 'ACQUIRER_STATUS_REGISTER_SERIAL_CARD', token: randomToken() })
-    return rpc.CheckPersonalInfo.answer({ status: false, ...uploadOf(context, identity) })
-  }),
-  on(rpc.CheckAuthentication, (context) => {
-    const identity = identityOf(context)
-    const answer = {
-      status: identity.step === ACCEPTED,
-      firstName: identity.first,
-      lastName: identity.last,
-      avatarId: 0n,
-      avatarAccessHash: 0n,
-    }
-    // Whoever sent pictures is believed by the time they ask again.
-    if (identity.step === 'ACQUIRER_STATUS_UPLOAD_SELF_VIDEO') setIdentity(context, { step: ACCEPTED })
-    return rpc.CheckAuthentication.answer({ ...answer, statusType: identity.step, ...uploadOf(context, identity) })
-  }),
-  on(rpc.CreateVoucher, (context, request) => {
-    const account = ownAccount(context, request.accountNumber)
-    const reference = newReference()
-    context.store.run(
-      'INSERT INTO vouchers (reference, user, account, created, terms) VALUES (?, ?, ?, ?, ?)',
-      ...[reference, context.me, account.number, context.service.now(), encode(rpc.CreateVoucher, request)],
-    )
-    return rpc.CreateVoucher.answer({ result: reference })
-  }),
-  on(rpc.ChangeVoucherStatus, (context, request) => {
-    if (findVoucher(context, request.reference)?.user !== context.me) refuse('NOT_FOUND')
-    context.store.run('UPDATE vouchers SET status = ? WHERE reference = ?', request.statusType, request.reference)
-    return rpc.ChangeVoucherStatus.answer({})
-  }),
-  vouchers,
-  on(rpc.GetVoucher, (context, request) => {
-    const paid = paidFor(context, request.reference)
-    return rpc.GetVoucher.answer({
-      ...shownVoucher(context, request.reference),
-      consumptionCount: BigInt(paid.count),
-      payOffSumAmount: BigInt(paid.sum),
-    })
-  }),
-  on(rpc.GetInfoByQrCode, (context, request) => {
-    const { userId: _, ...voucher } = shownVoucher(context, request.reference)
-    return rpc.GetInfoByQrCode.answer({ ...voucher, voucherType: 'VOUCHER' })
   }),
   on(rpc.CreateThirdAccount, (context, request) => {
     const group = groupOf(context, request.thirdId)
