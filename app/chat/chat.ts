@@ -4,7 +4,8 @@ import { type MessageBinding, MessagesDB } from '../messages/database'
 import type { UiMessage } from '../messages/message'
 import type { SelectedMessage } from '../modals'
 import { tell } from '../notices'
-import type { UiPeer } from '../peers/peer'
+import { isChatType } from '../peers/group'
+import { isGroupPeer, type UiPeer } from '../peers/peer'
 import { AppStore, Bus, createStore, type Store } from '../state'
 import { formatFileSize } from '../texts'
 import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer } from './composer'
@@ -115,7 +116,9 @@ export function createChat() {
     const { peer, parentId } = here()
     const { isAllRendered, firstId } = messages.getState()
     binding?.loadOlder(PAGE)
-    if (!isAllRendered) return
+    // A group that carries work was loaded whole when it was opened.
+    const isWhole = isGroupPeer(peer) && !parentId && !isChatType(Api.getGroup(peer.id)?.type)
+    if (!isAllRendered || isWhole) return
     const filters = { loadMode: 'backward' as const, ...(parentId && { parentIds: [parentId], loadChildren: true }) }
     const last = messages.getState().loadMoreConductorId
     const status = last ? getDialogStatus(peer, last) : null

@@ -3,9 +3,8 @@ import { getConductorId, getDialogStatus, startHistoryLoad } from '../history/lo
 import { isChatType } from '../peers/group'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
 import { routeNetworkId } from '../peers/routes'
-import { dispatchAction } from '../state'
 import { type ChatTarget, createChat } from './chat'
-import { DialogStore } from './dialogs'
+import { DialogStore, setCurrentPeer } from './dialogs'
 
 /** The open conversation. */
 export const conversation = createChat()
@@ -33,6 +32,7 @@ async function whenReady(isOpen: () => boolean): Promise<boolean> {
       return isOpen()
     } catch {
       // No connection yet; the engine gives up after half a minute.
+      await new Promise((done) => setTimeout(done, 1000))
     }
   }
   return false
@@ -48,7 +48,7 @@ export function selectDialogPeer(
   if (old) {
     conversation.close()
     for (const handle of following.splice(0)) handle.unbind()
-    dispatchAction('UNBIND_DIALOG_PEER', { peer: old })
+    setCurrentPeer(null)
     Api.onConversationClosed(old)
   }
   if (!peer) return
@@ -56,7 +56,7 @@ export function selectDialogPeer(
   const filters: LoadFilterModel = { loadMode }
   const { id: conductorId } = getConductorId(peer, filters)
   const unread = Math.min(DialogStore.getDialogUnreadCounter(peer.key) ?? 0, MOST_UNREAD)
-  dispatchAction('BIND_DIALOG_PEER', { peer })
+  setCurrentPeer(peer)
   conversation.open({ peer }, { conductorId, ...(isLazy && { newest: FIRST_MESSAGES + unread }) })
 
   let isOpen = true

@@ -1,7 +1,7 @@
 import { Api, type JsDialog } from '../../api'
 import { toHost } from '../host'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
-import { AppDispatcher, dispatchAction, useStoreState } from '../state'
+import { createStore, useSelected } from '../state'
 
 export interface DialogState {
   /** The open conversation. */
@@ -12,16 +12,12 @@ export interface DialogState {
   initialDialogs: readonly JsDialog[]
 }
 
-declare module '../state/dispatcher' {
-  interface DispatcherActions {
-    DIALOGS_CHANGED: { dialogs: readonly JsDialog[] }
-    DIALOGS_CHANGED_INITIAL: { dialogs: readonly JsDialog[] }
-    BIND_DIALOG_PEER: { peer: UiPeer }
-    UNBIND_DIALOG_PEER: { peer: UiPeer }
-  }
-}
+type DialogAction =
+  | { type: 'DIALOGS_CHANGED'; dialogs: readonly JsDialog[] }
+  | { type: 'DIALOGS_CHANGED_INITIAL'; dialogs: readonly JsDialog[] }
+  | { type: 'BIND_DIALOG_PEER'; peer: UiPeer | null }
 
-const store = AppDispatcher.createStore<DialogState>({
+const store = createStore<DialogState, DialogAction>({
   initial: { peer: null, dialogs: [], initialDialogs: [] },
   reduce(state, action) {
     switch (action.type) {
@@ -31,16 +27,14 @@ const store = AppDispatcher.createStore<DialogState>({
         return { ...state, initialDialogs: action.dialogs }
       case 'BIND_DIALOG_PEER':
         return { ...state, peer: action.peer }
-      case 'UNBIND_DIALOG_PEER':
-        return { ...state, peer: null }
-      default:
-        return state
     }
   },
 })
 
 export const DialogStore = {
-  ...store,
+  getState: store.getState,
+  subscribe: store.subscribe,
+  addListener: store.addListener,
   getDialogs: () => store.getState().dialogs,
   getInitialDialogs: () => store.getState().initialDialogs,
   getCurrentPeer: () => store.getState().peer,
@@ -49,17 +43,20 @@ export const DialogStore = {
   getDialogUnreadCounter: (peerKey: string): number | undefined => DialogStore.getDialog(peerKey)?.counter,
 }
 
-export const useCurrentPeer = (): UiPeer | null => useStoreState(store, (_, { getState }) => getState().peer)
+export const useCurrentPeer = (): UiPeer | null => useSelected(store, ({ peer }) => peer)
+
+export const setCurrentPeer = (peer: UiPeer | null): void => store.dispatch({ type: 'BIND_DIALOG_PEER', peer })
 
 // The engine may list a group before it has its record.
 const isKnown = ({ peer: { peer } }: JsDialog) => !isGroupPeer(peer) || Api.getGroup(peer.id) !== null
 
-export const setDialogs = (dialogs: readonly JsDialog[]): void => dispatchAction('DIALOGS_CHANGED', { dialogs: dialogs.filter(isKnown) })
+export const setDialogs = (dialogs: readonly JsDialog[]): void =>
+  store.dispatch({ type: 'DIALOGS_CHANGED', dialogs: dialogs.filter(isKnown) })
 
 const unread = (dialogs: readonly JsDialog[]) => dialogs.reduce((sum, { counter }) => sum + counter, 0)
 
 export function setInitialDialogs(dialogs: readonly JsDialog[]): void {
-  dispatchAction('DIALOGS_CHANGED_INITIAL', { dialogs: dialogs.filter(isKnown) })
+  store.dispatch({ type: 'DIALOGS_CHANGED_INITIAL', dialogs: dialogs.filter(isKnown) })
   toHost('update badge count', {
     count: unread(dialogs.filter(({ isNotificationsEnabled, type }) => isNotificationsEnabled && type !== 'showcase')),
     mutedCount: unread(dialogs.filter(({ isNotificationsEnabled }) => !isNotificationsEnabled)),

@@ -28,6 +28,7 @@ class GroupItems {
   private reading = false
   private isStale = false
   private retryAt = 0
+  private isBehind = false
   private last: Promise<unknown> = Promise.resolve()
 
   constructor(gid: number) {
@@ -52,6 +53,7 @@ class GroupItems {
   /** The tables are filled again from the stored messages before they are next used. */
   private async fallBehind(error: unknown): Promise<void> {
     console.error(`The items of group ${this.peer.id} have fallen behind`, error)
+    this.isBehind = true // also where the mark can't be taken away now
     this.retryAt = Date.now() + RETRY_AFTER
     setTimeout(() => this.refresh(), RETRY_AFTER)
     await this.marks.filled.clear().catch(() => {})
@@ -59,7 +61,7 @@ class GroupItems {
 
   /** Fills the tables from the stored messages, unless they have kept up: the engine delivers a loaded message only once. */
   private async fill(entry: Feature, code: Code, database: Database<Record<string, never>>): Promise<void> {
-    if (await this.marks.filled.get('items')) return
+    if (!this.isBehind && (await this.marks.filled.get('items'))) return
     for (const table of Object.keys(code.tables)) await database[table]!.clear()
     for await (const rows of MessagesDB(this.peer.key).pages(PAGE)) {
       await this.run(
@@ -69,6 +71,7 @@ class GroupItems {
       )
     }
     await this.marks.filled.put({ id: 'items' })
+    this.isBehind = false
   }
 
   private async run(code: Code, database: Database<Record<string, never>>, events: readonly ItemEvent[]): Promise<void> {

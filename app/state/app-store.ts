@@ -43,18 +43,9 @@ export function createSlice<Name extends keyof Slices>(name: Name, definition: S
   bus.dispatch({ type: 'SLICE_ADDED' })
 }
 
-type Creator<T extends keyof SliceActions> = undefined extends SliceActions[T]
-  ? (payload?: SliceActions[T]) => SliceAction
-  : (payload: SliceActions[T]) => SliceAction
-
-/** An action creator: its one argument becomes the payload. */
-export const createAction = <T extends keyof SliceActions>(type: T): Creator<T> =>
-  ((payload?: SliceActions[T]) => (payload === undefined ? { type } : { type, payload }) as SliceAction) as Creator<T>
-
 export const AppStore = {
   dispatch: bus.dispatch,
   getState: store.getState,
   subscribe: store.subscribe,
   addListener: store.addListener,
-  on: bus.on.bind(bus) as typeof bus.on,
 }

@@ -1,4 +1,3 @@
-import { useSyncExternalStore } from 'react'
 import type { BindingHandle } from '../../api'
 import { equal } from './equal'
 import type { Store } from './store'
@@ -53,6 +52,3 @@ export function followEach<Key extends string | number, Value>(make: (key: Key) 
     return store
   }
 }
-
-/** The whole state of a store. */
-export const useStore = <Value>(store: Store<Value>): Value => useSyncExternalStore(store.subscribe, store.getState, store.getState)

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { act, render } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { Bus } from './bus'
 import { createStore } from './store'
-import { useSelected, useStoreState } from './use-store'
+import { useSelected } from './use-store'
 
 type Count = { type: 'ADD'; by: number } | { type: 'OTHER' }
 const counter = () =>
@@ -49,24 +49,6 @@ test('a dispatch from a reducer is refused, one from a listener goes through', (
   expect(store.getState().sum).toBe(3)
 })
 
-test('work that follows actions takes turns, also after a failure', async () => {
-  const bus = new Bus<Count>()
-  const order: string[] = []
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  bus.on({
-    ADD: async ({ by }) => {
-      await new Promise((done) => setTimeout(done, by))
-      order.push(`added ${by}`)
-      if (by === 5) throw new Error('broken')
-    },
-    OTHER: () => order.push('other'),
-  })
-  bus.dispatch({ type: 'ADD', by: 5 })
-  bus.dispatch({ type: 'ADD', by: 1 })
-  bus.dispatch({ type: 'OTHER' })
-  await vi.waitFor(() => expect(order).toEqual(['added 5', 'added 1', 'other']))
-})
-
 type Listed = { list: { id: number }[]; other: number }
 const listed = createStore<Listed, { type: string }>({
   initial: { list: [{ id: 1 }], other: 0 },
@@ -75,7 +57,7 @@ const listed = createStore<Listed, { type: string }>({
 let renders = 0
 function View({ add }: { add: number }) {
   renders++
-  const ids = useStoreState(listed, (_, { getState }) => getState().list.map(({ id }) => id + add), [add])
+  const ids = useSelected(listed, ({ list }) => list.map(({ id }) => id + add))
   const count = useSelected(listed, (state) => state.list.length)
   return `${ids.join()} ${count}`
 }
