@@ -1,0 +1,99 @@
+import type { BindingHandle, BindingOperations } from '../../../api'
+import type { ConductorListener } from '../../modules/conductor/entity-events'
+import { dialogFilter } from '../../modules/messages/dialogs/list-filter'
+import { peerFromPlain } from '../../plain/from-plain'
+import type { DisplayListSource } from '../../runtime/storage/display-list'
+import { flag, optionalId } from '../args'
+import type { AccountBindings } from '../bindings'
+import { type BoundValue, bind } from '../bound-value'
+import type { Core } from '../core'
+import { concerns, groupType, processorKind, toEntityEvents, updateJson } from '../events'
+
+export function bindingOperations(core: Core): BindingOperations {
+  const { modules, context, state } = core
+  const value = <Value>(bound: BoundValue<Value>, callback: (value: Value) => void) => bind(callback, (deliver) => bound.subscribe(deliver))
+
+  /** What belongs to the account is bound as soon as there is one. */
+  const ofAccount = <Value>(
+    callback: (value: Value) => void,
+    start: (bindings: AccountBindings, deliver: (value: Value) => void) => () => void,
+  ): BindingHandle =>
+    bind(callback, (deliver) => {
+      let end: (() => void) | null = null
+      const cancel = core.whenLoggedIn(() => {
+        end = start(core.bindings(), deliver)
+      })
+      return () => (end ?? cancel)()
+    })
+
+  const list = <Item, Row>(
+    source: DisplayListSource<Item, Row>,
+    deliver: (rows: Row[]) => void,
+    filter?: Parameters<DisplayListSource<Item, Row>['subscribe']>[1],
+  ) => {
+    const callback = (rows: Row[]) => deliver(rows)
+    source.subscribe(callback, filter)
+    return () => source.unsubscribe(callback)
+  }
+
+  return {
+    bindDialogs(type, parentId, isUnread, isPrivate, callback) {
+      const groupKind = type ? groupType(type) : undefined
+      const parent = optionalId(parentId)
+      // The last of these that is asked for decides.
+      const mode = flag(isPrivate) ? 'PRIVATE' : flag(isUnread) ? 'UNREAD' : groupKind || parent !== undefined ? 'NONE' : 'HOME'
+      return ofAccount(callback, ({ lists }, deliver) => {
+        const filter = dialogFilter(modules, { mode, groupType: groupKind, parentId: parent, includeSpecial: true })
+        return list(lists.dialogs, deliver, { filter })
+      })
+    },
+    bindContacts: (callback) => ofAccount(callback, ({ lists }, deliver) => list(lists.contacts, deliver)),
+    bindSearch: (callback) =>
+      ofAccount(callback, ({ lists }, deliver) => list(lists.search, deliver, { filter: (item) => lists.isFindable(item) })),
+    // Nothing ever fills these two.
+    bindGroupDialogs: (callback) =>
+      bind(callback, (deliver) => {
+        deliver([])
+        return () => {}
+      }),
+    bindChat: (_peer, callback) => bind(callback, () => () => {}),
+
+    bindUser: (uid, callback) => value(core.bindings().user(uid), callback),
+    bindGroup: (gid, callback) => value(core.bindings().group(gid), callback),
+    bindUserOnline: (uid, callback) => value(core.bindings().userOnline(uid), callback),
+    bindGroupOnline: (gid, callback) => value(core.bindings().groupOnline(gid), callback),
+    bindTyping: (peer, callback) => value(core.bindings().typing(peerFromPlain(peer)), callback),
+    bindStickers: (callback) => ofAccount(callback, ({ stickers }, deliver) => stickers.subscribe(deliver)),
+    bindStickerPacks: (callback) => ofAccount(callback, ({ stickerPacks }, deliver) => stickerPacks.subscribe(deliver)),
+
+    bindConnectState: (callback) => value(state.connection, callback),
+    bindGlobalCounter: (callback) => value(state.counter, callback),
+    bindTempGlobalCounter: (callback) => value(state.tempCounter, callback),
+
+    bindEntityProcessor(kind, type, callback) {
+      const processor = processorKind(kind)
+      const groupKind = type ? groupType(type) : null
+      return bind(callback, (deliver) => {
+        const listener: ConductorListener = {
+          onEvent(peer, event) {
+            if (concerns(context, processor, groupKind, peer)) for (const one of toEntityEvents(context, peer, event)) deliver(one)
+          },
+        }
+        modules.conductor.addListener(listener)
+        return () => modules.conductor.removeListener(listener)
+      })
+    },
+    bindUpdateProcessor: (callback) =>
+      bind(callback, (deliver) => {
+        const listener: ConductorListener = { onUpdate: (update) => deliver(updateJson(update)) }
+        modules.conductor.addListener(listener)
+        return () => modules.conductor.removeListener(listener)
+      }),
+    bindCall: () => notYet('bindCall'),
+    bindEventBus: () => notYet('bindEventBus'),
+  }
+}
+
+const notYet = (name: string): never => {
+  throw new Error(`${name} isn't offered yet`)
+}

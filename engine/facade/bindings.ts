@@ -1,0 +1,159 @@
+import type { ConnectState, JsCounter, JsGroup, JsGroupOnline, JsSticker, JsStickerPack, JsTyping, JsUser, JsUserOnline } from '../../api'
+import { avatarUses } from '../model/avatar'
+import { isGroup, type Peer, uniqueId } from '../model/peer'
+import { displayName } from '../model/user'
+import type { Modules } from '../modules/container/modules'
+import type { PlainContext } from '../plain/context'
+import { toGroup, toGroupPresence } from '../plain/group'
+import { stickersUse } from '../plain/refresh'
+import { toUser } from '../plain/user'
+import { BoundValue } from './bound-value'
+import { Lists, toSticker, toStickerPack } from './lists'
+import type { Texts } from './text'
+
+const MINUTE_MS = 60_000
+
+/** What the engine says of its connection and its unread messages. There from the start. */
+export function bindState({ conductor: { globalState } }: Modules) {
+  const { isConnecting, isSyncing, globalCounter, tempGlobalCounter } = globalState
+  const connection = new BoundValue<ConnectState>(() => (isConnecting.get() ? 'connecting' : isSyncing.get() ? 'updating' : 'online'))
+  const counter = new BoundValue<JsCounter>(() => ({ counter: globalCounter.get() ?? 0 }))
+  const tempCounter = new BoundValue<JsCounter>(() => ({ counter: tempGlobalCounter.get() }))
+  isConnecting.subscribe(connection.changed)
+  isSyncing.subscribe(connection.changed)
+  globalCounter.subscribe(counter.changed)
+  tempGlobalCounter.subscribe(tempCounter.changed)
+  return { connection, counter, tempCounter }
+}
+
+/** The values of the account that the interface follows: each is made when it is first asked for, and kept up to date from then on. */
+export class AccountBindings {
+  readonly lists: Lists
+  readonly stickerPacks: BoundValue<readonly JsStickerPack[]>
+  readonly stickers: BoundValue<readonly JsSticker[]>
+  private readonly users = new Map<number, BoundValue<JsUser>>()
+  private readonly groups = new Map<number, BoundValue<JsGroup>>()
+  private readonly usersOnline = new Map<number, BoundValue<JsUserOnline | null>>()
+  private readonly groupsOnline = new Map<number, BoundValue<JsGroupOnline | null>>()
+  private readonly typings = new Map<bigint, BoundValue<JsTyping>>()
+
+  constructor(
+    private readonly modules: Modules,
+    private readonly context: PlainContext & { readonly texts: Texts },
+  ) {
+    const { files, users, events, system, stickers } = modules
+    this.lists = new Lists(modules, context)
+    this.stickerPacks = new BoundValue<readonly JsStickerPack[]>(() => stickers.packs.get().map((pack) => toStickerPack(context, pack)))
+    this.stickers = new BoundValue<readonly JsSticker[]>(() =>
+      stickers.packs.get().flatMap((pack) => pack.stickers.map((one) => toSticker(context, one))),
+    )
+    stickers.packs.subscribe(this.stickerPacks.changed)
+    stickers.packs.subscribe(this.stickers.changed)
+
+    files.urls.addListener((ids) => this.filesFound(ids))
+    users.store.addListener((changed) => this.usersChanged(new Set(changed.map(({ uid }) => uid))))
+    events.subscribe('settings_changed', () => this.lists.refreshSaid())
+    const tick = () => {
+      this.lists.refreshSaid()
+      system.after(MINUTE_MS, tick)
+    }
+    system.after(MINUTE_MS, tick)
+  }
+
+  /** Throws for somebody unknown, as `group` does. */
+  user(uid: number): BoundValue<JsUser> {
+    return entry(this.users, uid, () => {
+      const { changes, isContact, presence } = this.modules.users.model(uid)
+      const record = () => this.modules.users.get(uid)
+      const value = new BoundValue(() => toUser(this.context, this.context.user(uid)!), record)
+      for (const model of [changes, isContact, presence]) model.subscribe(value.changed)
+      return value
+    })
+  }
+
+  group(gid: number): BoundValue<JsGroup> {
+    return entry(this.groups, gid, () => {
+      const { changes, onlineCount } = this.modules.groups.model(gid)
+      const record = () => this.modules.groups.get(gid)
+      const value = new BoundValue(() => toGroup(this.context, this.context.group(gid)!), record)
+      for (const model of [changes, onlineCount]) model.subscribe(value.changed)
+      return value
+    })
+  }
+
+  userOnline(uid: number): BoundValue<JsUserOnline | null> {
+    return entry(this.usersOnline, uid, () => {
+      const { isBot, sex, presence } = this.modules.users.model(uid)
+      const { texts } = this.context
+      const value = new BoundValue<JsUserOnline | null>(() => {
+        const message = isBot ? texts.getText('presence.bot', []) : texts.formatPresence(presence.get(), sex)
+        return message === null ? null : { message, isOnline: isBot || presence.get().state === 1 }
+      })
+      presence.subscribe(value.changed)
+      return value
+    })
+  }
+
+  groupOnline(gid: number): BoundValue<JsGroupOnline | null> {
+    return entry(this.groupsOnline, gid, () => {
+      const { isMember, membersCount, onlineCount } = this.modules.groups.model(gid)
+      const value = new BoundValue<JsGroupOnline | null>(() => {
+        if (!isMember.get()) return { total: 0, online: 0, message: '' }
+        const [total, online] = [membersCount.get(), onlineCount.get()]
+        return { total, online, message: toGroupPresence(this.context, total, online) }
+      })
+      for (const model of [isMember, membersCount, onlineCount]) model.subscribe(value.changed as () => void)
+      return value
+    })
+  }
+
+  typing(peer: Peer): BoundValue<JsTyping> {
+    return entry(this.typings, uniqueId(peer), () => {
+      const { typing, users } = this.modules
+      const { texts } = this.context
+      const value = new BoundValue<JsTyping>(() => {
+        if (!isGroup(peer)) return { typing: typing.privateTyping(peer.peerId).get() ? texts.formatUserTyping('') : null }
+        const names = typing
+          .groupTyping(peer.peerId)
+          .get()
+          .flatMap((uid) => {
+            const user = users.get(uid)
+            return user ? [displayName(user)] : []
+          })
+        return { typing: names.length > 0 ? texts.formatTyping(names) : null }
+      })
+      if (isGroup(peer)) typing.groupTyping(peer.peerId).subscribe(value.changed)
+      else typing.privateTyping(peer.peerId).subscribe(value.changed)
+      return value
+    })
+  }
+
+  /** A group shows the names of its members. */
+  private usersChanged(uids: ReadonlySet<number>): void {
+    this.lists.usersChanged(uids)
+    const { groups } = this.modules
+    for (const [gid, value] of this.groups) if (groups.get(gid)?.members.some(({ uid }) => uids.has(uid))) value.changed()
+  }
+
+  private filesFound(ids: ReadonlySet<bigint>): void {
+    const { users, groups, stickers } = this.modules
+    const isShown = (uid: number) => avatarUses(users.get(uid)?.avatar, ids)
+    this.lists.filesFound(ids)
+    for (const [uid, value] of this.users) if (isShown(uid)) value.changed()
+    for (const [gid, value] of this.groups) {
+      const group = groups.get(gid)
+      if (avatarUses(group?.avatar, ids) || group?.members.some(({ uid }) => isShown(uid))) value.changed()
+    }
+    if (!stickersUse(stickers.packs.get(), ids)) return
+    this.stickerPacks.changed()
+    this.stickers.changed()
+  }
+}
+
+function entry<Key, Value>(map: Map<Key, Value>, key: Key, make: () => Value): Value {
+  const known = map.get(key)
+  if (known !== undefined) return known
+  const made = make()
+  map.set(key, made)
+  return made
+}

@@ -1,0 +1,102 @@
+import type { AcceptanceCode, FileArg, JsUploadProgress, UploadCallback } from '../../api'
+import { longText } from '../../api/exact-json'
+import { LocalFastThumb, localAnimation, localDocument, localPhoto } from '../model/content/local-document'
+import { type Peer, uniqueId } from '../model/peer'
+import type { Modules } from '../modules/container/modules'
+import type { UploadCallback as UploadListener } from '../modules/files/uploads'
+import type { Extras } from '../modules/messages/messages-module'
+import { asError, logError, logWarning } from '../runtime/log'
+import { TextMessage } from '../schema'
+import { namedFile } from './args'
+import { guarded } from './bound-value'
+import type { Picture, ReadPicture } from './pictures'
+
+const ACCEPTED = 0
+const TOO_LARGE = 1
+/** A picture that takes longer to read goes as a document. */
+const READ_WITHIN_MS = 20_000
+
+/** A picked file under the address by which the engine knows it from here on. */
+export interface Picked {
+  readonly fileName: string
+  readonly fileDescriptor: string
+  readonly fileSize: number
+}
+
+export const captionOf = (text: string | null | undefined) => TextMessage({ text: text ?? '', mentions: [] })
+
+export class Files {
+  /** The last picture on its way to each conversation: pictures arrive in the order in which they were picked. */
+  private readonly preparing = new Map<bigint, Promise<void>>()
+
+  constructor(
+    private readonly modules: Modules,
+    private readonly readPicture: ReadPicture,
+  ) {}
+
+  /** Takes the file unless it is larger than the service allows. */
+  pick(file: FileArg, name: string, use: (picked: Picked, file: File) => void): AcceptanceCode {
+    const { files } = this.modules
+    if (!files.accepts(file.size)) return TOO_LARGE
+    const picked = namedFile(file, name)
+    use({ fileName: picked.name, fileDescriptor: files.local.register(picked), fileSize: picked.size }, picked)
+    return ACCEPTED
+  }
+
+  /** The callback hears of the upload until it is done, first of its present state. */
+  follow(rid: bigint, callback: UploadCallback | null | undefined): void {
+    if (!callback) return
+    const { files } = this.modules
+    const tell = (state: JsUploadProgress) => guarded(callback)('UploadFile', state)
+    const at = { rid: longText(rid) }
+    const listener: UploadListener = {
+      onNotUploading: () => tell({ ...at, state: 'NotUploading' }),
+      onUploading: (progress) => tell({ ...at, state: 'Uploading', progress }),
+      onUploaded: ({ fileLocation: { fileId, accessHash } }) => {
+        files.unbindUpload(rid, listener)
+        tell({ ...at, state: 'Uploaded', fileId: longText(fileId), accessHash: longText(accessHash) })
+      },
+    }
+    files.bindUpload(rid, listener)
+  }
+
+  /** What can't be read as a picture goes as a document: better than not at all. */
+  sendPicture(
+    kind: 'photo' | 'animation',
+    peer: Peer,
+    file: FileArg,
+    caption: string | null | undefined,
+    extras: Extras,
+    name?: string,
+  ): AcceptanceCode {
+    return this.pick(file, 'photo.jpg', (picked, whole) => {
+      const about = { ...picked, fileName: name ?? picked.fileName, caption: captionOf(caption) }
+      const picture = this.read(whole)
+      const id = uniqueId(peer)
+      const send = async (before: Promise<void> | undefined) => {
+        await before
+        const local = toLocal(kind, about, await picture)
+        this.modules.messages.sendFile(peer, local, extras)
+      }
+      const sending = send(this.preparing.get(id))
+        .catch((failure) => logError('Pictures', failure))
+        .finally(() => this.preparing.get(id) === sending && this.preparing.delete(id))
+      this.preparing.set(id, sending)
+    })
+  }
+
+  private read(file: File): ReturnType<ReadPicture> {
+    const late = new Promise<null>((resolve) => this.modules.system.after(READ_WITHIN_MS, () => resolve(null)))
+    const reading = this.readPicture(file).catch((failure) => {
+      logWarning('Pictures', asError(failure).message)
+      return null
+    })
+    return Promise.race([reading, late])
+  }
+}
+
+function toLocal(kind: 'photo' | 'animation', about: Picked & { caption: TextMessage }, picture: Picture | null) {
+  if (!picture) return localDocument(about)
+  const { width: w, height: h, thumb } = picture
+  return (kind === 'photo' ? localPhoto : localAnimation)({ ...about, w, h, fastThumb: LocalFastThumb(thumb) })
+}

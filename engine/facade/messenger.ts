@@ -1,0 +1,99 @@
+import type { CoreConfig, Operations } from '../../api'
+import { parseBrandConfig } from '../modules/auth/brand-config'
+import type { Platform } from '../modules/container/configuration'
+import { Modules } from '../modules/container/modules'
+import { asError, logWarning, setLogHandler } from '../runtime/log'
+import { createOperations } from './api'
+import { AccountBindings, bindState } from './bindings'
+import { readConfig } from './config'
+import { createContext } from './context'
+import type { Core } from './core'
+import { Files } from './files'
+import { type HostBridge, IdleTracker } from './host'
+import type { ReadPicture } from './pictures'
+import { account, runner } from './request'
+import { createTexts } from './text'
+
+/** Where an engine runs: in a page, or in a test of several engines. */
+export interface Surroundings extends Platform {
+  /** The desktop program around the page. */
+  readonly host?: HostBridge | null
+  /** Without it pictures are sent as documents. */
+  readonly readPicture?: ReadPicture
+  /** Whose clicks and keys tell that somebody is there. */
+  readonly page?: EventTarget
+  readonly deleteDatabases?: () => Promise<void>
+}
+
+export interface Messenger {
+  readonly operations: Operations
+  /** Ends everything that runs; what is stored stays. */
+  stop(): void
+}
+
+/** Builds one engine and starts it. Throws when its configuration is of no use; nothing runs then. */
+export function createMessenger(config: CoreConfig, surroundings: Surroundings): Messenger {
+  if (config.logHandler) setLogHandler(config.logHandler)
+  const { host = null, readPicture = async () => null, page, deleteDatabases = async () => {} } = surroundings
+  const configuration = readConfig(config, surroundings.surroundings, host)
+  const modules = new Modules(configuration, surroundings)
+  const { clock } = modules.surroundings
+
+  const texts = createTexts({
+    language: configuration.preferredLanguages[0],
+    calendarType: Number(modules.preferences.getString('calendar_type')) || 0,
+    appName: configuration.appName,
+    clock,
+    ownUid: () => modules.auth.myUid,
+    user: (uid) => context.user(uid)?.user,
+  })
+  const context = createContext(modules, texts)
+
+  let bindings: AccountBindings | null = null
+  const waiting = new Set<() => void>()
+  const core: Core = {
+    modules,
+    texts,
+    context,
+    run: runner(modules),
+    files: new Files(modules, readPicture),
+    state: bindState(modules),
+    idle: new IdleTracker(modules.events, { now: () => clock.now(), after: (ms, run) => modules.system.after(ms, run) }),
+    host,
+    joinEndpoint: config.joinEndpoint,
+    openPeer: null,
+    deleteDatabases,
+    bindings: () => (bindings ??= new AccountBindings(account(modules), context)),
+    whenLoggedIn(run) {
+      if (modules.hasAccount) run()
+      else waiting.add(run)
+      return () => waiting.delete(run)
+    },
+    loggedIn() {
+      const all = [...waiting]
+      waiting.clear()
+      for (const run of all) run()
+    },
+  }
+  if (page) core.idle.watch(page, host)
+  const operations = createOperations(core)
+
+  // Until the service has told its limits, those of the last run hold.
+  const { preferences, events, auth } = modules
+  const known = preferences.getString('brand_configs')
+  modules.brandConfig = known === null ? null : parseBrandConfig(known)
+  modules.start()
+  let isFresh = false
+  const renewLimits = () =>
+    auth.getBrandConfigs().then(
+      () => {
+        isFresh = true
+      },
+      (failure) => logWarning('BrandConfig', `The limits did not load: ${asError(failure).message}`),
+    )
+  void renewLimits()
+  events.subscribe('connecting_state_changed', ({ connecting }) => {
+    if (!connecting && !isFresh) void renewLimits()
+  })
+  return { operations, stop: () => modules.stop() }
+}

@@ -1,0 +1,60 @@
+import { logWarning } from '../runtime/log'
+import { fetchText } from '../runtime/net/network'
+import { canOpenFromPage, openPageSocket } from '../runtime/net/page-socket'
+import { pageSurroundings as pageBasics } from '../runtime/surroundings'
+import { findHost } from './host'
+import type { Surroundings } from './messenger'
+import { readPictureInPage } from './pictures'
+
+const DELETE_WITHIN_MS = 5000
+/** Set while databases are being deleted: a page that is closed meanwhile finishes it at its next start. */
+const WIPING = 'tech_wiping'
+
+/** The page around the engine. */
+export function pageSurroundings(): Surroundings & { finishWipe(): Promise<void> } {
+  const basics = pageBasics()
+  const { storage } = basics
+  const deleteDatabases = async () => {
+    try {
+      storage.setItem(WIPING, 'true')
+    } catch (failure) {
+      logWarning('Storage', String(failure))
+    }
+    if (await deleteAll()) storage.removeItem(WIPING)
+  }
+  return {
+    surroundings: basics,
+    openSocket: openPageSocket,
+    canOpen: canOpenFromPage,
+    fetchText,
+    fetch: (...request) => fetch(...request),
+    restart: () => void deleteDatabases().finally(() => location.reload()),
+    host: findHost(),
+    readPicture: readPictureInPage,
+    page: window,
+    deleteDatabases,
+    finishWipe: async () => {
+      if (storage.getItem(WIPING) !== null) await deleteDatabases()
+    },
+  }
+}
+
+/** Whether all are gone. One that another tab holds open isn't waited for. */
+async function deleteAll(): Promise<boolean> {
+  const late = new Promise<false>((resolve) => setTimeout(resolve, DELETE_WITHIN_MS, false))
+  const deletion = indexedDB.databases().then((databases) => Promise.all(databases.map(({ name }) => !name || deleteOne(name))))
+  return Promise.race([
+    late,
+    deletion.then(
+      (done) => done.every(Boolean),
+      () => false,
+    ),
+  ])
+}
+
+const deleteOne = (name: string): Promise<boolean> =>
+  new Promise((resolve) => {
+    const request = indexedDB.deleteDatabase(name)
+    request.onsuccess = () => resolve(true)
+    request.onerror = () => resolve(false)
+  })
