@@ -48,6 +48,15 @@ function staticFiles(): Plugin {
   }
 }
 
+/** The component kit brings what screen readers say in thirty languages; the page needs those of its own. */
+const ownLanguages: Plugin = {
+  name: 'own-languages',
+  load: {
+    filter: { id: /react-(aria|stately|aria-components)\/.*\/intl\/(?:.*\/)?(?!ar-AE|en-US|tr-TR)[a-z]{2}-[A-Z]{2}\.m?js$/ },
+    handler: () => 'export default {}',
+  },
+}
+
 /**
  * What the built page may load and run: no script but its own files. Web channels, webhooks and
  * pictures come from anywhere over secure addresses; a brand whose gateway runs on this machine may also reach that.
@@ -85,7 +94,7 @@ export default defineConfig(({ mode }) => {
   return {
     base: './',
     publicDir: false,
-    plugins: [react(), tailwindcss(), staticFiles(), contentPolicy(gateways.includes('127.0.0.1'))],
+    plugins: [react(), tailwindcss(), ownLanguages, staticFiles(), contentPolicy(gateways.includes('127.0.0.1'))],
     build: {
       target: 'es2022',
       assetsInlineLimit: 0,

@@ -1,7 +1,9 @@
+import { QueryClientProvider } from '@tanstack/react-query'
 import { type ReactNode, useLayoutEffect } from 'react'
 import { I18nProvider } from 'react-aria-components/I18nProvider'
 import { IntlProvider } from 'react-intl'
 import { SnackBars } from './components/SnackBar'
+import { queryClient } from './query'
 
 /** The exact calendars and digits of the languages: Jalali in Persian alone, each with its own digits. */
 const LOCALES: Record<string, string> = {
@@ -36,7 +38,7 @@ export function KitProvider({
   return (
     <IntlProvider locale={language} messages={messages} onError={(error) => console.warn(error.message)}>
       <I18nProvider locale={LOCALES[language] ?? language}>
-        {children}
+        <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
         <SnackBars />
       </I18nProvider>
     </IntlProvider>

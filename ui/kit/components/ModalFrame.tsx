@@ -106,8 +106,8 @@ export function ModalFrame({
         style={{ '--height': height } as CSSProperties}
       >
         <Dialog aria-label={header['aria-label']} data-testid={testId} className="flex min-h-0 flex-1 flex-col outline-none">
+          {!noHeader && <ModalHeader {...header} closeHandler={() => void close()} />}
           <ErrorBoundary>
-            {!noHeader && <ModalHeader {...header} closeHandler={() => void close()} />}
             <Body className="flex min-h-0 flex-1 flex-col" {...(onSubmit && { onSubmit: submit, noValidate: true })}>
               <div className={cx('flex min-h-0 flex-1 flex-col', !isBare && 'overflow-y-auto px-6 pt-3 pb-6')}>{children}</div>
               {foot !== undefined

@@ -3,11 +3,12 @@ import { Autocomplete } from 'react-aria-components/Autocomplete'
 import { Select as BaseSelect, Button, Popover, SelectValue } from 'react-aria-components/Select'
 import { useIntl } from 'react-intl'
 import { ChevronDownIcon } from '../../icons'
+import { holds } from '../../text/search'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
 import { SearchBar } from '../SearchBar'
 import { box, FieldFrame, type FieldProps, useField } from './field'
-import { holds, type Option, type OptionId, OptionList, POPOVER } from './options'
+import { type Option, type OptionId, OptionList, POPOVER } from './options'
 
 interface ChoiceProps<Id extends OptionId> {
   options: readonly Option<Id>[]

@@ -66,13 +66,3 @@ export function OptionList<Id extends OptionId>({
     </Virtualizer>
   )
 }
-
-const simplify = (text: string) =>
-  text
-    .toLowerCase()
-    .replace(/[يى]/g, 'ی')
-    .replace(/ك/g, 'ک')
-    .replace(/[\u200c\u064b-\u0652]/g, '')
-
-/** Whether a text holds what was typed; Arabic and Persian forms of a letter count as one. */
-export const holds = (text: string, typed: string): boolean => simplify(text).includes(simplify(typed.trim()))

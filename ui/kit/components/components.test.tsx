@@ -1,0 +1,129 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, describe, expect, test, vi } from 'vitest'
+import { show } from '../testing'
+import { getFirstChar } from './Avatar'
+import { Button } from './Button'
+import { CommandMenu } from './CommandMenu'
+import { cx } from './cx'
+import { ModalFrame } from './ModalFrame'
+import { Typography } from './Typography'
+
+afterEach(cleanup)
+
+test('of two classes for one thing the later one stays', () => {
+  expect(cx('text-typo-secondary typography-body1 shadow-4', 'text-error', 'typography-h6 shadow-message')).toBe(
+    'text-error typography-h6 shadow-message',
+  )
+})
+
+test('a text takes element and classes from its properties', () => {
+  const { container } = render(
+    <>
+      <Typography>a</Typography>
+      <Typography variant="subtitle2" color="textSecondary" className="text-error">
+        b
+      </Typography>
+      <Typography variant="h3" component="span" noWrap paragraph>
+        c
+      </Typography>
+    </>,
+  )
+  expect(container.innerHTML).toBe(
+    '<p class="text-typo-primary">a</p>' +
+      '<h6 class="typography-subtitle2 text-error">b</h6>' +
+      '<span class="truncate text-typo-primary mb-2 typography-h3">c</span>',
+  )
+})
+
+test.each([
+  ['Ali', 'A'],
+  ['  سارا', 'س'],
+  ['', '#'],
+  [null, '#'],
+  ['🫡 Ali', '#'],
+  ['🇮🇷', '#'],
+  ['𝒜li', '𝒜'],
+  ['1st', '1'],
+])('the letter for %j is %s', (name, letter) => {
+  expect(getFirstChar(name)).toBe(letter)
+})
+
+test('a busy button ignores presses and keeps its name', () => {
+  const press = vi.fn()
+  show(
+    <Button isBusy onPress={press}>
+      Send
+    </Button>,
+  )
+  fireEvent.click(screen.getByRole('button', { name: /Send/ }))
+  expect(press).not.toHaveBeenCalled()
+})
+
+const Broken = () => {
+  throw new Error('broken')
+}
+
+describe('a dialog', () => {
+  const dialog = (props: Partial<Parameters<typeof ModalFrame>[0]>) =>
+    show(
+      <ModalFrame title="New group" onClose={() => {}} {...props}>
+        <input aria-label="Name" />
+      </ModalFrame>,
+    )
+
+  test('asks before it closes, whichever way', async () => {
+    const close = vi.fn()
+    let answer = false
+    dialog({ onClose: close, canClose: async () => answer })
+    const press = async (run: () => void) => act(async () => run())
+    await press(() => fireEvent.click(screen.getByTestId('close-modal')))
+    await press(() => fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' }))
+    expect(close).not.toHaveBeenCalled()
+    answer = true
+    await press(() => fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' }))
+    expect(close).toHaveBeenCalledOnce()
+  })
+
+  test('is a form that is sent once at a time', () => {
+    const submit = vi.fn()
+    const { rerender } = dialog({ onSubmit: submit, submitTextId: 'button.save' })
+    fireEvent.submit(screen.getByLabelText('Name').closest('form')!)
+    expect(submit).toHaveBeenCalledOnce()
+    rerender(
+      <ModalFrame onClose={() => {}} onSubmit={submit} submitTextId="button.save" isBusy title="x">
+        <input aria-label="Name" />
+      </ModalFrame>,
+    )
+    fireEvent.submit(screen.getByLabelText('Name').closest('form')!)
+    expect(submit).toHaveBeenCalledOnce()
+  })
+
+  test('keeps a failure of its content to itself', () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    show(
+      <>
+        <p>Conversation</p>
+        <ModalFrame title="x" onClose={() => {}}>
+          <Broken />
+        </ModalFrame>
+      </>,
+    )
+    expect(screen.getByText('This part could not be shown')).toBeTruthy()
+    expect(screen.getByText('Conversation')).toBeTruthy()
+    vi.restoreAllMocks()
+  })
+})
+
+test('a menu runs the chosen command with its anchor and leaves out what is not offered', () => {
+  const run = vi.fn()
+  const close = vi.fn()
+  const anchor = document.body.appendChild(document.createElement('button'))
+  show(
+    <CommandMenu anchor={anchor} onClose={close} commands={[{ text: 'Edit', run }, false, { text: 'Delete', run() {}, isDanger: true }]} />,
+  )
+  expect(screen.getAllByRole('menuitem').map((item) => item.textContent)).toEqual(['Edit', 'Delete'])
+  fireEvent.click(screen.getByText('Edit'))
+  expect(run).toHaveBeenCalledExactlyOnceWith(anchor)
+  expect(close).toHaveBeenCalled()
+})

@@ -1,0 +1,16 @@
+import { useCallback } from 'react'
+import { useLocation, useNavigate } from 'react-router'
+
+/** Navigates and keeps the query string, which holds the chosen category. */
+export function useNavigateKeepSearch(): (path: string, options?: { replace?: boolean }) => void {
+  const navigate = useNavigate()
+  const { search } = useLocation()
+  return useCallback((path, options) => void navigate(path + search, options), [navigate, search])
+}
+
+/** The id behind a prefix in the address, such as "12" in "/im/g5/section/12"; ids may be negative. */
+export function useSectionId(prefix = 'section'): string | undefined {
+  const { pathname } = useLocation()
+  const [, rest] = pathname.split(`${prefix}/`)
+  return /^-?\d+/.exec(rest ?? '')?.[0]
+}

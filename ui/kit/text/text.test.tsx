@@ -1,0 +1,66 @@
+// @vitest-environment jsdom
+import { fireEvent, render } from '@testing-library/react'
+import { describe, expect, test } from 'vitest'
+import { nativeToUnified } from '../emoji/pictures'
+import { EmojiText } from './EmojiText'
+import { applyTextFilters, type TextFilterName } from './filters'
+import { fuzzyFilter } from './search'
+
+const html = (text: string, filters: TextFilterName[], params = {}) =>
+  render(applyTextFilters(text, filters, params)).container.innerHTML.replace(
+    / (class|style|draggable|loading|decoding|target|rel|dir)="[^"]*"/g,
+    '',
+  )
+
+describe('texts as they are shown', () => {
+  test.each<[string, TextFilterName[], object, string]>([
+    ['a\n  b', ['br'], {}, 'a<br>&nbsp;&nbsp;b'],
+    ['Hello hello', ['highlight'], { highlight: 'HELLO' }, '<mark>Hello</mark> hello'],
+    ['1+1 (2)', ['quote'], { quote: '+1 (' }, '1<mark>+1 (</mark>2)'],
+    ['*bold* and _it_', ['simple_markdown'], {}, '<b>bold</b> and <i>it</i>'],
+    ['see example.com?', ['links'], {}, 'see <a href="https://example.com">example.com</a>?'],
+    ['javascript:alert(1) http://a.ir/?q=1', ['links'], {}, 'javascript:alert(1) <a href="http://a.ir/?q=1">http://a.ir/?q=1</a>'],
+    ['hi @sara', ['links'], {}, 'hi <bdi>@sara</bdi>'],
+    ['ok 🎉', ['emoji'], {}, 'ok <img alt="🎉" src="./emoji-data/img-apple-64/1f389.png">'],
+    ['🏳‍🌈', ['emoji'], {}, '<img alt="🏳️‍🌈" src="./emoji-data/img-apple-64/1f3f3-fe0f-200d-1f308.png">'],
+    ['<b>سارا</b>', ['emoji', 'simple_markdown'], {}, '&lt;b&gt;سارا&lt;/b&gt;'],
+  ])('%j through %j', (text, filters, params, expected) => {
+    expect(html(text, filters, params)).toBe(expected)
+  })
+
+  test('as HTML text, markup of the writer is escaped first', () => {
+    expect(applyTextFilters('5 < 6 & 7\n👍', ['escape_html', 'emoji_html']).join('')).toBe(
+      '5 &lt; 6 &amp; 7<br><img class="emoji" draggable="false" src="./emoji-data/img-apple-64/1f44d.png" alt="👍">',
+    )
+  })
+
+  test('a picture that is missing leaves the character', () => {
+    const { container } = render(<EmojiText text="a 🎉" />)
+    fireEvent.error(container.querySelector('img')!)
+    expect(container.textContent).toBe('a 🎉')
+  })
+})
+
+test.each([
+  ['\u2764\uFE0F', '2764'],
+  ['#\uFE0F\u20E3', '0023-20e3'],
+  ['\u{1F636}\u200D\u{1F32B}\uFE0F', '1f636-200d-1f32b-fe0f'],
+])('the picture of %s is named %s', (native, name) => {
+  expect(nativeToUnified(native)).toBe(name)
+})
+
+describe('searching', () => {
+  const find = (query: string, ...texts: string[]) => fuzzyFilter(query, texts, (text) => [text])
+
+  test('the words must come in order, each beginning a word', () => {
+    expect(find('weekly  rep', 'WEEKLY team Report', 'weeklyrep', 'report weekly')).toEqual(['WEEKLY team Report'])
+    expect(find('  ', 'anything')).toEqual([])
+    expect(find('علي', 'علی رضایی')).toEqual(['علی رضایی'])
+  })
+
+  test('a long text with many near matches costs no more than reading it', () => {
+    const start = performance.now()
+    find('a a a a a a a a a b', 'a '.repeat(20_000))
+    expect(performance.now() - start).toBeLessThan(1000) // with a backtracking expression this takes years
+  })
+})
