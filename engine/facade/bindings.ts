@@ -1,8 +1,20 @@
-import type { ConnectState, JsCounter, JsGroup, JsGroupOnline, JsSticker, JsStickerPack, JsTyping, JsUser, JsUserOnline } from '../../api'
+import type {
+  ConnectState,
+  JsCall,
+  JsCounter,
+  JsGroup,
+  JsGroupOnline,
+  JsSticker,
+  JsStickerPack,
+  JsTyping,
+  JsUser,
+  JsUserOnline,
+} from '../../api'
 import { avatarUses } from '../model/avatar'
 import { isGroup, type Peer, uniqueId } from '../model/peer'
 import { displayName } from '../model/user'
 import type { Modules } from '../modules/container/modules'
+import { toCall } from '../plain/call'
 import type { PlainContext } from '../plain/context'
 import { toGroup, toGroupPresence } from '../plain/group'
 import { stickersUse } from '../plain/refresh'
@@ -35,6 +47,7 @@ export class AccountBindings {
   private readonly groups = new Map<number, BoundValue<JsGroup>>()
   private readonly usersOnline = new Map<number, BoundValue<JsUserOnline | null>>()
   private readonly groupsOnline = new Map<number, BoundValue<JsGroupOnline | null>>()
+  private readonly calls = new Map<bigint, BoundValue<JsCall>>()
   private readonly typings = new Map<bigint, BoundValue<JsTyping>>()
 
   constructor(
@@ -124,6 +137,27 @@ export class AccountBindings {
       })
       if (isGroup(peer)) typing.groupTyping(peer.peerId).subscribe(value.changed)
       else typing.privateTyping(peer.peerId).subscribe(value.changed)
+      return value
+    })
+  }
+
+  call(callId: bigint): BoundValue<JsCall> {
+    return entry(this.calls, callId, () => {
+      const call = this.modules.calls.getCall(callId)
+      if (!call) throw new Error(`Unable to find object #${callId}`)
+      const { peer, isOutgoing, state, members, isAudioEnabled, ownVideoTracks, theirVideoTracks } = call
+      const value = new BoundValue(() =>
+        toCall(this.context, {
+          peer,
+          isOutgoing,
+          state: state.get(),
+          memberUids: members.get().map(({ uid }) => uid),
+          isAudioEnabled: isAudioEnabled.get(),
+          ownVideoTracks: ownVideoTracks.get(),
+          theirVideoTracks: theirVideoTracks.get(),
+        }),
+      )
+      for (const model of [state, members, isAudioEnabled, ownVideoTracks, theirVideoTracks]) model.subscribe(value.changed as () => void)
       return value
     })
   }

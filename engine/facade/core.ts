@@ -2,6 +2,7 @@ import type { Peer } from '../model/peer'
 import type { Modules } from '../modules/container/modules'
 import type { PlainContext } from '../plain/context'
 import type { AccountBindings, bindState } from './bindings'
+import type { CallEvents } from './call-events'
 import type { Files } from './files'
 import type { HostBridge, IdleTracker } from './host'
 import type { Run } from './request'
@@ -16,6 +17,7 @@ export interface Core {
   readonly files: Files
   readonly state: ReturnType<typeof bindState>
   readonly idle: IdleTracker
+  readonly calls: CallEvents
   readonly host: HostBridge | null
   readonly joinEndpoint: string
   /** The conversation on the screen, to which "send:" links send. */

@@ -5,6 +5,7 @@ import { Modules } from '../modules/container/modules'
 import { asError, logWarning, setLogHandler } from '../runtime/log'
 import { createOperations } from './api'
 import { AccountBindings, bindState } from './bindings'
+import { CallEvents, type PlayTone } from './call-events'
 import { readConfig } from './config'
 import { createContext } from './context'
 import type { Core } from './core'
@@ -20,6 +21,7 @@ export interface Surroundings extends Platform {
   readonly host?: HostBridge | null
   /** Without it pictures are sent as documents. */
   readonly readPicture?: ReadPicture
+  readonly playTone?: PlayTone
   /** Whose clicks and keys tell that somebody is there. */
   readonly page?: EventTarget
   readonly deleteDatabases?: () => Promise<void>
@@ -36,7 +38,8 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
   if (config.logHandler) setLogHandler(config.logHandler)
   const { host = null, readPicture = async () => null, page, deleteDatabases = async () => {} } = surroundings
   const configuration = readConfig(config, surroundings.surroundings, host)
-  const modules = new Modules(configuration, surroundings)
+  const calls = new CallEvents((id) => modules.calls.getCall(id)?.isOutgoing ?? false, surroundings.playTone)
+  const modules: Modules = new Modules(configuration, { calls, ...surroundings })
   const { clock } = modules.surroundings
 
   const texts = createTexts({
@@ -59,6 +62,7 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
     files: new Files(modules, readPicture),
     state: bindState(modules),
     idle: new IdleTracker(modules.events, { now: () => clock.now(), after: (ms, run) => modules.system.after(ms, run) }),
+    calls,
     host,
     joinEndpoint: config.joinEndpoint,
     openPeer: null,

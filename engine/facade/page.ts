@@ -2,6 +2,7 @@ import { logWarning } from '../runtime/log'
 import { fetchText } from '../runtime/net/network'
 import { canOpenFromPage, openPageSocket } from '../runtime/net/page-socket'
 import { pageSurroundings as pageBasics } from '../runtime/surroundings'
+import { playToneInPage } from './call-events'
 import { findHost } from './host'
 import type { Surroundings } from './messenger'
 import { readPictureInPage } from './pictures'
@@ -31,6 +32,7 @@ export function pageSurroundings(): Surroundings & { finishWipe(): Promise<void>
     restart: () => void deleteDatabases().finally(() => location.reload()),
     host: findHost(),
     readPicture: readPictureInPage,
+    playTone: playToneInPage,
     page: window,
     deleteDatabases,
     finishWipe: async () => {

@@ -1,7 +1,7 @@
 import type { BindingHandle, BindingOperations } from '../../../api'
 import type { ConductorListener } from '../../modules/conductor/entity-events'
 import { dialogFilter } from '../../modules/messages/dialogs/list-filter'
-import { peerFromPlain } from '../../plain/from-plain'
+import { long, peerFromPlain } from '../../plain/from-plain'
 import type { DisplayListSource } from '../../runtime/storage/display-list'
 import { flag, optionalId } from '../args'
 import type { AccountBindings } from '../bindings'
@@ -89,11 +89,7 @@ export function bindingOperations(core: Core): BindingOperations {
         modules.conductor.addListener(listener)
         return () => modules.conductor.removeListener(listener)
       }),
-    bindCall: () => notYet('bindCall'),
-    bindEventBus: () => notYet('bindEventBus'),
+    bindCall: (callId, callback) => value(core.bindings().call(long(callId)), callback),
+    bindEventBus: (callback) => bind(callback, (deliver) => core.calls.listen(deliver)),
   }
-}
-
-const notYet = (name: string): never => {
-  throw new Error(`${name} isn't offered yet`)
 }

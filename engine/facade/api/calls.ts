@@ -1,18 +1,26 @@
-import type { CallOperations } from '../../../api'
-import { peerFromPlain } from '../../plain/from-plain'
+import type { CallOperations, JsError } from '../../../api'
+import { groupPeer, type Peer, userPeer } from '../../model/peer'
+import { long, peerFromPlain } from '../../plain/from-plain'
 import type { Core } from '../core'
-import { nothing } from '../request'
+import { account, nothing } from '../request'
 
-export function callOperations({ run }: Core): CallOperations {
-  const notYet = (name: string) => (): never => {
-    throw new Error(`${name} isn't offered yet`)
-  }
+export function callOperations({ modules, run }: Core): CallOperations {
+  const calls = () => account(modules).calls
+  /** Rejects with the failure's text alone. */
+  const call = (name: string, peer: Peer): Promise<void> =>
+    run(name, async ({ calls }) => void (await calls.doCall(peer))).catch(({ message }: JsError) => {
+      throw message
+    })
   return {
-    makeCall: async () => notYet('makeCall')(),
-    makeGroupCall: async () => notYet('makeGroupCall')(),
-    answerCall: notYet('answerCall'),
-    endCall: notYet('endCall'),
-    toggleCallMute: notYet('toggleCallMute'),
+    makeCall: (uid) => call('doCall', userPeer(uid)),
+    makeGroupCall: (gid) => call('doGroupCall', groupPeer(gid)),
+    answerCall: (callId) => calls().answerCall(long(callId)),
+    endCall: (callId) => calls().endCall(long(callId)),
+    toggleCallMute(callId) {
+      const id = long(callId)
+      if (calls().getCall(id)?.isAudioEnabled.get()) calls().muteCall(id)
+      else calls().unmuteCall(id)
+    },
     startMeet: (peer, isAudioMuted, isVideoOff) =>
       run('startMeet', async ({ messages }, to) => (await messages.startMeet(to, isAudioMuted, isVideoOff)).meetData, peerFromPlain(peer)),
     joinMeet: (peer) => run('joinMeet', async ({ messages }, to) => (await messages.joinMeet(to)).meetId, peerFromPlain(peer)),

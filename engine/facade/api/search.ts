@@ -1,6 +1,5 @@
 import type { JsMessageResult, SearchOperations } from '../../../api'
 import type { MessageSearchHit } from '../../model/search-items'
-import { makeStickerPack } from '../../model/sticker'
 import { toContent } from '../../plain/content'
 import { long, optionalLong, peerFromPlain } from '../../plain/from-plain'
 import { toUserInfo } from '../../plain/peer-info'
@@ -8,9 +7,10 @@ import { toUser } from '../../plain/user'
 import { gunzip } from '../../runtime/gzip'
 import { asError, logWarning } from '../../runtime/log'
 import * as api from '../../schema'
-import { type Call, decode } from '../../schema/codec'
+import { decode } from '../../schema/codec'
 import type { Core } from '../core'
 import { toPeerResults, toStickerPack } from '../lists'
+import { account } from '../request'
 
 export function searchOperations({ modules, run, context, texts }: Core): SearchOperations {
   const toHit = ({ peer, rid, senderId, date, content }: MessageSearchHit): JsMessageResult => ({
@@ -19,19 +19,14 @@ export function searchOperations({ modules, run, context, texts }: Core): Search
     date: texts.formatDate(date),
     content: toContent(context, content, senderId, peer),
   })
-  /** Nobody waits for these: the own packs change when the service says so. */
-  const tell = (call: Call<unknown>) => {
-    modules.api.request(call).catch((failure) => logWarning('Stickers', asError(failure).message))
-  }
+  /** The own packs change when the service says so. */
+  const unheard = (failure: unknown) => logWarning('Stickers', asError(failure).message)
 
   return {
     getStickerPack: (id, accessHash) =>
-      run('getStickerPack', async (all) => {
-        const { collection } = await all.api.request(api.LoadStickerCollection({ id, accessHash: long(accessHash) }))
-        return toStickerPack(context, makeStickerPack(collection))
-      }),
-    addStickerPack: (id, accessHash) => tell(api.AddStickerCollection({ id, accessHash: long(accessHash) })),
-    removeStickerPack: (id, accessHash) => tell(api.RemoveStickerCollection({ id, accessHash: long(accessHash) })),
+      run('getStickerPack', async ({ stickers }) => toStickerPack(context, await stickers.loadPack(id, long(accessHash)))),
+    addStickerPack: (id, accessHash) => void account(modules).stickers.addPack(id, long(accessHash)).catch(unheard),
+    removeStickerPack: (id, accessHash) => void account(modules).stickers.removePack(id, long(accessHash)).catch(unheard),
 
     findPeers: (query) => run('findPeers', async ({ search }) => toPeerResults(context, await search.findPeers(query))),
     findUsers: (query) =>
