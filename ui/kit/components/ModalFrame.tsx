@@ -17,6 +17,7 @@ const FULL_SCREEN_BELOW = {
   sm: 'max-[599.98px]:m-0 max-[599.98px]:h-full max-[599.98px]:max-h-none max-[599.98px]:max-w-none max-[599.98px]:rounded-none max-[599.98px]:data-entering:animate-[slide-in_220ms_cubic-bezier(0.2,0,0,1)]',
   md: 'max-[899.98px]:m-0 max-[899.98px]:h-full max-[899.98px]:max-h-none max-[899.98px]:max-w-none max-[899.98px]:rounded-none max-[899.98px]:data-entering:animate-[slide-in_220ms_cubic-bezier(0.2,0,0,1)]',
   always: FULL,
+  never: '',
 } as const
 
 export interface ModalFrameProps
