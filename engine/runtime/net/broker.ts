@@ -57,6 +57,8 @@ interface Pending {
   readonly reject: (failure: unknown) => void
   /** Calls the time-out off. */
   disarm: () => void
+  /** Listens no longer for being called off. */
+  detach: () => void
   /** Names the request inside its session; none while it isn't sent. */
   messageId: bigint | null
 }
@@ -153,10 +155,12 @@ export class ApiBroker {
         resolve,
         reject,
         disarm: () => {},
+        detach: () => signal?.removeEventListener('abort', callOff),
         messageId: null,
       }
       if (signal?.aborted) return
-      signal?.addEventListener('abort', () => this.forget(pending), { once: true })
+      const callOff = () => this.forget(pending)
+      signal?.addEventListener('abort', callOff)
       if (timeoutMs > 0) {
         pending.disarm = timers.after(timeoutMs, () => {
           this.forget(pending)
@@ -185,6 +189,7 @@ export class ApiBroker {
 
   private forget(pending: Pending): void {
     pending.disarm()
+    pending.detach()
     this.recall(pending)
     this.pending.delete(pending.id)
   }

@@ -3,11 +3,12 @@ import { acceptConnection } from '../../../gateway/connection'
 import type { SessionLine } from '../../../gateway/sessions'
 import { memoryKeys, startTransport, type Transport } from '../../../gateway/transport'
 import { encode, GetBrandConfigs, WeakUpdate } from '../../schema'
+import { HttpError } from '../http'
 import { setLogHandler } from '../log'
 import { type TestSurroundings, testSurroundings } from '../test-surroundings'
 import { ApiBroker, type BrokerEvents } from './broker'
 import { ConnectionEndpoints, parseEndpointUrl, trustedKey } from './endpoints'
-import { HttpFailure, type Network } from './network'
+import type { Network } from './network'
 import { sendPersistentRequests } from './persistent-requests'
 import { type ProtoStruct, readProtoStruct, writeProtoStruct } from './proto-records'
 import { type RpcResult, readRpcRequest, writeProtoUpdate, writeRpcResult } from './rpc-records'
@@ -154,7 +155,7 @@ describe('a line that is there but says nothing', () => {
   test('without endpoints the gateways are asked in turn; one may refuse', async () => {
     const onRefused = vi.fn()
     const fetchText = vi.fn(async (url: string) => {
-      if (url === 'http://a') throw new HttpFailure(403)
+      if (url === 'http://a') throw new HttpError(403)
       if (url === 'http://b') return 'not JSON'
       return '{"tcp":[],"webSocket":["ws://c"]}'
     })

@@ -1,3 +1,4 @@
+import { HttpError } from '../http'
 import type { Surroundings } from '../surroundings'
 import { type ConnectionEndpoints, parseEndpointUrl, type TrustedKey } from './endpoints'
 import type { OpenSocket } from './socket'
@@ -22,13 +23,6 @@ export interface Network {
   readonly verbose: boolean
 }
 
-export class HttpFailure extends Error {
-  override readonly name = 'HttpFailure'
-  constructor(readonly status: number) {
-    super(`HTTP status ${status}`)
-  }
-}
-
 /** Fills the endpoints from a gateway; each attempt asks the next one. */
 export async function loadEndpoints(network: Network, attempt: number): Promise<void> {
   const gateway = network.gateways[attempt % network.gateways.length]
@@ -37,7 +31,7 @@ export async function loadEndpoints(network: Network, attempt: number): Promise<
   try {
     answer = await network.fetchText(gateway)
   } catch (failure) {
-    if (failure instanceof HttpFailure && failure.status === 403) network.onRefused(true)
+    if (failure instanceof HttpError && failure.status === 403) network.onRefused(true)
     throw failure
   }
   network.onRefused(false)
@@ -48,9 +42,9 @@ export async function loadEndpoints(network: Network, attempt: number): Promise<
 }
 
 export async function fetchText(url: string): Promise<string> {
-  const response = await fetch(url, { signal: AbortSignal.timeout(30_000) }).catch(() => {
-    throw new HttpFailure(0)
+  const response = await fetch(url, { signal: AbortSignal.timeout(30_000) }).catch((failure: unknown) => {
+    throw new HttpError(0, failure)
   })
-  if (!response.ok) throw new HttpFailure(response.status)
+  if (!response.ok) throw new HttpError(response.status)
   return response.text()
 }

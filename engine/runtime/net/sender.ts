@@ -1,5 +1,5 @@
 import { logDebug, logWarning } from '../log'
-import type { Timers } from '../surroundings'
+import type { Surroundings } from '../surroundings'
 import { type ProtoMessage, type ProtoStruct, writeProtoStruct } from './proto-records'
 
 const TAG = 'ProtoSender'
@@ -11,7 +11,7 @@ export interface SenderNeeds {
   /** Puts one message on the wire, or drops it when there is none. */
   readonly post: (message: ProtoMessage) => void
   readonly nextId: () => bigint
-  readonly timers: Timers
+  readonly surroundings: Pick<Surroundings, 'clock' | 'timers'>
   readonly verbose: boolean
 }
 
@@ -21,7 +21,9 @@ export class ProtoSender {
   private pendingAcks = new Set<bigint>()
   /** Sent on this connection; nobody knows yet whether they arrived. */
   private readonly acksInFlight = new Set<bigint>()
-  private flush: (() => void) | null = null
+  /** When the oldest of them became pending. */
+  private pendingSince = 0
+  private timer: (() => void) | null = null
 
   constructor(private readonly needs: SenderNeeds) {}
 
@@ -69,19 +71,25 @@ export class ProtoSender {
   confirm(id: bigint): void {
     this.log(`Confirming message #${id}`)
     this.pendingAcks.add(id)
-    if (this.pendingAcks.size === 1) this.flushIn(ACK_MS)
-    else if (this.pendingAcks.size === ACKS_AT_ONCE) this.flushIn(0)
+    if (this.pendingAcks.size === 1) this.pendingSince = this.needs.surroundings.clock.now()
+    if (this.pendingAcks.size === ACKS_AT_ONCE) this.flushIn(0)
+    else if (!this.timer) this.flushIn(ACK_MS)
   }
 
   stop(): void {
-    this.flush?.()
+    this.timer?.()
     this.unconfirmed.clear()
   }
 
   private flushIn(ms: number): void {
-    this.flush?.()
-    this.flush = this.needs.timers.after(ms, () => {
-      if (this.pendingAcks.size > 0) this.needs.post(this.takeAcks())
+    this.timer?.()
+    this.timer = this.needs.surroundings.timers.after(ms, () => {
+      this.timer = null
+      if (this.pendingAcks.size === 0) return
+      // Most confirmations go along with requests, so a running timer is left alone and looks here whether it came too early.
+      const left = this.pendingSince + ACK_MS - this.needs.surroundings.clock.now()
+      if (left > 0 && this.pendingAcks.size < ACKS_AT_ONCE) this.flushIn(Math.min(left, ACK_MS))
+      else this.needs.post(this.takeAcks())
     })
   }
 

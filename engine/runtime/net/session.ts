@@ -38,8 +38,8 @@ export class ProtoSession {
       disconnected: () => events.connected(false),
       received: (message) => this.receive(message),
     })
-    const { timers } = network.surroundings
-    this.sender = new ProtoSender({ post: (message) => this.manager.send(message), nextId, timers, verbose: network.verbose })
+    const { surroundings, verbose } = network
+    this.sender = new ProtoSender({ post: (message) => this.manager.send(message), nextId, surroundings, verbose })
   }
 
   start(): void {
