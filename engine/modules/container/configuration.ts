@@ -49,7 +49,7 @@ export interface Platform {
   readonly openSocket: OpenSocket
   /** Whether an endpoint's address can be opened at all. */
   readonly canOpen?: (address: string) => boolean
-  /** GET; comes to the text of a successful answer and fails with an HttpFailure otherwise. */
+  /** GET; comes to the text of a successful answer and fails with an HttpError otherwise. */
   readonly fetchText: (url: string) => Promise<string>
   /** Uploads and downloads. */
   readonly fetch: typeof fetch
