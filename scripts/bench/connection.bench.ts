@@ -75,7 +75,7 @@ function bothLayers(): Row[] {
       seal += between - start
       open += performance.now() - between
     }
-    const each = (ms: number) => `${(ms / times).toPrecision(2)} ms`
+    const each = (ms: number) => `${(ms / times).toFixed(ms / times < 1 ? 2 : 0)} ms`
     return { name: `Both layers, ${size >= MB ? '2 MB' : `${size} bytes`}`, value: `seal ${each(seal)}, open ${each(open)}` }
   })
 }
