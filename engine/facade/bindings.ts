@@ -24,6 +24,7 @@ import { Lists, toSticker, toStickerPack } from './lists'
 import type { Texts } from './text'
 
 const MINUTE_MS = 60_000
+const SETTINGS_MS = 200
 
 /** What the engine says of its connection and its unread messages. There from the start. */
 export function bindState({ conductor: { globalState } }: Modules) {
@@ -65,7 +66,16 @@ export class AccountBindings {
 
     files.urls.addListener((ids) => this.filesFound(ids))
     users.store.addListener((changed) => this.usersChanged(new Set(changed.map(({ uid }) => uid))))
-    events.subscribe('settings_changed', () => this.lists.refreshSaid())
+    // This event comes with every setting, drafts too.
+    let isWaiting = false
+    events.subscribe('settings_changed', () => {
+      if (isWaiting) return
+      isWaiting = true
+      system.after(SETTINGS_MS, () => {
+        isWaiting = false
+        this.lists.refreshSaid()
+      })
+    })
     const tick = () => {
       this.lists.refreshSaid()
       system.after(MINUTE_MS, tick)

@@ -45,8 +45,8 @@ export class Lists {
   readonly dialogs: DisplayListSource<Dialog, JsDialog>
   readonly contacts: DisplayListSource<ContactItem, JsContact>
   readonly search: DisplayListSource<PeerSearchItem, JsPeerResult>
-  /** What a row said when it was made, by the id of its conversation. */
-  private readonly said = new Map<bigint, Pick<JsDialog, 'date' | 'isNotificationsEnabled'>>()
+  /** Rows by the id of their conversation. Several lists show the same, and each is made once. */
+  private readonly rows = new Map<bigint, { readonly dialog: Dialog; readonly row: JsDialog }>()
 
   constructor(
     { messages, contacts, search }: Modules,
@@ -54,8 +54,11 @@ export class Lists {
   ) {
     this.dialogs = new DisplayListSource(messages.dialogs.list, {
       convert: (dialog) => {
+        const id = uniqueId(dialog.peer)
+        const known = this.rows.get(id)
+        if (known?.dialog === dialog) return known.row
         const row = toDialog(context, dialog)
-        this.said.set(uniqueId(dialog.peer), row)
+        this.rows.set(id, { dialog, row })
         return row
       },
     })
@@ -82,15 +85,17 @@ export class Lists {
   /** "Five minutes ago" doesn't stay true, and a conversation may have been muted. */
   refreshSaid(): void {
     this.refreshDialogs(({ peer, child, date }) => {
-      const said = this.said.get(uniqueId(peer))
+      const row = this.rows.get(uniqueId(peer))?.row
       const shown = child?.date ?? date
-      if (!said) return false
-      if (said.isNotificationsEnabled !== this.context.isNotificationsEnabled(peer)) return true
-      return shown !== 0 && said.date !== this.context.texts.formatRelativeTime(shown)
+      if (!row) return false
+      if (row.isNotificationsEnabled !== this.context.isNotificationsEnabled(peer)) return true
+      return shown !== 0 && row.date !== this.context.texts.formatRelativeTime(shown)
     })
   }
 
   private refreshDialogs(which: (dialog: Dialog) => boolean | undefined): void {
-    this.dialogs.refresh([...this.dialogs.engine.all].flatMap(([id, dialog]) => (which(dialog) ? [id] : [])))
+    const ids = [...this.dialogs.engine.all].flatMap(([id, dialog]) => (which(dialog) ? [id] : []))
+    for (const id of ids) this.rows.delete(id)
+    this.dialogs.refresh(ids)
   }
 }

@@ -11,6 +11,7 @@ import { createContext } from './context'
 import type { Core } from './core'
 import { Files } from './files'
 import { type HostBridge, IdleTracker } from './host'
+import { moreOperations } from './more-operations'
 import type { ReadPicture } from './pictures'
 import { account, runner } from './request'
 import { createTexts } from './text'
@@ -29,6 +30,8 @@ export interface Surroundings extends Platform {
 
 export interface Messenger {
   readonly operations: Operations
+  /** Beyond what the interface uses. */
+  readonly more: ReturnType<typeof moreOperations>
   /** Ends everything that runs; what is stored stays. */
   stop(): void
 }
@@ -83,21 +86,27 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
   const operations = createOperations(core)
 
   // Until the service has told its limits, those of the last run hold.
-  const { preferences, events, auth } = modules
-  const known = preferences.getString('brand_configs')
+  const known = modules.preferences.getString('brand_configs')
   modules.brandConfig = known === null ? null : parseBrandConfig(known)
   modules.start()
-  let isFresh = false
-  const renewLimits = () =>
-    auth.getBrandConfigs().then(
-      () => {
-        isFresh = true
-      },
-      (failure) => logWarning('BrandConfig', `The limits did not load: ${asError(failure).message}`),
-    )
-  void renewLimits()
+  followLimits(modules)
+  return { operations, more: moreOperations(core), stop: () => modules.stop() }
+}
+
+/** Asks for the brand's limits until they are there: once now, and after each failure at the next connection. */
+function followLimits({ auth, events }: Modules): void {
+  let isDone = false
+  const ask = async () => {
+    isDone = true
+    try {
+      await auth.getBrandConfigs()
+    } catch (failure) {
+      isDone = false
+      logWarning('BrandConfig', `The limits did not load: ${asError(failure).message}`)
+    }
+  }
+  void ask()
   events.subscribe('connecting_state_changed', ({ connecting }) => {
-    if (!connecting && !isFresh) void renewLimits()
+    if (!connecting && !isDone) void ask()
   })
-  return { operations, stop: () => modules.stop() }
 }

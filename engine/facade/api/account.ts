@@ -20,6 +20,9 @@ const stateNames: Partial<Record<AuthState, AuthStateName>> = {
   LOGGED_IN: 'logged_in',
 }
 
+/** What the interface calls a state of the login. Some belong to other programs. */
+export const stateName = (state: AuthState): AuthStateName => stateNames[state] ?? 'start'
+
 const toSession = ({ $: _, authHolder, authTime, latitude, longitude, ...same }: AuthSession): JsSession => ({
   ...same,
   holder: authHolder === 'THISDEVICE' ? 'THIS_DEVICE' : authHolder === 'OTHERDEVICE' ? 'OTHER_DEVICE' : 'UNSUPPORTED',
@@ -41,7 +44,7 @@ export function accountOperations(core: Core): AccountOperations {
       throw errorTag(failure)
     }
     if (state === 'LOGGED_IN') core.loggedIn()
-    return stateNames[state] ?? 'start'
+    return stateName(state)
   }
   /** These work without an account, too. */
   const ask = async <Result>(request: () => Promise<Result>): Promise<Result> => {

@@ -1,0 +1,81 @@
+import type { AuthStateName, BindingHandle, JsSticker, JsTyping, LongArg, PasswordFlag, PeerArg, UploadCallback } from '../../api'
+import { longText } from '../../api/exact-json'
+import { userPeer } from '../model/peer'
+import { long, optionalLong, peerFromPlain } from '../plain/from-plain'
+import { WalletTransactions } from '../schema'
+import { stateName } from './api/account'
+import { bind } from './bound-value'
+import type { Core } from './core'
+import { account, nothing } from './request'
+
+/** What the engine can do beyond `Api`: this interface has no place for it, other programs on the engine may. */
+export function moreOperations(core: Core) {
+  const { modules, run, files } = core
+  const { auth, events, preferences, push } = modules
+  const flag = async (asked: Promise<{ readonly hasPassword: boolean }>): Promise<PasswordFlag> => ({
+    hasPassword: (await asked).hasPassword ? 'true' : 'false',
+  })
+
+  return {
+    getAuthState: (): AuthStateName => stateName(auth.state),
+    getAuthPhone: () => longText(preferences.getLong('auth_phone', 0n)),
+    changeEmailSendCode: (email: string) => run('changeEmailSendCode', () => flag(auth.changeEmailSendCode(email))),
+    changeEmail: (code: string, password?: string) => run('changeEmail', async () => void (await auth.changeEmail(code, password))),
+    changePassword: (before?: string, after?: string) => run('changePassword', async () => void (await auth.changePassword(before, after))),
+    forgetPasswordSendCode: () => run('forgetPasswordSendCode', async () => void (await auth.forgetPasswordSendCode())),
+    changeForgetPassword: (code: string, password: string) =>
+      run('changeForgetPassword', async () => void (await auth.changeForgetPassword(code, password))),
+    changePhoneNumberSendCode: (phone: LongArg) =>
+      run('changePhoneNumberSendCode', (_, number) => flag(auth.changePhoneNumberSendCode(number)), long(phone)),
+    changePhoneNumber: (code: string, password?: string) =>
+      run('changePhoneNumber', async () => void (await auth.changePhoneNumber(code, password))),
+    getUserCredentials: () =>
+      run('getUserCredentials', async () => {
+        const { userCredentials } = await auth.getAuth()
+        return { email: userCredentials?.email ?? null, hasPassword: userCredentials?.hasPassword ?? false }
+      }),
+
+    registerApplePush: (appId: number, token: string) => push.registerApplePush(appId, token),
+    /** With one argument, the address at which a browser is woken. */
+    registerApplePushKit: (...args: [endpoint: string] | [appId: number, token: string]) =>
+      args.length === 1 ? push.registerWebPush(args[0]) : push.registerApplePushKit(...args),
+    onPhoneBookChanged: () => modules.hasAccount && modules.contacts.onPhoneBookChanged(),
+
+    preInitChat: (peer: PeerArg) => events.post({ type: 'peer_chat_preload', peer: peerFromPlain(peer) }),
+    onDialogsOpen: () => events.post({ type: 'dialogs_opened' }),
+    onDialogsClosed: () => events.post({ type: 'dialogs_closed' }),
+    onProfileOpen: (uid: number) => events.post({ type: 'peer_info_opened', peer: userPeer(uid) }),
+    onProfileClosed: (uid: number) => events.post({ type: 'peer_info_closed', peer: userPeer(uid) }),
+    onMentionChanged: (peer: PeerArg, isMentioned: boolean) =>
+      run('onMentionChanged', ({ messages }) => messages.onMentionChanged(peerFromPlain(peer), isMentioned)).then(nothing),
+    getPinnedDialogsRawJson: () => account(modules).settings.getPinnedDialogsRawJson(),
+    setPinnedDialogsRawJson: (json: string | null) => account(modules).settings.setPinnedDialogsRawJson(json),
+
+    getTyping: (peer: PeerArg): JsTyping => core.bindings().typing(peerFromPlain(peer)).get(),
+    getStickers: (): readonly JsSticker[] => core.bindings().stickers.get(),
+    bindUserBlocked(uid: number, callback: (value: { isBlocked: boolean }) => void): BindingHandle {
+      const { isBlocked } = account(modules).users.model(uid)
+      return bind(callback, (deliver) => isBlocked.subscribe((value) => deliver({ isBlocked: value }), true))
+    },
+    uploadProgress(rid: LongArg, callback: UploadCallback): string {
+      files.follow(long(rid), callback)
+      return longText(long(rid))
+    },
+
+    revokeIntegrationToken: (gid: number) => run('revokeIntegrationToken', ({ groups }) => groups.revokeIntegrationToken(gid)),
+    revokeInviteLink: (gid: number) => run('revokeInviteLink', ({ groups }) => groups.revokeInviteLink(gid)),
+    editName: (uid: number, name: string, surname?: string) => run('editName', ({ users }) => users.editName(uid, name, surname)),
+    /** The older list, without filters. */
+    getWalletTransactions: (offset: LongArg, limit: LongArg, accountNumber: string | null, ascending: boolean) =>
+      run(
+        'getWalletTransactions',
+        async ({ wallet }, from, most) => {
+          const page = WalletTransactions({ offset: from, limit: most, accountNumber: accountNumber ?? undefined, ascending })
+          const { transactions, count } = await wallet.request(page)
+          return { transactions: transactions.map(({ $: _, id, ...row }) => ({ ...row, id: String(id) })), count: longText(count) }
+        },
+        optionalLong(offset) ?? 0n,
+        long(limit),
+      ),
+  }
+}
