@@ -1,0 +1,304 @@
+import { describe, expect, test, vi } from 'vitest'
+import { ownMessageState } from '../../model/dialog'
+import { groupPeer, type Peer, userPeer } from '../../model/peer'
+import { CreateGroup, LoadHistory, MessageRead, SendMessage, TextMessage } from '../../schema'
+import type { NotificationHost } from '../notifications/notifications-module'
+import { chat, DANIEL, type Person, SARA, screenOf } from './test-chat'
+
+const here = chat()
+const pass = (ms = 1000) => here.clock.pass(ms)
+const textsOf = (person: Person, peer: Peer) =>
+  person.modules.messages.list(peer).ordered.map(({ content }) => ('text' in content ? content.text : content.kind))
+const topOf = (person: Person, peer: Peer) => person.modules.messages.dialogs.get(peer)!
+const lastRid = (person: Person, peer: Peer) => person.modules.messages.list(peer).head()!.rid
+
+describe('a message', () => {
+  test('goes out, arrives, is received and read, and both lists follow', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    daniel.modules.messages.sendMessage(toSara, ' \n سلام ', null)
+    await here.clock.settle()
+    await pass(100)
+    expect(daniel.kinds()).toEqual(['messagesend', 'messagesent'])
+    expect(sara.kinds()).toEqual(['messagereceive'])
+    expect(topOf(sara, toDaniel)).toMatchObject({ text: 'سلام', unreadCount: 1, senderId: daniel.uid })
+    expect(sara.modules.conductor.globalState.globalCounter.get()).toBe(1)
+    expect(ownMessageState(topOf(daniel, toSara))).toBe('RECEIVED')
+
+    sara.modules.messages.markAsRead(toDaniel, here.clock.now() + 3_600_000, 0)
+    await pass()
+    expect(sara.modules.conductor.globalState.globalCounter.get()).toBe(0)
+    expect(ownMessageState(topOf(daniel, toSara))).toBe('READ')
+    // The clock that runs an hour ahead has not read what comes now.
+    daniel.modules.messages.sendMessage(toSara, 'بعدی', null)
+    await pass()
+    expect(topOf(sara, toDaniel)).toMatchObject({ text: 'بعدی', unreadCount: 1 })
+    expect(ownMessageState(topOf(daniel, toSara))).toBe('RECEIVED')
+  })
+
+  test('is edited, gets reactions and settings, is archived and comes back', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    sara.modules.messages.sendMessage(toDaniel, 'one', null)
+    await pass()
+    const rid = lastRid(sara, toDaniel)
+    const { messages } = sara.modules
+    await sara.engine.wait(messages.editMessage(toDaniel, rid, 'two'))
+    await sara.engine.wait(messages.addReaction(toDaniel, rid, '👍'))
+    await pass()
+    for (const [person, peer] of [[sara, toDaniel] as const, [daniel, toSara] as const]) {
+      expect(person.modules.messages.chats.get(peer, rid)).toMatchObject({
+        content: { text: 'two' },
+        isEdited: true,
+        reactions: [{ code: '👍', users: [sara.uid] }],
+      })
+      expect(topOf(person, peer).text).toBe('two')
+      expect(person.kinds().at(-1)).toBe('messagechange')
+    }
+    await sara.engine.wait(messages.removeReaction(toDaniel, rid, '👍'))
+    expect(messages.chats.get(toDaniel, rid)?.reactions).toEqual([])
+
+    messages.archiveMessage(toDaniel, [rid])
+    await pass()
+    expect(messages.chats.get(toDaniel, rid)?.archived).toBe(true)
+    messages.unarchiveMessage(toDaniel, [rid])
+    await pass()
+    expect(messages.chats.get(toDaniel, rid)?.archived).toBe(false)
+    await expect(sara.engine.wait(messages.editMessage(toDaniel, 5555n, 'x'))).rejects.toMatchObject({ tag: 'MESSAGE_NOT_FOUND' })
+  })
+
+  test('that the service refuses says so, and the list shows the one before', async () => {
+    const { sara, toDaniel } = await here.pair()
+    const before = topOf(sara, toDaniel).text
+    here.gateway.failNext('NO_PERMISSION', SendMessage.header)
+    sara.modules.messages.sendMessage(toDaniel, 'refused', null)
+    await pass()
+    expect(sara.kinds()).toEqual(['messagesend', 'messageerror'])
+    expect(topOf(sara, toDaniel)).toMatchObject({ text: before, pending: false })
+  })
+
+  test('taken back while there is no connection never arrives', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    const before = topOf(sara, toDaniel).text
+    here.gateway.cut()
+    sara.modules.messages.sendMessage(toDaniel, 'hasty', null)
+    await here.clock.settle()
+    expect(topOf(sara, toDaniel)).toMatchObject({ text: 'hasty', pending: true })
+    sara.modules.messages.deleteMessage(toDaniel, [lastRid(sara, toDaniel)])
+    await pass(60_000)
+    expect(textsOf(daniel, toSara)).toEqual([])
+    expect(screenOf(sara, toDaniel)).toEqual([])
+    expect(topOf(sara, toDaniel)).toMatchObject({ text: before, pending: false })
+  })
+
+  test('isn’t sent a second time while its request waits, and goes out with a full storage too', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    sara.engine.storage.full = true
+    here.gateway.delay = 25_000
+    const request = vi.spyOn(sara.modules.api, 'request')
+    sara.modules.messages.sendMessage(toDaniel, 'slow', null)
+    await pass(60_000)
+    expect(request.mock.calls.filter(([call]) => call.$ === 'SendMessage')).toHaveLength(1)
+    expect(textsOf(daniel, toSara)).toEqual(['slow'])
+    expect(sara.kinds()).toEqual(['messagesend', 'messagesent'])
+  })
+
+  test('calls members by their whole nick alone', async () => {
+    const { sara, daniel } = await here.pair()
+    const gid = await sara.engine.wait(sara.modules.groups.createGroup('گروه', [daniel.uid], 'GROUP'))
+    await pass()
+    const send = async (text: string) => {
+      sara.modules.messages.sendMessage(groupPeer(gid), text, null)
+      await pass()
+      const { content } = sara.modules.messages.list(groupPeer(gid)).head()!
+      return content.kind === 'text' ? content.mentions : null
+    }
+    expect(await send('سلام @daniel_novak، بیا')).toEqual([daniel.uid])
+    expect(await send('@Daniel_Novak')).toEqual([daniel.uid])
+    expect(await send('@daniel_novakovic')).toEqual([])
+    expect(await send('mail@daniel_novak')).toEqual([])
+  })
+})
+
+describe('deleting', () => {
+  test('changes the list only where its own message goes, also when no message is in memory', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    for (const text of ['one', 'two', 'three']) {
+      daniel.modules.messages.sendMessage(toSara, text, null)
+      await pass()
+    }
+    const [three, two] = daniel.modules.messages.list(toSara).ordered.map(({ rid }) => rid)
+    sara.restart()
+    await pass()
+    expect(textsOf(sara, toDaniel)).toEqual([])
+    daniel.modules.messages.deleteMessage(toSara, [two!], true)
+    await pass()
+    expect(topOf(sara, toDaniel)).toMatchObject({ text: 'three', unreadCount: 2 })
+    daniel.modules.messages.deleteMessage(toSara, [three!], true)
+    await pass()
+    expect(topOf(sara, toDaniel)).toMatchObject({ text: 'one', unreadCount: 1 })
+    expect(topOf(daniel, toSara).text).toBe('one')
+  })
+
+  test('an own message leaves the count of others’ alone', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    daniel.modules.messages.sendMessage(toSara, 'question', null)
+    await pass()
+    sara.modules.messages.sendMessage(toDaniel, 'oops', null)
+    await pass()
+    sara.modules.messages.deleteMessage(toDaniel, [lastRid(sara, toDaniel)], true)
+    await pass()
+    expect(topOf(sara, toDaniel)).toMatchObject({ text: 'question', unreadCount: 1 })
+    expect(sara.kinds().at(-1)).toBe('messagedelete')
+    expect(textsOf(daniel, toSara)).toEqual(['question'])
+  })
+
+  test('for oneself and for everybody stay apart over a restart', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    for (const text of ['mine', 'ours']) {
+      sara.modules.messages.sendMessage(toDaniel, text, null)
+      await pass()
+    }
+    const [ours, mine] = sara.modules.messages.list(toDaniel).ordered.map(({ rid }) => rid)
+    here.gateway.cut()
+    sara.modules.messages.deleteMessage(toDaniel, [mine!], false)
+    sara.modules.messages.deleteMessage(toDaniel, [ours!], true)
+    await here.clock.settle()
+    sara.restart()
+    await pass(60_000)
+    expect(screenOf(sara, toDaniel)).toEqual([])
+    expect(textsOf(daniel, toSara)).toEqual(['mine'])
+  })
+
+  test('a whole chat empties both its screen and its place in the list', async () => {
+    const { sara, toDaniel } = await here.pair()
+    await sara.engine.wait(sara.modules.messages.clearChat(toDaniel))
+    expect(topOf(sara, toDaniel)).toMatchObject({ messageType: 'NONE', text: '', unreadCount: 0 })
+    await sara.engine.wait(sara.modules.messages.deleteChat(toDaniel))
+    await pass()
+    expect(sara.modules.messages.dialogs.get(toDaniel)).toBeNull()
+    expect(sara.kinds()).toContain('dialogdelete')
+  })
+})
+
+describe('history', () => {
+  const write = (from: Person, count: number) => {
+    const account = here.gateway.account(SARA)
+    const peer = here.gateway.account(DANIEL).peer
+    for (let n = 0; n < count; n++) account.call(SendMessage({ peer, rid: BigInt(5000 + n), message: TextMessage({ text: `old ${n}` }) }))
+    return from
+  }
+  const load = (person: Person, peer: Peer, conductorId: bigint, isWhole = false) =>
+    person.modules.messages.loadMoreHistory(peer, { mode: 'BACKWARD' }, isWhole, conductorId)
+
+  test('comes page by page, goes on where it ended, and then says that it is whole', async () => {
+    const { sara, toDaniel } = await here.pair()
+    write(sara, 30)
+    await pass()
+    sara.told.length = 0
+    const request = vi.spyOn(sara.modules.api, 'request')
+    const asked = () => request.mock.calls.map(([call]) => call).filter((call) => call.$ === 'LoadHistory') as unknown as { date: bigint }[]
+    load(sara, toDaniel, 7n)
+    await pass()
+    expect(asked().map(({ date }) => date)).toEqual([2n ** 63n - 1n])
+    const of = (kind: string) => sara.told.filter((event) => event.kind === kind)
+    expect(of('messageload')).toMatchObject([{ messages: { length: 20 } }])
+    expect(of('loadprogress').at(-1)).toMatchObject({ value: 20, maximum: 1, conductorId: 7n })
+    expect(of('loadcomplete')).toMatchObject([{ conductorId: 7n, peer: toDaniel }])
+
+    load(sara, toDaniel, 8n)
+    // Who asks for the same meanwhile hears of it too.
+    load(sara, toDaniel, 9n)
+    await pass()
+    expect(asked()).toHaveLength(2)
+    expect(screenOf(sara, toDaniel)).toHaveLength(33)
+    expect(of('loadcomplete').map((event) => 'conductorId' in event && event.conductorId)).toEqual([7n, 8n, 9n])
+    expect(sara.modules.messages.chats.state(toDaniel).isLoaded).toBe(true)
+
+    load(sara, toDaniel, 10n)
+    await pass()
+    expect(asked()).toHaveLength(2)
+    expect(of('loadcomplete')).toHaveLength(4)
+  })
+
+  test('is tried three times, and can be called off', async () => {
+    const { sara, toDaniel } = await here.pair()
+    for (let n = 0; n < 3; n++) here.gateway.failNext('BUSY', LoadHistory.header)
+    load(sara, toDaniel, 1n)
+    await pass()
+    expect(sara.kinds().at(-1)).toBe('loadfailed')
+    here.gateway.delay = 5000
+    load(sara, toDaniel, 2n, true)
+    await pass()
+    sara.modules.messages.cancelLoadHistory(toDaniel, 2n)
+    await pass(60_000)
+    expect(sara.kinds().at(-1)).toBe('loadcancel')
+    expect(sara.kinds()).not.toContain('messageload')
+  })
+
+  test('an older page lowers no mark', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    write(sara, 1)
+    const last = here.gateway.account(SARA)
+    here.gateway.account(DANIEL).call(MessageRead({ peer: last.peer, date: here.clock.now() + 10 }))
+    await pass()
+    const { outReadDate } = sara.modules.messages.chats.state(toDaniel)
+    expect(outReadDate).toBeGreaterThan(0)
+    load(sara, toDaniel, 1n, true)
+    await pass()
+    expect(sara.modules.messages.chats.state(toDaniel).outReadDate).toBeGreaterThanOrEqual(outReadDate)
+    expect(await daniel.engine.wait(daniel.modules.messages.loadPinnedMessage(toSara, 5000n))).toMatchObject({ content: { text: 'old 0' } })
+    await expect(daniel.engine.wait(daniel.modules.messages.loadPinnedMessage(toSara, 4711n))).rejects.toThrow('NOT_FOUND')
+  })
+})
+
+describe('the list of chats', () => {
+  test('is loaded ten at a time at the first start, also over a failure, and never again', async () => {
+    const sara = here.gateway.account(SARA)
+    for (let n = 0; n < 23; n++) sara.call(CreateGroup({ rid: BigInt(9000 + n), title: `Group ${n}`, users: [] }))
+    here.gateway.failNext('BUSY', 104)
+    const person = await here.join(SARA)
+    await pass(5000)
+    const progress = () => person.told.flatMap((event) => (event.kind === 'dialogsloadprogress' ? [[event.value, event.maximum]] : []))
+    expect(progress()).toEqual([
+      [0, 1],
+      [0, 25],
+      [10, 25],
+      [20, 25],
+      [25, 25],
+    ])
+    expect(person.kinds()).toContain('dialogsloadcomplete')
+    expect(person.modules.messages.dialogs.list.count()).toBe(25)
+    person.told.length = 0
+    person.restart()
+    await pass()
+    expect(progress()).toEqual([])
+    expect(person.modules.messages.dialogs.list.count()).toBe(25)
+  })
+})
+
+test('notifications are shown, kept together while much is loading, and withdrawn when the chat is read', async () => {
+  const host = { show: vi.fn<NotificationHost['show']>(), hide: vi.fn() }
+  const { sara, daniel, toDaniel, toSara } = await here.pair({ platform: { notifications: host } })
+  daniel.modules.messages.sendMessage(toSara, 'یک', null)
+  await pass()
+  expect(host.show.mock.calls).toMatchObject([
+    [[{ peer: toDaniel, senderName: 'Daniel Novak', messages: [{ summary: { text: 'یک' } }] }], false],
+  ])
+  host.show.mockClear()
+  sara.engine.stop()
+  for (const text of ['دو', 'سه']) daniel.modules.messages.sendMessage(toSara, text, null)
+  await pass()
+  sara.restart()
+  await pass()
+  expect(host.show).toHaveBeenCalledTimes(1)
+  expect(host.show.mock.calls[0]![0][0]!.messages.map(({ summary }) => summary.text)).toEqual(['یک', 'دو', 'سه'])
+  sara.modules.messages.markAsRead(toDaniel, 0, 0)
+  await pass()
+  expect(host.hide).toHaveBeenCalled()
+  host.show.mockClear()
+  sara.modules.settings.changeBool(`category.generic.notification.chat.PRIVATE_${daniel.uid}.enabled`, false)
+  daniel.modules.messages.sendMessage(toSara, 'بی‌صدا', null)
+  await pass(2000)
+  expect(host.show).not.toHaveBeenCalled()
+  expect(sara.modules.conductor.globalState.globalCounter.get()).toBe(0)
+  expect(topOf(sara, userPeer(daniel.uid)).unreadCount).toBe(1)
+})
