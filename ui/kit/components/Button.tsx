@@ -8,7 +8,7 @@ const LOOKS = {
   contained:
     'bg-(--tint) text-(--on-tint) [--icon-color:var(--on-tint)] hover:bg-[color-mix(in_oklab,var(--tint)_90%,black)] data-pressed:bg-[color-mix(in_oklab,var(--tint)_82%,black)]',
   tonal:
-    'bg-[color-mix(in_oklab,var(--tint)_12%,transparent)] text-(--tint) [--icon-color:var(--tint)] hover:bg-[color-mix(in_oklab,var(--tint)_18%,transparent)] data-pressed:bg-[color-mix(in_oklab,var(--tint)_26%,transparent)]',
+    'bg-[color-mix(in_oklab,var(--tint)_10%,transparent)] text-(--tint) [--icon-color:var(--tint)] hover:bg-[color-mix(in_oklab,var(--tint)_16%,transparent)] data-pressed:bg-[color-mix(in_oklab,var(--tint)_24%,transparent)]',
   elevated: 'bg-background-backgroundPaper text-(--tint) shadow-2 [--icon-color:var(--tint)] hover:shadow-4 data-pressed:shadow-1',
   outlined:
     'border border-[color-mix(in_oklab,var(--tint)_45%,transparent)] text-(--tint) [--icon-color:var(--tint)] hover:bg-[color-mix(in_oklab,var(--tint)_8%,transparent)] data-pressed:bg-[color-mix(in_oklab,var(--tint)_16%,transparent)]',
