@@ -158,7 +158,8 @@ describe('calls', () => {
     await clock.pass(100)
     expect(heard()).toBe(1)
 
-    // Longer than the service waits for a sign of life.
+    // A moment without the service, then longer than it waits for a sign of life.
+    gateway.cut()
     await clock.pass(60_000)
     expect(stateFor(sara, id)).toBe('IN_PROGRESS')
     callsOf(daniel).endCall(id)

@@ -5,6 +5,8 @@ import type { Modules } from '../container/modules'
 import { FileUrls } from './file-urls'
 import { type UploadCallback, type UploadRequester, Uploads } from './uploads'
 
+const TIDY_AFTER_MS = 30_000
+
 /** What an upload's size is announced with. */
 const LARGEST = 2 ** 31 - 1
 
@@ -37,7 +39,8 @@ export class FilesModule extends CoreModule {
   }
 
   override run(): void {
-    this.urls.removeExpired()
+    // The start has more urgent things to do.
+    this.modules.system.after(TIDY_AFTER_MS, () => this.urls.removeExpired())
   }
 
   /** Whether the service takes a file of this size. Not before it has told its limits. */

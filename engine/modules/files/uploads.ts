@@ -51,8 +51,11 @@ export class Uploads {
 
   constructor(private readonly context: UploadsContext) {}
 
+  /** Asked for once more, an upload starts anew. */
   start(rid: bigint, descriptor: string, fileName: string, requester: UploadRequester | null): void {
     this.log(`Starting upload #${rid}`)
+    const before = this.find(rid)
+    if (before) this.remove(before)
     this.queue.push({ rid, descriptor, fileName, requester, stopped: false, progress: 0, task: null })
     this.checkQueue()
   }
@@ -62,8 +65,7 @@ export class Uploads {
     this.log(`Stopping upload #${rid}`)
     const upload = this.find(rid)
     if (upload) {
-      this.end(upload)
-      this.queue = this.queue.filter((other) => other !== upload)
+      this.remove(upload)
       this.tell(rid, (callback) => callback.onNotUploading())
     }
     this.checkQueue()
@@ -106,6 +108,11 @@ export class Uploads {
     return this.queue.find((upload) => upload.rid === rid)
   }
 
+  private remove(upload: Upload): void {
+    this.end(upload)
+    this.queue = this.queue.filter((other) => other !== upload)
+  }
+
   private end(upload: Upload): void {
     upload.task?.abort()
     upload.task = null
@@ -137,7 +144,7 @@ export class Uploads {
     this.end(upload)
     if (file) {
       const uploaded = file
-      this.queue = this.queue.filter((other) => other !== upload)
+      this.remove(upload)
       this.done.add(rid)
       this.context.onUploaded(uploaded, descriptor)
       this.tell(rid, (callback) => callback.onUploaded(uploaded))
