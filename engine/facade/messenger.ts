@@ -88,7 +88,13 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
   // Until the service has told its limits, those of the last run hold.
   const known = modules.preferences.getString('brand_configs')
   modules.brandConfig = known === null ? null : parseBrandConfig(known)
-  modules.start()
+  try {
+    modules.start()
+  } catch (failure) {
+    // Whoever tries again gets an engine of its own.
+    modules.stop()
+    throw failure
+  }
   followLimits(modules)
   return { operations, more: moreOperations(core), stop: () => modules.stop() }
 }

@@ -184,6 +184,7 @@ describe('files', () => {
 describe('ending', () => {
   test('an emptied cache keeps the login and this device, and nothing else', async () => {
     sara.api.preferencesPutString('dialog-filter', 'x')
+    sara.api.preferencesPutString('language', 'tr')
     sara.storage.setItem('dialogs-status-data', 'x')
     const device = sara.storage.getItem('tech_unique_id')
     expect(device).toMatch(/^[a-y]{128}$/)
@@ -191,7 +192,7 @@ describe('ending', () => {
     expect([sara.storage.getItem('dialogs-status-data'), sara.storage.getItem('tech_unique_id')]).toEqual([null, device])
     sara.start()
     expect(sara.api.isLoggedIn()).toBe(true)
-    expect(sara.api.preferencesGetString('dialog-filter')).toBeNull()
+    expect([sara.api.preferencesGetString('dialog-filter'), sara.api.preferencesGetString('language')]).toEqual([null, 'tr'])
     await clock.pass(2000)
     expect(officeOf(sara).name).toBe('استودیو کاج')
   })

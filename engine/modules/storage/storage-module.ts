@@ -25,6 +25,7 @@ const KEPT = [
   'is_keep_alive_service_enabled',
   'is_background_connection_enabled',
   'night_mode',
+  'language',
 ]
 // What nobody but this device has: messages and settings on their way out, and drafts.
 const UNSENT = ['sender_pending', 'settings_sync_state_v2']
