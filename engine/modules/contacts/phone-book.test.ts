@@ -36,12 +36,12 @@ test('the phone book is sent in batches, once, and its names are taken over', as
   const strangers = Array.from({ length: 70 }, (_, n) => entry(`Nobody ${n}`, 989990000000n + BigInt(n)))
   const book = [...strangers, entry('دنی', 989122222222n)]
   const engine = new TestEngine(gateway, { clock, platform: { phoneBook: async () => book } })
+  // The import begins by itself once the dialogs are there.
+  const request = vi.spyOn(engine.modules.api, 'request')
   await engine.logIn('09350000000', 'نیلوفر')
   await clock.pass(1000)
-  const request = vi.spyOn(engine.modules.api, 'request')
   const batches = () =>
     request.mock.calls.flatMap(([call]) => (call.$ === 'ImportContacts' ? [(call as { phones?: unknown[] }).phones?.length] : []))
-  engine.modules.contacts.startImport()
   await clock.pass(5000)
   expect(batches()).toEqual([50, 21])
   expect(engine.modules.contacts.list.ordered.map(({ completeName }) => completeName)).toEqual(['دنی'])
