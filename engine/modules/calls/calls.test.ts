@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { type Gateway, startGateway } from '../../../gateway'
-import { userPeer } from '../../model/peer'
+import { groupPeer, userPeer } from '../../model/peer'
 import { setLogHandler } from '../../runtime/log'
 import { TestClock } from '../../runtime/test-surroundings'
 import { DoCall, EnableConnection, Offer, PostToEventBus } from '../../schema'
@@ -170,6 +170,30 @@ describe('calls', () => {
       expect(media.captured.flatMap((stream) => stream.getTracks()).map(({ readyState }) => readyState)).toEqual(['ended'])
       expect([media.played.size, told.at(-1)]).toEqual([0, 'ended'])
     }
+  })
+
+  test('in a group everybody who answers hears all others, and one who leaves ends nothing', async () => {
+    const maryam = await login('09123333333')
+    const everybody = [sara, daniel, maryam]
+    const uids = everybody.map(({ engine }) => engine.modules.auth.myUid)
+    const { groups } = sara.engine.modules
+    const gid = await sara.engine.wait(groups.createGroup('تیم', uids.slice(1), 'GROUP'))
+    await clock.pass(1000)
+    const id = await sara.engine.wait(callsOf(sara).doCall(groupPeer(gid)))
+    expect(
+      callsOf(sara)
+        .getCall(id)!
+        .members.get()
+        .map(({ uid }) => uid),
+    ).toEqual(uids.slice(1))
+    await clock.pass(1000)
+    for (const person of [daniel, maryam]) callsOf(person).answerCall(id)
+    await clock.pass(1000)
+    expect(everybody.map(({ media }) => media.played.size)).toEqual([2, 2, 2])
+    callsOf(daniel).endCall(id)
+    await clock.pass(1000)
+    expect(everybody.map(({ media }) => media.played.size)).toEqual([1, 0, 1])
+    expect(everybody.map((person) => stateFor(person, id))).toEqual(['IN_PROGRESS', 'ENDED', 'IN_PROGRESS'])
   })
 
   test('a call that is turned down ends on both sides', async () => {
