@@ -25,7 +25,7 @@ export class ApiModule {
       onRefused: (refused: boolean) => modules.conductor.globalState.endpointsForbidden.change(refused),
       verbose: false,
     }
-    this.broker = new ApiBroker(network, authKeyStorage(preferences), {
+    this.broker = new ApiBroker(network, authKeyStorage(preferences, configuration.trustedKeys), {
       connected: (isConnected) => events.post({ type: 'connecting_state_changed', connecting: !isConnected }),
       update: (box) => modules.updates?.onUpdateReceived(box),
       newSession: () => events.post({ type: 'new_session' }),
@@ -58,8 +58,13 @@ export class ApiModule {
 }
 
 /** The key agreed with the service: whoever has it is this client. */
-export function authKeyStorage(preferences: JsPreferencesStorage) {
+export function authKeyStorage(preferences: JsPreferencesStorage, trustedKeys: readonly string[] = []) {
   return {
+    /** The key was agreed with a service that is no longer ours: this one would drop every package, without a word. */
+    isForeign(): boolean {
+      const agreedWith = preferences.getString('auth_trusted_keys')?.split(',') ?? []
+      return agreedWith.length > 0 && trustedKeys.length > 0 && !agreedWith.some((key) => trustedKeys.includes(key))
+    },
     load(): AuthKey | null {
       const masterKey = preferences.getBytes('auth_master_key')
       const id = preferences.getLong('auth_id', 0n)
@@ -68,6 +73,7 @@ export function authKeyStorage(preferences: JsPreferencesStorage) {
     save(key: AuthKey | null): void {
       preferences.putLong('auth_id', key?.id ?? 0n)
       preferences.putBytes('auth_master_key', key?.masterKey ?? null)
+      preferences.putString('auth_trusted_keys', key && trustedKeys.length > 0 ? trustedKeys.join() : null)
     },
   }
 }

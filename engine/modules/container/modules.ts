@@ -25,7 +25,7 @@ import { StorageModule } from '../storage/storage-module'
 import { TypingModule } from '../typing/typing-module'
 import { UsersModule } from '../users/users-module'
 import { WalletModule } from '../wallet/wallet-module'
-import { ApiModule } from './api-module'
+import { ApiModule, authKeyStorage } from './api-module'
 import type { Configuration, Platform } from './configuration'
 import { CoreEventBus } from './core-event-bus'
 
@@ -85,6 +85,12 @@ export class Modules {
 
   /** Connects, and goes on where a stored login left off. */
   start(): void {
+    const key = authKeyStorage(this.preferences, this.configuration.trustedKeys)
+    if (key.isForeign()) {
+      // Once: what comes up after it has no key yet.
+      if (this.preferences.getBool('auth_yes', false)) return this.storage.resetAndRestart({ signOut: true })
+      key.save(null)
+    }
     this.api.start(this)
     this.auth.restore()
   }

@@ -75,3 +75,15 @@ test('when the service ends the login, nothing of it is left and somebody else c
   await engine.clock.pass(10_000)
   expect(engine.restarts).toBe(1)
 })
+
+test('a login at another service is given up, not kept waiting for ever', async () => {
+  const other = await startGateway({ clock: engine.clock, seed: 'small' })
+  engine.stop()
+  const moved = new TestEngine(other, { clock: engine.clock, storage: engine.storage })
+  await moved.clock.settle()
+  expect([moved.restarts, moved.modules.auth.isLoggedIn]).toEqual([1, false])
+  await moved.logIn('09350000009')
+  expect(moved.modules.auth.isLoggedIn).toBe(true)
+  moved.stop()
+  await other.close()
+})

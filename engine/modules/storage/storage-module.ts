@@ -11,6 +11,7 @@ const SCHEME = 113
 const KEPT = [
   'auth_id',
   'auth_master_key',
+  'auth_trusted_keys',
   'custom_endpoints',
   'run_counter',
   'rate_at_run',
