@@ -10,6 +10,7 @@ const pages = {
   parts: lazy(() => import('./Parts')),
   fields: lazy(() => import('./Fields')),
   dialogs: lazy(() => import('./Dialogs')),
+  lists: lazy(() => import('./Lists')),
   emoji: lazy(() => import('./Emoji')),
 }
 type Page = keyof typeof pages

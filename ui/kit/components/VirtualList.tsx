@@ -1,0 +1,127 @@
+import { type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { cx } from './cx'
+
+/** Rows above and below the visible part that are drawn as well, so that fast scrolling shows no gaps. In px. */
+const MARGIN = 400
+
+/** Where each row begins, and at the end how high all are together. */
+export function startsOf(count: number, heightOf: (index: number) => number): Float64Array {
+  const starts = new Float64Array(count + 1)
+  for (let index = 0; index < count; index++) starts[index + 1] = starts[index]! + heightOf(index)
+  return starts
+}
+
+/** The row that covers a place, by halving. */
+export function rowAt(starts: Float64Array, place: number): number {
+  let low = 0
+  let high = starts.length - 2
+  while (low < high) {
+    const middle = (low + high + 1) >> 1
+    if (starts[middle]! <= place) low = middle
+    else high = middle - 1
+  }
+  return Math.max(0, low)
+}
+
+export interface VirtualListHandle {
+  element: HTMLDivElement | null
+  /** Brings a row into view, moving as little as it can. */
+  reveal: (index: number) => void
+}
+
+export interface VirtualListProps<Item> {
+  items: readonly Item[]
+  keyOf: (item: Item) => string | number
+  /** Height of a row in px: one for all, or by item. */
+  rowHeight: number | ((item: Item) => number)
+  children: (item: Item, index: number) => ReactNode
+  /** Stands above the rows and scrolls with them. */
+  header?: ReactNode
+  footer?: ReactNode
+  /** Called when the end comes near; load the next page then. */
+  onEndReached?: () => void
+  className?: string
+  'aria-label'?: string
+  testId?: string
+  ref?: Ref<VirtualListHandle>
+}
+
+/** A list that draws only the rows in sight, however many there are. */
+export function VirtualList<Item>({
+  items,
+  keyOf,
+  rowHeight,
+  children,
+  header,
+  footer,
+  onEndReached,
+  className,
+  testId,
+  ref,
+  ...rest
+}: VirtualListProps<Item>) {
+  const area = useRef<HTMLDivElement>(null)
+  const list = useRef<HTMLDivElement>(null)
+  const [[first, last], setRange] = useState<readonly [number, number]>([0, 20])
+  const heightOf = typeof rowHeight === 'number' ? () => rowHeight : (index: number) => rowHeight(items[index]!)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a height depends on its item alone
+  const starts = useMemo(() => startsOf(items.length, heightOf), [items, typeof rowHeight === 'number' ? rowHeight : 0])
+  const latest = useRef({ starts, onEndReached })
+  latest.current = { starts, onEndReached }
+
+  const measure = () => {
+    const { starts: rows, onEndReached: reached } = latest.current
+    const element = area.current
+    if (!element) return
+    const top = element.scrollTop - (list.current?.offsetTop ?? 0)
+    const next = [rowAt(rows, top - MARGIN), rowAt(rows, top + element.clientHeight + MARGIN)] as const
+    setRange((before) => (before[0] === next[0] && before[1] === next[1] ? before : next))
+    if (reached && next[1] >= rows.length - 2) reached()
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `measure` reads the latest values by itself
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(measure)
+    observer.observe(area.current!)
+    return () => observer.disconnect()
+  }, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other rows stand elsewhere
+  useLayoutEffect(measure, [starts])
+
+  useImperativeHandle(ref, () => ({
+    element: area.current,
+    reveal(index) {
+      const element = area.current!
+      const offset = list.current!.offsetTop
+      const top = offset + latest.current.starts[index]!
+      const bottom = offset + latest.current.starts[index + 1]!
+      if (top < element.scrollTop) element.scrollTop = top
+      else if (bottom > element.scrollTop + element.clientHeight) element.scrollTop = bottom - element.clientHeight
+    },
+  }))
+
+  return (
+    <div ref={area} onScroll={measure} data-testid={testId} className={cx('relative min-h-0 flex-1 overflow-y-auto', className)}>
+      {header}
+      {/* biome-ignore lint/a11y/useSemanticElements: rows outside the view are missing, which only roles can say */}
+      <div ref={list} role="list" aria-label={rest['aria-label']} className="relative" style={{ height: starts[items.length] }}>
+        {items.slice(first, last + 1).map((item, place) => {
+          const index = first + place
+          return (
+            // biome-ignore lint/a11y/useSemanticElements: belongs to the list above
+            <div
+              key={keyOf(item)}
+              role="listitem"
+              aria-posinset={index + 1}
+              aria-setsize={items.length}
+              className="absolute inset-x-0"
+              style={{ top: starts[index], height: starts[index + 1]! - starts[index]! }}
+            >
+              {children(item, index)}
+            </div>
+          )
+        })}
+      </div>
+      {footer}
+    </div>
+  )
+}
