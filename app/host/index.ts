@@ -1,6 +1,6 @@
-import type { ToHost, ToPage } from './messages'
+import type { AddressMessage, ToHost, ToPage } from './messages'
 
-export type { ToHost, ToPage } from './messages'
+export type { AddressMessage, ToHost, ToPage } from './messages'
 
 /** What the desktop program puts into the page. */
 export interface HostBridge {
@@ -26,12 +26,19 @@ export function toHost<Name extends keyof ToHost>(name: Name, ...[args]: undefin
   bridge()?.send(name, args as ToHost[Name])
 }
 
+const isOfAddress = (name: keyof ToPage): name is AddressMessage => name === 'join' || name === 'wallets-refresh'
+
+/** What comes by an address waits until somebody listens, so listen to that only where it can be acted on. */
 export function onHost<Name extends keyof ToPage>(name: Name, listener: (args: ToPage[Name]) => void): () => void {
-  return (
-    bridge()?.listen((heard, args) => {
-      if ((heard as string) === name) listener(args as unknown as ToPage[Name])
-    }) ?? (() => {})
-  )
+  const end = bridge()?.listen((heard, args) => {
+    if ((heard as string) === name) listener(args as unknown as ToPage[Name])
+  })
+  if (!end) return () => {}
+  if (isOfAddress(name)) toHost('listening', { to: name, isOn: true })
+  return () => {
+    if (isOfAddress(name)) toHost('listening', { to: name, isOn: false })
+    end()
+  }
 }
 
 /** The platform as the update manifest and crash reports name it. */

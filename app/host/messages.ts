@@ -7,6 +7,10 @@ export interface ToHost {
   /** Opens a file that the host saved itself. */
   'open file': { path: string }
   'open address': { url: string }
+  /** Asks for the digest of a file that the host saved itself. */
+  'digest file': { path: string }
+  /** Whether the page can act on such addresses now; until then the host keeps them. */
+  listening: { to: AddressMessage; isOn: boolean }
   'download update': { json: string }
   'quit and install': { path: string | null }
   'ensure path': { path: string }
@@ -19,14 +23,22 @@ export interface ToPage {
   'file download progress': { id: string; progress: number }
   'file download finish': { id: string; path: string }
   'file download failed': { id: string }
+  /** Null for a file that is gone or isn't the host's. */
+  'digest file finished': { path: string; digest: string | null }
   'download update finish': { version: string; path: string; force: boolean }
   'download update retry': undefined
   'ensure path finished': { path: string; state: boolean }
   /** A join link was opened: the name or invitation in it. */
   join: { token: string }
-  'wallets-refresh': undefined
+  /** Somebody came back from a payment page, by this address. */
+  'wallets-refresh': { address: string }
   /** The window was closed to the tray. */
   gohome: undefined
+  /** The window left its maximised state. */
+  reload: undefined
   /** The window gained or lost the person's attention. */
   focus: { isFocused: boolean }
 }
+
+/** What an address of the program's own scheme asks for. */
+export type AddressMessage = 'join' | 'wallets-refresh'
