@@ -144,3 +144,75 @@ test('a file goes up, arrives with its message, and comes down as it was', async
   expect(Buffer.from(await (await fetch(url!)).arrayBuffer()).equals(bytes)).toBe(true)
   expect(daniel.api.getFileUrl('', accessHash)).toBeNull()
 })
+
+test('the items of a group keep the ids that their feature chose, and another device loads them', async () => {
+  const sara = await newMessenger().logIn(SARA)
+  const { api } = sara
+  const peer = await sara.wait(api.createGroup('Tasks', null, [], 'project'))
+  await clock.pass(1000)
+  const rid = api.createRandomId()
+  const parentId = api.createRandomId()
+  const item = (title: string) => JSON.stringify({ dataType: 'task', data: { text: title, _title: title } })
+  api.sendJsonMessage(peer, item('Order the wood'), parentId, rid, [api.createExtBool('is-public', 'TRUE')])
+  await clock.pass(1000)
+  expect(sara.heard('messagesend').at(-1)).toMatchObject({ rid, message: { content: 'json', dataType: 'task' } })
+  await sara.wait(api.editJsonMessage(peer, rid, item(`Order the steel ${'and measure again '.repeat(400)}`)))
+
+  const tablet = await newMessenger().logIn(SARA)
+  await clock.pass(2000)
+  tablet.api.loadMoreHistory(peer, { loadMode: 'forward', parentIds: [parentId], loadChildren: true }, true, '17')
+  await clock.pass(2000)
+  const [loaded] = tablet.heard('messageload')
+  expect(loaded).toMatchObject({ rid, peer, message: { data: { _title: expect.stringContaining('Order the steel') } } })
+  expect(loaded!.rawMessage).toContain(`"rid":${rid},`)
+  expect(tablet.heard('loadcomplete')).toEqual([{ content: 'loadcomplete', peer, conductorId: '17' }])
+})
+
+test('a message is pinned for the whole group', async () => {
+  const [sara, daniel] = [await newMessenger().logIn(SARA), await newMessenger().logIn(DANIEL)]
+  await clock.pass(1000)
+  const office = sara.api.getGroupsByType('group')[0]!.id
+  const peer = sara.api.getGroupPeer(office)
+  for (const { api } of [sara, daniel]) {
+    api.onConversationOpen(peer)
+    api.loadMoreHistory(peer, {}, false, null)
+  }
+  await clock.pass(1000)
+  const { rid, date } = sara.heard('messageload')[0]!
+  const json = JSON.stringify({ rid, date: Number(date) })
+  await expect(daniel.wait(daniel.api.pinMessage(peer, json))).rejects.toMatchObject({ message: 'you are not allow to pin message' })
+  await sara.wait(sara.api.pinMessage(peer, json))
+  await clock.pass(1000)
+  expect(daniel.api.getRawJsonPinnedMessage(peer)).toBe(json)
+  expect(await daniel.wait(daniel.api.loadPinnedMessage(peer, rid, Number(date)))).toMatchObject({ rid, isOnServer: true })
+  await sara.wait(sara.api.unpinMessage(peer))
+  expect(sara.api.getRawJsonPinnedMessage(peer)).toBeNull()
+})
+
+test('a call rings on the other side and is turned down', async () => {
+  const track = { kind: 'audio', enabled: true, stop() {} }
+  const stream = { getTracks: () => [track], getAudioTracks: () => [track], getVideoTracks: () => [] } as unknown as MediaStream
+  const media = { capture: async () => stream, connect: () => Promise.reject(new Error('Nobody answers')) as never, play: () => () => {} }
+  const tones: string[] = []
+  const playTone = (tone: string) => {
+    tones.push(tone)
+    return () => void tones.push(`${tone} ends`)
+  }
+  const [sara, daniel] = [newMessenger({ surroundings: { media, playTone } }), newMessenger({ surroundings: { media } })]
+  await sara.logIn(SARA)
+  await daniel.logIn(DANIEL)
+  await clock.pass(1000)
+  const events: string[] = []
+  const states: string[] = []
+  sara.api.bindEventBus((name, { type }) => events.push(`${name} ${type}`))
+  daniel.api.bindEventBus((_, { id, type }) => {
+    if (type === 'started') daniel.api.bindCall(id, ({ state, isOutgoing }) => states.push(`${state} ${isOutgoing}`))
+    if (type === 'started') daniel.api.endCall(id)
+  })
+  await sara.wait(sara.api.makeCall(daniel.api.getUid()))
+  await clock.pass(5000)
+  expect(states[0]).toBe('calling false')
+  expect(states.at(-1)).toBe('ended false')
+  expect(events).toEqual(['calls started', 'calls ended'])
+  expect(tones).toEqual(['ringback', 'ringback ends'])
+})

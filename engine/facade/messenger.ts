@@ -95,6 +95,8 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
     modules.stop()
     throw failure
   }
+  // Only the whole profile says in which language the account wants the program.
+  core.whenLoggedIn(() => void modules.users.requestFullUser(modules.auth.myUid))
   followLimits(modules)
   return { operations, more: moreOperations(core), stop: () => modules.stop() }
 }
