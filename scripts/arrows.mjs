@@ -24,7 +24,7 @@ function* sources(folder) {
   for (const entry of readdirSync(path.join(root, folder), { withFileTypes: true })) {
     const file = `${folder}/${entry.name}`
     if (entry.isDirectory()) yield* sources(file)
-    else if (/\.(ts|tsx|mjs)$/.test(entry.name) && !/\.(test|bench)\.tsx?$/.test(entry.name)) yield file
+    else if (/\.(ts|tsx|mjs)$/.test(entry.name) && !/\.(test|bench)\.tsx?$|^test-/.test(entry.name)) yield file
   }
 }
 

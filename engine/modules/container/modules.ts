@@ -88,7 +88,10 @@ export class Modules {
     const key = authKeyStorage(this.preferences, this.configuration.trustedKeys)
     if (key.isForeign()) {
       // Once: what comes up after it has no key yet.
-      if (this.preferences.getBool('auth_yes', false)) return this.storage.resetAndRestart({ signOut: true })
+      if (this.preferences.getBool('auth_yes', false)) {
+        this.storage.resetAndRestart({ signOut: true })
+        return
+      }
       key.save(null)
     }
     this.api.start(this)
