@@ -77,13 +77,17 @@ export class MessagesModule extends CoreModule {
     this.followMuting()
 
     const cursors = provider.cachedKeyValue('chat_cursor')
-    const queue = (work: keyof MessagesModule['queues']) =>
-      system.actorOf(`actor/${work === 'delete' ? 'deletions' : `${work}s`}`, () => new RidQueueActor(modules, work, cursors))
+    const queue = (path: string, work: keyof MessagesModule['queues']) =>
+      system.actorOf(path, () => new RidQueueActor(modules, work, cursors))
     system.actorOf('actor/dialogs/history', () => new DialogLoader(modules))
     this.read = system.actorOf('actor/plain/read', () => new CursorActor(modules, 'read', cursors), 'heavy')
     this.received = system.actorOf('actor/plain/receive', () => new CursorActor(modules, 'received', cursors), 'heavy')
     this.sender = system.actorOf('actor/sender/small', () => new SenderActor(modules))
-    this.queues = { delete: queue('delete'), archive: queue('archive'), unarchive: queue('unarchive') }
+    this.queues = {
+      delete: queue('actor/deletions', 'delete'),
+      archive: queue('actor/archives', 'archive'),
+      unarchive: queue('actor/unarchives', 'unarchive'),
+    }
   }
 
   // ---- What is here

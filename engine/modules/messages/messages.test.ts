@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
+import { localPhoto } from '../../model/content/local-document'
 import { ownMessageState } from '../../model/dialog'
 import { groupPeer, type Peer, userPeer } from '../../model/peer'
 import { CreateGroup, LoadHistory, MessageRead, SendMessage, TextMessage } from '../../schema'
@@ -115,6 +116,43 @@ describe('a message', () => {
     expect(await send('@Daniel_Novak')).toEqual([daniel.uid])
     expect(await send('@daniel_novakovic')).toEqual([])
     expect(await send('mail@daniel_novak')).toEqual([])
+  })
+})
+
+describe('a file', () => {
+  const soon = (check: () => void) => vi.waitFor(check, { timeout: 5000, interval: 5 })
+  const send = ({ modules }: Person, peer: Peer, text: string) => {
+    const file = new File([text], 'plan.txt')
+    const values = { fileName: file.name, fileDescriptor: modules.files.local.register(file), fileSize: file.size }
+    return modules.messages.sendFile(peer, localPhoto({ ...values, w: 4, h: 3, caption: TextMessage({ text: 'نقشه' }) }))
+  }
+
+  test('is uploaded once, also while texts are sent, and then sent', async () => {
+    let uploads = 0
+    const slow: typeof fetch = async (url, options) => {
+      uploads++
+      await here.clock.until(() => false, 25_000).catch(() => {})
+      return fetch(url, options)
+    }
+    const { sara, daniel, toDaniel, toSara } = await here.pair({ platform: { fetch: slow } })
+    const rid = send(sara, toDaniel, 'lines')
+    sara.modules.messages.sendMessage(toDaniel, 'meanwhile', null)
+    await soon(() => expect(daniel.modules.messages.chats.get(toSara, rid)).not.toBeNull())
+    expect(uploads).toBe(1)
+    expect(daniel.modules.messages.chats.get(toSara, rid)?.content).toMatchObject({ kind: 'photo', w: 4, caption: { text: 'نقشه' } })
+    expect(sara.kinds()).toContain('messagechange')
+  })
+
+  test('whose upload a restart has ended is given up, and says so', async () => {
+    const { sara, toDaniel } = await here.pair({ platform: { fetch: () => new Promise(() => {}) } })
+    const before = topOf(sara, toDaniel).text
+    const rid = send(sara, toDaniel, 'lines')
+    await here.clock.settle()
+    expect(screenOf(sara, toDaniel)).toMatchObject([{ text: 'photo', state: 'PENDING' }])
+    sara.restart()
+    await pass()
+    expect(sara.told.find(({ kind }) => kind === 'messagedelete')).toMatchObject({ rids: [rid] })
+    expect(topOf(sara, toDaniel)).toMatchObject({ text: before, pending: false })
   })
 })
 
