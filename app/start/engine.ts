@@ -1,4 +1,4 @@
-import { Api, type CoreConfig, type LogHandler, type Operations } from '../../api'
+import type { CoreConfig, LogHandler } from '../../api'
 import { APP_VERSION, getWhitebrandValues } from '../brand'
 import { createStore } from '../state'
 import { getI18n, getLanguage } from '../texts'
@@ -28,13 +28,6 @@ export function coreConfig(): CoreConfig {
   }
 }
 
-interface Facade {
-  applyTavruneApiImplementations(config: CoreConfig, api: Operations): void | Promise<void>
-}
-
-// The engine is a unit of its own, fetched while the first screen is drawn.
-const facade = import.meta.glob<Facade>('../../engine/facade/index.ts')
-
 export type EngineState = 'starting' | 'ready' | 'failed'
 
 /** Where the start of the engine stands. Until it is ready, the screens show what they know. */
@@ -45,9 +38,9 @@ export async function startEngine(): Promise<boolean> {
   EngineStore.dispatch({ type: 'starting' })
   try {
     await ownStorage()
-    const [load] = Object.values(facade)
-    if (!load) throw new Error('This build has no engine')
-    await (await load()).applyTavruneApiImplementations(coreConfig(), Api)
+    // The engine is a unit of its own, fetched while the first screen is drawn.
+    const { applyTavruneApiImplementations } = await import('../../engine/facade')
+    await applyTavruneApiImplementations(coreConfig())
     EngineStore.dispatch({ type: 'ready' })
     return true
   } catch (error) {

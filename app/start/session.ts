@@ -5,8 +5,8 @@ import { onEntityEvent, refetchUnsaved } from '../bridge/events'
 import { onUpdate } from '../bridge/updates'
 import { setInitialDialogs } from '../chat/dialogs'
 import { AppStore } from '../state'
-import { readStored, writeStored } from '../storage/local'
-import { isLanguage, LANGUAGE_KEY } from '../texts'
+import { writeStored } from '../storage/local'
+import { getLanguage, isLanguage, LANGUAGE_KEY } from '../texts'
 
 const RETRY_FROM = 1000
 const RETRY_TO = 60_000
@@ -16,8 +16,8 @@ let handles: BindingHandle[] = []
 /** The page is drawn in the language of the account: another device may have changed it. */
 function followLanguage(preferred: readonly string[]): void {
   const language = preferred[0]?.split('-')[0]
-  if (!isLanguage(language) || language === readStored(LANGUAGE_KEY)) return
-  if (writeStored(LANGUAGE_KEY, language)) location.reload()
+  if (!isLanguage(language) || language === getLanguage()) return
+  if (writeStored(LANGUAGE_KEY, language) && language === getLanguage()) location.reload()
 }
 
 /** The first answer to this lets the engine load histories, so it is asked until there is one. */

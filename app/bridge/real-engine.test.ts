@@ -1,0 +1,97 @@
+import 'fake-indexeddb/auto'
+import { afterAll, expect, test, vi } from 'vitest'
+import { TestMessenger } from '../../engine/facade/test-messenger'
+import { setLogHandler } from '../../engine/runtime/log'
+import { TestClock } from '../../engine/runtime/test-surroundings'
+import { startGateway } from '../../gateway'
+
+const [SARA, DANIEL] = ['09121111111', '09122222222'] as const
+const clock = new TestClock()
+const ends: (() => unknown)[] = []
+
+afterAll(async () => {
+  for (const end of ends) await end()
+})
+
+/** The interface as a page starts it, over this engine. */
+async function startPage(engine: TestMessenger) {
+  vi.resetModules()
+  const { applyOperations } = await import('../../api')
+  applyOperations(engine.api)
+  const { setTexts } = await import('../texts')
+  setTexts({ locale: 'en', appName: '', messages: {} }, 'en')
+  const { startSession } = await import('../start/session')
+  await import('../start/slices')
+  startSession()
+  return {
+    ...(await import('../chat/conversation')),
+    ...(await import('../chat/dialogs')),
+    ...(await import('../features/group-items')),
+    notes: await import('../../features/notes/notes'),
+    close: (await import('../storage/database')).closeDatabases,
+  }
+}
+
+test('two people talk and one keeps notes; all of it is there after a restart without a network', async () => {
+  setLogHandler(() => {})
+  for (const level of ['debug', 'info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  const gateway = await startGateway({ clock, seed: 'small' })
+  ends.push(() => gateway.close())
+  let isOnline = true
+  const openSocket: typeof gateway.openSocket = (...where) => {
+    if (isOnline) return gateway.openSocket(...where)
+    throw new Error('no network')
+  }
+  const sara = await new TestMessenger(gateway, clock, { surroundings: { openSocket } }).logIn(SARA)
+  const daniel = await new TestMessenger(gateway, clock).logIn(DANIEL)
+  ends.push(
+    () => sara.stop(),
+    () => daniel.stop(),
+  )
+
+  const page = await startPage(sara)
+  const [found] = await daniel.wait(daniel.api.findUsers(`98${SARA.slice(1)}`))
+  daniel.api.sendTextMessage(daniel.api.getUserPeer(found!.id), 'Hello Sara')
+  await clock.pass(1000)
+  const chat = sara.heard('messagereceive')[0]!.peer
+  page.selectDialogPeer(chat)
+  const texts = (from: typeof page) =>
+    from.conversation.messages.getState().messages.map(({ content }) => 'text' in content && content.text)
+  await vi.waitFor(() => expect(texts(page)).toContain('Hello Sara'))
+
+  const states = new Set<string>()
+  page.conversation.messages.subscribe(() => {
+    const last = page.conversation.messages.getState().messages.at(-1)
+    if (last?.isOut) states.add(last.state)
+  })
+  page.conversation.type('Hello Daniel')
+  page.conversation.sendText()
+  await clock.pass(1000)
+  await vi.waitFor(() => expect([...states]).toEqual(['pending', 'sent']))
+  expect(daniel.heard('messagereceive').at(-1)).toMatchObject({ message: { text: 'Hello Daniel' } })
+
+  const group = await sara.wait(sara.api.createGroup('Notes', null, [], 'note'))
+  const state = page.featureState<{ notes: { rid: string; text: string; isDone: boolean }[] }>(group.id)
+  state.subscribe(() => {})
+  await sara.wait(page.notes.sendNoteMessage(group, 'buy milk', clock.now(), false))
+  await vi.waitFor(() => expect(state.getState()?.notes).toMatchObject([{ text: 'buy milk', pending: false }]))
+  await sara.wait(page.notes.editNoteMessage(group, state.getState()!.notes[0]!.rid, { isDone: true }))
+  await vi.waitFor(() => expect(state.getState()?.notes).toMatchObject([{ text: 'buy milk', isDone: true }]))
+  const shown = texts(page)
+  expect(shown).toEqual(expect.arrayContaining(['Hello Sara', 'Hello Daniel']))
+  page.conversation.type('half a sen')
+  page.selectDialogPeer(null)
+  page.close()
+
+  sara.stop()
+  isOnline = false
+  const later = await startPage(sara.start())
+  later.selectDialogPeer(chat)
+  await vi.waitFor(() => expect(texts(later)).toEqual(shown))
+  expect(later.conversation.compose.getState().text).toBe('half a sen')
+  const stored = later.featureState<{ notes: unknown[] }>(group.id)
+  stored.subscribe(() => {})
+  await vi.waitFor(() => expect(stored.getState()?.notes).toMatchObject([{ text: 'buy milk', isDone: true }]))
+  later.selectDialogPeer(null)
+  later.close()
+})
