@@ -21,6 +21,15 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
     return read
   }
 
+  const sendPicture =
+    (kind: 'photo' | 'animation', name?: string): SendingOperations['sendAnimationMessage'] =>
+    (peer, file, caption, parentId, quote, ext, forcePublic, receiverUserId) => {
+      account(modules)
+      const more = extras({ quote, parentId, ext, forcePublic: flag(forcePublic) ?? false, receiverUserId })
+      return files.sendPicture(kind, peerFromPlain(peer), file, caption, more, name)
+    }
+  const sendPhoto = sendPicture('photo')
+
   return {
     sendTextMessage: (peer, text, quote, parentId, ext, forcePublic, receiverUserId) =>
       messages().sendMessage(peerFromPlain(peer), text, null, extras({ quote, parentId, ext, forcePublic, receiverUserId })),
@@ -41,33 +50,9 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
     },
     // The order of the last arguments is this one's own.
     sendPhotoMessage: (peer, file, caption, parentId, quote, forcePublic, receiverUserId, ext) =>
-      messages() &&
-      files.sendPicture(
-        'photo',
-        peerFromPlain(peer),
-        file,
-        caption,
-        extras({ quote, parentId, ext, forcePublic: flag(forcePublic) ?? false, receiverUserId }),
-      ),
-    sendAnimationMessage: (peer, file, caption, parentId, quote, ext, forcePublic, receiverUserId) =>
-      messages() &&
-      files.sendPicture(
-        'animation',
-        peerFromPlain(peer),
-        file,
-        caption,
-        extras({ quote, parentId, ext, forcePublic: flag(forcePublic) ?? false, receiverUserId }),
-      ),
-    sendClipboardPhotoMessage: (peer, file, caption, parentId, quote, ext, forcePublic, receiverUserId) =>
-      messages() &&
-      files.sendPicture(
-        'photo',
-        peerFromPlain(peer),
-        file,
-        caption,
-        extras({ quote, parentId, ext, forcePublic: flag(forcePublic) ?? false, receiverUserId }),
-        'clipboard.jpg',
-      ),
+      sendPhoto(peer, file, caption, parentId, quote, ext, forcePublic, receiverUserId),
+    sendAnimationMessage: sendPicture('animation'),
+    sendClipboardPhotoMessage: sendPicture('photo', 'clipboard.jpg'),
     sendVoiceMessage(peer, duration, recording, caption, parentId, quote, ext, forcePublic, receiverUserId) {
       const more = extras({ quote, parentId, ext, forcePublic, receiverUserId })
       const sender = messages()
