@@ -345,7 +345,7 @@ export class MessagesModule extends CoreModule {
       isWaiting = true
       this.modules.system.after(1000, () => {
         isWaiting = false
-        this.dialogs.list.regroup()
+        this.dialogs.countAnew()
         this.counters.fill()
       })
     })

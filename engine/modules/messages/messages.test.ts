@@ -1,17 +1,19 @@
 import { describe, expect, test, vi } from 'vitest'
+import { contentFromJson } from '../../model/content/create-json'
 import { localPhoto } from '../../model/content/local-document'
 import { ownMessageState } from '../../model/dialog'
-import { groupPeer, type Peer, userPeer } from '../../model/peer'
-import { CreateGroup, LoadHistory, MessageRead, SendMessage, TextMessage } from '../../schema'
+import { type Peer as ChatPeer, groupPeer, userPeer } from '../../model/peer'
+import { CreateGroup, LoadHistory, MapValue, MapValueItem, MessageRead, Peer, SendMessage, StringValue, TextMessage } from '../../schema'
+import { ChatDropCache } from '../../schema/updates'
 import type { NotificationHost } from '../notifications/notifications-module'
 import { chat, DANIEL, type Person, SARA, screenOf } from './test-chat'
 
 const here = chat()
 const pass = (ms = 1000) => here.clock.pass(ms)
-const textsOf = (person: Person, peer: Peer) =>
+const textsOf = (person: Person, peer: ChatPeer) =>
   person.modules.messages.list(peer).ordered.map(({ content }) => ('text' in content ? content.text : content.kind))
-const topOf = (person: Person, peer: Peer) => person.modules.messages.dialogs.get(peer)!
-const lastRid = (person: Person, peer: Peer) => person.modules.messages.list(peer).head()!.rid
+const topOf = (person: Person, peer: ChatPeer) => person.modules.messages.dialogs.get(peer)!
+const lastRid = (person: Person, peer: ChatPeer) => person.modules.messages.list(peer).head()!.rid
 
 describe('a message', () => {
   test('goes out, arrives, is received and read, and both lists follow', async () => {
@@ -121,7 +123,7 @@ describe('a message', () => {
 
 describe('a file', () => {
   const soon = (check: () => void) => vi.waitFor(check, { timeout: 5000, interval: 5 })
-  const send = ({ modules }: Person, peer: Peer, text: string) => {
+  const send = ({ modules }: Person, peer: ChatPeer, text: string) => {
     const file = new File([text], 'plan.txt')
     const values = { fileName: file.name, fileDescriptor: modules.files.local.register(file), fileSize: file.size }
     return modules.messages.sendFile(peer, localPhoto({ ...values, w: 4, h: 3, caption: TextMessage({ text: 'نقشه' }) }))
@@ -224,7 +226,7 @@ describe('history', () => {
     for (let n = 0; n < count; n++) account.call(SendMessage({ peer, rid: BigInt(5000 + n), message: TextMessage({ text: `old ${n}` }) }))
     return from
   }
-  const load = (person: Person, peer: Peer, conductorId: bigint, isWhole = false) =>
+  const load = (person: Person, peer: ChatPeer, conductorId: bigint, isWhole = false) =>
     person.modules.messages.loadMoreHistory(peer, { mode: 'BACKWARD' }, isWhole, conductorId)
 
   test('comes page by page, goes on where it ended, and then says that it is whole', async () => {
@@ -272,6 +274,50 @@ describe('history', () => {
     expect(sara.kinds()).not.toContain('messageload')
   })
 
+  test('of a feature’s group is counted first, then comes whole, from the first item on; forms bring their collections', async () => {
+    const { sara } = await here.pair()
+    const { groups, messages, preferences } = sara.modules
+    const field = { type: 20, schema: [{ type: 21 }] }
+    const ext = MapValue({ items: [MapValueItem({ key: 'meta-schema', value: StringValue({ text: JSON.stringify([field]) }) })] })
+    const peer = groupPeer(await sara.engine.wait(groups.createGroup('فرم', [], 'FORM', undefined, ext)))
+    for (let n = 0; n < 203; n++) messages.send(peer, contentFromJson(`{"dataType":"note","data":{"text":"${n}"}}`))
+    await pass()
+    sara.restart()
+    await pass()
+    sara.told.length = 0
+    const request = vi.spyOn(sara.modules.api, 'request')
+    sara.modules.messages.loadMoreHistory(peer, { mode: 'FORWARD', dataTypes: ['note'] }, true, 3n)
+    await pass()
+    const asked = request.mock.calls.map(([call]) => call.$).filter((name) => name !== 'MessageReceived')
+    expect(asked).toEqual(['CollectionDataCount', 'LoadCollectionData', 'HistoryCount', 'LoadHistory', 'LoadHistory'])
+    expect(screenOf(sara, peer)).toHaveLength(203)
+    const progress = sara.told.flatMap((event) => (event.kind === 'loadprogress' ? [[event.value, event.maximum]] : []))
+    expect(progress.slice(-3)).toEqual([
+      [0, 203],
+      [200, 203],
+      [203, 203],
+    ])
+    expect(sara.kinds().at(-1)).toBe('loadcomplete')
+    expect(preferences.getBool('collection_data_loaded', false)).toBe(true)
+    // A part of the conversation isn't the whole.
+    expect(sara.modules.messages.chats.state(peer).isLoaded).toBe(false)
+  })
+
+  test('that the service has replaced is loaded anew, and what is on its way stays', async () => {
+    const { sara, toDaniel } = await here.pair()
+    load(sara, toDaniel, 1n, true)
+    await pass()
+    here.gateway.cut()
+    sara.modules.messages.sendMessage(toDaniel, 'waiting', null)
+    await here.clock.settle()
+    const drop = ChatDropCache({ peer: Peer({ type: 'PRIVATE', id: toDaniel.peerId }) })
+    await sara.modules.messages.applyUpdate({ ...drop, updateDate: 0 })
+    await here.clock.settle()
+    expect(screenOf(sara, toDaniel)).toMatchObject([{ text: 'waiting', state: 'PENDING' }])
+    await pass(60_000)
+    expect(screenOf(sara, toDaniel)).toHaveLength(4)
+  })
+
   test('an older page lowers no mark', async () => {
     const { sara, daniel, toDaniel, toSara } = await here.pair()
     write(sara, 1)
@@ -289,6 +335,29 @@ describe('history', () => {
 })
 
 describe('the list of chats', () => {
+  test('shows new groups, new names, and nobody’s unread twice', async () => {
+    const { sara, daniel } = await here.pair()
+    const gid = await sara.engine.wait(sara.modules.groups.createGroup('پروژه', [daniel.uid], 'GROUP'))
+    const child = await sara.engine.wait(sara.modules.groups.createGroup('زیرگروه', [daniel.uid], 'GROUP', gid))
+    await pass()
+    await sara.engine.wait(sara.modules.groups.editGroupTitle(gid, 'پروژهٔ نو'))
+    await pass(1)
+    sara.modules.messages.sendMessage(groupPeer(child), 'یک', null)
+    await pass()
+    expect(topOf(daniel, groupPeer(gid))).toMatchObject({ dialogTitle: 'پروژهٔ نو', child: { text: 'یک' } })
+    const unread = () => daniel.modules.messages.dialogs.list.ordered.map(({ unreadCount }) => unreadCount)
+    const total = () => daniel.modules.conductor.globalState.globalCounter.get()
+    expect(total()).toBe(unread().reduce((sum, count) => sum + count, 0))
+    const before = total()
+    const message = daniel.modules.messages.list(groupPeer(child)).head()!
+    await daniel.modules.messages.addMessage(groupPeer(child), message)
+    expect(total()).toBe(before)
+    daniel.modules.settings.changeBool(`category.generic.notification.chat.GROUP_${child}.enabled`, false)
+    await pass(2000)
+    expect(topOf(daniel, groupPeer(gid)).childUnreadCount).toBe(0)
+    expect(total()).toBe(before! - topOf(daniel, groupPeer(child)).unreadCount)
+  })
+
   test('is loaded ten at a time at the first start, also over a failure, and never again', async () => {
     const sara = here.gateway.account(SARA)
     for (let n = 0; n < 23; n++) sara.call(CreateGroup({ rid: BigInt(9000 + n), title: `Group ${n}`, users: [] }))

@@ -29,8 +29,10 @@ export class NotificationsModule extends CoreModule {
   private readonly readDates = new Map<bigint, number>()
   private openPeer: Peer | null = null
   private isVisible = false
-  /** Conversations with news that came while much was loading, and whether the own user was called by name. */
-  private held: Map<bigint, { peer: Peer; mentionsMe: boolean }> | null = null
+  /** How many loads are under way that bring much at once. */
+  private holds = 0
+  /** Conversations with news that came meanwhile, and whether the own user was called by name. */
+  private readonly held = new Map<bigint, { peer: Peer; mentionsMe: boolean }>()
 
   constructor(modules: Modules) {
     super(modules)
@@ -60,7 +62,7 @@ export class NotificationsModule extends CoreModule {
     const isUpdate = isWorthIt && this.pending.some((other) => other.rid === rid)
     if (isUpdate) this.keep(this.pending.map((other) => (other.rid === rid ? notification : other)))
     else if (isWorthIt) this.keep([...this.pending, notification].slice(-MOST))
-    if (this.held) {
+    if (this.holds > 0) {
       const id = uniqueId(peer)
       this.held.set(id, { peer, mentionsMe: mentionsMe || (this.held.get(id)?.mentionsMe ?? false) })
     } else if (!this.playTone(peer) && isWorthIt) this.show(peer, isUpdate)
@@ -89,12 +91,14 @@ export class NotificationsModule extends CoreModule {
 
   /** Much is about to come at once: it is shown together at the end. */
   hold(): void {
-    this.held ??= new Map()
+    this.holds++
   }
 
   release(): void {
-    const held = [...(this.held?.values() ?? [])]
-    this.held = null
+    this.holds--
+    if (this.holds > 0) return
+    const held = [...this.held.values()]
+    this.held.clear()
     if (held.some(({ peer }) => this.isLookedAt(peer)) && this.openPeer) return void this.playTone(this.openPeer)
     // Showing one takes all that are new.
     const first = held.find(({ peer, mentionsMe }) => isWanted(this.modules, peer, mentionsMe))

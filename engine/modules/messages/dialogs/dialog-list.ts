@@ -207,6 +207,13 @@ export class DialogList {
     if (parent) this.list.addOrUpdateItem(parent)
   }
 
+  /** Another chat is muted than before, so parents count others of their children. */
+  countAnew(): void {
+    const before = new Set(this.list.all.values())
+    this.list.regroup()
+    this.list.addOrUpdateItems([...this.list.all.values()].filter((dialog) => !before.has(dialog)))
+  }
+
   tellEmpty(): void {
     const empty = this.list.isEmpty()
     if (empty === this.toldEmpty) return

@@ -51,7 +51,11 @@ export function receive(modules: Modules, peer: Peer, messages: readonly Message
   const state = chats.state(peer)
   const others = fresh.filter(({ senderId }) => senderId !== me)
   const unread = others.filter((message) => message.sortDate > state.inReadDate)
-  const counted = modules.messages.isLookedAt(peer) ? 0 : unread.filter((message) => countsAsUnread(modules, peer, message)).length
+  // The list may have come with this very message, and its count with it.
+  const shown = dialogs.get(peer)?.rid
+  const counted = modules.messages.isLookedAt(peer)
+    ? 0
+    : unread.filter((message) => message.rid !== shown && countsAsUnread(modules, peer, message)).length
   chats.put(peer, fresh)
   chats.change(peer, {
     unreadCount: state.unreadCount + counted,
