@@ -1,4 +1,5 @@
 import { Api, type JsDraft } from '../../api'
+import type { UiMessage } from '../messages/message'
 import type { ChatTarget } from './chat'
 
 // The engine keeps a draft for each conversation and each item. A discussion between two people isn't told apart there, so its
@@ -16,4 +17,21 @@ export function saveDraft(target: ChatTarget, draft: string, rid: string | null)
   const key = privateKey(target)
   if (key) between.set(key, { draft, rid: rid ?? '', parentId: target.parentId ?? '' })
   else Api.saveDraft(target.peer, draft, rid, target.parentId)
+}
+
+const targetKey = ({ peer, parentId, receiverId }: ChatTarget) => `${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
+
+interface OpenEdit {
+  message: UiMessage
+  text: string
+}
+
+/** Edits that were left unfinished; they wait as long as the page lives. */
+const edits = new Map<string, OpenEdit>()
+
+export const loadEdit = (target: ChatTarget): OpenEdit | undefined => edits.get(targetKey(target))
+
+export function keepEdit(target: ChatTarget, edit: OpenEdit | null): void {
+  if (edit) edits.set(targetKey(target), edit)
+  else edits.delete(targetKey(target))
 }

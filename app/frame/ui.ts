@@ -45,7 +45,8 @@ createSlice('ui', {
         return { ...state, isNightModeEnabled: action.payload }
       case 'APP_UI_UPDATE_RECENT_EMOJIS': {
         const { emojis, overFlowAmount } = action.payload
-        return { ...state, recentEmojis: [...state.recentEmojis, ...emojis].slice(Math.max(0, overFlowAmount)) }
+        const others = state.recentEmojis.filter((id) => !emojis.includes(id))
+        return { ...state, recentEmojis: [...others, ...emojis].slice(Math.max(0, overFlowAmount)) }
       }
       default:
         return state
