@@ -1,0 +1,47 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { getWhitebrandValues } from '../../../app/brand'
+import { writeStored } from '../../../app/storage/local'
+import { getLanguage, LANGUAGE_KEY } from '../../../app/texts'
+import { Button } from '../../kit/components/Button'
+import { CommandMenu } from '../../kit/components/CommandMenu'
+import { LanguageIcon } from '../../kit/icons'
+
+const NAMES = { fa: 'فارسی', en: 'English', ar: 'العربية', tr: 'Türkçe' }
+
+/** Nobody can log in on a page that he can't read. */
+export function LanguageChoice() {
+  const intl = useIntl()
+  const [anchor, setAnchor] = useState<Element | null>(null)
+  const { enabledLanguages } = getWhitebrandValues()
+  const current = getLanguage()
+  if (enabledLanguages.length < 2) return <span />
+  return (
+    <>
+      <Button
+        size="small"
+        color="secondary"
+        startIcon={<LanguageIcon fontSize="small" />}
+        aria-label={intl.formatMessage({ id: 'login.chooseLanguage' })}
+        data-testid="login-language"
+        onPress={({ target }) => setAnchor(target)}
+      >
+        {NAMES[current]}
+      </Button>
+      <CommandMenu
+        aria-label={intl.formatMessage({ id: 'login.chooseLanguage' })}
+        anchor={anchor}
+        placement="top start"
+        onClose={() => setAnchor(null)}
+        commands={enabledLanguages.map((language) => ({
+          text: NAMES[language],
+          isOn: language === current,
+          testId: `language-${language}`,
+          run() {
+            if (language !== current && writeStored(LANGUAGE_KEY, language)) location.reload()
+          },
+        }))}
+      />
+    </>
+  )
+}

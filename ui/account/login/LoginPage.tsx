@@ -1,0 +1,186 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { setLoggedIn } from '../../../app/account/login'
+import { APP_VERSION, getWhitebrandValues } from '../../../app/brand'
+import { EngineStore } from '../../../app/start/engine'
+import { useAppState, useStore } from '../../../app/state'
+import { getLanguage } from '../../../app/texts'
+import { SplashLogo } from '../../kit/components/BrandLogo'
+import { FullHeight } from '../../kit/components/FullHeight'
+import { BannedNumberDialog } from './BannedNumberDialog'
+import { CodeStep } from './CodeStep'
+import { type Country, countryOf, defaultCode, loadCountries } from './countries'
+import { errorTextId } from './errors'
+import { Illustration } from './Illustration'
+import { LanguageChoice } from './LanguageChoice'
+import { NameStep } from './NameStep'
+import { PhoneStep } from './PhoneStep'
+
+const CODE_LENGTH = 5
+
+type Field = 'phone' | 'referral' | 'code' | 'name' | 'surname'
+
+/** Three steps lead into the program: phone number, code, and for a new account a name. */
+export default function LoginPage() {
+  const intl = useIntl()
+  const isReady = useStore(EngineStore) === 'ready'
+  const isNight = useAppState((state) => state.ui.isNightModeEnabled)
+  const { isWhitebrand, homepage, hasReferralCode } = getWhitebrandValues()
+
+  const [step, setStep] = useState<'phone' | 'code' | 'name'>('phone')
+  const [values, setValues] = useState<Record<Field, string>>({ phone: '', referral: '', code: '', name: '', surname: '' })
+  const [errors, setErrors] = useState<Partial<Record<Field, string>>>({})
+  const [busy, setBusy] = useState<'phone' | 'code' | 'name' | null>(null)
+  const [wasCodeSent, setCodeSent] = useState(false)
+  const [isBanned, setBanned] = useState(false)
+  const [countries, setCountries] = useState<readonly Country[]>([])
+  const [country, setCountry] = useState<Country>()
+  const code = country?.code ?? defaultCode(getLanguage())
+
+  useEffect(() => {
+    loadCountries(getLanguage()).then(
+      (list) => {
+        setCountries(list)
+        setCountry(countryOf(list, defaultCode(getLanguage())))
+      },
+      (error) => console.error('The list of countries could not be loaded', error),
+    )
+  }, [])
+
+  const change = (field: Field) => (value: string) => {
+    setValues((before) => ({ ...before, [field]: value }))
+    setErrors((before) => ({ ...before, [field]: undefined }))
+    // The first whole code is sent as it is typed; after that the person decides.
+    if (field === 'code' && value.length === CODE_LENGTH && !wasCodeSent) void submitCode(value)
+  }
+
+  const fail = (field: Field, textId: string) => setErrors((before) => ({ ...before, [field]: intl.formatMessage({ id: textId }) }))
+  const isMissing = (field: Field) => {
+    if (values[field].trim()) return false
+    fail(field, 'formValidation.isRequired')
+    return true
+  }
+
+  async function run(name: 'phone' | 'code' | 'name', request: () => Promise<void>, refuse: (tag: unknown) => void): Promise<void> {
+    if (busy === name) return
+    setBusy(name)
+    try {
+      await request()
+    } catch (tag) {
+      // The engine rejects with the refusal's tag alone.
+      if (typeof tag !== 'string') console.error('A step of the login failed', tag)
+      refuse(tag)
+    } finally {
+      setBusy((now) => (now === name ? null : now))
+    }
+  }
+
+  function submitPhone(): void {
+    if (!isReady || isMissing('phone')) return
+    const phone = (code + values.phone).replace(/\s/g, '')
+    void run(
+      'phone',
+      async () => {
+        await Api.requestSms(phone, hasReferralCode ? values.referral : '')
+        setErrors({})
+        setStep('code')
+      },
+      (tag) => {
+        if (tag === 'PHONE_NUMBER_BANNED') return setBanned(true)
+        const field = step === 'code' ? 'code' : tag === 'REFERRAL_CODE_INVALID' && hasReferralCode ? 'referral' : 'phone'
+        fail(field, errorTextId('phone', tag))
+      },
+    )
+  }
+
+  async function submitCode(typed = values.code): Promise<void> {
+    setCodeSent(true)
+    if (!typed) return fail('code', 'formValidation.isRequired')
+    await run(
+      'code',
+      async () => {
+        const state = await Api.sendCode(typed)
+        if (state === 'signup') setStep('name')
+        else if (state === 'logged_in') setLoggedIn()
+      },
+      (tag) => fail('code', errorTextId('code', tag)),
+    )
+  }
+
+  function submitName(): void {
+    if (isMissing('name')) return
+    void run(
+      'name',
+      async () => {
+        await Api.signUp(values.name, values.surname)
+        setLoggedIn()
+      },
+      (tag) => fail(tag === 'NAME_INVALID' ? 'name' : 'surname', errorTextId('name', tag)),
+    )
+  }
+
+  const pages: Record<typeof step, ReactNode> = {
+    phone: (
+      <PhoneStep
+        countries={countries}
+        country={country}
+        setCountry={setCountry}
+        code={code}
+        values={values}
+        errors={errors}
+        change={change}
+        hasReferralCode={hasReferralCode}
+        isBusy={busy === 'phone' || !isReady}
+        isSending={busy === 'phone'}
+        submit={submitPhone}
+      />
+    ),
+    code: (
+      <CodeStep
+        phone={`${code} ${values.phone}`}
+        value={values.code}
+        error={errors.code}
+        onChange={change('code')}
+        isBusy={busy === 'code'}
+        isResending={busy === 'phone'}
+        submit={() => void submitCode()}
+        resend={submitPhone}
+        back={() => setStep('phone')}
+      />
+    ),
+    name: <NameStep values={values} errors={errors} change={change} isBusy={busy === 'name'} submit={submitName} />,
+  }
+
+  return (
+    <FullHeight fullWidth>
+      <main className="main flex h-full w-full bg-background-backgroundPaper text-typo-primary">
+        <div className="flex min-w-0 flex-1 flex-col overflow-y-auto">
+          <div className="m-auto flex w-full max-w-[25rem] flex-col items-stretch px-6 py-8">
+            <SplashLogo isNight={isNight} className="mb-6 h-28 self-center object-contain" />
+            <div key={step} className="flex animate-[fade-in_200ms] flex-col">
+              {pages[step]}
+            </div>
+          </div>
+          <footer className="flex shrink-0 items-center justify-between gap-4 px-6 py-3 text-typo-secondary text-xs">
+            <LanguageChoice />
+            <span dir="ltr" className="flex gap-3">
+              {!isWhitebrand && homepage && (
+                <a href={homepage} target="_blank" rel="noreferrer" className="hover:text-primary">
+                  {homepage.replace('https://', '')}
+                </a>
+              )}
+              Ver {APP_VERSION}
+            </span>
+          </footer>
+        </div>
+        {!isWhitebrand && (
+          <div className="hidden w-[58%] shrink-0 items-center justify-center bg-background-backgroundLight laptop:flex">
+            <Illustration className="h-[80vh] w-full max-w-[46rem] px-12" />
+          </div>
+        )}
+      </main>
+      <BannedNumberDialog isOpen={isBanned} onClose={() => setBanned(false)} />
+    </FullHeight>
+  )
+}

@@ -1,0 +1,65 @@
+import { useQuery } from '@tanstack/react-query'
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { getWhitebrandValues } from '../../../app/brand'
+import { openModal } from '../../../app/modals'
+import { runAnalytics } from '../../../app/start/metrics'
+import { Spinner } from '../../kit/components/Spinner'
+import { isDialogBuilt } from '../modals/registry'
+import { DrawerEntry } from './DrawerEntry'
+
+declare module '../../../app/modals' {
+  interface Modals {
+    wallet: object
+    walletAuth: object
+  }
+}
+
+const NOT_AUTHENTICATED = 0
+
+/** The wallet and whether its owner's identity was checked. */
+export function WalletEntries({ onClose }: { onClose: () => void }) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const isBuilt = isDialogBuilt('wallet')
+  const mustCheck = getWhitebrandValues().authenticationMethod !== 0
+  const info = useQuery({ queryKey: ['getWalletUserInfo'], queryFn: () => Api.getWalletUserInfo(), enabled: isBuilt && mustCheck })
+  if (!isBuilt) return null
+  const isChecked = info.data && info.data.status !== NOT_AUTHENTICATED
+
+  const openIdentity = () => {
+    // Nobody knows yet: asking again is all there is to do.
+    if (!info.data) return void info.refetch()
+    onClose()
+    if (!isChecked) return openModal('walletAuth')
+    openModal('warning', {
+      warningText: text('modals.wallet.walletAuth.authenticatedMessage'),
+      icon: 'Success',
+      iconColor: 'var(--color-success)',
+    })
+  }
+  return (
+    <div className="border-dividerBorder border-b py-2">
+      {mustCheck && (
+        <DrawerEntry
+          icon="Contact"
+          isOn={isChecked}
+          onClick={openIdentity}
+          end={info.isFetching && <Spinner className="size-5 text-typo-secondary" />}
+        >
+          {text(isChecked ? 'modals.wallet.walletAuth.authenticated' : 'modals.wallet.walletAuth.modalTitle')}
+        </DrawerEntry>
+      )}
+      <DrawerEntry
+        icon="Wallet"
+        onClick={() => {
+          runAnalytics('wallet', {})
+          onClose()
+          openModal('wallet')
+        }}
+      >
+        {text('wallet.title')}
+      </DrawerEntry>
+    </div>
+  )
+}

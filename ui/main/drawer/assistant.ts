@@ -1,0 +1,18 @@
+import { Api } from '../../../api'
+import { tell } from '../../../app/notices'
+import { runAnalytics } from '../../../app/start/metrics'
+
+/** Greets the brand's assistant and opens the chat with it. */
+export async function openPersonalAssistant(userName: string, navigate: (path: string) => unknown): Promise<void> {
+  runAnalytics('personal_assistant', {})
+  try {
+    const found = (await Api.findPeers(userName)).find(({ peerInfo }) => peerInfo.userName === userName)
+    if (!found) return tell('sidebar.recents.noSearchResult')
+    const { peer } = found.peerInfo
+    Api.sendTextMessage(peer, '/start', null, null, [], null, null)
+    navigate(`/im/${peer.key}`)
+  } catch (error) {
+    console.error('The assistant could not be found', error)
+    tell('common.simpleError')
+  }
+}

@@ -1,0 +1,69 @@
+import { useEffect, useRef } from 'react'
+
+export interface Hotkey {
+  /** As it is shown: "ctrl+s". */
+  keyCombination: string
+  titleId: string
+}
+
+const hotkey = (keyCombination: string, scope: string, name: string): Hotkey => ({
+  keyCombination,
+  titleId: `modals.hotkeyHelp.${scope}.scopeHotkeys.${name}`,
+})
+
+/** Every key combination of the program; the help dialog lists them in this order. */
+export const HotkeyDefinitions = {
+  global: {
+    scopeTitleId: 'modals.hotkeyHelp.global.scopeTitle',
+    hotkeys: {
+      home: hotkey('ctrl+1', 'global', 'home'),
+      workspace: hotkey('ctrl+3', 'global', 'workspace'),
+      showcase: hotkey('ctrl+4', 'global', 'showcase'),
+      openSettings: hotkey('ctrl+s', 'global', 'openSettings'),
+      focusSearchbar: hotkey('ctrl+f', 'global', 'focusSearchbar'),
+    },
+  },
+  taskModal: {
+    scopeTitleId: 'modals.hotkeyHelp.taskModal.scopeTitle',
+    hotkeys: { deleteTask: hotkey('ctrl+delete', 'taskModal', 'deleteTask') },
+  },
+} as const
+
+/** The physical key: on a Persian keyboard the S key delivers "س". */
+function codeOf(key: string): string {
+  if (/^\d$/.test(key)) return `Digit${key}`
+  return key.length === 1 ? `Key${key.toUpperCase()}` : key.charAt(0).toUpperCase() + key.slice(1)
+}
+
+export function isPressed({ keyCombination }: Hotkey, event: KeyboardEvent): boolean {
+  const parts = keyCombination.split('+')
+  return (
+    event.code === codeOf(parts.at(-1)!) &&
+    event.ctrlKey === parts.includes('ctrl') &&
+    event.shiftKey === parts.includes('shift') &&
+    event.altKey === parts.includes('alt') &&
+    !event.metaKey
+  )
+}
+
+/** While a dialog is open, the keys belong to it. */
+const isDialogOpen = () => document.querySelector('[role="dialog"]') !== null
+
+/** Runs the handlers of key combinations as long as the component is shown. */
+export function useScopedHotkeys(
+  scope: 'all' | 'task_modal',
+  hotkeys: readonly { shortcut: Hotkey; handler: (event: KeyboardEvent) => void }[],
+): void {
+  const latest = useRef(hotkeys)
+  latest.current = hotkeys
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      const found = latest.current.find(({ shortcut }) => isPressed(shortcut, event))
+      if (!found) return
+      event.preventDefault()
+      if (scope !== 'all' || !isDialogOpen()) found.handler(event)
+    }
+    addEventListener('keydown', press)
+    return () => removeEventListener('keydown', press)
+  }, [scope])
+}

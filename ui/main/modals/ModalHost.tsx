@@ -1,0 +1,64 @@
+import { Component, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { closeModal, type ModalKey } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import { useAppState } from '../../../app/state'
+import { dialogUnit } from './registry'
+
+/** As long as the slowest dialog needs to fade out. */
+const FADE = 300
+
+/** Shows every dialog that is open, the one opened last on top. Each loads and fails by itself. */
+export function ModalHost() {
+  const modals = useAppState((state) => state.modal) as Partial<Record<ModalKey, { isOpen: boolean }>>
+  return Object.entries(modals).map(([key, entry]) => <HostedDialog key={key} name={key as ModalKey} entry={entry} />)
+}
+
+function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolean } }) {
+  const { isOpen } = entry
+  const [isShown, setShown] = useState(isOpen)
+  // A dialog that is opened again begins anew, also while the last one still fades out.
+  const opening = useRef({ isOpen, count: 0 })
+  if (opening.current.isOpen !== isOpen) opening.current = { isOpen, count: opening.current.count + (isOpen ? 1 : 0) }
+
+  useEffect(() => {
+    if (isOpen) {
+      setShown(true)
+      if (!dialogUnit(name)) {
+        tell('willBeImplementedSoon')
+        closeModal(name)
+      }
+      return
+    }
+    const timer = setTimeout(() => setShown(false), FADE)
+    return () => clearTimeout(timer)
+  }, [isOpen, name])
+
+  const Unit = isOpen || isShown ? dialogUnit(name) : null
+  if (!Unit) return null
+  return (
+    <FailedDialog
+      key={opening.current.count}
+      onError={() => {
+        tell('errors.chunkLoadError')
+        closeModal(name)
+      }}
+    >
+      <Suspense>
+        <Unit {...entry} onClose={() => closeModal(name)} />
+      </Suspense>
+    </FailedDialog>
+  )
+}
+
+/** Takes a dialog that cannot be drawn or fetched off the screen; the others stay. */
+class FailedDialog extends Component<{ onError: () => void; children: ReactNode }> {
+  override state = { hasError: false }
+  static getDerivedStateFromError = () => ({ hasError: true })
+  override componentDidCatch(error: unknown) {
+    console.error('A dialog failed', error)
+    this.props.onError()
+  }
+  override render() {
+    return this.state.hasError ? null : this.props.children
+  }
+}

@@ -1,0 +1,70 @@
+import { type ComponentType, lazy, type ReactNode, Suspense } from 'react'
+import { Route, Routes, useLocation } from 'react-router'
+import { isNetworkPath, isOrganPath } from '../../../app/peers/routes'
+import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
+import { Skeleton } from '../../kit/components/Skeleton'
+import { ComingPage, HomeEmptyPage, NetworkEmptyPage } from './EmptyPages'
+import { UnsupportedDialog } from './UnsupportedDialog'
+
+// Pages that stand in folders of their own; the one that isn't built yet says so.
+const units = import.meta.glob<Record<string, ComponentType>>([
+  '/ui/conversation/page/index.tsx',
+  '/features/workspace/page.tsx',
+  '/features/showcase/page.tsx',
+])
+
+function page(file: string, name: string, otherwise: ComponentType): ComponentType {
+  const load = units[file]
+  return load ? lazy(async () => ({ default: (await load())[name]! })) : otherwise
+}
+
+const Conversation = page('/ui/conversation/page/index.tsx', 'ConversationPage', ComingPage)
+const Workspace = page('/features/workspace/page.tsx', 'default', ComingPage)
+const Showcase = page('/features/showcase/page.tsx', 'default', ComingPage)
+
+/** What the address opens beside the list. */
+export function MainArea() {
+  const { pathname } = useLocation()
+  const isInside = isNetworkPath(pathname) || isOrganPath(pathname)
+  const conversation = <Conversation />
+  return (
+    <main className="h-full min-w-0 bg-background-background">
+      <Guarded>
+        <Routes>
+          <Route path="workspace/*" element={<Workspace />} />
+          <Route path="unsupported/:id" element={<UnsupportedDialog />} />
+          <Route path=":nid/unsupported/:id" element={<UnsupportedDialog />} />
+          <Route path="showcase/list/:listId/:id" element={conversation} />
+          <Route path="showcase/:id/*" element={conversation} />
+          <Route path="showcase" element={<Showcase />} />
+          {isInside && <Route path=":nid/:id/*" element={conversation} />}
+          {isInside && <Route path=":nid" element={<NetworkEmptyPage />} />}
+          {!isInside && <Route path=":id/*" element={conversation} />}
+          <Route path="*" element={<HomeEmptyPage />} />
+        </Routes>
+      </Guarded>
+    </main>
+  )
+}
+
+/** A page that fails takes nothing with it, and going elsewhere begins anew. */
+function Guarded({ children }: { children: ReactNode }) {
+  const { pathname } = useLocation()
+  return (
+    <ErrorBoundary key={pathname.split('/').slice(0, 4).join('/')}>
+      <Suspense fallback={<RouteSkeleton />}>{children}</Suspense>
+    </ErrorBoundary>
+  )
+}
+
+/** The header of a conversation that is on its way. */
+const RouteSkeleton = () => (
+  <div className="flex h-16 items-center gap-3 border-dividerBorder border-b bg-background-backgroundPaper px-4">
+    <Skeleton className="size-10 rounded-full" />
+    <div className="flex flex-1 flex-col gap-2">
+      <Skeleton className="h-3.5 w-[120px]" />
+      <Skeleton className="h-3 w-20" />
+    </div>
+    <Skeleton className="h-8 w-4" />
+  </div>
+)

@@ -1,0 +1,43 @@
+import { useEffect } from 'react'
+import { useIntl } from 'react-intl'
+import { useLocation, useParams } from 'react-router'
+import { selectDialogPeer } from '../../../app/chat/conversation'
+import { DialogStore } from '../../../app/chat/dialogs'
+import { peerFromKey } from '../../../app/peers/peer'
+import { parentPath } from '../../../app/peers/routes'
+import { EmptyScreen } from '../../kit/components/EmptyScreen'
+import { IconButton } from '../../kit/components/IconButton'
+import { useBreakpoint } from '../../kit/hooks/layout'
+import { useNavigateKeepSearch } from '../../kit/hooks/router'
+import { ArrowBackIcon, UnsupportedContentIcon } from '../../kit/icons'
+
+/** A kind of group that this program cannot show. Its messages still count as read. */
+export function UnsupportedDialog() {
+  const intl = useIntl()
+  const { id } = useParams()
+  const { pathname } = useLocation()
+  const go = useNavigateKeepSearch()
+  const isNarrow = ['mobile', 'tablet'].includes(useBreakpoint())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another conversation is opened anew
+  useEffect(() => {
+    const peer = peerFromKey(id)
+    if (!peer || !DialogStore.getDialog(peer.key)) return go('/im', { replace: true })
+    selectDialogPeer(peer, false, 'forward')
+    return () => selectDialogPeer(null)
+  }, [id])
+  return (
+    <div className="flex h-full flex-col">
+      {isNarrow && (
+        <div className="flex h-14 items-center px-2">
+          <IconButton aria-label={intl.formatMessage({ id: 'button.back' })} onPress={() => go(parentPath(pathname))}>
+            <ArrowBackIcon className="rtl:rotate-180" />
+          </IconButton>
+        </div>
+      )}
+      <EmptyScreen
+        picture={<UnsupportedContentIcon className="w-16 opacity-60" />}
+        text={intl.formatMessage({ id: 'sidebar.recents.unsupported.sorrow' }, { br: <br /> })}
+      />
+    </div>
+  )
+}

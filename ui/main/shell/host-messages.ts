@@ -1,0 +1,43 @@
+import { useEffect, useRef } from 'react'
+import { useNavigate } from 'react-router'
+import { Api } from '../../../api'
+import { join } from '../../../app/frame/join'
+import { onHost } from '../../../app/host'
+import { closeAllModals, openModal } from '../../../app/modals'
+import { readStored } from '../../../app/storage/local'
+import { closeMenu } from '../menus/menu'
+import { isDialogBuilt } from '../modals/registry'
+
+/** What the desktop program and the browser around the page ask for, and what a fresh main screen starts. */
+export function useHostMessages(): void {
+  const navigate = useNavigate()
+  const go = useRef(navigate)
+  go.current = navigate
+  useEffect(() => {
+    Api.loadUserFromServer(Api.getUid())
+    Api.onUserVisible(Api.getUserPeer(Api.getUid()))
+
+    const isChrome = navigator.userAgent.includes('Chrome')
+    if (
+      !Api.isElectron() &&
+      !isChrome &&
+      readStored('shouldNotShowBrowserRecommendation') !== 'true' &&
+      isDialogBuilt('browserRecommendation')
+    )
+      openModal('browserRecommendation')
+
+    const ends = [
+      onHost('gohome', () => {
+        closeAllModals()
+        closeMenu()
+        void go.current('/im')
+      }),
+      onHost('join', ({ token }) => {
+        join(token, (path) => void go.current(path, { replace: true })).catch((error) => console.error('The join link failed', error))
+      }),
+    ]
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [])
+}

@@ -1,0 +1,121 @@
+import { useIntl } from 'react-intl'
+import { Api, type JsDialog, type JsGroup, type JsMessageState } from '../../../api'
+import { useGroup, useTyping, useUser } from '../../../app/peers/live'
+import { CountBadge } from '../../kit/components/CountBadge'
+import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
+import { CheckIcon, ClockIcon, DoubleCheckIcon, ErrorIcon, LockIcon, NotificationsOffIcon, SuccessIcon } from '../../kit/icons'
+import { EmojiText } from '../../kit/text/EmojiText'
+import { ListItem } from './ListItem'
+
+/** How far the last own message has come. */
+function StateMark({ state }: { state: JsMessageState }) {
+  switch (state) {
+    case 'pending':
+      return <ClockIcon className="w-3.5" color="secondary" />
+    case 'sent':
+    case 'received':
+      return <CheckIcon className="w-4" color="secondary" />
+    case 'read':
+      return <DoubleCheckIcon className="w-4" color="primary" />
+    case 'error':
+      return <ErrorIcon className="w-4" color="error" />
+    default:
+      return null
+  }
+}
+
+/** A group may keep its texts off screens that others see; its owner and admins read them all the same. */
+export const isTextHidden = (group: JsGroup | null, uid: number): boolean =>
+  !!group?.isNotificationTextHidden &&
+  group.ownerId !== uid &&
+  !group.members.some(({ isAdmin, peerInfo }) => isAdmin && peerInfo.peer.id === uid)
+
+export function DialogRow({ dialog, ...state }: { dialog: JsDialog; isCurrent: boolean; isActive: boolean; isSelected: boolean }) {
+  const intl = useIntl()
+  const { peer: info, type, parentId } = dialog
+  const { peer } = info
+  const isGroup = peer.type === 'group'
+  const group = useGroup(isGroup ? peer.id : null)
+  const parent = useGroup(parentId)
+  const isBot = useUser(isGroup ? null : peer.id)?.isBot
+  const typing = useTyping(peer)
+  const uid = Api.getUid()
+  const isHidden = isTextHidden(group, uid)
+  const isSaved = !isGroup && peer.id === uid
+
+  return (
+    <ListItem
+      {...state}
+      avatar={
+        <PeerAvatar
+          size="md"
+          name={info.title}
+          src={info.avatar}
+          placeholder={info.placeholder ?? undefined}
+          uid={isGroup ? undefined : peer.id}
+          shouldShowMiniAvatar={parent !== null}
+          badgeProps={
+            parent
+              ? { position: 'bottom-right', src: parent.avatar, name: parent.name, placeholder: parent.placeholder, gid: parent.id }
+              : undefined
+          }
+        />
+      }
+      title={
+        <>
+          {isGroup && <GroupTypeIcon type={type} className="w-4 [--icon-color:var(--color-text-secondary)]" />}
+          {isBot && (
+            <span className="rounded bg-background-backgroundDark px-1 text-typo-secondary text-xs">
+              {intl.formatMessage({ id: 'profile.bot' })}
+            </span>
+          )}
+          <span className="truncate font-medium text-[0.9375rem] text-typo-primary">
+            {isSaved ? intl.formatMessage({ id: 'menu.savedMessages' }) : <EmojiText text={info.title} />}
+          </span>
+          {info.isVerified && <SuccessIcon className="w-4" color="primary" />}
+          {!dialog.isNotificationsEnabled && <NotificationsOffIcon className="w-3.5" color="disabled" />}
+        </>
+      }
+      titleEnd={
+        <>
+          <StateMark state={dialog.state} />
+          <span data-testid="recent-date">{dialog.date}</span>
+        </>
+      }
+      line={
+        typing ? (
+          <span className="text-primary">{typing}…</span>
+        ) : isHidden ? (
+          <span className="flex items-center gap-1">
+            <LockIcon className="w-4" color="secondary" />
+            {intl.formatMessage({ id: 'confidential' })}
+          </span>
+        ) : (
+          <Summary dialog={dialog} uid={uid} />
+        )
+      }
+      lineEnd={
+        <span data-testid="recentItem-unreadCounter" className="empty:hidden">
+          <CountBadge count={dialog.counter} isMuted={!dialog.isNotificationsEnabled} />
+        </span>
+      }
+    />
+  )
+}
+
+/** Who said it, or in which group below this one, and what. */
+function Summary({ dialog: { header, showSender, sender, text }, uid }: { dialog: JsDialog; uid: number }) {
+  const intl = useIntl()
+  const own = sender?.peer.type === 'user' && sender.peer.id === uid
+  const from = header ?? (showSender && sender ? (own ? intl.formatMessage({ id: 'you' }) : sender.title) : null)
+  return (
+    <>
+      {from && (
+        <span className="text-typo-primary">
+          <EmojiText text={from} />:{' '}
+        </span>
+      )}
+      <EmojiText text={text} filters={['emoji', 'simple_markdown']} />
+    </>
+  )
+}

@@ -1,0 +1,60 @@
+import { useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useLocation, useNavigate } from 'react-router'
+import { DialogStore } from '../../../app/chat/dialogs'
+import { useAppState, useSelected } from '../../../app/state'
+import { cx } from '../../kit/components/cx'
+import { categoriesOf, countCategory, readCounts } from './categories'
+
+/** Narrows the list to one kind of conversation. The address holds the choice. */
+export function FiltersBar({ isInNetwork }: { isInNetwork: boolean }) {
+  const intl = useIntl()
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const chosen = useAppState(({ sidebar }) => (isInNetwork ? sidebar.networkCategory : sidebar.mainCategory))
+  // The order follows use from one start to the next: chips that move under the pointer would be missed.
+  const [counts] = useState(readCounts)
+  const categories = useSelected(DialogStore, ({ dialogs, initialDialogs }) =>
+    categoriesOf(isInNetwork ? dialogs : initialDialogs, counts, chosen),
+  )
+  const row = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen one is found by its mark
+  useEffect(() => {
+    row.current?.querySelector('[aria-pressed="true"]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [chosen])
+  if (categories.length < 3 && chosen === 'all') return null
+
+  const choose = (category: string) => {
+    countCategory(category)
+    void navigate(category === 'all' ? pathname : `${pathname}?category=${category}`, { replace: true })
+  }
+  return (
+    <div
+      ref={row}
+      data-testid="filters-bar"
+      className="no-scrollbar flex shrink-0 gap-1.5 overflow-x-auto px-3 pb-2"
+      onWheel={({ currentTarget, deltaX, deltaY }) => {
+        // A mouse has one wheel, and this row has nowhere to go but sideways.
+        if (!deltaX) currentTarget.scrollLeft += getComputedStyle(currentTarget).direction === 'rtl' ? -deltaY : deltaY
+      }}
+    >
+      {categories.map((category) => (
+        <button
+          key={category}
+          type="button"
+          aria-pressed={category === chosen}
+          data-testid={`filter-${category}`}
+          onClick={() => choose(category)}
+          className={cx(
+            'h-8 shrink-0 rounded-full px-3.5 text-sm transition-colors',
+            category === chosen
+              ? 'bg-primary text-primary-contrastText'
+              : 'bg-background-backgroundLight text-typo-secondary hover:text-typo-primary',
+          )}
+        >
+          <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: `filtersBar.${category}` })}</span>
+        </button>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,92 @@
+import { useIntl } from 'react-intl'
+import type { JsContact, JsGroup, JsPeerResult } from '../../../api'
+import { groupStore } from '../../../app/peers/live'
+import { Button } from '../../kit/components/Button'
+import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
+import { SuccessIcon } from '../../kit/icons'
+import { EmojiText } from '../../kit/text/EmojiText'
+import { ListItem } from './ListItem'
+
+interface State {
+  isActive: boolean
+  isCurrent: boolean
+}
+
+const Name = ({ text }: { text: string }) => (
+  <span className="truncate font-medium text-[0.9375rem] text-typo-primary">
+    <EmojiText text={text} />
+  </span>
+)
+
+export function ContactRow({ contact, ...state }: State & { contact: JsContact }) {
+  const intl = useIntl()
+  return (
+    <ListItem
+      {...state}
+      avatar={<PeerAvatar size="md" name={contact.completeName} src={contact.avatar} placeholder={contact.placeholder} uid={contact.uid} />}
+      title={<Name text={contact.completeName} />}
+      line={intl.formatMessage({ id: 'sidebar.recents.contact' })}
+    />
+  )
+}
+
+/** Somebody or something that the service knows under the words searched for. */
+export function PeerRow({ result: { peerInfo }, ...state }: State & { result: JsPeerResult }) {
+  const intl = useIntl()
+  const { peer, title, avatar, placeholder, userName, isVerified } = peerInfo
+  const type = peer.type === 'group' ? groupStore(peer.id).getState()?.type : undefined
+  const kind = peer.type === 'user' ? 'contentTypes.user' : `groupTypes.${type ?? 'group'}.title`
+  return (
+    <ListItem
+      {...state}
+      avatar={
+        <PeerAvatar
+          size="md"
+          name={title}
+          src={avatar}
+          placeholder={placeholder ?? undefined}
+          uid={peer.type === 'user' ? peer.id : undefined}
+        />
+      }
+      title={
+        <>
+          <GroupTypeIcon type={type} className="w-4 [--icon-color:var(--color-text-secondary)]" />
+          <Name text={title} />
+          {isVerified && <SuccessIcon className="w-4" color="primary" />}
+        </>
+      }
+      line={
+        <>
+          {intl.formatMessage({ id: kind })}
+          {userName && (
+            <span dir="ltr" className="ms-2">
+              @{userName}
+            </span>
+          )}
+        </>
+      }
+    />
+  )
+}
+
+export function JoinRow({ group, network, onJoin, ...state }: State & { group: JsGroup; network: string; onJoin: () => void }) {
+  const intl = useIntl()
+  return (
+    <ListItem
+      {...state}
+      avatar={<PeerAvatar size="md" name={group.name} src={group.avatar} placeholder={group.placeholder} />}
+      title={
+        <>
+          <GroupTypeIcon type={group.type} className="w-4 [--icon-color:var(--color-text-secondary)]" />
+          <Name text={group.name} />
+        </>
+      }
+      line={`${intl.formatMessage({ id: `groupTypes.${group.type}.title` })} · ${network}`}
+      lineEnd={
+        <Button size="small" variant="tonal" className="-mt-3" excludeFromTabOrder onPress={onJoin}>
+          {intl.formatMessage({ id: 'joinNetwork' })}
+        </Button>
+      }
+    />
+  )
+}

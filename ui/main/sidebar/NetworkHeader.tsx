@@ -1,0 +1,41 @@
+import { useIntl } from 'react-intl'
+import type { JsGroup } from '../../../api'
+import { DialogStore } from '../../../app/chat/dialogs'
+import { usePresence } from '../../../app/peers/live'
+import { groupPeer } from '../../../app/peers/peer'
+import { MenuButton } from '../../kit/components/CommandMenu'
+import { IconButton } from '../../kit/components/IconButton'
+import { PeerAvatar } from '../../kit/components/PeerAvatar'
+import { useNavigateKeepSearch } from '../../kit/hooks/router'
+import { ArrowBackIcon } from '../../kit/icons'
+import { EmojiText } from '../../kit/text/EmojiText'
+import { dialogCommands } from './dialog-commands'
+
+/** The network or organisation whose groups the list shows, and the way out of it. */
+export function NetworkHeader({ group }: { group: JsGroup }) {
+  const intl = useIntl()
+  const go = useNavigateKeepSearch()
+  const presence = usePresence(groupPeer(group.id))
+  const commands = () => {
+    const dialog = DialogStore.getDialog(`g${group.id}`)
+    return dialog ? dialogCommands(dialog) : []
+  }
+  return (
+    <header
+      className="mx-2 mb-2 flex shrink-0 items-center gap-2 rounded-xl bg-background-backgroundLight py-2 ps-1 pe-1"
+      data-testid="network-header"
+    >
+      <IconButton aria-label={intl.formatMessage({ id: 'button.back' })} data-testid="leave-network-view" onPress={() => go('/im')}>
+        <ArrowBackIcon className="rtl:rotate-180" />
+      </IconButton>
+      <PeerAvatar size="sm" name={group.name} src={group.avatar} placeholder={group.placeholder} />
+      <div className="ms-1 flex min-w-0 flex-1 flex-col">
+        <span className="truncate font-medium text-[0.9375rem]">
+          <EmojiText text={group.name} />
+        </span>
+        <span className="truncate text-typo-secondary text-xs">{presence?.message || group.presence}</span>
+      </div>
+      <MenuButton commands={commands} />
+    </header>
+  )
+}

@@ -1,0 +1,40 @@
+import { useEffect } from 'react'
+import { useIntl } from 'react-intl'
+import { useStore } from '../../../app/state'
+import { localizeDigits } from '../../../app/texts'
+import { IconButton } from '../../kit/components/IconButton'
+import { CloseIcon, DeleteIcon } from '../../kit/icons'
+import { confirmDeletion } from './dialog-commands'
+import { clearSelected, SelectionStore } from './selection'
+
+/** Takes the search field's place while conversations are selected. */
+export function SelectionBar() {
+  const intl = useIntl()
+  const selected = useStore(SelectionStore)
+  useEffect(() => {
+    const onKey = ({ key, defaultPrevented }: KeyboardEvent) => {
+      if (key === 'Escape' && !defaultPrevented && !document.querySelector('[role="dialog"]')) clearSelected()
+    }
+    addEventListener('keydown', onKey)
+    return () => {
+      removeEventListener('keydown', onKey)
+      clearSelected()
+    }
+  }, [])
+  return (
+    <div className="flex h-16 shrink-0 animate-[fade-in_120ms] items-center gap-2 px-3" data-testid="selection-bar">
+      <IconButton aria-label={intl.formatMessage({ id: 'button.cancel' })} onPress={clearSelected}>
+        <CloseIcon />
+      </IconButton>
+      <span className="flex-1 font-medium">{localizeDigits(selected.length)}</span>
+      <IconButton
+        color="error"
+        aria-label={intl.formatMessage({ id: 'button.delete' })}
+        data-testid="delete-selected"
+        onPress={() => confirmDeletion(selected, clearSelected)}
+      >
+        <DeleteIcon />
+      </IconButton>
+    </div>
+  )
+}

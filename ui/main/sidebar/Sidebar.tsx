@@ -1,0 +1,69 @@
+import { useDeferredValue, useMemo } from 'react'
+import { useIntl } from 'react-intl'
+import { useLocation } from 'react-router'
+import { Api } from '../../../api'
+import { useContacts } from '../../../app/account/live'
+import { DialogStore } from '../../../app/chat/dialogs'
+import { peerSearch } from '../../../app/chat/search'
+import { useGroup } from '../../../app/peers/live'
+import { isOrganPath, routeNetworkId, routeOrganId } from '../../../app/peers/routes'
+import { useStore } from '../../../app/state'
+import { EmptyScreen } from '../../kit/components/EmptyScreen'
+import { SearchIcon } from '../../kit/icons'
+import { DialogList } from './DialogList'
+import { FiltersBar } from './FiltersBar'
+import { NetworkHeader } from './NetworkHeader'
+import { listRows, searchRows } from './rows'
+import { SelectionBar } from './SelectionBar'
+import { SelectionStore } from './selection'
+import { TopBar } from './TopBar'
+import { useOpenRow } from './use-open-row'
+
+/** The list of conversations with what finds and narrows it. */
+export function Sidebar() {
+  const { pathname } = useLocation()
+  const parentId = Number(routeNetworkId(pathname) ?? routeOrganId(pathname)) || null
+  const parent = useGroup(parentId)
+  const hasSelection = useStore(SelectionStore).length > 0
+  const isSearching = useStore(peerSearch).query.trim() !== ''
+  return (
+    <aside className="flex h-full min-w-0 flex-col bg-background-backgroundPaper">
+      {hasSelection ? <SelectionBar /> : <TopBar />}
+      {parent && <NetworkHeader group={parent} />}
+      {!isOrganPath(pathname) && !isSearching && <FiltersBar isInNetwork={parentId !== null} />}
+      <Rows parentId={parentId} parentName={parent?.name ?? null} />
+    </aside>
+  )
+}
+
+function Rows({ parentId, parentName }: { parentId: number | null; parentName: string | null }) {
+  const intl = useIntl()
+  const { dialogs, initialDialogs } = useStore(DialogStore)
+  const search = useStore(peerSearch)
+  const contacts = useContacts()
+  const open = useOpenRow()
+  const query = useDeferredValue(search.query.trim())
+
+  const rows = useMemo(() => {
+    if (!query) return listRows(dialogs, parentId === null ? [] : Api.getGroupsByParentId(parentId))
+    return searchRows({
+      query,
+      // A search goes through everything, whichever category is chosen.
+      dialogs: parentId === null ? initialDialogs : dialogs,
+      contacts,
+      found: search.results,
+      network: parentName,
+      typeOf: ({ peerInfo: { peer } }) => (peer.type === 'group' ? Api.getGroup(peer.id)?.type : undefined),
+    })
+  }, [query, dialogs, initialDialogs, contacts, search.results, parentId, parentName])
+
+  if (rows.length > 0) return <DialogList rows={rows} open={open} networkName={parentName ?? ''} />
+  if (!query) return <EmptyScreen text={intl.formatMessage({ id: 'sidebar.private.empty' })} />
+  if (search.isSearching) return <EmptyScreen isBusy />
+  return (
+    <EmptyScreen
+      picture={<SearchIcon color="disabled" className="w-12" />}
+      text={intl.formatMessage({ id: search.isFailed ? 'common.simpleError' : 'sidebar.recents.noSearchResult' })}
+    />
+  )
+}

@@ -1,0 +1,52 @@
+import { useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { peerSearch } from '../../../app/chat/search'
+import { useStore } from '../../../app/state'
+import { IconButton } from '../../kit/components/IconButton'
+import { SearchBar } from '../../kit/components/SearchBar'
+import { useBreakpoint } from '../../kit/hooks/layout'
+import { MenuIcon } from '../../kit/icons'
+import { MainDrawer } from '../drawer/MainDrawer'
+import { HotkeyDefinitions, useScopedHotkeys } from '../hotkeys'
+
+/** The search field; on a phone, where there is no rail, also the way to the drawer. */
+export function TopBar() {
+  const intl = useIntl()
+  const { query, isSearching } = useStore(peerSearch)
+  const isMobile = useBreakpoint() === 'mobile'
+  const [isDrawerOpen, setDrawerOpen] = useState(false)
+  const field = useRef<HTMLInputElement>(null)
+  useScopedHotkeys('all', [{ shortcut: HotkeyDefinitions.global.hotkeys.focusSearchbar, handler: () => field.current?.focus() }])
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only passes the keyboard on from the field
+    <div
+      className="flex h-16 shrink-0 items-center gap-1 px-3"
+      onKeyDown={(event) => {
+        // From the field straight into what was found.
+        if (event.key !== 'ArrowDown' && event.key !== 'Enter') return
+        const list = event.currentTarget.parentElement?.querySelector<HTMLElement>('[role="listbox"]')
+        if (!list || event.target !== field.current || (event.key === 'Enter' && !query)) return
+        event.preventDefault()
+        list.focus()
+      }}
+    >
+      {isMobile && (
+        <>
+          <IconButton data-testid="drawerButton" aria-label={intl.formatMessage({ id: 'more' })} onPress={() => setDrawerOpen(true)}>
+            <MenuIcon />
+          </IconButton>
+          <MainDrawer isOpen={isDrawerOpen} onClose={() => setDrawerOpen(false)} />
+        </>
+      )}
+      <SearchBar
+        ref={field}
+        value={query}
+        onChange={peerSearch.setQuery}
+        isBusy={isSearching}
+        placeholder={intl.formatMessage({ id: 'search.placeholder' })}
+        testId="search-input"
+        className="flex-1"
+      />
+    </div>
+  )
+}

@@ -1,0 +1,91 @@
+import { Api, type JsDialog } from '../../../api'
+import { replaceRoute } from '../../../app/account/login'
+import { deleteChat } from '../../../app/chat/conversation'
+import { openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
+import { formatText, getFormatter } from '../../../app/texts'
+import type { MenuCommand } from '../../kit/components/CommandMenu'
+import { isDialogBuilt } from '../modals/registry'
+
+const report = (error: unknown) => {
+  console.error('A conversation could not be changed', error)
+  tell('common.simpleError')
+}
+
+/** Deletes a conversation; the address changes only if it is the open one. */
+const remove = (peer: UiPeer) => {
+  const path = location.hash.slice(1)
+  const isOpen = path.split(/[/?]/).includes(peer.key)
+  return deleteChat(peer, (to) => isOpen && replaceRoute(to), path).catch(report)
+}
+
+async function leave(peer: UiPeer): Promise<void> {
+  await Api.leaveGroup(peer.id)
+  await Api.deleteChat(peer)
+}
+
+/** What can be done with a conversation of the list. */
+export function dialogCommands({ peer: { peer, title }, type, isNotificationsEnabled }: JsDialog): readonly (MenuCommand | false)[] {
+  const isGroup = isGroupPeer(peer)
+  const group = isGroup ? Api.getGroup(peer.id) : null
+  const isOwn = group?.canDelete ?? false
+  const kind = isGroup ? formatText(`groupTypes.${type}.title`) : ''
+  const values = { name: title, type: isGroup ? type : '' }
+  const isMember = group?.isMember ?? false
+  return [
+    isDialogBuilt('dialogInfo') && {
+      text: isGroup ? formatText('menu.groupActions.info', { type: kind }) : formatText('tooltip.toolbar.info'),
+      icon: 'About',
+      run: () => openModal('dialogInfo', { info: isGroup ? group : Api.getUser(peer.id), peer }),
+    },
+    {
+      textId: `preferences.notifications.notification.${isNotificationsEnabled ? 'mute' : 'unmute'}`,
+      icon: isNotificationsEnabled ? 'NotificationsOff' : 'Notifications',
+      testId: 'toggle-notifications',
+      run: () => Api.changeNotificationsEnabled(peer, !isNotificationsEnabled),
+    },
+    {
+      textId: 'clearHistory',
+      icon: 'Broom',
+      startsGroup: true,
+      run: () => openModal('confirm', { textID: 'modals.confirm.clearChat', onConfirm: () => void Api.clearChat(peer).catch(report) }),
+    },
+    !isGroup && {
+      textId: 'deleteConversation',
+      icon: 'Delete',
+      isDanger: true,
+      run: () => openModal('confirm', { textID: 'modals.confirm.deleteChat', onConfirm: () => void remove(peer) }),
+    },
+    isMember &&
+      !isOwn && {
+        text: formatText('menu.groupActions.leave', { type: kind }),
+        icon: 'LogOut',
+        isDanger: true,
+        run: () =>
+          openModal('confirm', {
+            textID: { id: 'modals.confirm.leaveSubsystem', values },
+            onConfirm: () => void leave(peer).catch(report),
+          }),
+      },
+    isOwn && {
+      text: formatText('menu.groupActions.delete', { type: kind }),
+      icon: 'Delete',
+      isDanger: true,
+      run: () => openModal('confirm', { textID: { id: 'modals.confirm.deleteSubsystem', values }, onConfirm: () => void remove(peer) }),
+    },
+  ]
+}
+
+/** Deletes several at once. Groups that go for everybody are named in the question. */
+export function confirmDeletion(peers: readonly UiPeer[], done: () => void): void {
+  const own = peers.filter(({ id, type }) => type === 'group' && Api.getGroup(id)?.canDelete).map(({ id }) => `«${Api.getGroup(id)!.name}»`)
+  const names = getFormatter().formatList(own, { type: 'conjunction' })
+  openModal('confirm', {
+    textID: own.length > 0 ? { id: 'modals.confirm.deleteChatsForAll', values: { names } } : 'modals.confirm.deleteChats',
+    onConfirm() {
+      done()
+      for (const peer of peers) void remove(peer)
+    },
+  })
+}

@@ -1,0 +1,80 @@
+import { useCallback } from 'react'
+import { useLocation } from 'react-router'
+import { Api, type JsGroup } from '../../../api'
+import { peerSearch } from '../../../app/chat/search'
+import { openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import type { UiPeer } from '../../../app/peers/peer'
+import { groupPath, isNetworkPath, isOrganPath, parentPath } from '../../../app/peers/routes'
+import { useNavigateKeepSearch } from '../../kit/hooks/router'
+import type { Row } from './rows'
+
+export type OpenRow = (row: Row) => void
+
+/** Kinds of group that this program has no view for. */
+const UNSUPPORTED = ['signal', 'shop', 'mailbox']
+
+/** Opens what a row stands for. A press only changes the address: the page that it names does the rest. */
+export function useOpenRow(): OpenRow {
+  const { pathname } = useLocation()
+  const go = useNavigateKeepSearch()
+  return useCallback(
+    (row) => {
+      // Inside a network its groups open beside the network's own list.
+      const place = isNetworkPath(pathname) || isOrganPath(pathname) ? parentPath(pathname) : '/im'
+      const openGroup = (group: Pick<JsGroup, 'id' | 'type'>, key = `g${group.id}`) => {
+        if (group.type === 'network' || group.type === 'organ') go(groupPath(group))
+        else go(UNSUPPORTED.includes(group.type) ? `${place}/unsupported/${key}` : `${place}/${key}`)
+      }
+      const openPeer = (peer: UiPeer) => {
+        if (peer.type === 'user') return go(`/im/${peer.key}`)
+        const group = Api.getGroup(peer.id)
+        if (group) return group.isMember || group.type === 'channel' ? openGroup(group) : askToJoin(group, openGroup)
+        Api.loadAndGetGroup(peer.id).then(
+          (loaded) => (loaded.isMember || loaded.type === 'channel' ? openGroup(loaded) : askToJoin(loaded, openGroup)),
+          (error) => {
+            console.error('A found group could not be loaded', error)
+            tell('common.simpleError')
+          },
+        )
+      }
+      switch (row.kind) {
+        case 'dialog': {
+          const { peer, type, fullDate } = { ...row.dialog, peer: row.dialog.peer.peer }
+          if (type === 'network') Api.readMessages(peer, String(fullDate.getTime()))
+          if (peer.type === 'user') go(`${place}/${peer.key}`)
+          else openGroup({ id: peer.id, type }, peer.key)
+          break
+        }
+        case 'contact':
+          go(`/im/u${row.contact.uid}`)
+          break
+        case 'peer':
+          openPeer(row.result.peerInfo.peer)
+          break
+        case 'join':
+          askToJoin(row.group, openGroup)
+          break
+        case 'header':
+          return
+      }
+      peerSearch.clear()
+    },
+    [pathname, go],
+  )
+}
+
+function askToJoin(group: JsGroup, open: (group: JsGroup) => void): void {
+  openModal('confirm', {
+    textID: 'modals.confirm.joinGroup',
+    onConfirm() {
+      Api.joinGroup(group.id).then(
+        () => open(group),
+        (error) => {
+          console.error('The group could not be joined', error)
+          tell('common.simpleError')
+        },
+      )
+    },
+  })
+}

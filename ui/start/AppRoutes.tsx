@@ -1,0 +1,68 @@
+import { lazy, type ReactNode, Suspense } from 'react'
+import { Navigate, Route, Routes, useLocation } from 'react-router'
+import { LoginStore } from '../../app/account/login'
+import { getWhitebrandValues } from '../../app/brand'
+import { EngineStore } from '../../app/start/engine'
+import { useAppState, useStore } from '../../app/state'
+import { AppSkeleton } from './AppSkeleton'
+import { DeactivatedPage } from './DeactivatedPage'
+import { ForceUpdatePage } from './ForceUpdatePage'
+import { LoadingScreen } from './LoadingScreen'
+import { Splash } from './Splash'
+
+const LoginPage = lazy(() => import('../account/login/LoginPage'))
+const Main = lazy(() => import('../main/shell/Main'))
+
+const AUTH = '/auth'
+
+function home(): string {
+  const { defaultTab } = getWhitebrandValues()
+  return defaultTab === 'home' ? '/im' : `/im/${defaultTab}`
+}
+
+/** The address alone decides what is shown. */
+export function AppRoutes() {
+  const isLoggedIn = useStore(LoginStore)
+  const main = <ForUser isLoggedIn={isLoggedIn}>{<DialogsGate />}</ForUser>
+  return (
+    <Routes>
+      <Route path="auth/*" element={isLoggedIn ? <AfterLogin /> : <Login />} />
+      <Route path="deactivated" element={<DeactivatedPage />} />
+      <Route path="forceupdatepage" element={<ForceUpdatePage />} />
+      <Route path="im/*" element={main} />
+      <Route path="join/:token/*" element={main} />
+      <Route path="*" element={<Navigate to={home()} replace />} />
+    </Routes>
+  )
+}
+
+const Login = () => (
+  <Suspense fallback={<AppSkeleton />}>
+    <LoginPage />
+  </Suspense>
+)
+
+/** Somebody who followed a join link logs in first and then goes on to it. */
+function ForUser({ isLoggedIn, children }: { isLoggedIn: boolean; children: ReactNode }) {
+  const { pathname, search } = useLocation()
+  if (isLoggedIn) return children
+  return <Navigate to={pathname.startsWith('/join/') ? AUTH + pathname + search : AUTH} replace />
+}
+
+function AfterLogin() {
+  const { pathname, search } = useLocation()
+  return <Navigate to={pathname.includes('/join/') ? pathname.slice(AUTH.length) + search : home()} replace />
+}
+
+/** The main screen shows once the list of conversations is there. */
+function DialogsGate() {
+  const isReady = useStore(EngineStore) === 'ready'
+  const progress = useAppState((state) => state.dialogs.loadProgress)
+  if (!isReady) return <Splash />
+  if (progress < 100) return <LoadingScreen progress={progress} />
+  return (
+    <Suspense fallback={<Splash />}>
+      <Main />
+    </Suspense>
+  )
+}

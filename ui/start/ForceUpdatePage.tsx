@@ -1,0 +1,52 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useNavigate } from 'react-router'
+import { Api } from '../../api'
+import { replaceRoute } from '../../app/account/login'
+import { isDesktop, toHost } from '../../app/host'
+import { Button } from '../kit/components/Button'
+import { Typography } from '../kit/components/Typography'
+
+const FORCE_UPDATE_DELAY = 900_000
+/** An update found right at the start cannot be put off: nobody is in the middle of anything. */
+const AT_START = 10_000
+
+/** The new version must be installed. */
+export function ForceUpdatePage() {
+  const intl = useIntl()
+  const navigate = useNavigate()
+  const [canWait] = useState(() => performance.now() >= AT_START)
+  const text = (id: string) => intl.formatMessage({ id })
+  const install = () => {
+    if (isDesktop()) return toHost('quit and install', { path: Api.preferencesGetString('downloaded_update_save_path') })
+    replaceRoute('/im')
+    location.reload()
+  }
+  const putOff = () => {
+    // Not ended with this page: it must come back wherever the person is then.
+    setTimeout(() => navigate('/forceupdatepage'), FORCE_UPDATE_DELAY)
+    navigate('/im', { replace: true })
+  }
+  return (
+    <main className="main flex h-screen items-center justify-center bg-background-background p-4">
+      <section className="flex w-full max-w-md flex-col gap-4 rounded-2xl bg-background-backgroundPaper p-6 shadow-4">
+        <Typography variant="subtitle1" component="h1" fontWeight="bold">
+          {text('modals.forceUpdate.modalTitle')}
+        </Typography>
+        <Typography variant="body2" className="leading-7">
+          {text('modals.forceUpdate.main')}
+        </Typography>
+        <div className="mt-2 flex flex-wrap justify-end gap-2">
+          {canWait && (
+            <Button variant="outlined" onPress={putOff}>
+              {text('modals.forceUpdate.giveMeTime')}
+            </Button>
+          )}
+          <Button variant="contained" onPress={install} className="min-w-24">
+            {text('button.install')}
+          </Button>
+        </div>
+      </section>
+    </main>
+  )
+}

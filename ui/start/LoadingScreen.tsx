@@ -1,0 +1,61 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { clearCache, setLoggedOut } from '../../app/account/login'
+import { APP_VERSION } from '../../app/brand'
+import { useAppState } from '../../app/state'
+import { SplashLogo } from '../kit/components/BrandLogo'
+import { Button } from '../kit/components/Button'
+import { cx } from '../kit/components/cx'
+import { ProgressLine } from '../kit/components/EmptyScreen'
+import { FullHeight } from '../kit/components/FullHeight'
+import { Typography } from '../kit/components/Typography'
+
+const SETTLE = 500
+/** Without any progress for so long, something is wrong. */
+const LOCKED_AFTER = 120_000
+
+/** After the first login: how much of the list of conversations has come. */
+export function LoadingScreen({ progress = 0 }: { progress?: number }) {
+  const intl = useIntl()
+  const isNight = useAppState((state) => state.ui.isNightModeEnabled)
+  const [shown, setShown] = useState(0)
+  const [isLocked, setLocked] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(setShown, SETTLE, progress)
+    return () => clearTimeout(timer)
+  }, [progress])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every step of progress begins the wait anew
+  useEffect(() => {
+    const timer = setTimeout(setLocked, LOCKED_AFTER, true)
+    return () => clearTimeout(timer)
+  }, [shown])
+  return (
+    <FullHeight fullWidth>
+      <main className="main flex h-full flex-col items-center justify-center gap-5 bg-background-background px-6 text-center">
+        <SplashLogo isNight={isNight} className="mt-auto h-32 object-contain" />
+        {isLocked && (
+          <div role="alert" className="flex flex-col items-center gap-3">
+            <Typography variant="body2" color="error">
+              {intl.formatMessage({ id: 'loading.locked' })}
+            </Typography>
+            <div className="flex gap-2">
+              <Button variant="tonal" onPress={() => void clearCache()}>
+                {intl.formatMessage({ id: 'clearCache' })}
+              </Button>
+              <Button variant="tonal" onPress={() => void setLoggedOut(false)}>
+                {intl.formatMessage({ id: 'loading.loginAgain' })}
+              </Button>
+            </div>
+          </div>
+        )}
+        <Typography variant="body2" color="textSecondary">
+          {intl.formatMessage({ id: 'loading.loading' })}
+        </Typography>
+        <ProgressLine value={shown || 30} className={cx('w-56', !shown && 'animate-pulse')} />
+        <span dir="ltr" className="mt-auto pb-4 text-typo-secondary text-xs">
+          Ver {APP_VERSION}
+        </span>
+      </main>
+    </FullHeight>
+  )
+}

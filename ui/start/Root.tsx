@@ -1,0 +1,58 @@
+import '../kit/theme/index.css'
+import { useEffect, useLayoutEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { HashRouter } from 'react-router'
+import { getWhitebrandValues } from '../../app/brand'
+import { dismissNotice, NoticeStore } from '../../app/notices'
+import { reportCrash } from '../../app/start/crash-reports'
+import { EngineStore } from '../../app/start/engine'
+import { useAppState, useStore } from '../../app/state'
+import { formatText, getI18n, getLanguage } from '../../app/texts'
+import { ErrorBoundary } from '../kit/components/ErrorBoundary'
+import { showSnackBar } from '../kit/components/SnackBar'
+import { KitProvider } from '../kit/KitProvider'
+import { setBrandColor } from '../kit/theme/color'
+import { AddToHomeScreenPrompt, shouldPromptForHomeScreen } from './AddToHomeScreenPrompt'
+import { AppRoutes } from './AppRoutes'
+import { EngineFailedPage, ErrorPage } from './ErrorPage'
+
+/** Everything that the page shows. */
+export default function Root() {
+  const isNight = useAppState((state) => state.ui.isNightModeEnabled)
+  const color = useAppState((state) => state.ui.primaryColor) ?? getWhitebrandValues().color
+  useLayoutEffect(() => setBrandColor(color), [color])
+  return (
+    <KitProvider language={getLanguage()} messages={getI18n().messages} isNight={isNight}>
+      <ErrorBoundary onError={reportCrash} fallback={(error) => <ErrorPage error={error} />}>
+        <HashRouter>
+          <Page />
+        </HashRouter>
+      </ErrorBoundary>
+      <Notices />
+    </KitProvider>
+  )
+}
+
+function Page() {
+  const hasFailed = useStore(EngineStore) === 'failed'
+  // Decided once: showing the prompt changes the answer for the next start.
+  const [isPrompting] = useState(shouldPromptForHomeScreen)
+  const homeScreen = document.getElementById('iOS-add-to-home-screen')
+  if (hasFailed) return <EngineFailedPage />
+  if (homeScreen && isPrompting) return createPortal(<AddToHomeScreenPrompt />, homeScreen)
+  return <AppRoutes />
+}
+
+const NOTICE_LASTS = 6000
+
+/** Shows in passing what the program has to tell. */
+function Notices() {
+  const notices = useStore(NoticeStore)
+  const newest = notices.at(-1)
+  useEffect(() => {
+    if (!newest) return
+    showSnackBar({ text: formatText(newest.textId, newest.values), duration: NOTICE_LASTS })
+    setTimeout(dismissNotice, NOTICE_LASTS, newest.id)
+  }, [newest])
+  return null
+}
