@@ -1,5 +1,5 @@
 import { decode, encode } from '../engine/schema/codec'
-import { Avatar, FullUser, MapValue, User, UserOutPeer, type WireSex } from '../engine/schema/structs'
+import { Avatar, FullUser, MapValue, MapValueItem, StringValue, User, UserOutPeer, type WireSex } from '../engine/schema/structs'
 import { type Context, refuse, type Service } from './service'
 import { listed } from './store'
 
@@ -91,6 +91,16 @@ export function usersSeenBy(service: Service, reader: number, ids: Iterable<numb
     .map(userRecord)
 }
 
+/** Here everybody may create groups of every kind, which clients read by their numbers. */
+const RIGHTS = MapValue({
+  items: [
+    MapValueItem({
+      key: 'admin_subsystems',
+      value: StringValue({ text: JSON.stringify(Array.from({ length: 19 }, (_, index) => index + 1)) }),
+    }),
+  ],
+})
+
 export const userRecord = (row: UserRow & Partial<Relation>): User =>
   User({
     id: row.id,
@@ -102,7 +112,7 @@ export const userRecord = (row: UserRow & Partial<Relation>): User =>
     nick: row.nick ?? undefined,
     sex: (row.sex as WireSex | null) ?? undefined, // stored by us from the same enum
     avatar: readAvatar(row.avatar),
-    ext: readMap(row.ext),
+    ext: readMap(row.ext) ?? RIGHTS,
     isBot: row.is_bot === 1 || undefined,
     isDeleted: row.is_deleted === 1 || undefined,
     verifiedInfo: row.verified ?? undefined,
@@ -119,7 +129,7 @@ export function fullUser(service: Service, reader: number, row: UserRow): FullUs
     about: row.about ?? undefined,
     preferredLanguages: JSON.parse(row.languages) as string[],
     timeZone: row.time_zone ?? undefined,
-    ext: readMap(row.ext),
+    ext: readMap(row.ext) ?? RIGHTS,
     isBlocked: relation?.is_blocked === 1,
   })
 }
