@@ -119,6 +119,9 @@ test('an edit leaves the new text alone, and one that is refused is open again',
   conversation.type('new message')
   conversation.startEdit(message)
   conversation.type('edited')
+  selectDialogPeer(COURSE)
+  expect(conversation.compose.getState()).toMatchObject({ text: '', editMessage: null })
+  selectDialogPeer(ANNA)
   expect(conversation.compose.getState()).toMatchObject({ text: 'new message', editText: 'edited' })
   vi.spyOn(console, 'error').mockImplementation(() => {})
   applyOperations({
@@ -130,6 +133,7 @@ test('an edit leaves the new text alone, and one that is refused is open again',
   } as unknown as Partial<Operations>)
   await conversation.saveEdit()
   expect(conversation.compose.getState()).toMatchObject({ text: 'new message', editText: 'edited', editMessage: { rid: '9' } })
+  conversation.cancelEdit()
 })
 
 test('two conversations with one number have load records of their own, which outlive the page', () => {

@@ -1,7 +1,8 @@
-import { Api, type ContentArg, type JsExt, type QuoteArg, type UploadCallback, type VideoThumb } from '../../api'
+import { Api, type ContentArg, type JsExt, type QuoteArg, type StickerArg, type UploadCallback, type VideoThumb } from '../../api'
 import { getDialogStatus, startHistoryLoad } from '../history/load-status'
 import { type MessageBinding, MessagesDB } from '../messages/database'
 import type { UiMessage } from '../messages/message'
+import { showOwnFile } from '../messages/own-files'
 import type { SelectedMessage } from '../modals'
 import { tell } from '../notices'
 import { isChatType } from '../peers/group'
@@ -9,7 +10,7 @@ import { isGroupPeer, type UiPeer } from '../peers/peer'
 import { AppStore, Bus, createStore, type Store } from '../state'
 import { formatFileSize } from '../texts'
 import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer } from './composer'
-import { loadDraft, saveDraft } from './drafts'
+import { keepEdit, loadDraft, loadEdit, saveDraft } from './drafts'
 import { emptyList, getLastOwnTextMessage, type MessageListAction, type MessageListState, reduceMessages } from './message-list'
 import { resizePhoto } from './picture'
 import { textParts } from './text-parts'
@@ -41,6 +42,8 @@ export interface Attachment {
 /** Messages that a list asks for when its end comes into view. */
 const PAGE = 50
 const SAVE_DRAFT_AFTER = 500
+/** What the engine calls every picture from the clipboard. */
+const CLIPBOARD_NAME = 'clipboard.jpg'
 
 export type Chat = ReturnType<typeof createChat>
 
@@ -61,6 +64,8 @@ export function createChat() {
   const messages: Store<MessageListState> = bus.register(createStore({ initial: emptyList, reduce: reduceMessages }))
   const compose: Store<ComposerState> = bus.register(createStore({ initial: emptyComposer, reduce: reduceComposer }))
   const { dispatch } = bus
+
+  const startEdit = (message: UiMessage) => dispatch({ type: 'MESSAGES_EDIT_START', message })
 
   let target: ChatTarget | null = null
   let binding: MessageBinding | null = null
@@ -87,6 +92,8 @@ export function createChat() {
   function close(): void {
     if (!target) return
     keepDraft()
+    const { editMessage, editText } = compose.getState()
+    keepEdit(target, editMessage && { message: editMessage, text: editText })
     openChats.delete(keepDraft)
     binding?.unbind()
     binding = null
@@ -102,6 +109,11 @@ export function createChat() {
     askedBefore = undefined
     dispatch({ type: 'BIND_DIALOG_PEER', conductorId, conversation: Api.getConversation(next.peer) })
     dispatch({ type: 'DRAFT_LOAD', draft: loadDraft(next) })
+    const edit = loadEdit(next)
+    if (edit) {
+      startEdit(edit.message)
+      dispatch({ type: 'COMPOSE_TYPING', text: edit.text })
+    }
     binding = MessagesDB(next.peer.key).bindMessages({
       setMessages: (list, _, isWhole) => dispatch({ type: 'MESSAGES_CHANGED', messages: list, isWhole }),
       setSingleMessage: (randomId, messageUpdatedParts, isUpdate) =>
@@ -223,7 +235,9 @@ export function createChat() {
           return Api.sendFileMessage(peer, data, caption, parentId, ext, onProgress, isPublic, rid, quote, receiver)
       }
     }
-    const isAccepted = send(kind === 'photo' ? await resizePhoto(file) : file) !== 1
+    const data = kind === 'photo' ? await resizePhoto(file) : file
+    if (kind !== 'document') showOwnFile(data, kind === 'clipboard' ? CLIPBOARD_NAME : data instanceof File ? data.name : '')
+    const isAccepted = send(data) !== 1
     if (!isAccepted) {
       dropProgress(rid)
       const limit = Number(AppStore.getState().brandConfigs.brandConfigs?.max_file_size)
@@ -233,7 +247,13 @@ export function createChat() {
     return isAccepted
   }
 
-  const startEdit = (message: UiMessage) => dispatch({ type: 'MESSAGES_EDIT_START', message })
+  function sendSticker(sticker: StickerArg): void {
+    const { parentId, isPublic, receiver, ext } = flags()
+    Api.sendSticker(here().peer, sticker, parentId, ext, isPublic, receiver, quoted())
+    // It answers what was to be answered; the text beside it stays.
+    dispatch({ type: 'COMPOSE_REPLY_CANCEL' })
+    keepDraft()
+  }
 
   return {
     messages,
@@ -246,6 +266,7 @@ export function createChat() {
     reach: async (rid: string): Promise<boolean> => (await binding?.reach(rid)) ?? false,
     sendText,
     sendFile,
+    sendSticker,
     saveEdit,
     startEdit,
     cancelEdit: () => dispatch({ type: 'MESSAGES_EDIT_END' }),

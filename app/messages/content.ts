@@ -3,6 +3,7 @@ import { Api } from '../../api'
 import { formatFileSize, formatText, getMessages } from '../texts'
 import { readJsonMessage } from './json'
 import type { Lookup } from './lookup'
+import { ownFileUrl } from './own-files'
 import { unpackText } from './packed'
 
 /** A 64-bit value in the engine's records: a number where that holds it, else decimal text. */
@@ -214,7 +215,7 @@ function toDocument(document: EngineContent, look: Lookup): UiContent {
     fileName: name,
     fileExtension: dot < 0 ? null : name.slice(dot + 1),
     fileSizeText: formatFileSize(number(document.fileSize)),
-    fileUrl: document.isUploading ? '' : look.fileUrl(fileId, accessHash),
+    fileUrl: (document.isUploading ? '' : look.fileUrl(fileId, accessHash)) || ownFileUrl(name, number(document.fileSize)),
     isUploading: !!document.isUploading,
     caption: document.caption ? toText(record(document.caption)) : null,
   }
