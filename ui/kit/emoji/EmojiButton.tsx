@@ -25,17 +25,19 @@ export const EmojiButton = memo(function EmojiButton({
   emoji,
   onClick,
   className,
+  tabIndex,
   children,
 }: {
   emoji: Pick<Emoji, 'id' | 'names' | 'native'>
   onClick: (native: string, id: string) => void
   className?: string
+  tabIndex?: number
   children?: ReactNode
 }) {
   return (
     <button
       type="button"
-      tabIndex={-1}
+      tabIndex={tabIndex}
       title={`:${emoji.names[0]}:`}
       data-testid="emoji-button"
       className={cx(CELL, className)}

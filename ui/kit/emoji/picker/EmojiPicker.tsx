@@ -61,6 +61,7 @@ export function EmojiPicker({ onSelect, className }: EmojiPickerProps) {
 
 function Catalogue({ data, onSelect, className }: EmojiPickerProps & { data: EmojiData }) {
   const intl = useIntl()
+  const text = useKitTexts()
   // Taken once: the first section must not grow under the pointer while emoji are chosen.
   const recent = useAppState(({ ui }) => ui.recentEmojis)
   const [first] = useState(recent)
@@ -105,8 +106,17 @@ function Catalogue({ data, onSelect, className }: EmojiPickerProps & { data: Emo
           )
         })}
       </div>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys move between the buttons inside */}
-      <div ref={area} onScroll={onScroll} onKeyDown={moveFocus} className="EmojiPicker-main min-h-0 flex-1 overflow-y-auto px-2">
+      {/* One stop for the Tab key; the arrow keys move between the emoji. */}
+      <div
+        ref={area}
+        role="toolbar"
+        aria-label={text('emoji')}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: its buttons take the focus from here
+        tabIndex={0}
+        onScroll={onScroll}
+        onKeyDown={moveFocus}
+        className="EmojiPicker-main min-h-0 flex-1 overflow-y-auto px-2 outline-offset-[-2px]"
+      >
         {sections.map((section, index) => (
           <section key={section.id} data-testid={`emoji-category-${index}`} style={{ height: heights[index] }}>
             <h3 dir="auto" className="flex items-center px-1 font-medium text-typo-secondary text-xs" style={{ height: TITLE }}>
@@ -140,13 +150,13 @@ const Grid = memo(function Grid({
     >
       {ids.map((id) => {
         const emoji = data.emojis.get(id)
-        return emoji && <EmojiButton key={id} emoji={emoji} onClick={onSelect} />
+        return emoji && <EmojiButton key={id} emoji={emoji} onClick={onSelect} tabIndex={-1} />
       })}
     </div>
   )
 })
 
-/** Arrow keys go from cell to cell; Tab enters the grid at its first cell in sight. */
+/** Arrow keys go from cell to cell. */
 function moveFocus(event: KeyboardEvent<HTMLDivElement>) {
   const cells = [...event.currentTarget.querySelectorAll<HTMLElement>('.EmojiButton')]
   const index = cells.indexOf(document.activeElement as HTMLElement)
