@@ -1,0 +1,44 @@
+import { open } from 'node:fs/promises'
+import path from 'node:path'
+
+const MOST_BYTES = 200
+/** Names that Windows keeps for devices, whatever their extension. */
+const RESERVED = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
+
+/** Makes a name that somebody else chose fit for a folder of ours: no path, nothing invisible, nothing that a system reads otherwise. */
+export function safeName(given: string, extension = ''): string {
+  const clean = (text: string) =>
+    text
+      .split(/[/\\]/)
+      .at(-1)!
+      // Marks that turn the reading direction can make "exe" look like the end of a picture's name.
+      .replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069]/gu, '')
+      .replace(/[<>:"|?*]/g, '_')
+      .replace(/^[. ]+|[. ]+$/g, '')
+  let name = clean(given) || 'file'
+  const ending = clean(extension)
+  if (ending && !name.toLowerCase().endsWith(`.${ending.toLowerCase()}`)) name += `.${ending}`
+  if (RESERVED.test(name)) name = `_${name}`
+  const { name: stem, ext } = path.parse(name)
+  return shorten(stem, MOST_BYTES - Math.min(Buffer.byteLength(ext), MOST_BYTES / 2)) + shorten(ext, MOST_BYTES / 2)
+}
+
+function shorten(text: string, bytes: number): string {
+  let short = text
+  while (Buffer.byteLength(short) > bytes) short = [...short].slice(0, -1).join('')
+  return short
+}
+
+/** Takes a path in the folder that no file has yet, by putting an empty file there. */
+export async function takeFreePath(folder: string, name: string): Promise<string> {
+  const { name: stem, ext } = path.parse(name)
+  for (let number = 0; ; number++) {
+    const free = path.join(folder, number === 0 ? name : `${stem} (${number})${ext}`)
+    try {
+      await (await open(free, 'wx')).close()
+      return free
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    }
+  }
+}

@@ -1,0 +1,210 @@
+import { execFile, execFileSync } from 'node:child_process'
+import { mkdir, writeFile } from 'node:fs/promises'
+import os from 'node:os'
+import path from 'node:path'
+import { type BrowserContext, chromium } from 'playwright-core'
+import { readPage } from '../../pages'
+import type { SaveAnswer, Shell, ShellWindow, WindowOptions } from '../shell'
+import { claim } from './instance'
+import { openTray } from './tray'
+
+export interface ChromiumOptions {
+  /** The program's name. */
+  name: string
+  /** Where everything of this program is kept: the profile with all messages, and the host's records. */
+  data: string
+  /** The Chromium to run. */
+  chromium: string
+  /** What starts this program; the system calls it with an address. */
+  command: readonly string[]
+  icon: string
+  isHeadless?: boolean
+  /** The window is closed for good. */
+  onEnd(): void
+}
+
+/** Never to be changed: everything that the page has stored belongs to it. */
+const ORIGIN = 'https://app.localhost'
+
+const run = (program: string, args: readonly string[]) =>
+  new Promise<string>((done, fail) => execFile(program, args, (error, output) => (error ? fail(error) : done(output.trim()))))
+
+function downloadsFolder(): string {
+  try {
+    const found = execFileSync('xdg-user-dir', ['DOWNLOAD'], { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] }).trim()
+    // Where no such folder is set up, the answer is the home folder.
+    if (found && path.resolve(found) !== os.homedir()) return found
+  } catch {
+    // A desktop without these tools.
+  }
+  return path.join(os.homedir(), 'Downloads')
+}
+
+/** The program in a window of the Chromium that is installed here. Linux alone. */
+export function chromiumShell(options: ChromiumOptions): Shell {
+  const { data } = options
+  let context: BrowserContext | undefined
+  return {
+    platform: 'linux',
+    downloads: downloadsFolder(),
+    data,
+
+    async claimInstance(scheme, onStart) {
+      const address = process.argv.find((argument) => argument.startsWith(`${scheme}://`))
+      if (!(await claim(data, address ?? '', (said) => onStart(said || undefined)))) return false
+      await registerScheme(scheme, options).catch((error) => console.warn(`Addresses with ${scheme}:// will not open here:`, error))
+      if (address) onStart(address)
+      return true
+    },
+
+    async openWindow(window) {
+      context = await launch(options, window)
+      context.on('close', options.onEnd)
+      return showPages(context, window)
+    },
+
+    openTray,
+
+    async askSavePath(proposed, extension): Promise<SaveAnswer> {
+      const filters = extension ? [`--file-filter=${extension.toUpperCase()} File | *.${extension}`] : []
+      try {
+        const dialog = ['--file-selection', '--save', '--confirm-overwrite', `--filename=${proposed}`]
+        const chosen = await run('zenity', [...dialog, ...filters, '--file-filter=All Files | *'])
+        return { path: chosen }
+      } catch (error) {
+        // A dialog that was cancelled ends with 1.
+        return (error as { code?: unknown }).code === 1 ? null : 'unasked'
+      }
+    },
+
+    openAddress: async (url) => void (await run('xdg-open', [url])),
+    openFile: async (file) => void (await run('xdg-open', [file])),
+    quit: () => void (context ? context.close() : options.onEnd()),
+  }
+}
+
+/** Makes the system open the program with addresses of its scheme, and lets docks know its window. */
+async function registerScheme(scheme: string, { name, command, icon }: ChromiumOptions): Promise<void> {
+  const folder = path.join(process.env.XDG_DATA_HOME || path.join(os.homedir(), '.local/share'), 'applications')
+  const quoted = command.map((part) => `"${part.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`).join(' ')
+  const entry = {
+    Type: 'Application',
+    Name: name,
+    Exec: `${quoted} %u`,
+    Icon: icon,
+    StartupWMClass: name,
+    NoDisplay: 'true',
+    MimeType: `x-scheme-handler/${scheme};`,
+  }
+  const lines = Object.entries(entry).map(([key, value]) => `${key}=${value}\n`)
+  await mkdir(folder, { recursive: true })
+  await writeFile(path.join(folder, `${scheme}.desktop`), `[Desktop Entry]\n${lines.join('')}`)
+  await run('xdg-mime', ['default', `${scheme}.desktop`, `x-scheme-handler/${scheme}`])
+}
+
+async function launch({ name, data, chromium: program, isHeadless = false }: ChromiumOptions, window: WindowOptions) {
+  const context = await chromium.launchPersistentContext(path.join(data, 'profile'), {
+    headless: isHeadless,
+    executablePath: program,
+    viewport: null,
+    // The page follows the person's own settings.
+    colorScheme: null,
+    reducedMotion: null,
+    forcedColors: null,
+    contrast: null,
+    serviceWorkers: 'block',
+    chromiumSandbox: process.getuid?.() !== 0,
+    // The host ends the browser itself, in good order, so that what was stored last is on the disk.
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+    ignoreDefaultArgs: ['--enable-automation', 'about:blank'],
+    args: [
+      `--app=data:text/html,<title>${encodeURIComponent(window.title)}</title>`,
+      `--window-size=${window.width},${window.height}`,
+      `--class=${name}`,
+      '--test-type', // no bar about unusual flags
+    ],
+  })
+  const allowed = ['local-network-access', 'microphone', 'camera', 'notifications', 'geolocation', 'clipboard-read', 'clipboard-write']
+  await context.grantPermissions(allowed, { origin: ORIGIN })
+  await context.route(`${ORIGIN}/**`, async (route) => {
+    const page = await readPage(window.pages, route.request().url())
+    await route.fulfill(page ?? { status: 404 })
+  })
+  return context
+}
+
+async function showPages(context: BrowserContext, window: WindowOptions): Promise<ShellWindow> {
+  const page = context.pages()[0]!
+  const devTools = await context.newCDPSession(page)
+  const { windowId } = await devTools.send('Browser.getWindowForTarget')
+  const setBounds = (bounds: { width?: number; height?: number; windowState?: 'normal' | 'minimized' | 'maximized' }) =>
+    devTools.send('Browser.setWindowBounds', { windowId, bounds })
+  // Exports and pictures that the page itself hands out are saved as in any browser.
+  await devTools.send('Browser.setDownloadBehavior', { behavior: 'default' })
+
+  let isMaximized = false
+  const resized = async () => {
+    const { bounds } = await devTools.send('Browser.getWindowBounds', { windowId })
+    if (bounds.windowState === 'minimized') return
+    const wasMaximized = isMaximized
+    isMaximized = bounds.windowState === 'maximized'
+    if (wasMaximized && bounds.windowState === 'normal') window.onChange('unmaximize')
+    const [width, height] = [Math.max(bounds.width!, window.minWidth), Math.max(bounds.height!, window.minHeight)]
+    if (bounds.windowState === 'normal' && (width !== bounds.width || height !== bounds.height)) await setBounds({ width, height })
+  }
+  const show = async () => {
+    const { bounds } = await devTools.send('Browser.getWindowBounds', { windowId })
+    if (bounds.windowState === 'minimized') {
+      await setBounds({ windowState: 'normal' })
+      if (isMaximized) await setBounds({ windowState: 'maximized' })
+    }
+    await page.bringToFront()
+  }
+  const gone = (error: unknown) => {
+    if (!page.isClosed()) console.warn('The window did not follow:', error)
+  }
+
+  await context.exposeBinding('__toHost', ({ frame }, message: string, args: unknown) => {
+    if (frame !== page.mainFrame() || new URL(frame.url()).origin !== ORIGIN) return
+    if (message === 'shell:focus' || message === 'shell:blur') window.onChange(message === 'shell:focus' ? 'focus' : 'blur')
+    else if (message === 'shell:resize') resized().catch(gone)
+    else window.onMessage(message, args)
+  })
+  await context.addInitScript({ content: `window.__hostOptions = ${JSON.stringify({ origin: ORIGIN, platform: 'linux' })}` })
+  await context.addInitScript({ path: path.join(import.meta.dirname, 'bridge.js') })
+
+  page.on('framenavigated', (frame) => {
+    if (frame === page.mainFrame()) window.onChange('load')
+  })
+  // A page may refuse to close only after somebody has touched it.
+  page.on('load', () => void devTools.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(gone))
+  // The page must know when nobody looks at it.
+  const followFocus = async () => {
+    // The driver pretends that the page always has the focus. Only what was switched on here can be switched off here.
+    for (const enabled of [true, false]) await devTools.send('Emulation.setFocusEmulationEnabled', { enabled })
+  }
+  page.on('domcontentloaded', () => void followFocus().catch(gone))
+  page.on('crash', () => void page.reload().catch(gone))
+  page.on('dialog', (dialog) => {
+    const isAllowed = dialog.type() === 'beforeunload' && window.mayClose()
+    void (isAllowed ? dialog.accept() : dialog.dismiss()).catch(gone)
+  })
+  context.on('page', (other) => {
+    // Links that ask for a window of their own belong into the browser.
+    window.onMessage('open address', { url: other.url() })
+    void other.close().catch(gone)
+  })
+  // Not waited for: the page's first messages want to be answered.
+  page.goto(`${ORIGIN}/`).catch(gone)
+
+  return {
+    send: (name, args) =>
+      void page.evaluate(([name, args]) => Reflect.get(globalThis, '__fromHost')?.(name, args), [name, args] as const).catch(gone),
+    show: () => void show().catch(gone),
+    hide: () => void setBounds({ windowState: 'minimized' }).catch(gone),
+    minimize: () => void setBounds({ windowState: 'minimized' }).catch(gone),
+    openDevTools: () => {}, // Chromium opens them by the same keys itself
+  }
+}

@@ -1,0 +1,68 @@
+// The program in a Chromium window, with the local gateway of `npm start`: what `npm run desktop` runs.
+import { type ChildProcess, spawn } from 'node:child_process'
+import path from 'node:path'
+import { parseArgs } from 'node:util'
+import { startHost } from './host'
+import { chromiumShell } from './shells/chromium/shell'
+
+const root = path.resolve(import.meta.dirname, '..')
+const { values } = parseArgs({
+  allowPositionals: true,
+  options: {
+    port: { type: 'string', default: '4400' },
+    gateway: { type: 'string', default: '4480' },
+    data: { type: 'string', default: path.join(root, '.local') },
+    /** A page that is built already; its own gateway is its business. */
+    pages: { type: 'string' },
+    headless: { type: 'boolean', default: false },
+  },
+})
+const data = path.resolve(values.data)
+const address = `http://127.0.0.1:${values.port}/`
+
+let service: ChildProcess | undefined
+
+const isServed = () =>
+  fetch(address).then(
+    ({ ok }) => ok,
+    () => false,
+  )
+
+/** The page that `npm start` serves, which is started here when it doesn't run. */
+async function pages(): Promise<string> {
+  if (values.pages) return path.resolve(values.pages)
+  if (!(await isServed())) {
+    const options = ['--port', values.port, '--gateway', values.gateway, '--data', data]
+    service = spawn(process.execPath, [path.join(root, 'scripts/start.mjs'), ...options], { stdio: 'inherit' })
+    const ended = new Promise<never>((_, fail) => service?.once('exit', () => fail(new Error('The local gateway could not be started'))))
+    ended.catch(() => {})
+    while (!(await isServed())) await Promise.race([ended, new Promise((done) => setTimeout(done, 200))])
+  }
+  return path.join(data, 'page')
+}
+
+function end(): void {
+  service?.kill()
+  process.exit()
+}
+
+const name = process.env.WHITEBRAND || 'Tavrune'
+const shell = chromiumShell({
+  name,
+  data: path.join(data, 'desktop'),
+  chromium: process.env.CHROMIUM_PATH!,
+  command: [process.execPath, path.join(root, 'scripts/desktop.mjs')],
+  icon: path.join(root, 'buildAssets/pictures/icon-512.png'),
+  isHeadless: values.headless,
+  onEnd: end,
+})
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => shell.quit())
+
+try {
+  const isFirst = await startHost(shell, { name, icons: path.join(root, 'buildAssets'), pages })
+  if (!isFirst) console.log(`${name} runs already.`)
+} catch (error) {
+  console.error(error)
+  process.exitCode = 1
+  shell.quit()
+}

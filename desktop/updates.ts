@@ -1,0 +1,137 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises'
+import path from 'node:path'
+import type { Send } from './downloads'
+import { digestFile, fetchFile } from './fetch-file'
+import { safeName } from './file-name'
+
+/** As often is a damaged update fetched before the next hourly check has its turn. */
+const MOST_TRIES = 3
+
+interface Offer {
+  version: string
+  downloadUrl: string
+  force: boolean
+}
+
+/** The update that was downloaded and checked: the only program that the host ever starts. */
+interface Checked {
+  version: string
+  path: string
+  digest: string
+}
+
+function readOffer(json: string): Offer {
+  const { version, downloadUrl, force } = JSON.parse(json) as Partial<Record<keyof Offer, unknown>>
+  if (typeof version !== 'string' || typeof downloadUrl !== 'string') throw new Error('The manifest names no version or no file')
+  return { version, downloadUrl, force: force === true }
+}
+
+/** "setup.exe" has its update in "setup-update.exe". */
+export function updateAddress(downloadUrl: string): string {
+  const url = new URL(downloadUrl)
+  const dot = url.pathname.lastIndexOf('.')
+  url.pathname =
+    dot > url.pathname.lastIndexOf('/') ? `${url.pathname.slice(0, dot)}-update${url.pathname.slice(dot)}` : `${url.pathname}-update`
+  return url.href
+}
+
+/** A program to run, and the digest that vouches for it, come over a connection that nobody can write into. */
+const isAllowed = ({ protocol, hostname }: URL) =>
+  protocol === 'https:' || (protocol === 'http:' && ['127.0.0.1', 'localhost', '[::1]'].includes(hostname))
+
+/** Fetches new versions, checks them, and starts the installer. */
+export class Updates {
+  private turn: Promise<void> = Promise.resolve()
+  private loading: string | null = null
+  private tries = 0
+
+  constructor(
+    private readonly folder: string,
+    private readonly record: string,
+    private readonly send: Send,
+  ) {}
+
+  private async inTurn(work: () => Promise<void>): Promise<void> {
+    const turn = this.turn.then(work)
+    this.turn = turn.catch(() => {})
+    return turn
+  }
+
+  private checked(): Checked | undefined {
+    if (!existsSync(this.record)) return undefined
+    try {
+      const found = JSON.parse(readFileSync(this.record, 'utf8')) as Checked
+      return existsSync(found.path) ? found : undefined
+    } catch (error) {
+      console.warn('The record of the update cannot be read:', error)
+      return undefined
+    }
+  }
+
+  /** One at a time; an offer that is being fetched isn't fetched twice. */
+  async download(json: string): Promise<void> {
+    const offer = readOffer(json)
+    if (this.loading === offer.version) return
+    this.loading = offer.version
+    return this.inTurn(async () => {
+      try {
+        await this.fetch(offer)
+      } finally {
+        this.loading = null
+      }
+    })
+  }
+
+  private async fetch({ version, downloadUrl, force }: Offer): Promise<void> {
+    const address = updateAddress(downloadUrl)
+    const file = path.join(this.folder, safeName(decodeURIComponent(new URL(address).pathname)))
+    const part = `${file}.part`
+    await mkdir(this.folder, { recursive: true })
+    await rm(this.record, { force: true })
+    await fetchFile(address, part, { isAllowed })
+    const sums = new URL(address)
+    sums.pathname += '.md5'
+    await fetchFile(sums.href, `${file}.md5`, { isAllowed })
+    if (readFileSync(`${file}.md5`, 'utf8').slice(0, 32) !== (await digestFile(part, 'md5'))) {
+      await rm(part, { force: true })
+      this.tries++
+      console.warn(`Version ${version} arrived damaged (${this.tries})`)
+      if (this.tries < MOST_TRIES) this.send('download update retry', undefined)
+      else this.tries = 0
+      return
+    }
+    this.tries = 0
+    const digest = await digestFile(part, 'sha256')
+    await rename(part, file)
+    await mkdir(path.dirname(this.record), { recursive: true })
+    await writeFile(this.record, JSON.stringify({ version, path: file, digest } satisfies Checked))
+    this.send('download update finish', { version, path: file, force })
+  }
+
+  /** The installer to start, looked at once more: a good while may lie between its download and this. */
+  async installer(): Promise<string | undefined> {
+    const checked = this.checked()
+    if (checked && (await digestFile(checked.path, 'sha256')) === checked.digest) return checked.path
+    return undefined
+  }
+
+  /** The page forgets an update that can't be installed, and looks for it anew. */
+  async refuse(file: string): Promise<void> {
+    await rm(this.record, { force: true })
+    this.send('ensure path finished', { path: file, state: false })
+    this.send('download update retry', undefined)
+  }
+
+  isReady(file: string): boolean {
+    return this.checked()?.path === file
+  }
+
+  empty(): Promise<void> {
+    return this.inTurn(async () => {
+      await rm(this.record, { force: true })
+      if (!existsSync(this.folder)) return
+      for (const name of await readdir(this.folder)) await rm(path.join(this.folder, name), { recursive: true, force: true })
+    })
+  }
+}
