@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { cx } from './cx'
 
 /** Rows above and below the visible part that are drawn as well, so that fast scrolling shows no gaps. In px. */
@@ -100,7 +100,14 @@ export function VirtualList<Item>({
   }))
 
   return (
-    <div ref={area} onScroll={measure} data-testid={testId} className={cx('relative min-h-0 flex-1 overflow-y-auto', className)}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys only move between what the rows hold
+    <div
+      ref={area}
+      onKeyDown={moveFocus}
+      onScroll={measure}
+      data-testid={testId}
+      className={cx('relative min-h-0 flex-1 overflow-y-auto', className)}
+    >
       {header}
       {/* biome-ignore lint/a11y/useSemanticElements: rows outside the view are missing, which only roles can say */}
       <div ref={list} role="list" aria-label={rest['aria-label']} className="relative" style={{ height: starts[items.length] }}>
@@ -124,4 +131,15 @@ export function VirtualList<Item>({
       {footer}
     </div>
   )
+}
+
+/** Up and down go from row to row. The row after the focused one is always drawn, and comes into view with the focus. */
+function moveFocus(event: KeyboardEvent<HTMLDivElement>): void {
+  if (event.defaultPrevented || (event.key !== 'ArrowDown' && event.key !== 'ArrowUp')) return
+  const row = (event.target as Element).closest('[role=listitem]')
+  const next = event.key === 'ArrowDown' ? row?.nextElementSibling : row?.previousElementSibling
+  const target = next?.querySelector<HTMLElement>('a[href], button:not(:disabled), [tabindex="0"]')
+  if (!target) return
+  event.preventDefault()
+  target.focus()
 }

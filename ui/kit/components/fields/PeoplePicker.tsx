@@ -1,6 +1,4 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { ListBox, ListBoxItem, ListBoxLoadMoreItem } from 'react-aria-components/ListBox'
-import { ListLayout, Virtualizer } from 'react-aria-components/Virtualizer'
 import { CloseIcon } from '../../icons'
 import { EmojiText } from '../../text/EmojiText'
 import { useKitTexts } from '../../texts'
@@ -9,6 +7,7 @@ import { cx } from '../cx'
 import { SearchBar } from '../SearchBar'
 import { SkeletonRows } from '../Skeleton'
 import { Spinner } from '../Spinner'
+import { VirtualList } from '../VirtualList'
 import { Tick } from './choices'
 import { FieldFrame, type FieldProps, useField } from './field'
 
@@ -91,28 +90,33 @@ export function PeoplePicker({ load, isSingle, height, ...props }: PeoplePickerP
       {peers === null ? (
         <SkeletonRows count={5} />
       ) : (
-        <Virtualizer layout={ListLayout} layoutOptions={{ rowHeight: 60 }}>
-          <ListBox
-            aria-label={frame.name ?? text('search')}
+        <div className="mt-2 flex min-h-40 flex-1" style={height ? { height, flex: 'none' } : undefined}>
+          <VirtualList
             items={peers}
-            // The rows draw what is chosen, so they are drawn again with it.
-            dependencies={[props.value]}
-            className="mt-2 min-h-40 flex-1 overflow-y-auto outline-none"
-            style={height ? { height, flex: 'none' } : undefined}
-            onAction={(key) => {
-              const peer = peers.find((one) => one.key === key)
-              if (peer) toggle(peer)
+            keyOf={({ key }) => key}
+            rowHeight={60}
+            aria-label={frame.name ?? text('search')}
+            onEndReached={() => {
+              if (cursor.current && !isBusy) void more(search, false)
             }}
-            renderEmptyState={() => <div className="py-10 text-center text-sm text-typo-secondary">{text('nothingFound')}</div>}
+            footer={
+              isBusy ? (
+                <div className="flex justify-center py-3">
+                  <Spinner label={text('loading')} />
+                </div>
+              ) : (
+                peers.length === 0 && <div className="py-10 text-center text-sm text-typo-secondary">{text('nothingFound')}</div>
+              )
+            }
           >
-            {peers.map((peer) => (
-              <ListBoxItem
-                key={peer.key}
-                id={peer.key}
-                textValue={peer.title}
-                isDisabled={peer.disabled || props.disabled}
+            {(peer) => (
+              <button
+                type="button"
+                aria-pressed={chosen.has(peer.key)}
+                disabled={peer.disabled || props.disabled}
+                onClick={() => toggle(peer)}
                 data-testid={`peer-${peer.key}`}
-                className="flex h-15 cursor-pointer select-none items-center gap-3 rounded-lg px-2 outline-none data-focus-visible:bg-background-backgroundLight data-hovered:bg-background-backgroundLight data-disabled:cursor-default data-disabled:opacity-45"
+                className="flex h-full w-full select-none items-center gap-3 rounded-lg px-2 text-start outline-offset-[-2px] hover:bg-background-backgroundLight disabled:opacity-45"
               >
                 <Avatar src={peer.avatar} name={peer.title} placeholder={peer.placeholder ?? undefined} />
                 <span className="flex min-w-0 flex-1 flex-col">
@@ -122,19 +126,10 @@ export function PeoplePicker({ load, isSingle, height, ...props }: PeoplePickerP
                   {peer.description && <span className="truncate text-typo-secondary text-xs">{peer.description}</span>}
                 </span>
                 <Tick isOn={chosen.has(peer.key)} className={cx(isSingle && 'rounded-full')} />
-              </ListBoxItem>
-            ))}
-            <ListBoxLoadMoreItem
-              isLoading={isBusy}
-              onLoadMore={() => {
-                if (cursor.current && !isBusy) void more(search, false)
-              }}
-              className="flex justify-center py-3"
-            >
-              <Spinner label={text('loading')} />
-            </ListBoxLoadMoreItem>
-          </ListBox>
-        </Virtualizer>
+              </button>
+            )}
+          </VirtualList>
+        </div>
       )}
     </FieldFrame>
   )
