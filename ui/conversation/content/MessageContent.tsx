@@ -1,0 +1,65 @@
+import { type ComponentType, memo, type ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import type { UiContent, UiContentKind } from '../../../app/messages/content'
+import type { UiMessage } from '../../../app/messages/message'
+import { EmojiText } from '../../kit/text/EmojiText'
+import { FileView } from '../media/File'
+import { AnimationView, PhotoView } from '../media/Picture'
+import { VideoView } from '../media/Video'
+import { VoiceView } from '../media/Voice'
+import { isRtlText } from '../text/direction'
+import { MessageText } from '../text/MessageText'
+import { ActivityView, ContactView, ItemView, LocationView, LongPostView, StickerView, UnsupportedView, UserView } from './cards'
+import { summarize } from './summary'
+
+type View<Kind extends UiContentKind> = ComponentType<{ content: Extract<UiContent, { content: Kind }> }>
+
+/** What draws each kind of content. Texts are drawn by the row itself, which puts the time into their last line. */
+const VIEWS: { [Kind in UiContentKind]: View<Kind> } = {
+  text: ({ content }) => <MessageText text={content.text} />,
+  service: ({ content }) => <EmojiText text={content.text} />,
+  servicegroupact: ActivityView,
+  photo: PhotoView,
+  animation: AnimationView,
+  video: VideoView,
+  voice: VoiceView,
+  document: FileView,
+  sticker: StickerView,
+  contact: ContactView,
+  user: UserView,
+  location: LocationView,
+  longpost: LongPostView,
+  json: ItemView,
+  unsupported: UnsupportedView,
+}
+
+/** What a message holds; with `isSource` its short form, for quotes and the composer's box. */
+export const MessageContent = memo(function MessageContent({
+  content,
+  isSource,
+}: {
+  content: UiContent | null
+  message?: UiMessage
+  isSource?: boolean
+}) {
+  if (isSource || !content) return <SourceContent content={content} />
+  const Drawing = (VIEWS[content.content] ?? UnsupportedView) as ComponentType<{ content: UiContent }>
+  return <Drawing content={content} />
+})
+
+function SourceContent({ content }: { content: UiContent | null }): ReactNode {
+  const intl = useIntl()
+  const text = summarize(content, (id) => intl.formatMessage({ id }))
+  const preview = content && 'preview' in content ? content.preview : null
+  return (
+    <span className="flex min-w-0 items-center gap-2">
+      {preview && <img src={preview} alt="" draggable={false} className="size-8 shrink-0 rounded-sm object-cover" />}
+      <span
+        dir={isRtlText(text) ? 'rtl' : 'ltr'}
+        className="line-clamp-2 min-w-0 flex-1 text-start text-[13px] leading-[18px] [--emoji-height:1rem] [--emoji-width:1rem] [overflow-wrap:anywhere]"
+      >
+        <EmojiText text={text} />
+      </span>
+    </span>
+  )
+}

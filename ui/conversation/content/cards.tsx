@@ -1,0 +1,182 @@
+import { useIntl } from 'react-intl'
+import type { UiContent } from '../../../app/messages/content'
+import { localizeDigits } from '../../../app/texts'
+import { Avatar } from '../../kit/components/Avatar'
+import { useNavigateKeepSearch } from '../../kit/hooks/router'
+import * as icons from '../../kit/icons'
+import { EmojiText } from '../../kit/text/EmojiText'
+import { fitMediaSize } from '../media/size'
+import { isWebAddress } from '../text/address'
+import { itemTitle } from './summary'
+
+type Of<Kind extends UiContent['content']> = { content: Extract<UiContent, { content: Kind }> }
+
+const picture = (base64: string | null) => base64 && `data:image/jpeg;base64,${base64}`
+
+const Line = ({ children }: { children: string }) => <div className="border-current/12 border-t py-1.5 text-sm leading-5">{children}</div>
+
+export function ContactView({ content: { name, photo64, phones, emails } }: Of<'contact'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const links = [
+    ...phones.map((phone) => ({ href: `tel:${phone}`, text: phone, Icon: icons.PhoneIcon })),
+    ...emails.map((email) => ({ href: `mailto:${email}`, text: email, Icon: icons.MailIcon })),
+  ]
+  return (
+    <div className="min-w-52 py-1">
+      <div className="flex items-center gap-3">
+        <Avatar src={picture(photo64)} name={name} placeholder="blue" size="md" />
+        <div className="min-w-0">
+          <bdi className="block truncate font-medium text-sm leading-5">{name || <i>{text('message.contact.noName')}</i>}</bdi>
+          {links.length === 0 && <i className="block text-(--quiet) text-xs leading-4">{text('message.contact.empty')}</i>}
+        </div>
+      </div>
+      {links.length > 0 && (
+        <ul className="mt-2 border-current/12 border-t pt-1">
+          {links.map(({ href, text: label, Icon }) => (
+            <li key={href}>
+              <a href={href} className="flex items-center gap-2 py-1 text-(--link) text-sm leading-5 hover:underline" dir="ltr">
+                <Icon className="w-4.5" color="secondary" />
+                <span className="truncate">{label}</span>
+              </a>
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
+  )
+}
+
+export function UserView({ content: { uid, completeName, photo64 } }: Of<'user'>) {
+  const navigate = useNavigateKeepSearch()
+  return (
+    <button type="button" onClick={() => navigate(`/im/u${uid}`)} className="flex min-w-48 items-center gap-3 py-1 text-start">
+      <Avatar src={picture(photo64)} name={completeName} placeholder="blue" size="md" />
+      <bdi className="truncate font-medium text-sm">{completeName}</bdi>
+    </button>
+  )
+}
+
+export function LocationView({ content: { latitude, longitude, place, street } }: Of<'location'>) {
+  const intl = useIntl()
+  const coordinates = `${latitude.toFixed(5)}, ${longitude.toFixed(5)}`
+  return (
+    <a
+      href={`https://www.openstreetmap.org/?mlat=${latitude}&mlon=${longitude}#map=16/${latitude}/${longitude}`}
+      target="_blank"
+      rel="noopener noreferrer"
+      className="flex items-center gap-3 py-1 pe-2"
+    >
+      <span className="flex size-11 shrink-0 items-center justify-center rounded-full bg-primary [--icon-color:var(--color-primary-contrast-text)]">
+        <icons.LocationPinIcon />
+      </span>
+      <span className="min-w-0">
+        <bdi className="block truncate font-medium text-sm leading-5">
+          {place || street || intl.formatMessage({ id: 'contentTypes.location' })}
+        </bdi>
+        <span className="block text-(--quiet) text-xs leading-4" dir="ltr">
+          {coordinates}
+        </span>
+      </span>
+    </a>
+  )
+}
+
+export function StickerView({ content: { fileUrl, w, h } }: Of<'sticker'>) {
+  const intl = useIntl()
+  const size = fitMediaSize(w || 200, h || 200, 200, 200)
+  return (
+    <span className="block max-w-full" style={{ width: size.width, height: size.height }}>
+      {fileUrl && (
+        <img
+          src={fileUrl}
+          alt={intl.formatMessage({ id: 'contentTypes.sticker' })}
+          draggable={false}
+          className="size-full object-contain"
+        />
+      )}
+    </span>
+  )
+}
+
+export function LongPostView({ content: { title, summary, source, sourceLink, imageMap } }: Of<'longpost'>) {
+  const thumb = Object.values(imageMap ?? {})[0]?.fastThumbData
+  return (
+    <div className="min-w-52 py-1">
+      {thumb && <img src={`data:image/png;base64,${thumb}`} alt="" className="mb-2 max-h-52 w-full rounded-lg object-cover" />}
+      <bdi className="block font-bold text-[15px] leading-6">
+        <EmojiText text={title} />
+      </bdi>
+      {summary && (
+        <bdi className="mt-0.5 line-clamp-4 block text-sm leading-5">
+          <EmojiText text={summary} />
+        </bdi>
+      )}
+      {source &&
+        (isWebAddress(sourceLink) ? (
+          <a
+            href={sourceLink}
+            target="_blank"
+            rel="noopener noreferrer"
+            className="mt-1 block truncate text-(--link) text-xs leading-5 hover:underline"
+          >
+            {source}
+          </a>
+        ) : (
+          <span className="mt-1 block truncate text-(--quiet) text-xs leading-5">{source}</span>
+        ))}
+    </div>
+  )
+}
+
+const ITEM_ICONS: Record<string, (props: { className?: string }) => React.ReactNode> = {
+  transaction: icons.TransactionIcon,
+  time_track: icons.TimeTrackIcon,
+  voucher: icons.SendMoneyIcon,
+  album: icons.ImageIcon,
+}
+
+/** An item of a group that carries work, by its kind and name. */
+export function ItemView({ content }: Of<'json'>) {
+  const intl = useIntl()
+  const { kind, title, detail } = itemTitle(content, (id) => intl.formatMessage({ id }))
+  const Icon = ITEM_ICONS[content.dataType] ?? icons.ListIcon
+  return (
+    <div className="flex min-w-48 items-center gap-3 py-1 pe-2">
+      <span className="flex size-10 shrink-0 items-center justify-center rounded-lg bg-[color-mix(in_oklab,var(--color-primary)_14%,transparent)] [--icon-color:var(--color-primary)]">
+        <Icon className="w-5.5" />
+      </span>
+      <span className="min-w-0">
+        <span className="block text-(--quiet) text-xs leading-4">{kind}</span>
+        {title && (
+          <bdi className="line-clamp-2 block font-medium text-sm leading-5">
+            <EmojiText text={title} />
+          </bdi>
+        )}
+        {detail && <span className="block text-sm leading-5">{localizeDigits(detail)}</span>}
+      </span>
+    </div>
+  )
+}
+
+/** A change of an item, with its text before and after. */
+export function ActivityView({ content: { text, before, after } }: Of<'servicegroupact'>) {
+  const short = (value: string | null) => (value && !value.trimStart().startsWith('{') ? value : null)
+  return (
+    <div className="py-0.5">
+      <div className="text-sm leading-5">{text}</div>
+      {short(before) && <Line>{short(before)!}</Line>}
+      {short(after) && <Line>{short(after)!}</Line>}
+    </div>
+  )
+}
+
+export function UnsupportedView() {
+  const intl = useIntl()
+  return (
+    <div className="flex items-center gap-2 py-0.5 text-(--quiet) text-sm leading-5">
+      <icons.AboutIcon className="w-5" color="secondary" />
+      {intl.formatMessage({ id: 'notSupported' })}
+    </div>
+  )
+}

@@ -1,0 +1,192 @@
+import { Suspense, use } from 'react'
+import { useIntl } from 'react-intl'
+import { useLocation } from 'react-router'
+import { Api, type JsDialog, type JsGroup, type JsUser } from '../../../api'
+import { DialogStore } from '../../../app/chat/dialogs'
+import { openModal } from '../../../app/modals'
+import { isGuest } from '../../../app/peers/group'
+import { useGroup, usePresence, useTyping, useUser } from '../../../app/peers/live'
+import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
+import { isOrganPath, parentPath } from '../../../app/peers/routes'
+import { AppStore, useSelected } from '../../../app/state'
+import { localizeDigits } from '../../../app/texts'
+import type { MenuCommand } from '../../kit/components/CommandMenu'
+import { IconButton } from '../../kit/components/IconButton'
+import { PeerAvatar } from '../../kit/components/PeerAvatar'
+import { getVerifiedInfo } from '../../kit/hooks/entities'
+import { useBreakpoint } from '../../kit/hooks/layout'
+import { useNavigateKeepSearch } from '../../kit/hooks/router'
+import { ArrowBackIcon, MoreVerticalIcon, SuccessIcon } from '../../kit/icons'
+import { Icon } from '../../kit/icons/Icon'
+import { EmojiText } from '../../kit/text/EmojiText'
+import { useKitTexts } from '../../kit/texts'
+import { openMenu } from '../../main/menus/menu'
+import { isDialogBuilt } from '../../main/modals/registry'
+import { dialogCommands } from '../../main/sidebar/dialog-commands'
+import { useChat } from '../chat-context'
+import { type FeatureViewProps, hasScreen, loadScreen } from '../page/feature-screen'
+import { SelectionFace } from './SelectionFace'
+
+export const HEADER = 'flex h-(--toolbar-height) shrink-0 items-center border-dividerBorder border-b bg-background-backgroundPaper'
+
+type Commands = readonly (MenuCommand | false | null | undefined)[]
+
+/** Who one talks to, and what can be done here. While messages are selected, what can be done with those. */
+export function DialogHeader({ peer }: { peer: UiPeer }) {
+  const isGroup = isGroupPeer(peer)
+  const user = useUser(isGroup ? null : peer.id)
+  const group = useGroup(isGroup ? peer.id : null)
+  const chat = useChat()
+  const hasSelection = useSelected(chat.messages, ({ selected }) => selected.length > 0)
+  const info = isGroup ? group : user
+  if (!info) return <header className={HEADER} />
+  if (hasSelection) return <SelectionFace type={group?.type} />
+  const buttons = (commands: Commands) => <Buttons peer={peer} info={info} commands={commands} />
+  return (
+    <header className={`${HEADER} gap-1 ps-2 pe-2 tablet:ps-3`} data-testid="dialog-header">
+      <BackButton />
+      <Who peer={peer} info={info} />
+      {group && hasScreen(group.type) ? (
+        <Suspense fallback={buttons([])}>
+          <FeatureButtons peer={peer} group={group} isAdmin={group.canEditAdmins} isGuest={isGuest(group)} draw={buttons} />
+        </Suspense>
+      ) : (
+        buttons([])
+      )}
+    </header>
+  )
+}
+
+/** Where the list of conversations and the conversation take turns. */
+const useIsNarrow = () => ['mobile', 'tablet'].includes(useBreakpoint())
+
+function BackButton() {
+  const text = useKitTexts()
+  const { pathname } = useLocation()
+  const navigate = useNavigateKeepSearch()
+  if (!useIsNarrow()) return null
+  const back = () => {
+    if (isOrganPath(pathname)) AppStore.dispatch({ type: 'APP_UI_DIALOG_SHOW', payload: false })
+    else navigate(parentPath(pathname))
+  }
+  return (
+    <IconButton aria-label={text('back')} tooltip={false} onPress={back} data-testid="back">
+      <ArrowBackIcon className="rtl:-scale-x-100" />
+    </IconButton>
+  )
+}
+
+function Who({ peer, info }: { peer: UiPeer; info: JsUser | JsGroup }) {
+  const intl = useIntl()
+  const { pathname } = useLocation()
+  const isOwn = !isGroupPeer(peer) && peer.id === Api.getUid()
+  const name = 'completeName' in info ? info.completeName : info.name
+  const title = isOwn ? intl.formatMessage({ id: 'menu.savedMessages' }) : name
+  const isVerified = 'verifiedInfo' in info ? getVerifiedInfo(info).showTick : info.isVerified
+  const canOpen = !isOrganPath(pathname) && isDialogBuilt('dialogInfo')
+  return (
+    <button
+      type="button"
+      disabled={!canOpen}
+      onClick={() => openModal('dialogInfo', { info, peer })}
+      className="flex min-w-0 flex-1 items-center gap-3 rounded-lg px-1 py-1 text-start"
+    >
+      <PeerAvatar
+        size="sm"
+        src={info.avatar}
+        name={name}
+        placeholder={info.placeholder}
+        {...(isGroupPeer(peer) ? { isGroup: true, gid: peer.id } : { uid: peer.id })}
+      />
+      <span className="min-w-0 flex-1">
+        <span className="flex items-center gap-1">
+          <bdi className="truncate font-medium text-base text-typo-primary leading-6" data-testid="dialog-title">
+            <EmojiText text={title} />
+          </bdi>
+          {isVerified && <SuccessIcon color="primary" className="w-4" />}
+        </span>
+        {!isOwn && <Status peer={peer} />}
+      </span>
+    </button>
+  )
+}
+
+/** Who is typing, or else when somebody was here last. */
+function Status({ peer }: { peer: UiPeer }) {
+  const typing = useTyping(peer)
+  const presence = usePresence(peer)
+  return (
+    <span className="flex h-5 items-center text-[13px] text-typo-secondary leading-5" data-testid="dialog-status">
+      {typing ? (
+        <span className="flex min-w-0 items-center gap-1 text-primary">
+          <span className="truncate">{typing}</span>
+          {[0, 1, 2].map((dot) => (
+            <span key={dot} className="size-1 animate-pulse rounded-full bg-current" style={{ animationDelay: `${dot * 200}ms` }} />
+          ))}
+        </span>
+      ) : (
+        <span className={`truncate ${presence?.isOnline && !isGroupPeer(peer) ? 'text-primary' : ''}`}>
+          {localizeDigits(presence?.message ?? '')}
+        </span>
+      )}
+    </span>
+  )
+}
+
+function FeatureButtons({ draw, ...props }: FeatureViewProps & { draw: (commands: Commands) => React.ReactNode }) {
+  const { useCommands = () => [] } = use(loadScreen(props.group.type))
+  return draw(useCommands(props))
+}
+
+/** One list of commands: buttons where there is room, else the first entries of the menu. */
+function Buttons({ peer, info, commands }: { peer: UiPeer; info: JsUser | JsGroup; commands: Commands }) {
+  const text = useKitTexts()
+  const intl = useIntl()
+  const isNarrow = useIsNarrow()
+  const { pathname } = useLocation()
+  if (isOrganPath(pathname)) return null
+  const own = commands.filter((command) => Boolean(command)) as MenuCommand[]
+  const more = (): Commands => {
+    const general = dialogCommands(
+      DialogStore.getDialog(peer.key) ??
+        // A person never written to, or a channel before joining, has no row in the list. The menu reads no more of one than this.
+        ({
+          peer: { peer, title: 'completeName' in info ? info.completeName : info.name },
+          type: 'type' in info ? info.type : null,
+          isNotificationsEnabled: Api.isNotificationsEnabled(peer),
+        } as JsDialog),
+    )
+    return isNarrow ? [...own, ...general] : general
+  }
+  return (
+    <>
+      {!isNarrow &&
+        own.map((command) => {
+          const name = command.text ?? intl.formatMessage({ id: command.textId })
+          return (
+            <IconButton
+              key={name}
+              aria-label={name}
+              disabled={command.isDisabled}
+              color={command.isOn ? 'primary' : 'secondary'}
+              data-testid={command.testId}
+              onPress={(event) => command.run(event.target)}
+            >
+              {command.picture ?? <Icon name={command.icon ?? ''} />}
+            </IconButton>
+          )
+        })}
+      {(!('type' in info) || info.type !== 'mailbox') && (
+        <IconButton
+          aria-label={text('more')}
+          aria-haspopup="menu"
+          color="secondary"
+          data-testid="dialog-more"
+          onPress={(event) => openMenu(event.target, more())}
+        >
+          <MoreVerticalIcon />
+        </IconButton>
+      )}
+    </>
+  )
+}

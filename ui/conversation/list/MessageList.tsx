@@ -1,0 +1,135 @@
+import { useMemo, useRef, useState } from 'react'
+import { Api, type JsGroup } from '../../../api'
+import { selectDialogPeerUser } from '../../../app/chat/conversation'
+import { getDisplayState } from '../../../app/chat/message-list'
+import type { UiMessage } from '../../../app/messages/message'
+import { openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import type { UiPeer } from '../../../app/peers/peer'
+import { useStore } from '../../../app/state'
+import { dayChangeLabels } from '../../../app/texts'
+import { toggleReaction } from '../../kit/emoji/reactions/reactions'
+import { useBreakpoint } from '../../kit/hooks/layout'
+import { useNavigateKeepSearch } from '../../kit/hooks/router'
+import { isDialogBuilt } from '../../main/modals/registry'
+import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
+import { useChat } from '../chat-context'
+import { MessageRow, type RowActions } from '../row/MessageRow'
+import { DayDivider, SafeNotice, UnreadDivider } from './dividers'
+import { ToEndButton } from './ToEndButton'
+import { useReading, useUnreadLine } from './use-reading'
+import { useScroll } from './use-scroll'
+import { Wallpaper } from './Wallpaper'
+
+export type MessageFilter = (messages: readonly UiMessage[]) => readonly UiMessage[]
+
+/** The messages of the conversation or discussion around it, oldest first. Only those near the reader are drawn. */
+export function MessageList({
+  peer,
+  group,
+  messages,
+  onLeave,
+}: {
+  peer: UiPeer
+  group: JsGroup | null
+  /** Those of the chat that belong here. */
+  messages: readonly UiMessage[]
+  /** Somebody's conversation was opened from here. */
+  onLeave?: (() => void) | undefined
+}) {
+  const chat = useChat()
+  const { selected, unreadId, receiveDate, readDate } = useStore(chat.messages)
+  const isThread = Boolean(chat.target()?.parentId)
+  const isCompact = useBreakpoint() === 'mobile'
+  const [menu, setMenu] = useState<OpenMessageMenu | null>(null)
+
+  const { unreadCount, see } = useReading(peer, group?.type === 'channel' && !isThread)
+  const scroll = useScroll(messages, isThread, see)
+  useUnreadLine(scroll.isAtEnd)
+  const actions = useRowActions(peer, isThread, setMenu, scroll.toMessage, onLeave)
+
+  const [start, end] = scroll.range
+  const shown = useMemo(() => messages.slice(start, end), [messages, start, end])
+  const days = useMemo(() => {
+    const labels = dayChangeLabels(messages.slice(Math.max(0, start - 1), end))
+    return start > 0 ? labels.slice(1) : labels
+  }, [messages, start, end])
+  // The line keeps its room after it was read, for as long as the list is open.
+  const unreadLine = useRef(unreadId)
+  if (unreadId) unreadLine.current = unreadId
+
+  const uid = Api.getUid()
+  const selectedIds = useMemo(() => new Set(selected.map(({ message }) => message.rid)), [selected])
+  return (
+    <Wallpaper>
+      <div
+        ref={scroll.frame}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no mouse scrolls with the keys
+        tabIndex={0}
+        data-testid="message-list"
+        className="scrollable h-full overflow-y-auto overflow-x-hidden outline-none [overflow-anchor:none]"
+      >
+        <div ref={scroll.rows} className="flex flex-col py-2">
+          {shown.map((message, index) => (
+            <div key={message.rid} data-rid={message.rid}>
+              {index === 0 && scroll.isBeginning && !isThread && group?.type !== 'channel' && <SafeNotice />}
+              {message.rid === unreadLine.current && <UnreadDivider isShown={unreadId !== null} />}
+              {days[index] && <DayDivider label={days[index]} />}
+              <MessageRow
+                message={message}
+                state={getDisplayState(message, uid, receiveDate, readDate)}
+                group={group}
+                isThread={isThread}
+                isCompact={isCompact}
+                isSelected={selectedIds.has(message.rid)}
+                isSelecting={selectedIds.size > 0}
+                isMarked={message.rid === scroll.marked}
+                actions={actions}
+              />
+            </div>
+          ))}
+        </div>
+      </div>
+      {!scroll.isAtEnd && <ToEndButton unreadCount={isThread ? 0 : unreadCount} isLoading={scroll.isLoadingMore} onClick={scroll.toEnd} />}
+      <MessageMenu menu={menu} onClose={() => setMenu(null)} />
+    </Wallpaper>
+  )
+}
+
+function useRowActions(
+  peer: UiPeer,
+  isThread: boolean,
+  setMenu: (menu: OpenMessageMenu) => void,
+  toMessage: (rid: string) => void,
+  onLeave: (() => void) | undefined,
+): RowActions {
+  const chat = useChat()
+  const navigate = useNavigateKeepSearch()
+  // The object stays the same, or every row would be drawn again.
+  const latest = useRef({ navigate, toMessage, onLeave })
+  latest.current = { navigate, toMessage, onLeave }
+  return useMemo(
+    () => ({
+      select: chat.toggleSelected,
+      openMenu: (message, anchor, link) => setMenu({ message, anchor, ...(link !== undefined && { link }) }),
+      showQuoted: ({ quote }) => quote?.rid && latest.current.toMessage(quote.rid),
+      reply(message) {
+        chat.clearSelected()
+        chat.openReply(message)
+      },
+      forward: !isThread && isDialogBuilt('forward') ? (message) => openModal('forward', { selectedMessages: [{ message, peer }] }) : null,
+      openUser(uid) {
+        selectDialogPeerUser(uid, latest.current.navigate)
+        latest.current.onLeave?.()
+      },
+      react: (message, emoji) =>
+        void toggleReaction(peer, message, emoji).catch((error) => {
+          console.error('A reaction was refused', error)
+          tell('message.notSent')
+        }),
+      // Past the composer, whose text stays.
+      sendCommand: (text) => Api.sendTextMessage(peer, text, null, chat.target()?.parentId ?? null),
+    }),
+    [chat, peer, isThread, setMenu],
+  )
+}

@@ -1,0 +1,41 @@
+import { useIntl } from 'react-intl'
+import { cx } from '../../kit/components/cx'
+import { LockIcon } from '../../kit/icons'
+
+const PILL = 'rounded-full bg-black/35 px-3 text-white text-xs leading-6 dark:bg-black/45'
+
+export const DayDivider = ({ label }: { label: string }) => (
+  <div className="flex justify-center py-2" data-testid="day-divider">
+    <span className={cx(PILL, 'font-medium')}>{label}</span>
+  </div>
+)
+
+/** Where the unread messages began. Once they are read it fades but keeps its room, so that nothing moves under the reader. */
+export function UnreadDivider({ isShown }: { isShown: boolean }) {
+  const intl = useIntl()
+  return (
+    <div
+      data-testid={isShown ? 'unread-divider' : undefined}
+      aria-hidden={!isShown}
+      className={cx(
+        'my-2 bg-background-backgroundPaper/85 text-center font-medium text-primary text-xs leading-7 transition-opacity duration-500',
+        !isShown && 'opacity-0',
+      )}
+    >
+      {intl.formatMessage({ id: 'message.unread' })}
+    </div>
+  )
+}
+
+/** Above the very first message of a conversation. */
+export function SafeNotice() {
+  const intl = useIntl()
+  return (
+    <div className="flex justify-center pt-4 pb-2" data-testid="safe-notice">
+      <span className="flex items-center gap-1.5 rounded-full bg-success px-3 text-success-contrastText text-xs leading-6 [--icon-color:var(--color-success-contrast-text)]">
+        <LockIcon className="w-3.5" />
+        {intl.formatMessage({ id: 'message.safe' })}
+      </span>
+    </div>
+  )
+}

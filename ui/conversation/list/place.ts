@@ -1,0 +1,82 @@
+/** From here on the reader counts as being at the end, and new messages are followed. */
+const NEAR_END = 40
+
+/**
+ * The reader's place in a scrolled list. Its rows may come and go, grow and shrink: the rows in view stay where they are, and who
+ * stands at the end stays there.
+ */
+export class Place {
+  /** Set by whoever knows that newer rows exist which aren't drawn: their lack is no end. */
+  hasMoreBelow = false
+  isAtEnd = true
+  /** Rows in view, with their distance from the top of the list. */
+  private held: [row: Element, top: number][] = []
+  private readonly frame: HTMLElement
+  private readonly list: HTMLElement
+
+  /** `frame` scrolls; the children of `list` are the rows. */
+  constructor(frame: HTMLElement, list: HTMLElement) {
+    this.frame = frame
+    this.list = list
+  }
+
+  private top(row: Element): number {
+    return row.getBoundingClientRect().top - this.list.getBoundingClientRect().top
+  }
+
+  /** To be called when the reader has scrolled, and after everything that brings another row into view. */
+  note(): void {
+    const { scrollTop, clientHeight, scrollHeight } = this.frame
+    this.isAtEnd = !this.hasMoreBelow && scrollHeight - clientHeight - scrollTop <= NEAR_END
+    this.held = this.rowsInView().map((row) => [row, this.top(row)])
+  }
+
+  /** To be called after every change of the rows, before it is painted. */
+  keep(): void {
+    if (this.isAtEnd && !this.hasMoreBelow) {
+      this.toEnd()
+      return
+    }
+    const held = this.held.find(([row]) => row.isConnected && row.parentElement === this.list)
+    if (held) {
+      const moved = this.top(held[0]) - held[1]
+      if (moved !== 0) this.frame.scrollTop += moved
+    }
+    this.note()
+  }
+
+  toEnd(): void {
+    this.frame.scrollTop = this.frame.scrollHeight
+    this.note()
+  }
+
+  /** Brings a row to the top of the view, as far below it as `space` says. */
+  toRow(row: Element, space = 0): void {
+    this.frame.scrollTop += row.getBoundingClientRect().top - this.frame.getBoundingClientRect().top - space
+    this.note()
+  }
+
+  /** Pixels that can still be scrolled up and down. */
+  get room(): { above: number; below: number } {
+    const { scrollTop, clientHeight, scrollHeight } = this.frame
+    return { above: scrollTop, below: scrollHeight - clientHeight - scrollTop }
+  }
+
+  rowsInView(): Element[] {
+    const rows = this.list.children
+    const { top, bottom } = this.frame.getBoundingClientRect()
+    let low = 0
+    let high = rows.length
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (rows[middle]!.getBoundingClientRect().bottom <= top) low = middle + 1
+      else high = middle
+    }
+    const found: Element[] = []
+    for (let index = low; index < rows.length; index++) {
+      if (rows[index]!.getBoundingClientRect().top >= bottom) break
+      found.push(rows[index]!)
+    }
+    return found
+  }
+}

@@ -1,0 +1,101 @@
+import { useCallback, useEffect, useMemo, useRef } from 'react'
+import { Api } from '../../../api'
+import { findUnreadIndex } from '../../../app/chat/message-list'
+import type { UiMessage } from '../../../app/messages/message'
+import type { UiPeer } from '../../../app/peers/peer'
+import { useStore } from '../../../app/state'
+import { useChat } from '../chat-context'
+import { createChannelViews } from './channel-views'
+import { createReadMarking } from './read-marking'
+
+/** What is in view is taken up at most this often. */
+const EVERY = 200
+/** The way to the first unread message passes by others; they aren't read. */
+const OPENING = 500
+/** The unread line goes so long after its reader has come to the end. */
+const READ_AFTER = 1000
+
+const after = (messages: readonly UiMessage[], date: number) => {
+  const index = findUnreadIndex(messages, date, Api.getUid())
+  return index < 0 ? 0 : messages.length - index
+}
+
+/** Tells the service what the person reads. Gives the number of unread messages, and what takes the rows in view. */
+export function useReading(peer: UiPeer, isChannel: boolean): { unreadCount: number; see: (rids: readonly string[]) => void } {
+  const chat = useChat()
+  const { messages, readByMeDate } = useStore(chat.messages)
+  const isThread = Boolean(chat.target()?.parentId)
+  const visible = useRef<readonly string[]>([])
+  const due = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const openedAt = useRef(Date.now())
+
+  const marking = useMemo(
+    () =>
+      createReadMarking((date, unreadCount) => {
+        Api.readMessages(peer, String(Math.round(date * 1000)), unreadCount)
+        // The service tells the person's other devices; this one knows.
+        chat.setRead({ readByMeDate: date })
+      }),
+    [peer, chat],
+  )
+  const showViews = useMemo(() => (isChannel ? createChannelViews(peer) : null), [peer, isChannel])
+  const seen = useRef(new Set<string>())
+
+  const take = useCallback(() => {
+    // A page in the background shows nothing to anybody.
+    if (document.visibilityState === 'hidden') return
+    const { messages, readByMeDate } = chat.messages.getState()
+    const inView = new Set(visible.current)
+    const rows = messages.filter(({ rid }) => inView.has(rid))
+    const newest = rows.at(-1)
+    if (!newest) return
+    showViews?.(rows)
+    if (!isThread) return marking.see(newest.sortDate, readByMeDate, after(messages, newest.sortDate))
+    // Of a discussion, each message is marked by itself, and once.
+    const unseen = messages.filter(({ rid, isSeenByMe, isOut }) => !isSeenByMe && !isOut && !seen.current.has(rid)).map(({ rid }) => rid)
+    if (unseen.length === 0) return
+    for (const rid of unseen) seen.current.add(rid)
+    Api.seenMessages(peer, unseen).catch((error) => {
+      console.warn('Messages could not be marked as seen', error)
+      for (const rid of unseen) seen.current.delete(rid)
+    })
+  }, [chat, peer, isThread, marking, showViews])
+
+  const see = useCallback(
+    (rids: readonly string[]) => {
+      visible.current = rids
+      due.current ??= setTimeout(
+        () => {
+          due.current = undefined
+          take()
+        },
+        Math.max(EVERY, openedAt.current + OPENING - Date.now()),
+      )
+    },
+    [take],
+  )
+
+  useEffect(() => {
+    document.addEventListener('visibilitychange', take)
+    return () => {
+      document.removeEventListener('visibilitychange', take)
+      clearTimeout(due.current)
+      due.current = undefined
+      marking.end()
+    }
+  }, [take, marking])
+
+  const unreadCount = useMemo(() => after(messages, readByMeDate), [messages, readByMeDate])
+  return { unreadCount, see }
+}
+
+/** Lets the unread line go once its reader has been at the end for a moment. */
+export function useUnreadLine(isAtEnd: boolean): void {
+  const chat = useChat()
+  const isShown = useStore(chat.messages).unreadId !== null && !chat.target()?.parentId
+  useEffect(() => {
+    if (!isShown || !isAtEnd) return
+    const timer = setTimeout(chat.markAllRead, READ_AFTER)
+    return () => clearTimeout(timer)
+  }, [chat, isShown, isAtEnd])
+}

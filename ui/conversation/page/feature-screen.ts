@@ -1,0 +1,37 @@
+import type { ComponentType } from 'react'
+import type { JsGroup } from '../../../api'
+import { featureOf } from '../../../app/features/registry'
+import type { UiPeer } from '../../../app/peers/peer'
+import type { MenuCommand } from '../../kit/components/CommandMenu'
+
+export interface FeatureViewProps {
+  peer: UiPeer
+  group: JsGroup
+  isAdmin: boolean
+  isGuest: boolean
+}
+
+/**
+ * What the groups of a feature show in place of a message list. The default export of the module that `screen` of its
+ * `feature.ts` loads.
+ */
+export interface FeatureScreen {
+  View: ComponentType<FeatureViewProps>
+  /** Entries of the conversation's header: buttons where there is room, else part of its menu. A hook, so it may follow stores. */
+  useCommands?(props: FeatureViewProps): readonly (MenuCommand | false | null | undefined)[]
+}
+
+const screens = new Map<string, Promise<FeatureScreen>>()
+
+export const hasScreen = (type: string | undefined): boolean => Boolean(featureOf(type)?.screen)
+
+/** The screen of a type of groups. One that could not be fetched is fetched again with the next opening. */
+export function loadScreen(type: string): Promise<FeatureScreen> {
+  let screen = screens.get(type)
+  if (!screen) {
+    screen = Promise.resolve(featureOf(type)?.screen?.()).then((module) => (module as { default: FeatureScreen }).default)
+    screen.catch(() => screens.delete(type))
+    screens.set(type, screen)
+  }
+  return screen
+}

@@ -1,0 +1,56 @@
+import { Suspense, use } from 'react'
+import type { JsGroup } from '../../../api'
+import { isGuest } from '../../../app/peers/group'
+import { useGroup } from '../../../app/peers/live'
+import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
+import { ComposeSection } from '../../composer/compose/section'
+import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
+import { DialogHeader } from '../header/DialogHeader'
+import { ListSkeleton } from '../list/ListSkeleton'
+import { MessagesSection } from '../list/MessagesSection'
+import { type FeatureViewProps, hasScreen, loadScreen } from './feature-screen'
+import { useConversation } from './use-conversation'
+
+/** The open conversation: its header above its messages, or above what groups of its type show. */
+export function ConversationPage() {
+  const peer = useConversation()
+  const group = useGroup(peer && isGroupPeer(peer) ? peer.id : null)
+  if (!peer) return null
+  return (
+    <div className="flex h-full min-w-0 flex-col" data-testid="conversation">
+      <ErrorBoundary>
+        <DialogHeader peer={peer} />
+      </ErrorBoundary>
+      <ErrorBoundary key={peer.key}>
+        {group && hasScreen(group.type) ? <FeatureBody peer={peer} group={group} /> : <ConversationBody peer={peer} />}
+      </ErrorBoundary>
+    </div>
+  )
+}
+
+/** Messages, and the place to write below them. */
+export const ConversationBody = ({ peer }: { peer: UiPeer }) => (
+  <div className="flex min-h-0 flex-1 flex-col">
+    <ErrorBoundary>
+      <MessagesSection />
+    </ErrorBoundary>
+    <ErrorBoundary>
+      <ComposeSection target={{ peer }} />
+    </ErrorBoundary>
+  </div>
+)
+
+const FeatureBody = ({ peer, group }: { peer: UiPeer; group: JsGroup }) => (
+  <Suspense fallback={<ListSkeleton />}>
+    <FeatureView peer={peer} group={group} isAdmin={group.canEditAdmins} isGuest={isGuest(group)} />
+  </Suspense>
+)
+
+function FeatureView(props: FeatureViewProps) {
+  const { View } = use(loadScreen(props.group.type))
+  return (
+    <div className="min-h-0 flex-1 overflow-hidden">
+      <View {...props} />
+    </div>
+  )
+}

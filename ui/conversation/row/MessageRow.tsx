@@ -1,0 +1,284 @@
+import { type CSSProperties, type MouseEvent, memo, type ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import type { JsGroup } from '../../../api'
+import type { MessageState, UiMessage } from '../../../app/messages/message'
+import { localizeDigits } from '../../../app/texts'
+import { Avatar } from '../../kit/components/Avatar'
+import { AvatarStyles } from '../../kit/components/avatar-styles'
+import { cssContrast } from '../../kit/components/colors'
+import { cx } from '../../kit/components/cx'
+import { CheckIcon, EyeIcon, ForwardIcon } from '../../kit/icons'
+import { EmojiText } from '../../kit/text/EmojiText'
+import { MessageContent } from '../content/MessageContent'
+import { MessageText } from '../text/MessageText'
+import { bubbleColor, isBare, isOnlyEmoji } from './look'
+import { ForwardedFrom, Quote } from './Quote'
+import { Reactions } from './Reactions'
+import { StateIcon } from './StateIcon'
+import { Swipe } from './Swipe'
+
+/** What people do with a message. One object for the whole list, so that rows stay as they are when it is drawn again. */
+export interface RowActions {
+  select(message: UiMessage): void
+  openMenu(message: UiMessage, at: { x: number; y: number }, link?: string): void
+  showQuoted(message: UiMessage): void
+  reply(message: UiMessage): void
+  /** Null where messages aren't forwarded. */
+  forward: ((message: UiMessage) => void) | null
+  openUser(uid: number): void
+  react(message: UiMessage, emoji: string): void
+  sendCommand(text: string): void
+}
+
+export interface MessageRowProps {
+  message: UiMessage
+  state: MessageState
+  /** Of a group; null between two people. */
+  group: JsGroup | null
+  isThread: boolean
+  /** On a small screen: a press opens the menu, a long one selects, a swipe answers. */
+  isCompact: boolean
+  isSelected: boolean
+  /** Some message is selected, so a press selects too. */
+  isSelecting: boolean
+  isMarked: boolean
+  actions: RowActions
+}
+
+/** One message with its sender, its bubble and what can be done with it. */
+export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
+  const { message, isCompact, actions, isSelecting } = props
+  if (message.content.content === 'service') return <ServiceLine {...props} text={message.content.text} />
+
+  const openMenu = (event: MouseEvent) => {
+    event.preventDefault()
+    event.stopPropagation()
+    const link = (event.target as Element).closest('a, [data-link]')?.textContent ?? undefined
+    actions.openMenu(message, { x: event.clientX, y: event.clientY }, link)
+  }
+  const select = (event: MouseEvent) => {
+    event.preventDefault()
+    event.stopPropagation()
+    getSelection()?.removeAllRanges()
+    actions.select(message)
+  }
+  const row = (
+    // Keyboards reach the same through the list's own keys and the menu.
+    // biome-ignore lint/a11y/noStaticElementInteractions: the row adds shortcuts to what its buttons do
+    <div
+      onClickCapture={isSelecting ? select : undefined}
+      onDoubleClick={isCompact ? undefined : select}
+      className={cx(
+        'group/row relative flex items-end gap-2 px-2 py-[3px] transition-colors duration-300 @3xl:px-3',
+        !props.message.isOut && 'flex-row-reverse @3xl:flex-row',
+        (props.isSelected || props.isMarked) && 'bg-[color-mix(in_oklab,var(--color-primary)_16%,transparent)] duration-0',
+      )}
+    >
+      {!isCompact && <SelectionMark isSelected={props.isSelected} onClick={select} />}
+      <SenderFace {...props} />
+      <Bubble {...props} onMenu={openMenu} />
+      {!isCompact && actions.forward && !isSelecting && <ForwardButton onClick={() => actions.forward!(message)} />}
+    </div>
+  )
+  if (!isCompact) return row
+  return (
+    <Swipe onReply={() => actions.reply(message)} onHold={() => actions.select(message)}>
+      {row}
+    </Swipe>
+  )
+})
+
+function ServiceLine({ message, text, group, actions, isCompact }: MessageRowProps & { text: string }) {
+  const open = (event: MouseEvent) => {
+    event.preventDefault()
+    actions.openMenu(message, { x: event.clientX, y: event.clientY })
+  }
+  const isAdmin = group?.canEditAdmins
+  return (
+    <div className="flex justify-center px-6 py-1">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: only a shortcut for administrators */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the same */}
+      <span
+        onContextMenu={isAdmin ? open : undefined}
+        onClick={isAdmin && isCompact ? open : undefined}
+        className="rounded-full bg-black/35 px-3 py-0.5 text-center text-white text-xs leading-5 [--emoji-height:1rem] [--emoji-width:1rem] dark:bg-black/45"
+      >
+        <EmojiText text={text} />
+      </span>
+    </div>
+  )
+}
+
+function SelectionMark({ isSelected, onClick }: { isSelected: boolean; onClick: (event: MouseEvent) => void }) {
+  const intl = useIntl()
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      role="checkbox"
+      aria-checked={isSelected}
+      aria-label={intl.formatMessage({ id: 'message.select' })}
+      data-testid="select-message"
+      onClick={onClick}
+      className={cx(
+        'order-first flex size-6 shrink-0 items-center justify-center self-center rounded-full border-2',
+        isSelected
+          ? 'border-primary bg-primary [--icon-color:var(--color-primary-contrast-text)]'
+          : 'border-field opacity-0 hover:opacity-70 focus-visible:opacity-70',
+      )}
+    >
+      {isSelected && <CheckIcon className="w-4" />}
+    </button>
+  )
+}
+
+const isFromOther = ({ message, group }: MessageRowProps) => !message.isOut && group !== null
+
+function SenderFace(props: MessageRowProps) {
+  const { sender } = props.message
+  if (!isFromOther(props) || props.group?.type === 'channel') return null
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-label={sender.title}
+      onClick={() => props.actions.openUser(sender.peer.id)}
+      className="shrink-0 rounded-full"
+    >
+      <Avatar size="normal" src={sender.avatar} name={sender.title} placeholder={sender.placeholder} />
+    </button>
+  )
+}
+
+const OWN = 'bg-[#d6efff] dark:bg-[#2d455f]'
+const OTHER = 'bg-background-message'
+
+function Bubble(props: MessageRowProps & { onMenu: (event: MouseEvent) => void }) {
+  const { message, group, isThread, isCompact, actions, onMenu } = props
+  const { content, quote, isOut } = message
+  const isForwarded = !!quote && quote.isForward && !quote.content && !quote.isRemoved
+  const answered = quote && !isForwarded ? quote : null
+  const bare = isBare(message) && !answered
+  const color = bare ? null : bubbleColor(message)
+  const isItem = content.content === 'json' || content.content === 'servicegroupact'
+  const isPicture = content.content === 'photo' || content.content === 'video' || content.content === 'animation'
+  const caption = 'caption' in content ? content.caption?.text : undefined
+  const name = isFromOther(props) && !isItem && !bare ? <SenderName {...props} /> : null
+  const foot = <Foot {...props} />
+
+  const body = (): ReactNode => {
+    if (content.content === 'text' && isOnlyEmoji(content.text) && bare) return <EmojiTextLarge text={content.text} />
+    if (content.content === 'text') return <MessageText text={content.text} onCommand={actions.sendCommand} foot={foot} />
+    return (
+      <>
+        <div className={cx(isPicture && !bare && '-mx-3 mb-1 overflow-hidden first:-mt-1.5 first:rounded-t-[inherit] last:-mb-1.5')}>
+          <MessageContent content={content} />
+        </div>
+        {caption ? (
+          <MessageText text={caption} onCommand={actions.sendCommand} foot={foot} />
+        ) : (
+          !bare && <div className="flex justify-end">{foot}</div>
+        )}
+      </>
+    )
+  }
+
+  return (
+    <div className={cx('flex min-w-0 max-w-[min(30rem,100cqw-4.5rem)] flex-col', isForwarded && 'border-primary border-s-[3px] ps-2')}>
+      {isForwarded && content.content !== 'sticker' && (
+        <div className="mb-0.5 w-fit max-w-full rounded-md bg-background-message px-2 [--link:var(--color-info)] [--quiet:var(--color-text-secondary)]">
+          <ForwardedFrom quote={quote} isThread={isThread} />
+        </div>
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the menu is also reached by the keyboard's menu key */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the same */}
+      <div
+        data-testid="bubble"
+        onContextMenu={onMenu}
+        onClick={isCompact ? onMenu : undefined}
+        className={cx(
+          'relative w-fit min-w-0 max-w-full rounded-2xl text-[15px] text-typo-primary leading-6 [--link:var(--color-info)] [--quiet:var(--color-text-secondary)]',
+          isOut ? 'rounded-es-sm' : 'rounded-ee-sm @3xl:rounded-ee-2xl @3xl:rounded-es-sm',
+          !bare && 'px-3 py-1.5 shadow-message',
+          !bare && !color && (isOut ? OWN : OTHER),
+        )}
+        style={color ? coloured(color) : undefined}
+      >
+        {name}
+        {answered && <Quote quote={answered} onOpen={() => actions.showQuoted(message)} />}
+        {body()}
+        {bare && (
+          <span className="absolute end-1.5 bottom-1.5 rounded-full bg-black/45 px-2 text-white [--link:#fff] [--quiet:#fff]">{foot}</span>
+        )}
+        <Reactions message={message} isGroup={group !== null} onToggle={actions.react} />
+      </div>
+    </div>
+  )
+}
+
+/** On a colour of its own, texts are black or white, whichever reads better. */
+function coloured(color: string): CSSProperties {
+  const text = cssContrast(color)
+  return { backgroundColor: color, color: text, '--link': text, '--quiet': text } as CSSProperties
+}
+
+const EmojiTextLarge = ({ text }: { text: string }) => (
+  <div className="px-1 pb-7 text-5xl leading-none [--emoji-height:3rem] [--emoji-width:3rem]">
+    <EmojiText text={text} />
+  </div>
+)
+
+function SenderName({ message: { sender }, group, actions }: MessageRowProps) {
+  const isChannel = group?.type === 'channel'
+  return (
+    <button
+      type="button"
+      disabled={isChannel}
+      onClick={(event) => {
+        event.stopPropagation()
+        actions.openUser(sender.peer.id)
+      }}
+      style={{ color: `color-mix(in oklab, ${AvatarStyles.colors[sender.placeholder]} 82%, var(--color-text-primary))` }}
+      className="block max-w-full truncate text-start font-medium text-[13px] leading-5 enabled:hover:underline"
+    >
+      <bdi>
+        <EmojiText text={isChannel ? group.name : sender.title} />
+      </bdi>
+    </button>
+  )
+}
+
+/** When it was sent, whether it was changed since, and how far it got. */
+function Foot({ message, group, state, isThread }: MessageRowProps) {
+  const intl = useIntl()
+  const { content, updateDate, date, views, isOut } = message
+  const isItem = content.content === 'json' || content.content === 'servicegroupact'
+  return (
+    <span className="inline-flex select-none items-center gap-1 whitespace-nowrap text-(--quiet) text-[11px] leading-5">
+      {updateDate !== null && !isItem && intl.formatMessage({ id: 'message.edited' })}
+      {group?.type === 'channel' && !isThread && (
+        <span className="inline-flex items-center gap-0.5" data-testid="views">
+          <EyeIcon className="w-3.5" color="var(--quiet)" />
+          {localizeDigits(views || 1)}
+        </span>
+      )}
+      <time dateTime={message.fullDate.toISOString()}>{date}</time>
+      {isOut && <StateIcon state={state} />}
+    </span>
+  )
+}
+
+function ForwardButton({ onClick }: { onClick: () => void }) {
+  const intl = useIntl()
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-label={intl.formatMessage({ id: 'message.forward' })}
+      onClick={onClick}
+      className="flex size-8 shrink-0 items-center justify-center self-center rounded-full bg-black/25 opacity-0 transition-opacity [--icon-color:#fff] hover:opacity-100 focus-visible:opacity-100 group-hover/row:opacity-70"
+    >
+      <ForwardIcon className="w-4.5" />
+    </button>
+  )
+}

@@ -1,0 +1,35 @@
+import { useQuery } from '@tanstack/react-query'
+import type { ReactNode } from 'react'
+import { Api } from '../../../api'
+import { groupPath } from '../../../app/peers/routes'
+import { PeerAvatar } from '../../kit/components/PeerAvatar'
+import { useNavigateKeepSearch } from '../../kit/hooks/router'
+
+async function findByName(name: string) {
+  const found = (await Api.findPeers(name)).find(({ peerInfo }) => peerInfo.userName === name)
+  if (!found) return null
+  const { peer } = found.peerInfo
+  const group = peer.type === 'group' ? (Api.getGroup(peer.id) ?? (await Api.loadAndGetGroup(peer.id))) : null
+  return { ...found.peerInfo, path: group ? groupPath(group) : `/im/${peer.key}` }
+}
+
+/** "@name" in a text: whoever has that name, and the way to them. Plain text while nobody is known by it. */
+export function MentionChip({ name, children }: { name: string; children: ReactNode }) {
+  const { data } = useQuery({ queryKey: ['mention', name], queryFn: () => findByName(name) })
+  const navigate = useNavigateKeepSearch()
+  if (!data) return children
+  return (
+    <button
+      type="button"
+      dir="ltr"
+      onClick={(event) => {
+        event.stopPropagation()
+        navigate(data.path)
+      }}
+      className="mx-px inline-flex items-center gap-1 rounded-full bg-[color-mix(in_oklab,var(--link)_12%,transparent)] ps-0.5 pe-1.5 align-bottom text-(--link) [unicode-bidi:isolate] hover:bg-[color-mix(in_oklab,var(--link)_20%,transparent)]"
+    >
+      <PeerAvatar size="xxxxs" src={data.avatar} placeholder={data.placeholder ?? 'empty'} name={data.title} />
+      {children}
+    </button>
+  )
+}

@@ -1,0 +1,95 @@
+import { type ReactNode, useMemo } from 'react'
+import { applyTextFilters } from '../../kit/text/filters'
+import { isRtlText } from './direction'
+import { findEntities } from './entities'
+import { type EntityNode, entityTree } from './entity-tree'
+import { MentionChip } from './MentionChip'
+import { WebLink } from './WebLink'
+
+/** Beyond this nobody reads marks, and finding and drawing them would hold up the screen. */
+const LONGEST_MARKED = 50_000
+
+const SEND = 'send:'
+
+/** A text as its writer meant it: marks, links, names and emoji drawn, in the direction it is written. */
+export function MessageText({
+  text,
+  onCommand,
+  foot,
+  className = '',
+}: {
+  text: string
+  /** Takes what a "send:" link asks to send. Without it such links do nothing. */
+  onCommand?: (text: string) => void
+  /** Stands at the end of the last line where there is room, else below it. */
+  foot?: ReactNode
+  className?: string
+}) {
+  const parts = useMemo(
+    () => (text.length > LONGEST_MARKED ? text : draw(text, entityTree(findEntities(text)), 0, text.length, onCommand)),
+    [text, onCommand],
+  )
+  return (
+    <div
+      dir={isRtlText(text) ? 'rtl' : 'ltr'}
+      className={`flow-root whitespace-pre-wrap text-start [--emoji-height:1.25rem] [--emoji-width:1.25rem] [overflow-wrap:anywhere] ${className}`}
+    >
+      {parts}
+      {foot && <span className="float-end ms-2.5 translate-y-0.5">{foot}</span>}
+    </div>
+  )
+}
+
+function draw(text: string, nodes: readonly EntityNode[], from: number, to: number, onCommand?: (text: string) => void): ReactNode[] {
+  const parts: ReactNode[] = []
+  const plain = (start: number, end: number) => {
+    if (end > start)
+      parts.push(...applyTextFilters(text.slice(start, end), ['emoji']).map((part, index) => keyed(part, `${start} ${index}`)))
+  }
+  let at = from
+  for (const node of nodes) {
+    plain(at, node.from)
+    at = node.to
+    parts.push(<Entity key={node.from} node={node} text={text} onCommand={onCommand} />)
+  }
+  plain(at, to)
+  return parts
+}
+
+const keyed = (part: ReactNode, key: string) => (typeof part === 'string' ? part : <span key={key}>{part}</span>)
+
+function Entity({ node, text, onCommand }: { node: EntityNode; text: string; onCommand?: (text: string) => void }) {
+  const { type, url = '' } = node
+  const children = draw(text, node.children, node.start, node.end, onCommand)
+  switch (type) {
+    case 'bold':
+      return <strong className="font-bold">{children}</strong>
+    case 'italic':
+      return <em>{children}</em>
+    case 'code':
+      return (
+        <code className="rounded-sm bg-black/6 px-1 py-px font-mono text-[0.9em] [unicode-bidi:isolate] dark:bg-white/10" dir="ltr">
+          {children}
+        </code>
+      )
+    case 'mention':
+      return <MentionChip name={text.slice(node.from + 1, node.to)}>{children}</MentionChip>
+    case 'url':
+      return <WebLink address={url}>{children}</WebLink>
+    case 'markdown_link':
+      if (node.children[0]?.type === 'url' && node.children[0].from === node.start) return children
+      return (
+        <button
+          type="button"
+          data-link={url}
+          onClick={(event) => {
+            event.stopPropagation()
+            if (url.startsWith(SEND)) onCommand?.(url.slice(SEND.length))
+          }}
+          className="text-(--link) underline decoration-1 underline-offset-4 hover:decoration-2"
+        >
+          {children}
+        </button>
+      )
+  }
+}

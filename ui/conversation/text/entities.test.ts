@@ -1,0 +1,60 @@
+import { describe, expect, test } from 'vitest'
+import { findEntities } from './entities'
+
+const found = (text: string) =>
+  findEntities(text).map(({ type, offset, length, inner, url }) => {
+    const whole = text.slice(offset, offset + length)
+    return type === 'url' ? `url ${whole}` : url === undefined ? `${type} ${offset} ${inner}` : `${type} ${inner}>${url}`
+  })
+
+describe('marks in a text', () => {
+  test.each<[string, string[]]>([
+    ['', []],
+    ['a *b* c', ['bold 2 b']],
+    ['a *b*c', []],
+    ['a*b* c', []],
+    ['**b**', []],
+    ['*a* *b*.', ['bold 0 a', 'bold 4 b']],
+    ['*a\nb* x', ['bold 0 a\nb']],
+    ['*سلام*', ['bold 0 سلام']],
+    ['snake_case_name', []],
+    ['x _y_, z', ['italic 2 y']],
+    ['`x`', ['code 0 x']],
+    ['```let a```', ['code 0 let a']],
+    ['a\n``x`y`` z', ['code 2 x`y']],
+    [' `x`', []],
+    ['```x``', []],
+    ['[Start](send:/start)', ['markdown_link Start>send:/start']],
+    ['[a] b](c)', ['markdown_link a] b>c']],
+    ['[a\n](c)', []],
+    ['hi @ali-reza_1!', ['mention 3 ali-reza_1']],
+    ['mail@ali', []],
+    ['[see](example.com)', ['markdown_link see>example.com', 'url example.com']],
+  ])('%j', (text, expected) => expect(found(text)).toEqual(expected))
+})
+
+describe('web addresses', () => {
+  test.each<[string, string[]]>([
+    ['see example.com/x?y=1 now', ['example.com/x?y=1']],
+    ['https://example.com', ['https://example.com']],
+    ['a.b readme.md foo.pyx 3.14 v1.2.3', ['readme.md']],
+    ['//cdn.example.co.uk:8080/a"b', ['//cdn.example.co.uk:8080/a']],
+    ['(example.com),other.org.', ['example.com', 'other.org.']],
+    ['بروtavrune.irرا ببین', ['بروtavrune.ir']],
+    ['سایت example.comرا', ['example.com']],
+    ['http://localhost:4400/x 127.0.0.1 300.1.1.1', ['http://localhost:4400/x', '127.0.0.1']],
+    ['ali@example.com', ['ali@example.com']],
+    ['https://a.com/@b', ['https://a.com/@b']],
+    ['-a_b-.c-d.com', ['c-d.com']],
+    ['رفتم.خانه', []],
+  ])('%j', (text, expected) => expect(found(text)).toEqual(expected.map((url) => `url ${url}`)))
+})
+
+test.each(['[](', '*a', '`a``b', 'a.', '@', 'a@b.', '[a](b\n', '`a\n``', 'com.com@', '_ '])(
+  '%j a million letters long costs little',
+  (part) => {
+    const start = performance.now()
+    findEntities(part.repeat(1_000_000 / part.length))
+    expect(performance.now() - start).toBeLessThan(3000)
+  },
+)

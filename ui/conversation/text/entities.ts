@@ -1,0 +1,178 @@
+import tlds from 'tlds'
+
+export type EntityType = 'bold' | 'italic' | 'code' | 'markdown_link' | 'mention' | 'url'
+
+/** A stretch of a text that means more than its letters. Positions count 16-bit units. */
+export interface TextEntity {
+  type: EntityType
+  offset: number
+  length: number
+  /** The text between the markers, the link's label, or the name without "@". */
+  inner: string
+  /** Where a link leads. */
+  url?: string
+}
+
+/**
+ * What the writer marked in a text. Each kind is found in one pass, since everybody's texts come through here: a pattern that
+ * tries again from every place would let one message stop the readers' screens.
+ */
+export function findEntities(text: string): TextEntity[] {
+  return [
+    ...findMarked(text, 'bold', '*'),
+    ...findMarked(text, 'italic', '_'),
+    ...findCode(text),
+    ...findMarkdownLinks(text),
+    ...findMentions(text),
+    ...findUrls(text),
+  ].sort((a, b) => a.offset - b.offset)
+}
+
+const WORD_OR_MARK = /[\w*]/
+const MAY_FOLLOW = /[\s.,:?!]/
+
+function* findMarked(text: string, type: 'bold' | 'italic', marker: string): Generator<TextEntity> {
+  let start = text.indexOf(marker)
+  while (start >= 0) {
+    const end = text.indexOf(marker, start + 1)
+    if (end < 0) return
+    const isOpening = end > start + 1 && (start === 0 || !WORD_OR_MARK.test(text[start - 1]!))
+    if (isOpening && (end + 1 === text.length || MAY_FOLLOW.test(text[end + 1]!))) {
+      yield { type, offset: start, length: end + 1 - start, inner: text.slice(start + 1, end) }
+      start = text.indexOf(marker, end + 1)
+    } else start = end
+  }
+}
+
+/** Between two equally long runs of backticks, the first of which begins a line. */
+function* findCode(text: string): Generator<TextEntity> {
+  if (!text.includes('`')) return
+  const runs = [...text.matchAll(/`+/g)].map((match) => ({ at: match.index, length: match[0].length, next: -1 }))
+  const later = new Map<number, number>()
+  for (let index = runs.length - 1; index >= 0; index--) {
+    const run = runs[index]!
+    run.next = later.get(run.length) ?? -1
+    later.set(run.length, index)
+  }
+  for (let index = 0; index < runs.length; index++) {
+    const { at, length, next } = runs[index]!
+    if (next < 0 || (at > 0 && !/[\n\r\u2028\u2029]/.test(text[at - 1]!))) continue
+    const end = runs[next]!.at
+    yield { type: 'code', offset: at, length: end + length - at, inner: text.slice(at + length, end) }
+    index = next
+  }
+}
+
+function* findMarkdownLinks(text: string): Generator<TextEntity> {
+  if (!text.includes('](')) return
+  for (const { 0: line, index: lineStart } of text.matchAll(/[^\n\r\u2028\u2029]+/g)) {
+    let start = line.indexOf('[')
+    while (start >= 0) {
+      const middle = line.indexOf('](', start + 1)
+      const end = middle < 0 ? -1 : line.indexOf(')', middle + 2)
+      if (end < 0) break
+      yield {
+        type: 'markdown_link',
+        offset: lineStart + start,
+        length: end + 1 - start,
+        inner: line.slice(start + 1, middle),
+        url: line.slice(middle + 2, end),
+      }
+      start = line.indexOf('[', end + 1)
+    }
+  }
+}
+
+function* findMentions(text: string): Generator<TextEntity> {
+  for (const { 0: match, index } of text.matchAll(/(?<=^|\s)@[\w-]+/g))
+    yield { type: 'mention', offset: index, length: match.length, inner: match.slice(1) }
+}
+
+const TOP_LEVEL = new Set(tlds)
+const LABEL = '[a-z\\d\\u00A1-\\uFFFF]'
+const FIRST_LABEL = new RegExp(`${LABEL}(?:[a-z\\d\\u00A1-\\uFFFF_-]*${LABEL})?$`)
+const LATER_LABEL = new RegExp(`^${LABEL}(?:[a-z\\d\\u00A1-\\uFFFF-]*${LABEL})?$`)
+const HOST_PART = /[a-z\d\u00A1-\uFFFF._-]+/g
+const PORT_AND_PATH = /(?::\d{2,5})?(?:[/?#][^\s"]*)?/y
+
+function* findUrls(text: string): Generator<TextEntity> {
+  if (!/\.|localhost/.test(text)) return
+  for (const { 0: word, index: wordStart } of text.matchAll(/\S+/g)) {
+    let from = 0
+    while (from < word.length) {
+      const found = findUrl(word, from)
+      if (!found) break
+      const [start, end] = found
+      const url = word.slice(start, end)
+      yield { type: 'url', offset: wordStart + start, length: end - start, inner: url, url }
+      from = end
+    }
+  }
+}
+
+/** The first address in a word, from a place on. */
+function findUrl(word: string, from: number): [start: number, end: number] | null {
+  // Whatever stands before "@host" may be the name to log in with.
+  for (let at = word.lastIndexOf('@'); at > from; at = word.lastIndexOf('@', at - 1)) {
+    HOST_PART.lastIndex = at + 1
+    const part = HOST_PART.exec(word)
+    const host = part?.index === at + 1 ? findHost(part[0]) : null
+    if (host?.[0] === 0) return [from, endOfAddress(word, at + 1 + host[1])]
+  }
+  HOST_PART.lastIndex = from
+  for (let part = HOST_PART.exec(word); part; part = HOST_PART.exec(word)) {
+    const host = findHost(part[0])
+    if (!host) continue
+    const next = HOST_PART.lastIndex
+    const start = part.index + host[0]
+    const end = endOfAddress(word, part.index + host[1])
+    HOST_PART.lastIndex = next
+    return [start - schemeBefore(word.slice(from, start)), end]
+  }
+  return null
+}
+
+const schemeBefore = (text: string): number => (text.endsWith('//') ? /(?:[a-z]+:)?\/\/$/.exec(text.slice(-32))![0].length : 0)
+
+function endOfAddress(word: string, hostEnd: number): number {
+  PORT_AND_PATH.lastIndex = hostEnd
+  return hostEnd + PORT_AND_PATH.exec(word)![0].length
+}
+
+/** Where a host name stands in a run of the characters that host names are made of. */
+function findHost(run: string): [start: number, end: number] | null {
+  const labels = run.split('.')
+  let at = 0
+  const starts = labels.map((label) => {
+    const start = at
+    at += label.length + 1
+    return start
+  })
+  let first = 0
+  while (first < labels.length) {
+    const label = labels[first]!
+    if (label === 'localhost') return [starts[first]!, starts[first]! + label.length]
+    const four = labels.slice(first, first + 4)
+    if (four.length === 4 && four.every((part) => /^\d{1,3}$/.test(part) && Number(part) < 256))
+      return [starts[first]!, starts[first + 3]! + four[3]!.length]
+    const begin = FIRST_LABEL.exec(label)
+    let last = first
+    let end = -1
+    // Names may go on behind a top-level domain, as in "example.co.uk".
+    while (begin && last + 1 < labels.length) {
+      last++
+      const length = topLevelLength(labels[last]!)
+      if (length > 0) end = starts[last]! + length
+      if (!LATER_LABEL.test(labels[last]!)) break
+    }
+    if (begin && end >= 0) return [starts[first]! + begin.index, run[end] === '.' ? end + 1 : end]
+    first = Math.max(first + 1, last)
+  }
+  return null
+}
+
+/** Length of the top-level domain that a label begins with. Letters of other scripts may follow a Latin one: people write on. */
+function topLevelLength(label: string): number {
+  const name = /^[a-z\d-]+/.exec(label)?.[0].replace(/-.*/, (rest) => (label.startsWith('xn--') ? rest : '')) ?? label
+  return TOP_LEVEL.has(name) ? name.length : 0
+}
