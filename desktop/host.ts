@@ -49,7 +49,7 @@ export async function startHost(shell: Shell, { name, icons, pages }: HostOption
   }
 
   const saved = new SavedFiles(path.join(shell.data, 'saved-files'))
-  const downloads = new Downloads(folder, saved, send, shell.askSavePath)
+  const downloads = new Downloads(folder, saved, send, (proposed, extension) => shell.askSavePath(proposed, extension))
   const updates = new Updates(path.join(folder, '.update'), path.join(shell.data, 'update.json'), send)
 
   const handlers: { [Name in keyof ToHost]: (args: ToHost[Name]) => unknown } = {
@@ -69,9 +69,12 @@ export async function startHost(shell: Shell, { name, icons, pages }: HostOption
     },
     listening: ({ to, isOn }) => addresses.listen(to, isOn),
     'download update': ({ json }) => updates.download(json),
-    'quit and install': async ({ path: asked }) => {
+    'quit and install': async () => {
       const installer = await updates.installer()
-      if (!installer) return updates.refuse(asked ?? '')
+      if (!installer) {
+        console.warn('The update that was downloaded is gone or has changed')
+        return
+      }
       await shell.openFile(installer)
       quit()
     },

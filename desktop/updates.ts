@@ -19,6 +19,8 @@ interface Checked {
   version: string
   path: string
   digest: string
+  /** The manifest it came with, to fetch it again should the file be lost. */
+  json: string
 }
 
 function readOffer(json: string): Offer {
@@ -61,8 +63,7 @@ export class Updates {
   private checked(): Checked | undefined {
     if (!existsSync(this.record)) return undefined
     try {
-      const found = JSON.parse(readFileSync(this.record, 'utf8')) as Checked
-      return existsSync(found.path) ? found : undefined
+      return JSON.parse(readFileSync(this.record, 'utf8')) as Checked
     } catch (error) {
       console.warn('The record of the update cannot be read:', error)
       return undefined
@@ -76,19 +77,18 @@ export class Updates {
     this.loading = offer.version
     return this.inTurn(async () => {
       try {
-        await this.fetch(offer)
+        await this.fetch(offer, json)
       } finally {
         this.loading = null
       }
     })
   }
 
-  private async fetch({ version, downloadUrl, force }: Offer): Promise<void> {
+  private async fetch({ version, downloadUrl, force }: Offer, json: string): Promise<void> {
     const address = updateAddress(downloadUrl)
     const file = path.join(this.folder, safeName(decodeURIComponent(new URL(address).pathname)))
     const part = `${file}.part`
     await mkdir(this.folder, { recursive: true })
-    await rm(this.record, { force: true })
     await fetchFile(address, part, { isAllowed })
     const sums = new URL(address)
     sums.pathname += '.md5'
@@ -105,26 +105,24 @@ export class Updates {
     const digest = await digestFile(part, 'sha256')
     await rename(part, file)
     await mkdir(path.dirname(this.record), { recursive: true })
-    await writeFile(this.record, JSON.stringify({ version, path: file, digest } satisfies Checked))
+    await writeFile(this.record, JSON.stringify({ version, path: file, digest, json } satisfies Checked))
     this.send('download update finish', { version, path: file, force })
   }
 
-  /** The installer to start, looked at once more: a good while may lie between its download and this. */
+  isReady(file: string): boolean {
+    return this.checked()?.path === file && existsSync(file)
+  }
+
+  /**
+   * The installer to start, looked at once more: a good while may lie between its download and this.
+   * Undefined when it isn't what it was; it is fetched again then.
+   */
   async installer(): Promise<string | undefined> {
     const checked = this.checked()
-    if (checked && (await digestFile(checked.path, 'sha256')) === checked.digest) return checked.path
+    const digest = checked && (await digestFile(checked.path, 'sha256').catch(() => undefined))
+    if (checked && digest === checked.digest) return checked.path
+    if (checked) void this.download(checked.json).catch((error) => console.error('The update could not be fetched again:', error))
     return undefined
-  }
-
-  /** The page forgets an update that can't be installed, and looks for it anew. */
-  async refuse(file: string): Promise<void> {
-    await rm(this.record, { force: true })
-    this.send('ensure path finished', { path: file, state: false })
-    this.send('download update retry', undefined)
-  }
-
-  isReady(file: string): boolean {
-    return this.checked()?.path === file
   }
 
   empty(): Promise<void> {

@@ -11,6 +11,7 @@ import { DEMO_PHONES, seedSmall } from './seed/small'
 import { refuse, type Service } from './service'
 import { Store } from './store'
 import { fileKeys, memoryKeys, RpcFailure, type Session, startTransport, type Transport } from './transport'
+import { serveUpdate } from './updates'
 
 export type { Account } from './account'
 
@@ -24,6 +25,8 @@ export interface GatewayOptions {
   seed?: boolean | 'small'
   /** Five digits that log everybody in. */
   loginCode?: string
+  /** A folder with updates of the desktop program; `updates` in `data` when that is given. */
+  updates?: string
   /** Entries of the brand's configuration that differ from the usual ones. */
   brand?: Record<string, unknown>
 }
@@ -81,12 +84,14 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
     sessionsOf: (auth) => accounts.get(auth) ?? transport.sessionsOf(auth),
   }
   const handlers = new Handlers(methods)
+  const updates = options.updates ?? (options.data && path.join(options.data, 'updates'))
 
   const transport = await startTransport({
     ...(options.port !== undefined && { port: options.port }),
     ...(options.clock && { clock: options.clock }),
     keys: options.data === undefined ? memoryKeys() : fileKeys(path.join(options.data, 'keys.json')),
-    http: (request, response) => service.files.serve(request, response) || servePage(service, request, response),
+    http: (request, response) =>
+      service.files.serve(request, response) || servePage(service, request, response) || serveUpdate(updates, address, request, response),
     events: {
       async request(session, header, body) {
         const at = failures.findIndex((failure) => failure.header === undefined || failure.header === header)

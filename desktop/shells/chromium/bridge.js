@@ -15,17 +15,30 @@
     for (const listener of [...listeners]) listener(name, args)
   }
 
-  // A page that is left for another one of ours, or loaded anew, isn't closed.
+  // Everything that isn't ours opens outside of the program, and so does what asks for a window of its own.
+  const openOutside = (address) => toHost('open address', { url: new URL(address, location.href).href })
+  const onClick = (event) => {
+    const link = event.defaultPrevented ? null : event.target.closest?.('a[href]')
+    if (!link || link.download || (link.origin === location.origin && !link.target && event.type === 'click')) return
+    event.preventDefault()
+    openOutside(link.href)
+  }
+  addEventListener('click', onClick)
+  addEventListener('auxclick', onClick)
+  window.open = (address) => {
+    if (address) openOutside(address)
+    return null
+  }
+
+  // A page that is loaded anew isn't closed.
   let isMoving = false
   navigation.addEventListener('navigate', (event) => {
     if (event.destination.sameDocument || event.downloadRequest !== null) return
-    if (new URL(event.destination.url).origin === options.origin) {
-      isMoving = true
-      return
+    if (new URL(event.destination.url).origin === location.origin) isMoving = true
+    else {
+      event.preventDefault()
+      openOutside(event.destination.url)
     }
-    // Everything else opens outside of the program.
-    event.preventDefault()
-    toHost('open address', { url: event.destination.url })
   })
   addEventListener('beforeunload', (event) => {
     if (!isMoving) event.preventDefault()

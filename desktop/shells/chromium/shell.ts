@@ -191,11 +191,7 @@ async function showPages(context: BrowserContext, window: WindowOptions): Promis
     const isAllowed = dialog.type() === 'beforeunload' && window.mayClose()
     void (isAllowed ? dialog.accept() : dialog.dismiss()).catch(gone)
   })
-  context.on('page', (other) => {
-    // Links that ask for a window of their own belong into the browser.
-    window.onMessage('open address', { url: other.url() })
-    void other.close().catch(gone)
-  })
+  context.on('page', (other) => void other.close().catch(gone)) // there is one window
   // Not waited for: the page's first messages want to be answered.
   page.goto(`${ORIGIN}/`).catch(gone)
 

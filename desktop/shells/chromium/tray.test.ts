@@ -5,6 +5,9 @@ import { trayIcon } from '../../tray-icon'
 import type { TrayOptions } from '../shell'
 import { openTray } from './tray'
 
+/** The machine may be busy. */
+const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 })
+
 const assets = path.resolve(import.meta.dirname, '../../../buildAssets')
 const said: string[] = []
 const options: TrayOptions = {
@@ -39,12 +42,12 @@ test.skipIf(!bus)('a tray icon with its menu, its badges, and a panel that comes
   expect(said).toEqual(['clicked', 'ended'])
 
   tray.setBadge('red')
-  await expect.poll(panel.changes).toBe(1)
+  await soon(panel.changes).toBe(1)
   expect(await panel.badgeColour(icon)).toEqual([0xe5, 0x39, 0x3f])
   tray.setBadge('grey')
   expect(await panel.badgeColour(icon)).toEqual([0x87, 0x96, 0xa3])
 
   panel.close()
   panel = await startPanel(bus!.address)
-  await expect.poll(() => panel.icons).toEqual([icon])
+  await soon(() => panel.icons).toEqual([icon])
 })

@@ -1,0 +1,125 @@
+import { Api } from '../../api'
+import { replaceRoute } from '../../app/account/login'
+import { APP_VERSION, getWhitebrandValues } from '../../app/brand'
+import { isDesktop, onHost, platformCode, toHost } from '../../app/host'
+import { type Modals, openModal } from '../../app/modals'
+import { formatText } from '../../app/texts'
+import { showSnackBar } from '../../ui/kit/components/SnackBar'
+
+const CHECK_EVERY = 3_600_000
+
+// What must outlive a start. The engine keeps the change notes when it clears everything else.
+const CHANGES = 'upd_available_json'
+const VERSION = 'downloaded_update_version'
+const PATH = 'downloaded_update_save_path'
+const FORCE = 'downloaded_update_force'
+
+type Changes = Modals['changelog']['changes']
+
+interface Manifest {
+  version: string
+  force: boolean
+  changes: Changes
+}
+
+/** Undefined when nothing newer is offered, or nobody answers: the next check comes anyway. */
+async function fetchManifest(): Promise<{ manifest: Manifest; json: string } | undefined> {
+  const address = getWhitebrandValues().changesEndpoint(APP_VERSION, platformCode())
+  console.info(`GET ${address}`)
+  try {
+    const response = await fetch(address)
+    if (!response.ok || response.status === 204) return undefined
+    const json = await response.text()
+    const { version, force, changes } = JSON.parse(json) as Partial<Manifest>
+    if (typeof version !== 'string') return undefined
+    return { json, manifest: { version, force: force === true, changes: Array.isArray(changes) ? changes : [] } }
+  } catch (error) {
+    console.info('The update check got no answer', error)
+    return undefined
+  }
+}
+
+async function check(): Promise<void> {
+  const found = await fetchManifest()
+  if (!found) return
+  const { manifest, json } = found
+  Api.preferencesPutString(CHANGES, JSON.stringify(manifest.changes))
+  if (isDesktop()) {
+    // A mandatory update counts once it is here.
+    if (manifest.version !== Api.preferencesGetString(VERSION)) toHost('download update', { json })
+  } else if (manifest.force) replaceRoute('/forceupdatepage')
+  // A page that stays open for days would otherwise not look for its new files.
+  else await (await navigator.serviceWorker?.getRegistration())?.update()
+}
+
+function install(): void {
+  if (isDesktop()) toHost('quit and install', { path: Api.preferencesGetString(PATH) })
+  else {
+    replaceRoute('/im')
+    location.reload()
+  }
+}
+
+function offer(): void {
+  showSnackBar({
+    text: formatText('modal.update.newVersionAvailable'),
+    action: { text: formatText('button.install'), run: install },
+    duration: 0,
+  })
+}
+
+const demandOrOffer = (isForced: boolean) => (isForced ? replaceRoute('/forceupdatepage') : offer())
+
+function remember(update: { version: string; path: string; force: boolean } | null): void {
+  Api.preferencesPutString(VERSION, update?.version ?? null)
+  Api.preferencesPutString(PATH, update?.path ?? null)
+  Api.preferencesPutString(FORCE, update?.force ? 'true' : null)
+}
+
+/** An update was downloaded earlier: either it runs now, or it still waits to be installed. */
+function lookBack(): void {
+  const version = Api.preferencesGetString(VERSION)
+  if (!version) return
+  if (version !== APP_VERSION) {
+    toHost('ensure path', { path: Api.preferencesGetString(PATH) ?? '' })
+    return
+  }
+  const changes = JSON.parse(Api.preferencesGetString(CHANGES) || '[]') as Changes
+  if (changes.length > 0) openModal('changelog', { changes })
+  Api.preferencesPutString(CHANGES, null)
+  toHost('empty .update')
+}
+
+/** Looks for newer versions now and every hour; gives what ends it. */
+export function startUpdater(): () => void {
+  const ends = isDesktop() ? followHost() : followPage()
+  if (isDesktop()) lookBack()
+  void check()
+  const timer = setInterval(check, CHECK_EVERY)
+  return () => {
+    clearInterval(timer)
+    for (const end of ends) end()
+  }
+}
+
+const followHost = () => [
+  onHost('download update finish', (update) => {
+    remember(update)
+    demandOrOffer(update.force)
+  }),
+  onHost('download update retry', () => void check()),
+  onHost('ensure path finished', ({ path, state }) => {
+    if (path !== Api.preferencesGetString(PATH)) return
+    if (state) demandOrOffer(Api.preferencesGetString(FORCE) === 'true')
+    else remember(null)
+  }),
+]
+
+/** In a browser a new version takes over by itself and waits for the page to be loaded anew. */
+function followPage(): (() => void)[] {
+  const worker = navigator.serviceWorker
+  // Without a worker before, this is the first visit and no new version.
+  if (!worker?.controller) return []
+  worker.addEventListener('controllerchange', offer)
+  return [() => worker.removeEventListener('controllerchange', offer)]
+}
