@@ -54,7 +54,6 @@ export function SplitPanel({
       <div className="min-w-0 shrink-0" style={{ width }}>
         {children[0]}
       </div>
-      {/* biome-ignore lint/a11y/useSemanticElements: a rule cannot be moved */}
       <div
         role="separator"
         aria-orientation="vertical"

@@ -109,12 +109,10 @@ export function VirtualList<Item>({
       className={cx('relative min-h-0 flex-1 overflow-y-auto', className)}
     >
       {header}
-      {/* biome-ignore lint/a11y/useSemanticElements: rows outside the view are missing, which only roles can say */}
       <div ref={list} role="list" aria-label={rest['aria-label']} className="relative" style={{ height: starts[items.length] }}>
         {items.slice(first, last + 1).map((item, place) => {
           const index = first + place
           return (
-            // biome-ignore lint/a11y/useSemanticElements: belongs to the list above
             <div
               key={keyOf(item)}
               role="listitem"

@@ -64,7 +64,6 @@ export function DurationField({
   }
   return (
     <FieldFrame {...frame}>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a look of its own */}
       <div role="group" aria-labelledby={`${frame.id}-label`} className="-mb-5 flex gap-2">
         {units.map((unit) => (
           <NumberField
