@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, memo, type PointerEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
@@ -157,7 +157,7 @@ export function DialogList({ rows, open, networkName }: { rows: readonly Row[]; 
                 if (!matchesMedia('(pointer: coarse)')) showMenu(row, { x: event.clientX, y: event.clientY })
               }}
             >
-              <RowContent row={row} {...state} isSelected={isSelected} networkName={networkName} onJoin={() => open(row)} />
+              <RowContent row={row} {...state} isSelected={isSelected} networkName={networkName} open={open} />
             </div>
           )
         })}
@@ -166,11 +166,12 @@ export function DialogList({ rows, open, networkName }: { rows: readonly Row[]; 
   )
 }
 
-function RowContent({
+/** Scrolling moves the window; what stays in it isn't drawn again. */
+const RowContent = memo(function RowContent({
   row,
   isSelected,
   networkName,
-  onJoin,
+  open,
   ...state
 }: {
   row: Exclude<Row, { kind: 'header' }>
@@ -178,7 +179,7 @@ function RowContent({
   isCurrent: boolean
   isSelected: boolean
   networkName: string
-  onJoin: () => void
+  open: OpenRow
 }) {
   switch (row.kind) {
     case 'dialog':
@@ -188,6 +189,6 @@ function RowContent({
     case 'peer':
       return <PeerRow result={row.result} {...state} />
     case 'join':
-      return <JoinRow group={row.group} network={networkName} onJoin={onJoin} {...state} />
+      return <JoinRow group={row.group} network={networkName} onJoin={() => open(row)} {...state} />
   }
-}
+})

@@ -1,11 +1,15 @@
 import { useIntl } from 'react-intl'
 import { Api, type JsDialog, type JsGroup, type JsMessageState } from '../../../api'
 import { useGroup, useTyping, useUser } from '../../../app/peers/live'
+import { useNow } from '../../../app/state'
 import { CountBadge } from '../../kit/components/CountBadge'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
 import { CheckIcon, ClockIcon, DoubleCheckIcon, ErrorIcon, LockIcon, NotificationsOffIcon, SuccessIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { ListItem } from './ListItem'
+import { listDate } from './list-date'
+
+const HOUR = 3_600_000
 
 /** How far the last own message has come. */
 function StateMark({ state }: { state: JsMessageState }) {
@@ -39,6 +43,7 @@ export function DialogRow({ dialog, ...state }: { dialog: JsDialog; isCurrent: b
   const parent = useGroup(parentId)
   const isBot = useUser(isGroup ? null : peer.id)?.isBot
   const typing = useTyping(peer)
+  const now = useNow(HOUR)
   const uid = Api.getUid()
   const isHidden = isTextHidden(group, uid)
   const isSaved = !isGroup && peer.id === uid
@@ -69,7 +74,7 @@ export function DialogRow({ dialog, ...state }: { dialog: JsDialog; isCurrent: b
               {intl.formatMessage({ id: 'profile.bot' })}
             </span>
           )}
-          <span className="truncate font-medium text-[0.9375rem] text-typo-primary">
+          <span dir="auto" className="truncate font-medium text-[0.9375rem] text-typo-primary">
             {isSaved ? intl.formatMessage({ id: 'menu.savedMessages' }) : <EmojiText text={info.title} />}
           </span>
           {info.isVerified && <SuccessIcon className="w-4" color="primary" />}
@@ -79,17 +84,17 @@ export function DialogRow({ dialog, ...state }: { dialog: JsDialog; isCurrent: b
       titleEnd={
         <>
           <StateMark state={dialog.state} />
-          <span data-testid="recent-date">{dialog.date}</span>
+          <span data-testid="recent-date">{dialog.date && listDate(dialog.fullDate, now)}</span>
         </>
       }
       line={
         typing ? (
-          <span className="text-primary">{typing}…</span>
+          <span className="truncate text-primary">{typing}…</span>
         ) : isHidden ? (
-          <span className="flex items-center gap-1">
+          <>
             <LockIcon className="w-4" color="secondary" />
             {intl.formatMessage({ id: 'confidential' })}
-          </span>
+          </>
         ) : (
           <Summary dialog={dialog} uid={uid} />
         )
@@ -111,11 +116,17 @@ function Summary({ dialog: { header, showSender, sender, text }, uid }: { dialog
   return (
     <>
       {from && (
-        <span className="text-typo-primary">
-          <EmojiText text={from} />:{' '}
+        <span className="flex max-w-[55%] shrink-0 text-typo-primary">
+          <span dir="auto" className="truncate">
+            <EmojiText text={from} />
+          </span>
+          :
         </span>
       )}
-      <EmojiText text={text} filters={['emoji', 'simple_markdown']} />
+      {/* Each text runs and is cut in its own direction, whatever the interface's is. */}
+      <span dir="auto" className="truncate">
+        <EmojiText text={text} filters={['emoji', 'simple_markdown']} />
+      </span>
     </>
   )
 }

@@ -13,7 +13,7 @@ interface State {
 }
 
 const Name = ({ text }: { text: string }) => (
-  <span className="truncate font-medium text-[0.9375rem] text-typo-primary">
+  <span dir="auto" className="truncate font-medium text-[0.9375rem] text-typo-primary">
     <EmojiText text={text} />
   </span>
 )

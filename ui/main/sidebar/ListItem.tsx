@@ -25,7 +25,7 @@ export const ListItem = ({
 }) => (
   <div
     className={cx(
-      'mx-2 flex h-full items-center gap-3 rounded-xl px-2.5 transition-colors duration-100',
+      'ms-2 flex h-full items-center gap-3 rounded-xl px-2.5 transition-colors duration-100 pointer-coarse:me-2',
       isCurrent
         ? 'bg-[color-mix(in_oklab,var(--color-primary)_13%,transparent)]'
         : 'hover:bg-[color-mix(in_oklab,var(--color-text-primary)_5%,transparent)]',
@@ -40,7 +40,7 @@ export const ListItem = ({
         {titleEnd && <span className="ms-auto flex shrink-0 items-center gap-1 ps-1 text-typo-secondary text-xs">{titleEnd}</span>}
       </div>
       <div className="flex h-5.5 items-center gap-2 text-sm text-typo-secondary">
-        <span className="min-w-0 flex-1 truncate">{line}</span>
+        <span className="flex min-w-0 flex-1 items-center gap-1">{line}</span>
         {lineEnd}
       </div>
     </div>

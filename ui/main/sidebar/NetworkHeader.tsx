@@ -1,12 +1,14 @@
 import { useIntl } from 'react-intl'
+import { useNavigate } from 'react-router'
 import type { JsGroup } from '../../../api'
 import { DialogStore } from '../../../app/chat/dialogs'
 import { usePresence } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
+import { useAppState } from '../../../app/state'
+import { localizeDigits } from '../../../app/texts'
 import { MenuButton } from '../../kit/components/CommandMenu'
 import { IconButton } from '../../kit/components/IconButton'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
-import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { ArrowBackIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { dialogCommands } from './dialog-commands'
@@ -14,7 +16,8 @@ import { dialogCommands } from './dialog-commands'
 /** The network or organisation whose groups the list shows, and the way out of it. */
 export function NetworkHeader({ group }: { group: JsGroup }) {
   const intl = useIntl()
-  const go = useNavigateKeepSearch()
+  const navigate = useNavigate()
+  const category = useAppState((state) => state.sidebar.mainCategory)
   const presence = usePresence(groupPeer(group.id))
   const commands = () => {
     const dialog = DialogStore.getDialog(`g${group.id}`)
@@ -25,7 +28,11 @@ export function NetworkHeader({ group }: { group: JsGroup }) {
       className="mx-2 mb-2 flex shrink-0 items-center gap-2 rounded-xl bg-background-backgroundLight py-2 ps-1 pe-1"
       data-testid="network-header"
     >
-      <IconButton aria-label={intl.formatMessage({ id: 'button.back' })} data-testid="leave-network-view" onPress={() => go('/im')}>
+      <IconButton
+        aria-label={intl.formatMessage({ id: 'button.back' })}
+        data-testid="leave-network-view"
+        onPress={() => void navigate(category === 'all' ? '/im' : `/im?category=${category}`)}
+      >
         <ArrowBackIcon className="rtl:rotate-180" />
       </IconButton>
       <PeerAvatar size="sm" name={group.name} src={group.avatar} placeholder={group.placeholder} />
@@ -33,7 +40,7 @@ export function NetworkHeader({ group }: { group: JsGroup }) {
         <span className="truncate font-medium text-[0.9375rem]">
           <EmojiText text={group.name} />
         </span>
-        <span className="truncate text-typo-secondary text-xs">{presence?.message || group.presence}</span>
+        <span className="truncate text-typo-secondary text-xs">{localizeDigits(presence?.message || group.presence)}</span>
       </div>
       <MenuButton commands={commands} />
     </header>

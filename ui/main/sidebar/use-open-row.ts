@@ -1,5 +1,5 @@
 import { useCallback } from 'react'
-import { useLocation } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup } from '../../../api'
 import { peerSearch } from '../../../app/chat/search'
 import { openModal } from '../../../app/modals'
@@ -18,12 +18,14 @@ const UNSUPPORTED = ['signal', 'shop', 'mailbox']
 export function useOpenRow(): OpenRow {
   const { pathname } = useLocation()
   const go = useNavigateKeepSearch()
+  const navigate = useNavigate()
   return useCallback(
     (row) => {
       // Inside a network its groups open beside the network's own list.
       const place = isNetworkPath(pathname) || isOrganPath(pathname) ? parentPath(pathname) : '/im'
       const openGroup = (group: Pick<JsGroup, 'id' | 'type'>, key = `g${group.id}`) => {
-        if (group.type === 'network' || group.type === 'organ') go(groupPath(group))
+        // A network has a list of its own, and its own choice of category.
+        if (group.type === 'network' || group.type === 'organ') void navigate(groupPath(group))
         else go(UNSUPPORTED.includes(group.type) ? `${place}/unsupported/${key}` : `${place}/${key}`)
       }
       const openPeer = (peer: UiPeer) => {
@@ -60,7 +62,7 @@ export function useOpenRow(): OpenRow {
       }
       peerSearch.clear()
     },
-    [pathname, go],
+    [pathname, go, navigate],
   )
 }
 
