@@ -10,6 +10,7 @@ import { FloatingButton } from '../kit/components/FloatingButton'
 import { Panel } from '../kit/components/Panel'
 import { SearchBar } from '../kit/components/SearchBar'
 import { SkeletonRows } from '../kit/components/Skeleton'
+import { Slider } from '../kit/components/Slider'
 import { SplitPanel } from '../kit/components/SplitPanel'
 import { Typography } from '../kit/components/Typography'
 import { AddIcon, ChatIcon } from '../kit/icons'
@@ -92,6 +93,13 @@ export default function Parts() {
           action={<Button variant="tonal">انتخاب مخاطب</Button>}
         />
         <EmptyScreen title="در حال همگام‌سازی" progress={42} />
+      </Section>
+      <Section title="Slides">
+        <Slider perView={2} aria-label="Slides">
+          {['#4f8ef5', '#43a047', '#fb8c00', '#8e24aa', '#00897b'].map((color) => (
+            <div key={color} className="h-28 rounded-xl" style={{ backgroundColor: color }} />
+          ))}
+        </Slider>
       </Section>
       <Section title="Loading, split">
         <SkeletonRows count={2} />

@@ -30,7 +30,8 @@ export function IconButton({ color, size, edge, disabled, tooltip = true, classN
       {...rest}
       className={cx(
         'inline-flex shrink-0 select-none items-center justify-center rounded-full text-[var(--icon-color,var(--icon-fallback-color))] transition-[background-color,opacity] duration-150',
-        'hover:bg-[color-mix(in_oklab,var(--color-text-primary)_8%,transparent)] data-pressed:bg-[color-mix(in_oklab,var(--color-text-primary)_14%,transparent)] disabled:cursor-default disabled:opacity-40',
+        // Laid over the background, so that a button with a colour of its own keeps it.
+        'hover:bg-[linear-gradient(var(--touch),var(--touch))] [--touch:color-mix(in_oklab,var(--color-text-primary)_8%,transparent)] data-pressed:bg-[linear-gradient(var(--touch),var(--touch))] data-pressed:[--touch:color-mix(in_oklab,var(--color-text-primary)_14%,transparent)] disabled:cursor-default disabled:opacity-40',
         SIZES[size ?? 'medium'] ?? SIZES.medium,
         edge && EDGES[edge],
         className,
