@@ -47,8 +47,14 @@ export const useCurrentPeer = (): UiPeer | null => useSelected(store, ({ peer })
 
 export const setCurrentPeer = (peer: UiPeer | null): void => store.dispatch({ type: 'BIND_DIALOG_PEER', peer })
 
-// The engine may list a group before it has its record.
-const isKnown = ({ peer: { peer } }: JsDialog) => !isGroupPeer(peer) || Api.getGroup(peer.id) !== null
+// The engine may list a group before it has its record. Whole lists come with every message, so each group is asked for once.
+const knownGroups = new Set<number>()
+function isKnown({ peer: { peer } }: JsDialog): boolean {
+  if (!isGroupPeer(peer) || knownGroups.has(peer.id)) return true
+  if (!Api.getGroup(peer.id)) return false
+  knownGroups.add(peer.id)
+  return true
+}
 
 export const setDialogs = (dialogs: readonly JsDialog[]): void =>
   store.dispatch({ type: 'DIALOGS_CHANGED', dialogs: dialogs.filter(isKnown) })

@@ -1,7 +1,11 @@
 // Runs in a real browser, over its real databases: app.bench.ts opens the page and calls these.
-import { applyOperations, type EntityEvent, type JsDialog, type Operations } from '../../api'
+import { Api, applyOperations, type EntityEvent, type JsDialog, type Operations } from '../../api'
+import { setLoggedIn } from '../../app/account/login'
 import { onEntityEvent, whenHandled } from '../../app/bridge/events'
-import { setInitialDialogs } from '../../app/chat/dialogs'
+import { DialogStore, setInitialDialogs } from '../../app/chat/dialogs'
+import { startEngine } from '../../app/start/engine'
+import { followLogin } from '../../app/start/session'
+import '../../app/start/slices'
 import { featureState } from '../../app/features/group-items'
 import { MessagesDB } from '../../app/messages/database'
 import type { MessageRow } from '../../app/messages/message'
@@ -108,4 +112,33 @@ export function showDialogs(count: number): number {
 export async function clean(): Promise<void> {
   closeDatabases()
   await deleteDatabases()
+}
+
+/** Logs in and waits until so many conversations are listed. */
+export async function logIn(count: number, phone: string, code: string): Promise<number> {
+  await startEngine()
+  await Api.requestSms(phone)
+  await Api.sendCode(code)
+  setLoggedIn()
+  followLogin()
+  return listed(count)
+}
+
+/** Milliseconds from the engine's start until so many conversations are listed. */
+export async function startAgain(count: number): Promise<number> {
+  await import('../../engine/facade') // hundreds of files here, one in a built page
+  const from = performance.now()
+  await startEngine()
+  followLogin()
+  await listed(count)
+  return performance.now() - from
+}
+
+async function listed(count: number): Promise<number> {
+  const from = performance.now()
+  while (DialogStore.getInitialDialogs().length < count) {
+    if (performance.now() - from > 120_000) throw new Error(`${DialogStore.getInitialDialogs().length} of ${count} conversations came`)
+    await new Promise((done) => setTimeout(done, 5))
+  }
+  return performance.now() - from
 }
