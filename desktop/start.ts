@@ -33,7 +33,7 @@ async function pages(): Promise<string> {
   if (values.pages) return path.resolve(values.pages)
   if (!(await isServed())) {
     const options = ['--port', values.port, '--gateway', values.gateway, '--data', data]
-    service = spawn(process.execPath, [path.join(root, 'scripts/start.mjs'), ...options], { stdio: 'inherit' })
+    service = spawn(process.execPath, ['--import', 'tsx', 'scripts/serve.ts', ...options], { cwd: root, stdio: 'inherit' })
     const ended = new Promise<never>((_, fail) => service?.once('exit', () => fail(new Error('The local gateway could not be started'))))
     ended.catch(() => {})
     while (!(await isServed())) await Promise.race([ended, new Promise((done) => setTimeout(done, 200))])

@@ -15,6 +15,8 @@
     for (const listener of [...listeners]) listener(name, args)
   }
 
+  toHost('shell:load')
+
   // Everything that isn't ours opens outside of the program, and so does what asks for a window of its own.
   const openOutside = (address) => toHost('open address', { url: new URL(address, location.href).href })
   const onClick = (event) => {
@@ -39,6 +41,12 @@
       event.preventDefault()
       openOutside(event.destination.url)
     }
+  })
+  // The browser's own keys for it come without such an event.
+  addEventListener('keydown', (event) => {
+    if (event.code !== 'F5' && !((event.ctrlKey || event.metaKey) && event.code === 'KeyR')) return
+    event.preventDefault()
+    location.reload()
   })
   addEventListener('beforeunload', (event) => {
     if (!isMoving) event.preventDefault()

@@ -168,16 +168,14 @@ async function showPages(context: BrowserContext, window: WindowOptions): Promis
 
   await context.exposeBinding('__toHost', ({ frame }, message: string, args: unknown) => {
     if (frame !== page.mainFrame() || new URL(frame.url()).origin !== ORIGIN) return
-    if (message === 'shell:focus' || message === 'shell:blur') window.onChange(message === 'shell:focus' ? 'focus' : 'blur')
+    const change = /^shell:(load|focus|blur)$/.exec(message)?.[1]
+    if (change) window.onChange(change as 'load' | 'focus' | 'blur')
     else if (message === 'shell:resize') resized().catch(gone)
     else window.onMessage(message, args)
   })
   await context.addInitScript({ content: `window.__hostOptions = ${JSON.stringify({ origin: ORIGIN, platform: 'linux' })}` })
   await context.addInitScript({ path: path.join(import.meta.dirname, 'bridge.js') })
 
-  page.on('framenavigated', (frame) => {
-    if (frame === page.mainFrame()) window.onChange('load')
-  })
   // A page may refuse to close only after somebody has touched it.
   page.on('load', () => void devTools.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(gone))
   // The page must know when nobody looks at it.
