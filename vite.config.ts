@@ -98,6 +98,7 @@ export default defineConfig(({ mode }) => {
     build: {
       target: 'es2022',
       assetsInlineLimit: 0,
+      chunkSizeWarningLimit: 800,
       rolldownOptions: {
         // The preview page of the design system is built on request only.
         input: env.PREVIEW === 'only' ? ['preview.html'] : env.PREVIEW ? ['index.html', 'preview.html'] : ['index.html'],

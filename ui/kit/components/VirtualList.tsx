@@ -1,9 +1,6 @@
 import { type KeyboardEvent, type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { cx } from './cx'
 
-/** Rows above and below the visible part that are drawn as well, so that fast scrolling shows no gaps. In px. */
-const MARGIN = 400
-
 /** Where each row begins, and at the end how high all are together. */
 export function startsOf(count: number, heightOf: (index: number) => number): Float64Array {
   const starts = new Float64Array(count + 1)
@@ -38,6 +35,9 @@ export interface VirtualListProps<Item> {
   /** Stands above the rows and scrolls with them. */
   header?: ReactNode
   footer?: ReactNode
+  /** How far above and below the visible part rows are drawn as well, so that fast scrolling shows no gaps. In px. */
+  margin?: number
+  onScroll?: (top: number) => void
   /** Called when the end comes near; load the next page then. */
   onEndReached?: () => void
   className?: string
@@ -54,6 +54,8 @@ export function VirtualList<Item>({
   children,
   header,
   footer,
+  margin = 400,
+  onScroll,
   onEndReached,
   className,
   testId,
@@ -66,15 +68,15 @@ export function VirtualList<Item>({
   const heightOf = typeof rowHeight === 'number' ? () => rowHeight : (index: number) => rowHeight(items[index]!)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a height depends on its item alone
   const starts = useMemo(() => startsOf(items.length, heightOf), [items, typeof rowHeight === 'number' ? rowHeight : 0])
-  const latest = useRef({ starts, onEndReached })
-  latest.current = { starts, onEndReached }
+  const latest = useRef({ starts, onEndReached, margin })
+  latest.current = { starts, onEndReached, margin }
 
   const measure = () => {
-    const { starts: rows, onEndReached: reached } = latest.current
+    const { starts: rows, onEndReached: reached, margin: spare } = latest.current
     const element = area.current
     if (!element) return
     const top = element.scrollTop - (list.current?.offsetTop ?? 0)
-    const next = [rowAt(rows, top - MARGIN), rowAt(rows, top + element.clientHeight + MARGIN)] as const
+    const next = [rowAt(rows, top - spare), rowAt(rows, top + element.clientHeight + spare)] as const
     setRange((before) => (before[0] === next[0] && before[1] === next[1] ? before : next))
     if (reached && next[1] >= rows.length - 2) reached()
   }
@@ -104,7 +106,10 @@ export function VirtualList<Item>({
     <div
       ref={area}
       onKeyDown={moveFocus}
-      onScroll={measure}
+      onScroll={(event) => {
+        measure()
+        onScroll?.(event.currentTarget.scrollTop)
+      }}
       data-testid={testId}
       className={cx('relative min-h-0 flex-1 overflow-y-auto', className)}
     >

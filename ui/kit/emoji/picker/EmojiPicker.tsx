@@ -1,10 +1,11 @@
 import { type KeyboardEvent, memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { useAppState } from '../../../../app/state'
-import type { EmojiCategory, EmojiData } from '../../../../emoji-data/expand'
+import type { Emoji, EmojiCategory, EmojiData } from '../../../../emoji-data/expand'
 import '../../../../app/frame/ui'
 import { cx } from '../../components/cx'
 import { EmptyScreen } from '../../components/EmptyScreen'
+import { VirtualList, type VirtualListHandle } from '../../components/VirtualList'
 import * as icons from '../../icons'
 import { useKitTexts } from '../../texts'
 import { loadCatalogue, loadedCatalogue } from '../catalogue'
@@ -59,38 +60,55 @@ export function EmojiPicker({ onSelect, className }: EmojiPickerProps) {
   )
 }
 
+/** A category's name, or a row of its emoji. */
+type Row = { id: string; title: string } | { id: string; emojis: readonly Emoji[] }
+
+const heightOf = (row: Row) => ('title' in row ? TITLE : CELL + GAP)
+
+function rowsOf({ id, name, emojis }: EmojiCategory, data: EmojiData, perRow: number): Row[] {
+  const known = emojis.map((one) => data.emojis.get(one)).filter((emoji) => emoji !== undefined)
+  const rows: Row[] = [{ id, title: name }]
+  for (let from = 0; from < known.length; from += perRow) rows.push({ id: `${id}-${from}`, emojis: known.slice(from, from + perRow) })
+  return rows
+}
+
 function Catalogue({ data, onSelect, className }: EmojiPickerProps & { data: EmojiData }) {
   const intl = useIntl()
   const text = useKitTexts()
   // Taken once: the first section must not grow under the pointer while emoji are chosen.
   const recent = useAppState(({ ui }) => ui.recentEmojis)
   const [first] = useState(recent)
-  const sections = useMemo<EmojiCategory[]>(
+  const categories = useMemo<EmojiCategory[]>(
     () => [...(first.length > 0 ? [{ id: 'recent', name: 'recent', emojis: [...first].reverse() }] : []), ...data.categories],
     [data, first],
   )
   const area = useRef<HTMLDivElement>(null)
+  const list = useRef<VirtualListHandle>(null)
   const [perRow, setPerRow] = useState(8)
   const [active, setActive] = useState(0)
   useLayoutEffect(() => {
     const element = area.current!
-    const measure = () => setPerRow(Math.max(4, Math.floor((element.clientWidth - 16 + GAP) / (CELL + GAP))))
+    const measure = () => setPerRow(Math.max(4, Math.floor((element.clientWidth - 28) / (CELL + 2))))
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(element)
     return () => observer.disconnect()
   }, [])
-  const heights = sections.map(({ emojis }) => TITLE + Math.ceil(emojis.length / perRow) * (CELL + GAP))
-  const topOf = (index: number) => heights.slice(0, index).reduce((sum, height) => sum + height, 0)
-  const onScroll = () => {
-    const place = area.current!.scrollTop + TITLE
-    const next = heights.findIndex((_, index) => topOf(index + 1) > place)
-    if (next >= 0) setActive(next)
-  }
+  const { rows, tops } = useMemo(() => {
+    const parts = categories.map((category) => rowsOf(category, data, perRow))
+    let top = 0
+    const tops = parts.map((part) => {
+      const start = top
+      for (const row of part) top += heightOf(row)
+      return start
+    })
+    return { rows: parts.flat(), tops }
+  }, [categories, data, perRow])
+
   return (
     <div className={cx('EmojiPicker flex min-h-0 flex-col', className)}>
       <div className="EmojiPicker-header no-scrollbar flex h-12 shrink-0 items-center justify-between overflow-x-auto border-dividerBorder border-b px-2">
-        {sections.map(({ id, name }, index) => {
+        {categories.map(({ id, name }, index) => {
           const Drawing = ICONS[id as keyof typeof ICONS]
           return (
             <button
@@ -99,7 +117,7 @@ function Catalogue({ data, onSelect, className }: EmojiPickerProps & { data: Emo
               aria-label={intl.formatMessage({ id: `emoji.categories.${name.toLowerCase()}` })}
               aria-current={index === active}
               className="symbol-set-button flex size-9 shrink-0 items-center justify-center rounded-lg hover:bg-background-backgroundLight"
-              {...pressInPlace(() => scrollToPlace(area.current!, topOf(index)))}
+              {...pressInPlace(() => scrollToPlace(list.current!.element!, tops[index]!))}
             >
               <Drawing color={index === active ? 'primary' : 'secondary'} className="w-5.5" />
             </button>
@@ -113,57 +131,77 @@ function Catalogue({ data, onSelect, className }: EmojiPickerProps & { data: Emo
         aria-label={text('emoji')}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: its buttons take the focus from here
         tabIndex={0}
-        onScroll={onScroll}
-        onKeyDown={moveFocus}
-        className="EmojiPicker-main min-h-0 flex-1 overflow-y-auto px-2 outline-offset-[-2px]"
+        onKeyDownCapture={moveFocus}
+        className="EmojiPicker-main flex min-h-0 flex-1 outline-offset-[-2px]"
       >
-        {sections.map((section, index) => (
-          <section key={section.id} data-testid={`emoji-category-${index}`} style={{ height: heights[index] }}>
-            <h3 dir="auto" className="flex items-center px-1 font-medium text-typo-secondary text-xs" style={{ height: TITLE }}>
-              <FormattedMessage id={`emoji.categories.${section.name.toLowerCase()}`} />
-            </h3>
-            {/* Far sections keep their height but draw nothing. */}
-            {Math.abs(index - active) <= 1 && <Grid ids={section.emojis} data={data} perRow={perRow} onSelect={onSelect} />}
-          </section>
-        ))}
+        <VirtualList
+          ref={list}
+          items={rows}
+          keyOf={({ id }) => id}
+          rowHeight={heightOf}
+          // Each emoji is a picture to load: only a few rows ahead.
+          margin={2 * CELL}
+          onScroll={(top) =>
+            setActive(
+              Math.max(
+                0,
+                tops.findLastIndex((start) => start <= top + TITLE),
+              ),
+            )
+          }
+        >
+          {(row) =>
+            'title' in row ? (
+              <h3
+                dir="auto"
+                data-testid={`emoji-category-${row.id}`}
+                className="flex h-full items-center px-3 font-medium text-typo-secondary text-xs"
+              >
+                <FormattedMessage id={`emoji.categories.${row.title.toLowerCase()}`} />
+              </h3>
+            ) : (
+              <EmojiRow emojis={row.emojis} perRow={perRow} onSelect={onSelect} />
+            )
+          }
+        </VirtualList>
       </div>
     </div>
   )
 }
 
-const Grid = memo(function Grid({
-  ids,
-  data,
+const EmojiRow = memo(function EmojiRow({
+  emojis,
   perRow,
   onSelect,
 }: {
-  ids: readonly string[]
-  data: EmojiData
+  emojis: readonly Emoji[]
   perRow: number
   onSelect: EmojiPickerProps['onSelect']
 }) {
   return (
-    <div
-      className="grid justify-between"
-      style={{ gridTemplateColumns: `repeat(${perRow}, ${CELL}px)`, rowGap: GAP }}
-      data-per-row={perRow}
-    >
-      {ids.map((id) => {
-        const emoji = data.emojis.get(id)
-        return emoji && <EmojiButton key={id} emoji={emoji} onClick={onSelect} tabIndex={-1} />
-      })}
+    <div className="grid justify-between px-2" style={{ gridTemplateColumns: `repeat(${perRow}, ${CELL}px)` }}>
+      {emojis.map((emoji) => (
+        <EmojiButton key={emoji.id} emoji={emoji} onClick={onSelect} tabIndex={-1} />
+      ))}
     </div>
   )
 })
 
-/** Arrow keys go from cell to cell. */
+/** Arrow keys go from cell to cell; up and down keep to the column. */
 function moveFocus(event: KeyboardEvent<HTMLDivElement>) {
+  if (!event.key.startsWith('Arrow')) return
+  event.preventDefault()
+  event.stopPropagation()
   const cells = [...event.currentTarget.querySelectorAll<HTMLElement>('.EmojiButton')]
   const index = cells.indexOf(document.activeElement as HTMLElement)
-  const grid = (cells[Math.max(0, index)]?.parentElement as HTMLElement | null)?.dataset.perRow
-  const side = getComputedStyle(event.currentTarget).direction === 'rtl' ? -1 : 1
-  const step = { ArrowRight: side, ArrowLeft: -side, ArrowDown: Number(grid), ArrowUp: -Number(grid) }[event.key]
-  if (!step) return
-  event.preventDefault()
-  cells[index < 0 ? 0 : Math.min(cells.length - 1, Math.max(0, index + step))]?.focus()
+  const isForward =
+    event.key === 'ArrowDown' || event.key === (getComputedStyle(event.currentTarget).direction === 'rtl' ? 'ArrowLeft' : 'ArrowRight')
+  const current = cells[index]
+  if (!current) return cells[0]?.focus()
+  if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') return cells[index + (isForward ? 1 : -1)]?.focus()
+  const lines = [...new Set(cells.map((cell) => cell.parentElement!))]
+  const column = [...current.parentElement!.children].indexOf(current)
+  const line = lines[lines.indexOf(current.parentElement!) + (isForward ? 1 : -1)]
+  const target = line?.children[Math.min(column, line.children.length - 1)]
+  if (target instanceof HTMLElement) target.focus()
 }
