@@ -105,16 +105,16 @@ export class MessagesModule extends CoreModule {
     return this.isVisible && this.open.has(uniqueId(peer))
   }
 
-  // ---- Sending. The message stands in its conversation a moment later; events tell what becomes of it.
+  // ---- Sending. Comes to the message's id; it stands in its conversation a moment later, and events tell what becomes of it.
 
   /** With `mentions` null, members of a group are found in the text by their nicks. */
-  sendMessage(peer: Peer, text: string, mentions: readonly number[] | null, extras: Extras = {}): void {
+  sendMessage(peer: Peer, text: string, mentions: readonly number[] | null, extras: Extras = {}): bigint {
     this.modules.typing.onMessageSent()
     const trimmed = trim(text)
-    this.send(peer, createTextContent(trimmed, null, mentions ?? this.mentionsIn(peer, trimmed)), extras)
+    return this.send(peer, createTextContent(trimmed, null, mentions ?? this.mentionsIn(peer, trimmed)), extras)
   }
 
-  /** Any other content: an item, a card, a sticker, or one that is forwarded. Comes to its id. */
+  /** Any other content: an item, a card, a sticker, or one that is forwarded. */
   send(peer: Peer, content: Content, { rid = nextRandomId(this.modules.surroundings.random), ...extras }: Extras = {}): bigint {
     this.sender.send({ type: 'Send', message: { peer, rid, content, ...extras } })
     return rid
@@ -126,7 +126,7 @@ export class MessagesModule extends CoreModule {
   }
 
   stopUpload(peer: Peer, rid: bigint): void {
-    this.sender.send({ type: 'Stop', peer, rid })
+    this.sender.send({ type: 'Stop', peer, rids: [rid] })
   }
 
   // ---- Changing what was sent. Each ends when the change is applied here.

@@ -39,15 +39,22 @@ test(`${MESSAGES} messages survive cut connections, lost answers and restarts: e
     { person: daniel, peer: toSara },
   ] as const
   const roll = dice(SEED)
-  const written: [string[], string[]] = [[], []]
+  const written: { text: string; rid: bigint }[][] = [[], []]
+  const deleted = new Set<string>()
 
   for (let sent = 0; sent < MESSAGES; ) {
     const who = roll(2)
     const { person, peer } = sides[who]!
     for (let more = 1 + roll(8); more > 0 && sent < MESSAGES; more--, sent++) {
       const text = `${NAMES[who]} ${written[who]!.length}`
-      written[who]!.push(text)
-      person.modules.messages.sendMessage(peer, text, null)
+      written[who]!.push({ text, rid: person.modules.messages.sendMessage(peer, text, null) })
+    }
+    // Taken back, whether it has left or not.
+    if (roll(8) === 0) {
+      const mine = written[who]!
+      const { text, rid } = mine[mine.length - 1 - roll(Math.min(mine.length, 5))]!
+      deleted.add(text)
+      person.modules.messages.deleteMessage(peer, [rid], true)
     }
     const trouble = roll(20)
     if (trouble < 3) here.gateway.cut()
@@ -64,13 +71,8 @@ test(`${MESSAGES} messages survive cut connections, lost answers and restarts: e
   }
   here.gateway.delay = 0
   const screens = () => sides.map(({ person, peer }) => screenOf(person, peer))
-  await here.clock.until(
-    () =>
-      screens()
-        .flat()
-        .every(({ state }) => state !== 'PENDING'),
-    600_000,
-  )
+  const isWaiting = () => screens().some((screen) => screen.some(({ state }) => state === 'PENDING'))
+  await here.clock.until(() => !isWaiting(), 600_000)
   await here.clock.pass(60_000)
 
   const truth = onService()
@@ -80,7 +82,8 @@ test(`${MESSAGES} messages survive cut connections, lost answers and restarts: e
       screen.filter(({ state }) => (state === 'ERROR') === isRefused).map(({ text }) => text),
     )
     expect(said).toEqual(truth)
-    expect(truth.filter((text) => text.startsWith(NAMES[who]!))).toEqual(written[who]!.filter((text) => !refused!.includes(text)))
+    const kept = written[who]!.map(({ text }) => text).filter((text) => !refused!.includes(text) && !deleted.has(text))
+    expect(truth.filter((text) => text.startsWith(NAMES[who]!))).toEqual(kept)
     expect(refused!.length).toBeLessThan(MESSAGES / 20)
     expect(sides[who]!.person.modules.preferences.getBytes('sender_pending')).toHaveLength(0)
   }

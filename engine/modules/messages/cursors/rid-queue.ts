@@ -1,11 +1,12 @@
 import { type Peer, peerToApi, restorePeer, StoredPeer, storePeer, uniqueId } from '../../../model/peer'
 import { asError, logError, logWarning } from '../../../runtime/log'
 import type { CachedKeyValueStore } from '../../../runtime/storage/key-value'
-import { ArchiveMessage, DeleteMessage, type OutPeer, SeqUpdate, UnarchiveMessage } from '../../../schema'
+import { ArchiveMessage, DeleteMessage, type OutPeer, UnarchiveMessage } from '../../../schema'
 import { bool, decode, encode, i64, list, of, struct } from '../../../schema/codec'
-import * as updates from '../../../schema/updates'
+import { MessageDelete } from '../../../schema/updates'
 import { ModuleActor } from '../../container/module-actor'
 import type { Modules } from '../../container/modules'
+import { applyDeleted } from '../router/own-change'
 
 const TAG = 'RidQueue'
 const keys = { delete: 3, archive: 4, unarchive: 5 } as const
@@ -50,7 +51,8 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
 
   private async send(entry: Entry): Promise<void> {
     const { peer, rids } = entry
-    if (this.work === 'delete') for (const rid of rids) this.modules.messages.sender.send({ type: 'Stop', peer, rid })
+    // First, or a message could leave behind its own deletion.
+    if (this.work === 'delete') await this.turn(this.modules.messages.sender.ask({ type: 'Stop', peer, rids }))
     const outPeer = this.outPeer(peer)
     if (!outPeer) return
     try {
@@ -66,10 +68,8 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
   private async ask(peer: OutPeer, { peer: ofChat, rids, revoke }: Entry): Promise<void> {
     if (this.work === 'archive') return void (await this.request(ArchiveMessage({ peer, rids })))
     if (this.work === 'unarchive') return void (await this.request(UnarchiveMessage({ peer, rids })))
-    const { seq, state } = await this.request(DeleteMessage({ peer, rids, revoke }))
-    const { header: updateHeader } = updates.MessageDelete
-    const update = encode(updates.MessageDelete, updates.MessageDelete({ peer: peerToApi(ofChat), rids }))
-    this.modules.updates.onUpdateReceived(SeqUpdate({ seq, state, updateHeader, update, date: 0 }))
+    const answer = await this.request(DeleteMessage({ peer, rids, revoke }))
+    await this.turn(applyDeleted(this.modules, answer, MessageDelete({ peer: peerToApi(ofChat), rids })))
   }
 
   private save(entries: readonly Entry[]): void {

@@ -5,14 +5,15 @@ import { isForward } from '../../../model/message'
 import { type Peer, peerToApi, samePeer } from '../../../model/peer'
 import type { Scheduled } from '../../../runtime/actors/system'
 import { asError, logError, logWarning } from '../../../runtime/log'
-import { MessageOutReference, type OutPeer, SendMessage, SeqUpdate } from '../../../schema'
+import { MessageOutReference, type OutPeer, SendMessage } from '../../../schema'
 import type { Of } from '../../../schema/codec'
-import * as updates from '../../../schema/updates'
+import { MessageSent } from '../../../schema/updates'
 import { ModuleActor } from '../../container/module-actor'
 import type { Modules } from '../../container/modules'
 import type { UploadResult } from '../../files/uploads'
 import { onContentChanged, onDeleted } from '../router/changes'
 import { showFailed, showPending } from '../router/outgoing'
+import { applySent } from '../router/own-change'
 import { type PendingMessage, PendingStore, pendingAsMessage } from './pending-store'
 
 const TAG = 'SenderActor'
@@ -26,7 +27,8 @@ export type SenderMessage =
   | { readonly type: 'Send'; readonly message: NewMessage }
   /** The service has it; its place in the conversation follows from the update. */
   | { readonly type: 'Sent'; readonly peer: Peer; readonly rid: bigint }
-  | { readonly type: 'Stop'; readonly peer: Peer; readonly rid: bigint }
+  /** An ask: when it is answered, nothing of these messages goes out any more. */
+  | { readonly type: 'Stop'; readonly peer: Peer; readonly rids: readonly bigint[] }
   | UploadResult
 
 /**
@@ -67,7 +69,9 @@ export class SenderActor extends ModuleActor<SenderMessage> {
         return known && samePeer(known.peer, message.peer) ? this.remove(message.rid) : undefined
       }
       case 'Stop':
-        return this.stop(message.peer, message.rid)
+        return message.rids.forEach((rid) => {
+          this.stop(message.peer, rid)
+        })
       case 'UploadCompleted':
         return this.onUploaded(message.rid, message.file)
       case 'UploadFailed':
@@ -141,17 +145,14 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     }
   }
 
-  private async confirm({ peer, rid }: PendingMessage, { seq, state, date }: Of<typeof SendMessage.answer>): Promise<void> {
-    const { updates: sequence } = this.modules
+  private async confirm({ peer, rid }: PendingMessage, answer: Of<typeof SendMessage.answer>): Promise<void> {
+    const sent = MessageSent({ peer: peerToApi(peer), rid, date: answer.date })
     try {
-      await this.turn(sequence.applyNow(updates.MessageSent({ peer: peerToApi(peer), rid, date })))
+      await this.turn(applySent(this.modules, answer, { ...sent, updateDate: answer.date }))
     } catch (failure) {
       // It is sent all the same. As long as it is stored, the next round brings the same answer.
-      return logError(TAG, failure)
+      logError(TAG, failure)
     }
-    // The change is applied; now its number counts as done too.
-    const { header: updateHeader } = updates.EmptyUpdate
-    sequence.onUpdateReceived(SeqUpdate({ seq, state, updateHeader, update: new Uint8Array(), date }))
   }
 
   private onUploaded(rid: bigint, file: FileReference): void {
