@@ -1,0 +1,183 @@
+import { type KeyboardEvent, lazy, type MouseEvent, Suspense, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { PreferencesStore } from '../../../app/account/preferences'
+import type { ChatTarget } from '../../../app/chat/chat'
+import { MAX_MESSAGE_LENGTH } from '../../../app/chat/text-parts'
+import type { UiMessage } from '../../../app/messages/message'
+import { openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import { useSelected, useStore } from '../../../app/state'
+import { useChat } from '../../conversation/chat-context'
+import { EmptyScreen } from '../../kit/components/EmptyScreen'
+import { IconButton } from '../../kit/components/IconButton'
+import { EmojiPickerButton } from '../../kit/emoji/picker/EmojiPickerButton'
+import { useIsTouch, useVisualViewport, useWidthClass } from '../../kit/hooks/layout'
+import { CheckIcon, SendIcon } from '../../kit/icons'
+import { ComposeMenu } from './ComposeMenu'
+import { insertText } from './caret'
+import { Field } from './Field'
+import { enterMeans, isOfInputMethod } from './keys'
+import { MentionList } from './MentionList'
+import { rememberEmoji } from './recent-emoji'
+import { SourceBox } from './SourceBox'
+import { useComposerFocus } from './use-composer-focus'
+import { useMentions } from './use-mentions'
+
+const EmojiPanel = lazy(() =>
+  import('../../kit/emoji/picker/EmojiStickerPanel').then(({ EmojiStickerPanel }) => ({ default: EmojiStickerPanel })),
+)
+
+const captionOf = ({ content }: UiMessage): string => ('caption' in content ? (content.caption?.text ?? '') : '')
+const textOf = (message: UiMessage): string => (message.content.content === 'text' ? message.content.text : captionOf(message))
+
+/** The field in which messages are written, and what stands around it. The text itself lives in the place that it is written for. */
+export function Composer({ target, isHidden }: { target: ChatTarget; isHidden: boolean }) {
+  const chat = useChat()
+  const intl = useIntl()
+  const { text, editText, editMessage, replySource } = useStore(chat.compose)
+  const isSendByEnterEnabled = useSelected(PreferencesStore, (preferences) => preferences.isSendByEnterEnabled)
+  const field = useRef<HTMLTextAreaElement>(null)
+  const isTouch = useIsTouch()
+  useComposerFocus(chat, field, isTouch)
+  const mentions = useMentions(field, editMessage || target.parentId ? null : target.peer)
+  const [menu, setMenu] = useState<{ x: number; y: number } | null>(null)
+  const emoji = useEmojiPanel(field)
+
+  const value = editMessage ? editText : text
+  const isBlank = value.trim() === ''
+  // A caption may be taken away, a text may not.
+  const canSave = editMessage !== null && (!isBlank || captionOf(editMessage) !== '')
+
+  const submit = () => {
+    void rememberEmoji(text).catch((error) => console.warn('The emoji are not remembered', error))
+    try {
+      if (isBlank) chat.clean()
+      else chat.sendText()
+    } catch (error) {
+      // What was written is still in the field.
+      console.error('A message could not be sent', error)
+      tell('message.notSent')
+    }
+    if (!emoji.isPanelShown) field.current?.focus()
+  }
+
+  const saveEdit = () => {
+    if (!editMessage || !canSave) return
+    if (editText === textOf(editMessage)) chat.cancelEdit()
+    else if (editText.length > MAX_MESSAGE_LENGTH && !target.parentId) openModal('info', { textId: 'modals.info.longMessage' })
+    else void chat.saveEdit()
+  }
+
+  const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (isOfInputMethod(event.nativeEvent) || mentions.onKeyDown(event)) return
+    const enter = enterMeans(event.nativeEvent, isSendByEnterEnabled)
+    if (enter === 'send') (editMessage ? saveEdit : submit)()
+    // The browser itself makes a new line only without these keys.
+    else if (enter === 'line' && (event.ctrlKey || event.metaKey)) insertText(event.currentTarget, '\n')
+    else if (event.key === 'Escape' && editMessage) chat.cancelEdit()
+    else if (event.key === 'Escape' && replySource) chat.cancelReply()
+    else if (event.key === 'ArrowUp' && value === '' && !editMessage) chat.editLastMessage()
+    else return
+    event.preventDefault()
+    // Escape would also close the dialog that a discussion stands in.
+    event.stopPropagation()
+  }
+
+  const openMenu = (event: MouseEvent) => {
+    // On a touch screen the system's own menu comes with the selection.
+    if (isTouch) return
+    event.preventDefault()
+    setMenu({ x: event.clientX - 2, y: event.clientY - 4 })
+  }
+
+  const sendLabel = intl.formatMessage({ id: 'compose.send' })
+  const source = editMessage ?? replySource
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu's entries have their keys
+    <div hidden={isHidden} onContextMenu={openMenu} data-testid="composer">
+      {source && <SourceBox message={source} isEdit={editMessage !== null} onClose={editMessage ? chat.cancelEdit : chat.cancelReply} />}
+      <div className="relative flex items-end gap-1 ps-4 pe-2 py-1.5">
+        <MentionList {...mentions} />
+        <Field
+          ref={field}
+          // An edit has a history of its own, so that undoing it never brings up what was being written.
+          key={editMessage?.rid ?? ''}
+          value={value}
+          placeholder={intl.formatMessage({ id: 'compose.placeholder' })}
+          onChange={({ target }) => {
+            chat.type(target.value)
+            mentions.look()
+          }}
+          onSelect={mentions.look}
+          onFocus={emoji.hidePanel}
+          onBlur={mentions.close}
+          onKeyDown={onKeyDown}
+          {...mentions.fieldProps}
+        />
+        <EmojiPickerButton
+          open={emoji.isOpen}
+          setOpen={emoji.setOpen}
+          hasOwnPanel={emoji.hasOwnPanel}
+          onSelect={emoji.insert}
+          {...(!editMessage && { onSticker: chat.sendSticker })}
+        />
+        {editMessage ? (
+          <IconButton
+            size="large"
+            color="primary"
+            aria-label={intl.formatMessage({ id: 'compose.edit' })}
+            data-testid="confirm-edit-button"
+            preventFocusOnPress
+            disabled={!canSave}
+            onPress={saveEdit}
+          >
+            <CheckIcon />
+          </IconButton>
+        ) : (
+          <IconButton
+            size="large"
+            color="primary"
+            aria-label={sendLabel}
+            data-testid="send-button"
+            preventFocusOnPress
+            disabled={isBlank}
+            onPress={submit}
+          >
+            <SendIcon className="rtl:rotate-180" />
+          </IconButton>
+        )}
+      </div>
+      {emoji.isPanelShown && (
+        <div className="flex h-72 flex-col border-dividerBorder border-t">
+          <Suspense fallback={<EmptyScreen isBusy />}>
+            <EmojiPanel onSelect={emoji.insert} {...(!editMessage && { onSticker: chat.sendSticker })} className="flex-1" />
+          </Suspense>
+        </div>
+      )}
+      <ComposeMenu place={menu} field={field} onClose={() => setMenu(null)} />
+    </div>
+  )
+}
+
+/** The emoji pop up above their button; on narrow windows they stand below the field, in the place of the on-screen keyboard. */
+function useEmojiPanel(field: { current: HTMLTextAreaElement | null }) {
+  const [isOpen, setIsOpen] = useState(false)
+  const width = useWidthClass()
+  const hasOwnPanel = width === 'xs' || width === 'sm'
+  const isKeyboardOpen = useVisualViewport() < window.innerHeight - 10
+  return {
+    isOpen,
+    hasOwnPanel,
+    isPanelShown: isOpen && hasOwnPanel && !isKeyboardOpen,
+    setOpen(next: boolean) {
+      if (hasOwnPanel) {
+        if (next) field.current?.blur()
+        else field.current?.focus()
+      }
+      setIsOpen(next)
+    },
+    /** Who goes back to the field wants the keyboard there. */
+    hidePanel: () => hasOwnPanel && setIsOpen(false),
+    insert: (native: string) => field.current && insertText(field.current, native, { isInPlace: hasOwnPanel }),
+  }
+}

@@ -1,0 +1,36 @@
+import { type ComponentPropsWithRef, useLayoutEffect, useRef } from 'react'
+import { isRtlText } from '../../conversation/text/direction'
+import { cx } from '../../kit/components/cx'
+
+const growsByItself = () => CSS.supports?.('field-sizing', 'content') ?? false
+
+/** A field that grows with its text, up to ten lines, and is written in the direction in which the message will be shown. */
+export function Field({ value, className, ref, ...rest }: ComponentPropsWithRef<'textarea'> & { value: string }) {
+  const own = useRef<HTMLTextAreaElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the height follows the text
+  useLayoutEffect(() => {
+    const field = own.current!
+    if (growsByItself()) return
+    field.style.height = 'auto'
+    field.style.height = `${field.scrollHeight}px`
+  }, [value])
+  return (
+    <textarea
+      {...rest}
+      ref={(element) => {
+        own.current = element
+        if (typeof ref === 'function') ref(element)
+        else if (ref) ref.current = element
+      }}
+      rows={1}
+      value={value}
+      // An empty field follows the page, as its placeholder does.
+      dir={value ? (isRtlText(value) ? 'rtl' : 'ltr') : undefined}
+      data-testid="compose-field"
+      className={cx(
+        'field-sizing-content max-h-66 min-h-12 w-full min-w-0 flex-1 resize-none bg-transparent py-3 text-[0.9375rem] text-typo-primary leading-6 outline-none placeholder:text-typo-secondary',
+        className,
+      )}
+    />
+  )
+}

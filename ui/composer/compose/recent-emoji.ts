@@ -1,0 +1,17 @@
+import { AppStore } from '../../../app/state'
+import '../../../app/frame/ui'
+import { EmojiRegex } from '../../../emoji-data/regex'
+import { loadEmojiIds } from '../../kit/emoji/catalogue'
+
+const MOST = 32
+
+/** The emoji of a text that was sent come first in the picker from now on. */
+export async function rememberEmoji(text: string): Promise<void> {
+  const natives = text.match(EmojiRegex)
+  if (!natives) return
+  const emojis = await loadEmojiIds(natives)
+  if (emojis.length === 0) return
+  const others = AppStore.getState().ui.recentEmojis.filter((id) => !emojis.includes(id))
+  const overFlowAmount = Math.max(0, others.length + emojis.length - MOST)
+  AppStore.dispatch({ type: 'APP_UI_UPDATE_RECENT_EMOJIS', payload: { emojis, overFlowAmount } })
+}

@@ -1,0 +1,126 @@
+import { type ReactNode, useState } from 'react'
+import { FormattedMessage } from 'react-intl'
+import { useLocation, useNavigate } from 'react-router'
+import { Api, type JsGroup, type JsUser } from '../../../api'
+import type { ChatTarget } from '../../../app/chat/chat'
+import { deleteChat } from '../../../app/chat/conversation'
+import { DialogStore } from '../../../app/chat/dialogs'
+import { openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import { useGroup, useUser } from '../../../app/peers/live'
+import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
+import { useSelected } from '../../../app/state'
+import { useChat } from '../../conversation/chat-context'
+import { Button, type ButtonProps } from '../../kit/components/Button'
+import { Composer } from './Composer'
+import { type Foot, footOf } from './foot'
+import { SelectionBar } from './SelectionBar'
+
+export interface ComposeSectionProps {
+  target: ChatTarget
+  /** No header stands above that could show what can be done with selected messages: a discussion, or a conversation in a dialog. */
+  hasSelectionBar?: boolean
+}
+
+/** The foot of a conversation or discussion: where one writes, or why one doesn't. */
+export function ComposeSection({ target, hasSelectionBar = Boolean(target.parentId) }: ComposeSectionProps) {
+  const { peer, parentId } = target
+  const chat = useChat()
+  const isGroup = isGroupPeer(peer)
+  const user = useUser(isGroup ? null : peer.id)
+  const group = useGroup(isGroup ? peer.id : null)
+  const isEmpty = useSelected(chat.messages, ({ isLoaded, count }) => isLoaded && count === 0)
+  const hasSelection = useSelected(chat.messages, ({ selected }) => selected.length > 0)
+  const info = isGroup ? group : user
+  const foot = footOf(info, { isThread: Boolean(parentId), isEmpty, hasSelection })
+  if (!info || !foot || foot === 'empty') return null
+  const isSelecting = hasSelection && hasSelectionBar
+  return (
+    <footer className="relative z-10 shrink-0 border-dividerBorder border-t bg-background-backgroundPaper" data-testid="compose-section">
+      {isSelecting && <SelectionBar isChannel={group?.type === 'channel'} />}
+      {foot === 'composer' ? (
+        // What is written there stays while messages are selected. Each place has a field of its own, and so its own undo.
+        <Composer key={`${peer.key} ${parentId ?? ''} ${target.receiverId ?? ''}`} target={target} isHidden={isSelecting} />
+      ) : (
+        !isSelecting && (
+          <div className="flex min-h-22 items-center justify-center px-4 text-sm text-typo-secondary">
+            <Instead foot={foot} peer={peer} info={info} />
+          </div>
+        )
+      )}
+    </footer>
+  )
+}
+
+function Instead({ foot, peer, info }: { foot: Exclude<Foot, 'composer' | 'empty'>; peer: UiPeer; info: JsUser | JsGroup }): ReactNode {
+  const chat = useChat()
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  switch (foot) {
+    case 'unblock':
+      return <FootButton textId="compose.unblock" run={() => Api.unblockUser(peer.id)} />
+    case 'start':
+      return <FootButton textId="compose.start" run={() => chat.sendText('/start')} />
+    case 'deleteChat': {
+      const onConfirm = () => {
+        void deleteChat(peer, navigate, pathname).then(() => navigate('/im', { replace: true }), failed)
+      }
+      return <FootButton textId="compose.deleteChat" run={() => openModal('confirm', { textID: 'modals.confirm.deleteChat', onConfirm })} />
+    }
+    case 'notifications':
+      return <NotificationsButton peer={peer} />
+    case 'join':
+      return (
+        <FootButton
+          textId="showcase.join"
+          run={async () => {
+            await Api.joinGroup(info.id)
+            navigate(`${pathname.replace(/\/[ug]-?\d.*$/, '')}/g${info.id}`)
+          }}
+        />
+      )
+    case 'notMember':
+      return <FormattedMessage id="compose.notGroupMember" />
+  }
+}
+
+function failed(error: unknown): void {
+  console.error('The service refused it', error)
+  tell('message.notSent')
+}
+
+/** Busy until the service has answered. */
+function FootButton({ textId, run, ...look }: { textId: string; run: () => unknown } & Pick<ButtonProps, 'variant'>) {
+  const [isBusy, setBusy] = useState(false)
+  const press = async () => {
+    setBusy(true)
+    try {
+      await run()
+    } catch (error) {
+      failed(error)
+    }
+    setBusy(false)
+  }
+  return (
+    <Button variant="contained" size="large" isBusy={isBusy} onPress={() => void press()} {...look}>
+      <FormattedMessage id={textId} />
+    </Button>
+  )
+}
+
+function NotificationsButton({ peer }: { peer: UiPeer }) {
+  const inList = useSelected(DialogStore, () => DialogStore.getDialog(peer.key)?.isNotificationsEnabled)
+  // A conversation outside the list has nobody who tells of the change.
+  const [chosen, setChosen] = useState<boolean>()
+  const isEnabled = inList ?? chosen ?? Api.isNotificationsEnabled(peer)
+  return (
+    <FootButton
+      variant="tonal"
+      textId={`preferences.notifications.notification.${isEnabled ? 'mute' : 'unmute'}`}
+      run={() => {
+        Api.changeNotificationsEnabled(peer, !isEnabled)
+        setChosen(!isEnabled)
+      }}
+    />
+  )
+}

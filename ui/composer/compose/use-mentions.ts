@@ -1,0 +1,61 @@
+import { type KeyboardEvent, type RefObject, useId, useMemo, useState } from 'react'
+import { Api, type JsMention } from '../../../api'
+import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
+import { insertText } from './caret'
+import { type MentionAtCaret, mentionAt } from './mentions'
+
+/** The members whose names fit what is typed after an "@". */
+export function useMentions(field: RefObject<HTMLTextAreaElement | null>, peer: UiPeer | null) {
+  const id = useId()
+  const [place, setPlace] = useState<MentionAtCaret | null>(null)
+  const [index, setIndex] = useState(0)
+  /** The "@" for which the list was closed. */
+  const [dismissed, setDismissed] = useState<number | null>(null)
+  const gid = peer && isGroupPeer(peer) ? peer.id : null
+  const query = place?.query
+  const found = useMemo(() => (gid === null || query === undefined ? [] : (Api.findMentions(gid, query) ?? [])), [gid, query])
+  const isOpen = found.length > 0 && place?.start !== dismissed
+  const active = Math.min(index, found.length - 1)
+
+  const close = () => setPlace(null)
+  const choose = (mention: JsMention) => {
+    if (!place || !field.current) return
+    const { start, query } = place
+    close()
+    insertText(field.current, `${mention.mentionText} `, { from: start, to: start + 1 + query.length })
+  }
+
+  return {
+    id,
+    found: isOpen ? found : [],
+    active,
+    choose,
+    close,
+    /** Call it when text or caret have changed. */
+    look(): void {
+      const element = field.current
+      if (!element || gid === null) return
+      const next = element.selectionStart === element.selectionEnd ? mentionAt(element.value, element.selectionStart) : null
+      if (next?.start === place?.start && next?.query === place?.query) return
+      setPlace(next)
+      setIndex(0)
+      if (next?.start !== dismissed) setDismissed(null)
+    },
+    /** True for a key that the list has taken. */
+    onKeyDown(event: KeyboardEvent): boolean {
+      if (!isOpen || event.shiftKey || event.ctrlKey || event.metaKey || event.altKey) return false
+      const mention = found[active]
+      if (event.key === 'ArrowDown') setIndex((active + 1) % found.length)
+      else if (event.key === 'ArrowUp') setIndex((active + found.length - 1) % found.length)
+      else if ((event.key === 'Enter' || event.key === 'Tab') && mention) choose(mention)
+      else if (event.key === 'Escape') setDismissed(place?.start ?? null)
+      else return false
+      event.preventDefault()
+      event.stopPropagation()
+      return true
+    },
+    fieldProps: isOpen
+      ? { 'aria-controls': id, 'aria-activedescendant': `${id}-${active}`, 'aria-autocomplete': 'list' as const }
+      : undefined,
+  }
+}

@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Button } from '../../kit/components/Button'
+import { CheckboxField } from '../../kit/components/fields/choices'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { Typography } from '../../kit/components/Typography'
+
+/** Asks before messages are deleted, and where that is possible, for whom. */
+export function DeleteDialog({
+  isOpen,
+  onClose,
+  questionId,
+  forBothId,
+  noteId,
+  onDelete,
+}: {
+  isOpen: boolean
+  onClose: () => void
+  questionId: string
+  /** Given when the other side's copy may be deleted too. */
+  forBothId: string | null
+  /** Says whom it concerns when there is nothing to choose. */
+  noteId: string
+  onDelete: (isForBoth: boolean) => void
+}) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const [isForBoth, setForBoth] = useState(false)
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      noHeader
+      width="xs"
+      fullScreenBelow="never"
+      aria-label={text(questionId)}
+      testId="delete-message-modal"
+      className="max-w-[380px]"
+      foot={
+        <>
+          <Button color="secondary" onPress={onClose} className="px-4">
+            {text('button.cancel')}
+          </Button>
+          <Button
+            variant="contained"
+            color="error"
+            autoFocus
+            className="min-w-20"
+            data-testid="delete-message-confirm"
+            onPress={() => {
+              onDelete(forBothId !== null && isForBoth)
+              onClose()
+            }}
+          >
+            {text('button.delete')}
+          </Button>
+        </>
+      }
+    >
+      <Typography variant="body1" className="pt-4 leading-7">
+        {text(questionId)}
+      </Typography>
+      {forBothId ? (
+        <CheckboxField value={isForBoth} onChange={setForBoth} testId="delete-for-both" className="mt-3">
+          {text(forBothId)}
+        </CheckboxField>
+      ) : (
+        <Typography variant="body2" color="textSecondary" className="mt-1">
+          {text(noteId)}
+        </Typography>
+      )}
+    </ModalFrame>
+  )
+}

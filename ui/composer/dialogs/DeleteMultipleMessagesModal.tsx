@@ -1,0 +1,32 @@
+import { Api } from '../../../api'
+import { conversation } from '../../../app/chat/conversation'
+import type { SelectedMessage } from '../../../app/modals'
+import { isGroupPeer } from '../../../app/peers/peer'
+import type { DialogProps } from '../../main/modals/dialog'
+import { DeleteDialog } from './DeleteDialog'
+
+const DAY = 24 * 60 * 60 * 1000
+
+/** Own messages to somebody else can be taken back for a day. */
+export const canDeleteForBoth = (messages: readonly SelectedMessage[], uid: number, now: number): boolean =>
+  messages.every(
+    ({ peer, message }) =>
+      !isGroupPeer(peer) && peer.id !== uid && message.sender.peer.id === uid && now - message.fullDate.getTime() < DAY,
+  )
+
+export default function DeleteMultipleMessagesModal({ isOpen, onClose, messages }: DialogProps<'deleteMultipleMessages'>) {
+  return (
+    <DeleteDialog
+      isOpen={isOpen}
+      onClose={onClose}
+      questionId="modals.deleteMultipleMessages.doYouWant"
+      forBothId={canDeleteForBoth(messages, Api.getUid(), Date.now()) ? 'modals.deleteMultipleMessages.forBoth' : null}
+      noteId="modals.deleteMultipleMessages.justForYou"
+      onDelete={(isForBoth) => {
+        for (const { peer, message } of messages) Api.deleteMessage(peer, message.rid, isForBoth)
+        // Those of a discussion leave its selection as they go.
+        conversation.clearSelected()
+      }}
+    />
+  )
+}

@@ -1,0 +1,68 @@
+import { useEffect, useRef, useState } from 'react'
+import type { UiMessage } from '../../../app/messages/message'
+import { tell } from '../../../app/notices'
+import { setting } from '../../../app/peers/group'
+import { useGroup, useUser } from '../../../app/peers/live'
+import { isGroupPeer } from '../../../app/peers/peer'
+import { footOf } from '../../composer/compose/foot'
+import { CommandMenu, type MenuAnchor } from '../../kit/components/CommandMenu'
+import { ReactionEmojiPicker, ReactionsBar } from '../../kit/emoji/reactions/Reactions'
+import { allowedReactions, toggleReaction } from '../../kit/emoji/reactions/reactions'
+import { isDialogBuilt } from '../../main/modals/registry'
+import { useChat } from '../chat-context'
+import { messageActions } from './message-actions'
+
+export interface OpenMessageMenu {
+  message: UiMessage
+  anchor: MenuAnchor
+  /** Text of the link that was clicked. */
+  link?: string
+}
+
+/** The menu of a message: reactions above, what can be done with it below. A list has one. */
+export function MessageMenu({ menu, onClose }: { menu: OpenMessageMenu | null; onClose: () => void }) {
+  const chat = useChat()
+  // What it shows stays while it fades out.
+  const last = useRef(menu)
+  if (menu) last.current = menu
+  const shown = menu ?? last.current
+  const peer = chat.target()?.peer
+  const isGroup = isGroupPeer(peer)
+  const group = useGroup(shown && isGroup ? peer?.id : null)
+  const user = useUser(shown && !isGroup ? peer?.id : null)
+  const [isPickerOpen, setPickerOpen] = useState(false)
+  useEffect(() => {
+    if (menu) setPickerOpen(false)
+  }, [menu])
+  if (!shown || !peer) return null
+
+  const { message, link } = shown
+  const isThread = Boolean(chat.target()?.parentId)
+  const canWrite = footOf(group ?? user, { isThread }) === 'composer'
+  const isService = message.content.content === 'service' || message.content.content === 'servicegroupact'
+  const reactions = {
+    reactions: isService ? [] : allowedReactions(isGroup ? setting(group, 'meta-reaction') : null),
+    own: message.reactions.filter(({ isOwnSet }) => isOwnSet).map(({ reaction }) => reaction),
+    onToggle: (emoji: string) => {
+      onClose()
+      toggleReaction(peer, message, emoji).catch((error) => {
+        console.error('A reaction was refused', error)
+        tell('message.notSent')
+      })
+    },
+  }
+  return (
+    <CommandMenu
+      anchor={menu?.anchor ?? null}
+      onClose={onClose}
+      commands={isPickerOpen ? [] : messageActions({ message, chat, group, canWrite, link, isDialogBuilt })}
+      header={
+        isPickerOpen ? (
+          <ReactionEmojiPicker {...reactions} className="shadow-none" />
+        ) : (
+          <ReactionsBar {...reactions} onOpenPicker={() => setPickerOpen(true)} className="mx-auto shadow-none" />
+        )
+      }
+    />
+  )
+}

@@ -1,0 +1,138 @@
+import { Api, type JsGroup } from '../../../api'
+import type { Chat } from '../../../app/chat/chat'
+import { isDesktop, openLink, toHost } from '../../../app/host'
+import type { UiMessage } from '../../../app/messages/message'
+import { type ModalKey, openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import { isGroupPeer } from '../../../app/peers/peer'
+import type { MenuCommand } from '../../kit/components/CommandMenu'
+
+export interface MessagePlace {
+  message: UiMessage
+  /** The conversation or discussion that shows it. */
+  chat: Pick<Chat, 'target' | 'messages' | 'clearSelected' | 'openReply' | 'startEdit'>
+  group: JsGroup | null
+  /** The own user may write there. */
+  canWrite: boolean
+  /** Text of the link that was clicked. */
+  link?: string | undefined
+  isDialogBuilt: (key: ModalKey) => boolean
+}
+
+const PIN_IN = ['group', 'workgroup', 'channel']
+
+/** A text, or something with a caption. What was forwarded stays as its author wrote it. */
+export const canEdit = ({ sender, quote, content }: UiMessage): boolean =>
+  sender.peer.id === Api.getUid() && !quote?.isForward && (content.content === 'text' || 'caption' in content)
+
+const failed = (error: unknown) => {
+  console.error('A message action was refused', error)
+  tell('message.notSent')
+}
+
+/** Everything that can be done with a message, in the order of its menu. */
+export function messageActions({
+  message,
+  chat,
+  group,
+  canWrite,
+  link,
+  isDialogBuilt,
+}: MessagePlace): (MenuCommand | false | null | undefined)[] {
+  const target = chat.target()
+  if (!target) return []
+  const { peer, parentId } = target
+  const { content, reactions } = message
+  const remove: MenuCommand = {
+    textId: 'message.delete',
+    icon: 'Delete',
+    isDanger: true,
+    startsGroup: true,
+    testId: 'message-delete',
+    run: () => {
+      chat.clearSelected()
+      openModal('deleteMessage', { peer, message })
+    },
+  }
+  if (content.content === 'service' || content.content === 'servicegroupact') return [remove]
+
+  const copy = (text: string) => () => void navigator.clipboard.writeText(text).catch(failed)
+  const { selected } = chat.messages.getState()
+  const pinned = String(group?.ext?.['meta-pinned-message'] ?? '')
+  const isPinned = pinned.includes(message.rid)
+  const canPin = !parentId && isGroupPeer(peer) && Boolean(group?.canEditAdmins) && PIN_IN.includes(group?.type ?? '')
+  return [
+    canWrite && {
+      textId: 'message.reply',
+      icon: 'Reply',
+      testId: 'message-reply',
+      run: () => {
+        chat.clearSelected()
+        chat.openReply(message)
+      },
+    },
+    canWrite &&
+      canEdit(message) && {
+        textId: 'message.edit',
+        icon: 'Edit',
+        testId: 'message-edit',
+        run: () => {
+          chat.clearSelected()
+          chat.startEdit(message)
+        },
+      },
+    content.content === 'text' && { textId: 'contextmenu.messageItem.copy', icon: 'Copy', run: copy(content.text) },
+    content.content === 'text' && link !== undefined && { textId: 'contextmenu.messageItem.copyLink', icon: 'Link', run: copy(link) },
+    content.content === 'photo' &&
+      content.fileUrl !== '' && {
+        textId: 'image.save',
+        icon: 'Download',
+        run: () => {
+          const { fileUrl: url, fileName } = content
+          if (isDesktop()) toHost('download url', { url, id: '', hasCallback: false, saveAs: true, fileName })
+          else openLink(url)
+        },
+      },
+    content.content === 'document' &&
+      content.fileUrl !== '' &&
+      isDesktop() && {
+        textId: 'image.save',
+        icon: 'Download',
+        run: () => {
+          const { fileUrl: url, fileName, fileExtension } = content
+          const ending = fileExtension === null ? {} : { fileExtension }
+          toHost('download url', { url, id: message.rid, hasCallback: true, saveAs: true, fileName, ...ending })
+        },
+      },
+    canPin && {
+      textId: isPinned ? 'contextmenu.messageItem.unpinMessage' : 'contextmenu.messageItem.pinMessage',
+      icon: isPinned ? 'PinOff' : 'Pin',
+      testId: 'message-pin',
+      run: () => {
+        const pin = JSON.stringify({ rid: message.rid, date: message.sortKey })
+        void (isPinned ? Api.unpinMessage(peer) : Api.pinMessage(peer, pin)).catch(failed)
+      },
+    },
+    isDialogBuilt('forward') && {
+      textId: 'message.forward',
+      icon: 'Forward',
+      testId: 'message-forward',
+      run: () => {
+        // With several selected, the menu of any message is about all of them.
+        openModal('forward', { selectedMessages: selected.length > 1 ? selected : [{ message, peer }] })
+        chat.clearSelected()
+      },
+    },
+    isDialogBuilt('reactions') &&
+      reactions.length > 0 && { textId: 'message.reactions', icon: 'Smiley', run: () => openModal('reactions', { reactions }) },
+    isDialogBuilt('stickerPacks') &&
+      content.content === 'sticker' &&
+      content.packId !== null &&
+      content.packAccessHash !== null && {
+        textId: 'contextmenu.messageItem.addStickerPack',
+        icon: 'Stickers',
+        run: () => openModal('stickerPacks', { packId: content.packId!, packAccessHash: content.packAccessHash! }),
+      },
+    remove,
+  ]
+}
