@@ -187,3 +187,12 @@ test('the list says how it grew, and keeps its place in a backlog that is still 
   })
   expect(shown(moved.messages)).toEqual(['3', '4', '5', '9', '10', '8'])
 })
+
+test('what was read on another device has no date here: the number of unread messages tells where they begin', () => {
+  const messages = [12, 12, ME, 12, 12, 12].map((id, index) => ({ rid: String(index), sortDate: index + 1, sender: { peer: { id } } }))
+  const unreadId = (unreadCount: number) => {
+    const opened = reduceMessages(emptyList, { type: 'BIND_DIALOG_PEER', conductorId: null, conversation: null, unreadCount })
+    return reduceMessages(opened, { type: 'MESSAGES_CHANGED', messages: messages as never, isWhole: true }).unreadId
+  }
+  expect([0, 2, 3, 40].map(unreadId)).toEqual([null, '4', '3', '3'])
+})

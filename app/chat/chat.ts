@@ -102,12 +102,15 @@ export function createChat() {
   }
 
   /** Shows what the device holds of the target, at once and without the service. */
-  function open(next: ChatTarget, { newest, conductorId = null }: { newest?: number; conductorId?: string | null } = {}): void {
+  function open(
+    next: ChatTarget,
+    { newest, conductorId = null, unreadCount = 0 }: { newest?: number; conductorId?: string | null; unreadCount?: number } = {},
+  ): void {
     close()
     target = next
     openChats.add(keepDraft)
     askedBefore = undefined
-    dispatch({ type: 'BIND_DIALOG_PEER', conductorId, conversation: Api.getConversation(next.peer) })
+    dispatch({ type: 'BIND_DIALOG_PEER', conductorId, conversation: Api.getConversation(next.peer), unreadCount })
     dispatch({ type: 'DRAFT_LOAD', draft: loadDraft(next) })
     const edit = loadEdit(next)
     if (edit) {

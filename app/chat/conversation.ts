@@ -55,9 +55,9 @@ export function selectDialogPeer(
 
   const filters: LoadFilterModel = { loadMode }
   const { id: conductorId } = getConductorId(peer, filters)
-  const unread = Math.min(DialogStore.getDialogUnreadCounter(peer.key) ?? 0, MOST_UNREAD)
+  const unreadCount = DialogStore.getDialogUnreadCounter(peer.key) ?? 0
   setCurrentPeer(peer)
-  conversation.open({ peer }, { conductorId, ...(isLazy && { newest: FIRST_MESSAGES + unread }) })
+  conversation.open({ peer }, { conductorId, unreadCount, ...(isLazy && { newest: FIRST_MESSAGES + Math.min(unreadCount, MOST_UNREAD) }) })
 
   let isOpen = true
   following = [{ unbind: () => (isOpen = false) }]

@@ -34,12 +34,14 @@ export interface MessageListState {
   readByMeDate: number
   /** `readByMeDate` as it was when the conversation was opened. */
   unreadReadByMeDate: number
+  /** How many messages were unread then, as the service counts them. */
+  unreadCount: number
   initialLoadConductorId: string | null
   loadMoreConductorId: string | null
 }
 
 export type MessageListAction =
-  | { type: 'BIND_DIALOG_PEER'; conductorId: string | null; conversation: JsConversationState | null }
+  | { type: 'BIND_DIALOG_PEER'; conductorId: string | null; conversation: JsConversationState | null; unreadCount?: number }
   | { type: 'UNBIND_DIALOG_PEER' }
   | { type: 'MESSAGES_CHANGED'; messages: readonly UiMessage[]; isWhole: boolean }
   | { type: 'SINGLE_MESSAGE_CHANGED'; randomId: string; messageUpdatedParts: Partial<UiMessage>; isUpdate: boolean }
@@ -67,6 +69,7 @@ export const emptyList: MessageListState = {
   readDate: 0,
   readByMeDate: 0,
   unreadReadByMeDate: 0,
+  unreadCount: 0,
   initialLoadConductorId: null,
   loadMoreConductorId: null,
 }
@@ -76,7 +79,7 @@ export function reduceMessages(state: MessageListState, action: MessageListActio
     case 'BIND_DIALOG_PEER': {
       const { receiveDate = 0, readDate = 0, readByMeDate = 0 } = action.conversation ?? {}
       const dates = { receiveDate, readDate, readByMeDate, unreadReadByMeDate: readByMeDate }
-      return { ...emptyList, ...dates, initialLoadConductorId: action.conductorId }
+      return { ...emptyList, ...dates, unreadCount: action.unreadCount ?? 0, initialLoadConductorId: action.conductorId }
     }
     case 'UNBIND_DIALOG_PEER':
       return emptyList
@@ -147,8 +150,15 @@ function reasonOf(old: MessageListState, messages: readonly UiMessage[], first: 
  */
 function findUnread(state: MessageListState): MessageListState {
   if (state.isUnreadFixed || state.messages.length === 0) return state
-  const index = findUnreadIndex(state.messages, state.unreadReadByMeDate, Api.getUid())
+  const index = firstUnread(state, Api.getUid())
   return { ...state, unreadId: state.messages[index]?.rid ?? null, isUnreadFixed: index !== 0 }
+}
+
+function firstUnread({ messages, unreadReadByMeDate, unreadCount }: MessageListState, uid: number): number {
+  if (unreadReadByMeDate > 0 || unreadCount === 0) return findUnreadIndex(messages, unreadReadByMeDate, uid)
+  // What was read on another device has no date on this one: the number tells.
+  const tail = findUnreadIndex(messages, Number.MIN_VALUE, uid)
+  return tail < 0 ? tail : Math.max(tail, messages.length - unreadCount)
 }
 
 /** Index of the oldest message of the unread tail; -1 for none. The own user's answer ends it, as does a read message. */

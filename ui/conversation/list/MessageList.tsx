@@ -69,7 +69,7 @@ export function MessageList({
         data-testid="message-list"
         className="scrollable h-full overflow-y-auto overflow-x-hidden outline-none [overflow-anchor:none]"
       >
-        <div ref={scroll.rows} className="flex flex-col py-2">
+        <div ref={scroll.rows} className="flex min-h-full flex-col justify-end py-2">
           {shown.map((message, index) => (
             <div key={message.rid} data-rid={message.rid}>
               {index === 0 && scroll.isBeginning && !isThread && group?.type !== 'channel' && <SafeNotice />}

@@ -1,8 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { Api } from '../../../api'
-import { DialogStore } from '../../../app/chat/dialogs'
-import { findUnreadIndex } from '../../../app/chat/message-list'
 import { useLoadRecord } from '../../../app/history/load-status'
 import { useGroup } from '../../../app/peers/live'
 import { isGroupPeer } from '../../../app/peers/peer'
@@ -31,10 +28,16 @@ export function MessagesSection({ filter, onLeave }: { filter?: MessageFilter; o
   const isPatient = usePatience()
 
   const isUnanswered = !firstLoad || firstLoad.isLoading
-  const isLackingUnread =
-    !isThread && target !== null && state.count < ENOUGH && lacksUnread(target.peer.key, state.messages, state.unreadReadByMeDate)
+  // All that is here is unread, and there is more of it: the list would open in the middle.
+  const lacksUnread = !isThread && state.count > 0 && !state.isUnreadFixed && state.count < Math.min(state.unreadCount, ENOUGH)
   const [isOpen, setOpen] = useState(false)
-  const isReady = isOpen || (messages.length > 0 && !(isLackingUnread && isPatient && (isUnanswered || moreLoad?.isLoading)))
+  const isReady = isOpen || (messages.length > 0 && !(lacksUnread && isPatient && !firstLoad?.loadFailed))
+  const isIdle = !isUnanswered && !moreLoad?.isLoading
+  const { count } = state
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page that came asks for the next
+  useEffect(() => {
+    if (lacksUnread && isIdle && !isOpen) chat.loadMoreMessages()
+  }, [chat, lacksUnread, isIdle, isOpen, count])
   useEffect(() => {
     // Once it is open it stays: what is read or deleted later doesn't bring the loading picture back.
     if (isReady) setOpen(true)
@@ -44,12 +47,6 @@ export function MessagesSection({ filter, onLeave }: { filter?: MessageFilter; o
   if (isReady && messages.length > 0) return <MessageList peer={target.peer} group={group} messages={messages} onLeave={onLeave} />
   if (!state.isLoaded || (isPatient && !isThread && state.count === 0 && isUnanswered)) return <ListSkeleton />
   return <NoMessages />
-}
-
-function lacksUnread(peerKey: string, messages: Parameters<typeof findUnreadIndex>[0], readDate: number): boolean {
-  const index = findUnreadIndex(messages, readDate, Api.getUid())
-  // The list begins with an unread message: there may be more before it.
-  return index === 0 && (DialogStore.getDialogUnreadCounter(peerKey) ?? 0) > messages.length
 }
 
 function usePatience(): boolean {

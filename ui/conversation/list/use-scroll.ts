@@ -62,12 +62,14 @@ export function useScroll(messages: readonly UiMessage[], isFollowingAll: boolea
     const height = frame.current?.clientHeight
     if (!here || !height) return
     const { above, below } = here.room
+    // What comes from the service takes longer than what is only drawn.
     const near = height * 1.5
+    const nearForLoading = height * 4
     const newer = below < near ? newerWindow(messages, view) : null
     if (newer) return setView(newer)
-    if (above >= near) return
     const older = olderWindow(messages, view)
-    if (older) return setView(older)
+    if (older) return above < near ? setView(older) : undefined
+    if (above >= nearForLoading) return
     // One question for each state of things: its answer changes them, or there is none.
     const question = `${firstId} ${isAllRendered} ${isLoadingMore}`
     if (question === asked.current || isLoadingMore || firstLoad?.isLoading) return
