@@ -1,9 +1,11 @@
-// The program in a Chromium window, with the local gateway of `npm start`: what `npm run desktop` runs.
+// The program with the local gateway of `npm start`: what `npm run desktop` runs.
 import { type ChildProcess, spawn } from 'node:child_process'
+import { createRequire } from 'node:module'
 import path from 'node:path'
 import { parseArgs } from 'node:util'
 import { startHost } from './host'
 import { chromiumShell } from './shells/chromium/shell'
+import { buildProgram } from './shells/electron/build'
 
 const root = path.resolve(import.meta.dirname, '..')
 const { values } = parseArgs({
@@ -12,13 +14,16 @@ const { values } = parseArgs({
     port: { type: 'string', default: '4400' },
     gateway: { type: 'string', default: '4480' },
     data: { type: 'string', default: path.join(root, '.local') },
-    /** A page that is built already; its own gateway is its business. */
+    /** A page that is built already, and knows its gateway. */
     pages: { type: 'string' },
     headless: { type: 'boolean', default: false },
+    /** The form for people's machines in place of the Chromium that is installed here. */
+    electron: { type: 'boolean', default: false },
   },
 })
 const data = path.resolve(values.data)
 const address = `http://127.0.0.1:${values.port}/`
+const name = process.env.WHITEBRAND || 'Tavrune'
 
 let service: ChildProcess | undefined
 
@@ -46,23 +51,32 @@ function end(): void {
   process.exit()
 }
 
-const name = process.env.WHITEBRAND || 'Tavrune'
-const shell = chromiumShell({
-  name,
-  data: path.join(data, 'desktop'),
-  chromium: process.env.CHROMIUM_PATH!,
-  command: [process.execPath, path.join(root, 'scripts/desktop.mjs')],
-  icon: path.join(root, 'buildAssets/pictures/icon-512.png'),
-  isHeadless: values.headless,
-  onEnd: end,
-})
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => shell.quit())
+async function runElectron(): Promise<void> {
+  const program = path.join(data, 'program')
+  await buildProgram(name, await pages(), program)
+  // Fetches the program itself at the first start.
+  const electron = createRequire(import.meta.url)('electron') as string
+  spawn(electron, [program, ...process.argv.filter((argument) => argument.includes('://'))], { stdio: 'inherit' }).once('exit', end)
+}
 
-try {
+async function runChromium(): Promise<void> {
+  const shell = chromiumShell({
+    name,
+    data: path.join(data, 'desktop'),
+    chromium: process.env.CHROMIUM_PATH!,
+    command: [process.execPath, path.join(root, 'scripts/desktop.mjs')],
+    icon: path.join(root, 'buildAssets/pictures/icon-512.png'),
+    isHeadless: values.headless,
+    onEnd: end,
+  })
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => shell.quit())
   const isFirst = await startHost(shell, { name, icons: path.join(root, 'buildAssets'), pages })
   if (!isFirst) console.log(`${name} runs already.`)
-} catch (error) {
+}
+
+const run = values.electron ? runElectron : runChromium
+run().catch((error) => {
   console.error(error)
   process.exitCode = 1
-  shell.quit()
-}
+  end()
+})

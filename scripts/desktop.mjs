@@ -1,12 +1,10 @@
-// `npm run desktop`: the program in a window of its own.
+// `npm run desktop`: the program in a window of its own. On Linux in the Chromium that is installed, elsewhere in Electron.
 import { ensureChromium, ensurePackages } from './setup.mjs'
 
 ensurePackages()
-process.env.CHROMIUM_PATH = ensureChromium() ?? ''
-if (process.platform !== 'linux' || !process.env.CHROMIUM_PATH) {
-  console.error('Here the window needs Linux and a Chromium on PATH or in CHROMIUM_PATH.')
-  process.exit(1)
-}
+const chromium = process.platform === 'linux' ? ensureChromium() : undefined
+if (chromium) process.env.CHROMIUM_PATH = chromium
+else process.argv.push('--electron')
 const { register } = await import('tsx/esm/api')
 register()
 await import('../desktop/start.ts')

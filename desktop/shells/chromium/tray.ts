@@ -11,6 +11,17 @@ const MENU = 'com.canonical.dbusmenu'
 
 const registerAt = (bus: Bus) => bus.call(WATCHER, '/StatusNotifierWatcher', [WATCHER, 'RegisterStatusNotifierItem'], 's', [bus.name])
 
+export async function canShowTray(): Promise<boolean> {
+  try {
+    const bus = await connectBus()
+    const [isThere] = await askDaemon(bus, 'NameHasOwner', 's', [WATCHER])
+    bus.close()
+    return isThere === true
+  } catch {
+    return false // no bus, no tray
+  }
+}
+
 /** Undefined where no desktop shows tray icons. */
 export async function openTray(options: TrayOptions): Promise<{ setBadge(badge: Badge): void } | undefined> {
   let badge: Badge = 'none'
