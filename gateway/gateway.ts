@@ -1,6 +1,7 @@
 import path from 'node:path'
 import { type Account, openAccount } from './account'
 import { Calls } from './calls'
+import { serveConsoleText } from './console-texts'
 import { FileBox } from './files'
 import { Handlers } from './handlers'
 import { methods } from './methods'
@@ -91,7 +92,10 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
     ...(options.clock && { clock: options.clock }),
     keys: options.data === undefined ? memoryKeys() : fileKeys(path.join(options.data, 'keys.json')),
     http: (request, response) =>
-      service.files.serve(request, response) || servePage(service, request, response) || serveUpdate(updates, address, request, response),
+      service.files.serve(request, response) ||
+      serveConsoleText(request.url ?? '', request, response) ||
+      servePage(service, request, response) ||
+      serveUpdate(updates, address, request, response),
     events: {
       async request(session, header, body) {
         const at = failures.findIndex((failure) => failure.header === undefined || failure.header === header)

@@ -63,7 +63,8 @@ export function useScopedHotkeys(
       event.preventDefault()
       if (scope !== 'all' || !isDialogOpen()) found.handler(event)
     }
-    addEventListener('keydown', press)
-    return () => removeEventListener('keydown', press)
+    // On the way down: a focused button keeps what reaches it.
+    addEventListener('keydown', press, true)
+    return () => removeEventListener('keydown', press, true)
   }, [scope])
 }

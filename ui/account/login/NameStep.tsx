@@ -27,7 +27,7 @@ export function NameStep({
         submit()
       }}
     >
-      <Typography variant="subtitle1" component="h1" color="text-success" align="center" fontWeight="medium" className="mb-6">
+      <Typography variant="subtitle1" component="h1" align="center" fontWeight="medium" className="mb-6 text-success">
         {text('login.welcome.nameHeader')}
       </Typography>
       <TextField

@@ -31,7 +31,7 @@ export const DrawerEntry = ({
     )}
   >
     <Icon name={icon} className="w-5.5" />
-    <span className="min-w-0 flex-1 truncate">{children}</span>
+    <span className="min-w-0 flex-1 truncate first-letter:uppercase">{children}</span>
     {end}
     {isChecked !== undefined && (
       <span

@@ -32,6 +32,15 @@ export function FiltersBar({ isInNetwork }: { isInNetwork: boolean }) {
     <div
       ref={row}
       data-testid="filters-bar"
+      role="toolbar"
+      onKeyDown={(event) => {
+        const way = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
+        const chips = [...event.currentTarget.querySelectorAll('button')]
+        const from = chips.indexOf(document.activeElement as HTMLButtonElement)
+        if (!way || from < 0) return
+        event.preventDefault()
+        chips[from + way * (getComputedStyle(event.currentTarget).direction === 'rtl' ? -1 : 1)]?.focus()
+      }}
       className="no-scrollbar flex shrink-0 gap-1.5 overflow-x-auto px-3 pb-2"
       onWheel={({ currentTarget, deltaX, deltaY }) => {
         // A mouse has one wheel, and this row has nowhere to go but sideways.
@@ -43,6 +52,7 @@ export function FiltersBar({ isInNetwork }: { isInNetwork: boolean }) {
           key={category}
           type="button"
           aria-pressed={category === chosen}
+          tabIndex={category === chosen ? 0 : -1}
           data-testid={`filter-${category}`}
           onClick={() => choose(category)}
           className={cx(

@@ -26,10 +26,11 @@ export const ListItem = ({
   <div
     className={cx(
       'ms-2 flex h-full items-center gap-3 rounded-xl px-2.5 transition-colors duration-100 pointer-coarse:me-2',
-      isCurrent
-        ? 'bg-[color-mix(in_oklab,var(--color-primary)_13%,transparent)]'
-        : 'hover:bg-[color-mix(in_oklab,var(--color-text-primary)_5%,transparent)]',
-      isSelected && 'bg-[color-mix(in_oklab,var(--color-primary)_20%,transparent)]',
+      isSelected
+        ? 'bg-[color-mix(in_oklab,var(--color-primary)_22%,transparent)]'
+        : isCurrent
+          ? 'bg-[color-mix(in_oklab,var(--color-primary)_13%,transparent)]'
+          : 'hover:bg-[color-mix(in_oklab,var(--color-text-primary)_5%,transparent)]',
       isActive && 'outline-2 outline-primary -outline-offset-2',
     )}
   >

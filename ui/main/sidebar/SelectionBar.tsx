@@ -12,12 +12,13 @@ export function SelectionBar() {
   const intl = useIntl()
   const selected = useStore(SelectionStore)
   useEffect(() => {
-    const onKey = ({ key, defaultPrevented }: KeyboardEvent) => {
-      if (key === 'Escape' && !defaultPrevented && !document.querySelector('[role="dialog"]')) clearSelected()
+    // On the way down, since focused buttons keep their keys; what lies above the list closes first.
+    const onKey = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape' && !document.querySelector('[role="dialog"], [role="menu"]')) clearSelected()
     }
-    addEventListener('keydown', onKey)
+    addEventListener('keydown', onKey, true)
     return () => {
-      removeEventListener('keydown', onKey)
+      removeEventListener('keydown', onKey, true)
       clearSelected()
     }
   }, [])

@@ -5,11 +5,14 @@ import { Api } from '../../../api'
 import { useContacts } from '../../../app/account/live'
 import { DialogStore } from '../../../app/chat/dialogs'
 import { peerSearch } from '../../../app/chat/search'
+import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { isOrganPath, routeNetworkId, routeOrganId } from '../../../app/peers/routes'
 import { useStore } from '../../../app/state'
+import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SearchIcon } from '../../kit/icons'
+import { isDialogBuilt } from '../modals/registry'
 import { DialogList } from './DialogList'
 import { FiltersBar } from './FiltersBar'
 import { NetworkHeader } from './NetworkHeader'
@@ -58,7 +61,19 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
   }, [query, dialogs, initialDialogs, contacts, search.results, parentId, parentName])
 
   if (rows.length > 0) return <DialogList rows={rows} open={open} networkName={parentName ?? ''} />
-  if (!query) return <EmptyScreen text={intl.formatMessage({ id: 'sidebar.private.empty' })} />
+  if (!query)
+    return (
+      <EmptyScreen
+        text={intl.formatMessage({ id: 'sidebar.recents.empty.first' })}
+        action={
+          isDialogBuilt('contacts') && (
+            <Button variant="tonal" onPress={() => openModal('contacts')}>
+              {intl.formatMessage({ id: 'menu.contacts' })}
+            </Button>
+          )
+        }
+      />
+    )
   if (search.isSearching) return <EmptyScreen isBusy />
   return (
     <EmptyScreen

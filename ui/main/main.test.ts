@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import type { JsDialog, JsUser } from '../../api'
+import { HotkeyDefinitions, isPressed } from './hotkeys'
+import { enabledSubsystems } from './rail/enabled-subsystems'
+import { sumUnread } from './rail/unread'
+
+const brand = { hasPlus: true, notAllowedSubsystemsInPlus: [18] }
+
+test.each([
+  { who: 'nobody in particular', ext: null, offered: [] },
+  { who: 'one with some rights', ext: { admin_subsystems: '[1, 4, 18]' }, offered: ['group', 'project'] },
+  { who: 'one whose rights are unreadable', ext: { admin_subsystems: '{' }, offered: [] },
+])('$who may create $offered', ({ ext, offered }) => {
+  expect(enabledSubsystems(ext as JsUser['ext'], brand)).toEqual(offered)
+})
+
+test('an administrator may create everything, whatever the brand offers', () => {
+  const ext = { admin_roles: 'support,admin' }
+  expect(enabledSubsystems(ext, { ...brand, hasPlus: false })).toContain('webchannel')
+  expect(enabledSubsystems({ admin_roles: 'administration' }, brand)).toEqual([])
+})
+
+test('keys count by their place: on a Persian keyboard S writes another letter', () => {
+  const { openSettings, home } = HotkeyDefinitions.global.hotkeys
+  const press = (init: Partial<KeyboardEvent>) =>
+    ({ ctrlKey: true, shiftKey: false, altKey: false, metaKey: false, ...init }) as KeyboardEvent
+  expect(isPressed(openSettings, press({ code: 'KeyS', key: 'س' }))).toBe(true)
+  expect(isPressed(openSettings, press({ code: 'KeyS', shiftKey: true }))).toBe(false)
+  expect(isPressed(home, press({ code: 'Digit1' }))).toBe(true)
+  expect(isPressed(HotkeyDefinitions.taskModal.hotkeys.deleteTask, press({ code: 'Delete' }))).toBe(true)
+})
+
+test('the badge sums what the list shows, and is grey when nothing of it would have notified', () => {
+  const dialog = (type: string, counter: number, isNotificationsEnabled: boolean) => ({ type, counter, isNotificationsEnabled }) as JsDialog
+  expect(sumUnread([dialog('group', 3, false), dialog('mailbox', 7, true), dialog('project', 0, true)])).toEqual({
+    count: 3,
+    isMuted: true,
+  })
+  expect(sumUnread([dialog('group', 3, false), dialog('other', 1, true)])).toEqual({ count: 4, isMuted: false })
+})

@@ -1,0 +1,44 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { closeAllModals, openModal } from '../../../app/modals'
+import { NoticeStore } from '../../../app/notices'
+import { getMessages, loadTexts } from '../../../app/texts'
+import { show } from '../../kit/testing'
+import { ModalHost } from './ModalHost'
+
+beforeAll(() => loadTexts('en'))
+afterEach(() => {
+  act(closeAllModals)
+  cleanup()
+})
+
+test('a dialog opened from a dialog lies on top, and Escape closes one at a time', async () => {
+  const onReject = vi.fn()
+  show(<ModalHost />, getMessages())
+  act(() =>
+    openModal('confirm', {
+      textID: { id: 'modals.confirm.deleteSubsystem', values: { name: 'Pine', type: 'project' } },
+      onConfirm() {},
+      onReject,
+    }),
+  )
+  // The kind of group is a word of the language, not its code.
+  await screen.findByText('Delete «Pine» project?')
+  act(() => openModal('info', { text: 'Read this' }))
+  await screen.findByText('Read this')
+
+  fireEvent.keyDown(document.activeElement!, { key: 'Escape' })
+  await waitFor(() => expect(screen.queryByText('Read this')).toBeNull())
+  expect(onReject).not.toHaveBeenCalled()
+  await waitFor(() => expect(screen.getByTestId('confirm-modal').contains(document.activeElement)).toBe(true))
+  fireEvent.keyDown(document.activeElement!, { key: 'Escape' })
+  await waitFor(() => expect(onReject).toHaveBeenCalledOnce())
+})
+
+test('a dialog that is not built yet says so and leaves nothing open', async () => {
+  show(<ModalHost />, getMessages())
+  act(() => openModal('unknown' as 'settings'))
+  await waitFor(() => expect(NoticeStore.getState().map(({ textId }) => textId)).toContain('willBeImplementedSoon'))
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
