@@ -5,7 +5,6 @@ import path from 'node:path'
 import { parseArgs } from 'node:util'
 import { startHost } from './host'
 import { chromiumShell } from './shells/chromium/shell'
-import { buildProgram } from './shells/electron/build'
 
 const root = path.resolve(import.meta.dirname, '..')
 const { values } = parseArgs({
@@ -53,6 +52,7 @@ function end(): void {
 
 async function runElectron(): Promise<void> {
   const program = path.join(data, 'program')
+  const { buildProgram } = await import('./shells/electron/build')
   await buildProgram(name, await pages(), program)
   // Fetches the program itself at the first start.
   const electron = createRequire(import.meta.url)('electron') as string

@@ -2,7 +2,7 @@ import { execFile, execFileSync } from 'node:child_process'
 import { mkdir, writeFile } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
-import { type BrowserContext, chromium } from 'playwright-core'
+import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { readPage } from '../../pages'
 import type { SaveAnswer, Shell, ShellWindow, WindowOptions } from '../shell'
 import { claim } from './instance'
@@ -21,6 +21,8 @@ export interface ChromiumOptions {
   isHeadless?: boolean
   /** The window is closed for good. */
   onEnd(): void
+  /** For tests, which act on the page as a person would. */
+  onPage?(page: Page): void
 }
 
 /** Never to be changed: everything that the page has stored belongs to it. */
@@ -60,6 +62,7 @@ export function chromiumShell(options: ChromiumOptions): Shell {
     async openWindow(window) {
       context = await launch(options, window)
       context.on('close', options.onEnd)
+      options.onPage?.(context.pages()[0]!)
       return showPages(context, window)
     },
 

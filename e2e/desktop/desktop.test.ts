@@ -1,0 +1,142 @@
+import { execFile } from 'node:child_process'
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { promisify } from 'node:util'
+import type { Page } from 'playwright-core'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startHost } from '../../desktop/host'
+import { chromiumShell } from '../../desktop/shells/chromium/shell'
+import { type Panel, startBus, startPanel } from '../../desktop/testing/panel'
+import { SendMessage } from '../../engine/schema/messages'
+import { TextMessage } from '../../engine/schema/structs'
+import { type Account, type Gateway, startGateway } from '../../gateway'
+
+// The program as `npm run desktop` runs it, without a screen: a real window, a panel with its tray, and the console's updates.
+
+const root = path.resolve(import.meta.dirname, '../..')
+const home = mkdtempSync(path.join(tmpdir(), 'desktop-'))
+const inHome = (...names: string[]) => path.join(home, ...names)
+const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 30_000 })
+
+const bus = await startBus()
+let gateway: Gateway
+let panel: Panel | undefined
+let page: Page
+let hasEnded = false
+
+/** Starts the program once more, as the system does with an address. */
+const startAgain = (...args: string[]) =>
+  promisify(execFile)(process.execPath, ['--import', 'tsx', 'desktop/start.ts', '--data', home, ...args], { cwd: root })
+
+function offer(version: string, force = false) {
+  writeFileSync(inHome('updates/manifest.json'), JSON.stringify({ version, file: 'setup.bin', force }))
+  writeFileSync(inHome('updates/setup-update.bin'), `This is ${version}`)
+}
+
+const windowState = async () => {
+  const devTools = await page.context().newCDPSession(page)
+  const { bounds } = await devTools.send('Browser.getWindowForTarget')
+  await devTools.detach()
+  return bounds.windowState
+}
+
+beforeAll(async () => {
+  for (const folder of ['bin', 'updates', 'config', 'share']) mkdirSync(inHome(folder))
+  // What the program opens outside of itself is written down.
+  writeFileSync(inHome('bin/xdg-open'), `#!/bin/sh\necho "$1" >> '${inHome('opened')}'\n`)
+  chmodSync(inHome('bin/xdg-open'), 0o755)
+  Object.assign(process.env, {
+    HOME: home,
+    XDG_DATA_HOME: inHome('share'),
+    XDG_CONFIG_HOME: inHome('config'),
+    PATH: `${inHome('bin')}:${process.env.PATH}`,
+    ...(bus && { DBUS_SESSION_BUS_ADDRESS: bus.address }),
+  })
+  panel = bus && (await startPanel(bus.address))
+  gateway = await startGateway({ seed: 'small', updates: inHome('updates') })
+  Object.assign(process.env, { VITE_GATEWAY: gateway.url.replace(/\/$/, ''), VITE_TRUSTED_KEYS: gateway.publicKey })
+  await build({ root, logLevel: 'error', build: { outDir: inHome('page') } })
+
+  const shell = chromiumShell({
+    name: 'Tavrune',
+    data: inHome('desktop'),
+    chromium: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
+    command: ['true'],
+    icon: '',
+    isHeadless: true,
+    onEnd: () => {
+      hasEnded = true
+    },
+    onPage: (opened) => {
+      page = opened
+    },
+  })
+  await startHost(shell, { name: 'Tavrune', icons: path.join(root, 'buildAssets'), pages: async () => inHome('page') })
+}, 120_000)
+
+afterAll(async () => {
+  if (!hasEnded) await page?.context().close()
+  panel?.close()
+  bus?.stop()
+  await gateway?.close()
+  rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test('a join link waits for the login and then opens what it names', async () => {
+  await startAgain('tavrune://daniel_novak')
+  await page.getByRole('textbox').last().fill(gateway.demo.phones[0])
+  await page.keyboard.press('Enter')
+  await page.waitForTimeout(1000)
+  await page.keyboard.type(gateway.demo.code)
+  await soon(() => page.url()).toMatch(/#\/im\/u\d+/)
+})
+
+test.skipIf(!bus)('the closed window comes back from the tray, which shows what is unread meanwhile', async () => {
+  const [icon] = panel!.icons as [string]
+  await page.close({ runBeforeUnload: true })
+  await soon(windowState).toBe('minimized')
+  await soon(() => page.url()).toMatch(/#\/im$/)
+
+  const [sara, daniel] = gateway.demo.phones.map((phone) => gateway.account(phone)) as [Account, Account]
+  daniel.call(SendMessage({ peer: sara.peer, rid: 1n, message: TextMessage({ text: 'Are you there?' }) }))
+  await soon(() => panel!.badgeColour(icon)).toEqual([0xe5, 0x39, 0x3f])
+  await panel!.click(icon)
+  await soon(windowState).toBe('normal')
+
+  await page.close({ runBeforeUnload: true })
+  await soon(windowState).toBe('minimized')
+  await startAgain()
+  await soon(windowState).toBe('normal')
+})
+
+test('updates: a damaged one is not offered, a good one is, a forced one stays in the way until it is installed', async () => {
+  const notice = page.getByTestId('snackbar')
+  offer('13.0')
+  writeFileSync(inHome('updates/setup-update.bin.md5'), '0'.repeat(32))
+  const checks: string[] = []
+  page.on('request', (request) => {
+    if (request.url().includes('/openapi/changes/')) checks.push(request.url())
+  })
+  await page.keyboard.press('F5')
+  await soon(() => checks.length).toBe(3)
+  await page.waitForTimeout(500)
+  expect(await notice.count()).toBe(0)
+
+  rmSync(inHome('updates/setup-update.bin.md5'))
+  await page.keyboard.press('F5')
+  await notice.waitFor()
+
+  offer('13.1', true)
+  await page.keyboard.press('F5')
+  await soon(() => page.url()).toMatch(/forceupdatepage$/)
+  await page.evaluate("location.hash = '#/im'")
+  await page.keyboard.press('F5')
+  await soon(() => page.url()).toMatch(/forceupdatepage$/)
+  await page.getByRole('button').last().click()
+  await soon(() => hasEnded).toBe(true)
+  const opened = readFileSync(inHome('opened'), 'utf8').trim()
+  expect(opened).toMatch(/Tavrune Desktop\/\.update\/setup-update\.bin$/)
+  expect(readFileSync(opened, 'utf8')).toBe('This is 13.1')
+})
