@@ -54,9 +54,8 @@ export function MessageList({
     const labels = dayChangeLabels(messages.slice(Math.max(0, start - 1), end))
     return start > 0 ? labels.slice(1) : labels
   }, [messages, start, end])
-  // The line keeps its room after it was read, for as long as the list is open.
-  const unreadLine = useRef(unreadId)
-  if (unreadId) unreadLine.current = unreadId
+  // The line stays where it was when the list opened, and keeps its room after it was read.
+  const [unreadLine] = useState(unreadId)
 
   const uid = Api.getUid()
   const selectedIds = useMemo(() => new Set(selected.map(({ message }) => message.rid)), [selected])
@@ -73,7 +72,7 @@ export function MessageList({
           {shown.map((message, index) => (
             <div key={message.rid} data-rid={message.rid}>
               {index === 0 && scroll.isBeginning && !isThread && group?.type !== 'channel' && <SafeNotice />}
-              {message.rid === unreadLine.current && <UnreadDivider isShown={unreadId !== null} />}
+              {message.rid === unreadLine && <UnreadDivider isShown={unreadId !== null} />}
               {days[index] && <DayDivider label={days[index]} />}
               <MessageRow
                 message={message}

@@ -23,7 +23,7 @@ const after = (messages: readonly UiMessage[], date: number) => {
 /** Tells the service what the person reads. Gives the number of unread messages, and what takes the rows in view. */
 export function useReading(peer: UiPeer, isChannel: boolean): { unreadCount: number; see: (rids: readonly string[]) => void } {
   const chat = useChat()
-  const { messages, readByMeDate } = useStore(chat.messages)
+  const { messages, readByMeDate, unreadCount } = useStore(chat.messages)
   const isThread = Boolean(chat.target()?.parentId)
   const visible = useRef<readonly string[]>([])
   const due = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -85,8 +85,9 @@ export function useReading(peer: UiPeer, isChannel: boolean): { unreadCount: num
     }
   }, [take, marking])
 
-  const unreadCount = useMemo(() => after(messages, readByMeDate), [messages, readByMeDate])
-  return { unreadCount, see }
+  // Until something was read here, only the service knows.
+  const left = useMemo(() => (readByMeDate > 0 ? after(messages, readByMeDate) : unreadCount), [messages, readByMeDate, unreadCount])
+  return { unreadCount: left, see }
 }
 
 /** Lets the unread line go once its reader has been at the end for a moment. */

@@ -52,7 +52,6 @@ export function useScroll(messages: readonly UiMessage[], isFollowingAll: boolea
   const rows = useRef<HTMLDivElement>(null)
   const place = useRef<Place>(null)
   const goal = useRef<Goal | null>('start')
-  const hasMoved = useRef(false)
   const asked = useRef('')
   const wanted = useRef<string | null>(null)
 
@@ -95,7 +94,6 @@ export function useScroll(messages: readonly UiMessage[], isFollowingAll: boolea
       latest.current.settle()
     }
     const onMove = () => {
-      hasMoved.current = true
       wanted.current = null
     }
     // Pictures and fonts that come late, and a composer that grows.
@@ -115,11 +113,6 @@ export function useScroll(messages: readonly UiMessage[], isFollowingAll: boolea
       wanted.current = null
     }
   }, [])
-
-  // The unread messages may turn out to begin further up while the first page still comes in.
-  const opened = useRef(unreadId)
-  if (opened.current !== unreadId && unreadId && !hasMoved.current) goal.current = 'start'
-  opened.current = unreadId
 
   // One's own new message is always shown; those of others only to who is at the end.
   const last = messages.at(-1)

@@ -32,7 +32,7 @@ export function MessageText({
   return (
     <div
       dir={isRtlText(text) ? 'rtl' : 'ltr'}
-      className={`flow-root whitespace-pre-wrap text-start [--emoji-height:1.25rem] [--emoji-width:1.25rem] [overflow-wrap:anywhere] ${className}`}
+      className={`flow-root whitespace-pre-wrap text-start [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
     >
       {parts}
       {foot && <span className="float-end ms-2.5 translate-y-0.5">{foot}</span>}
