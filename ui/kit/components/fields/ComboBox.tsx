@@ -60,7 +60,8 @@ export function ComboBox({ suggest, onChoose, emptyText, ...props }: ComboBoxPro
         onBlur={leave}
         isDisabled={props.disabled}
         allowsCustomValue
-        allowsEmptyCollection={Boolean(emptyText)}
+        // Typing opens the list; the suggestions come later.
+        allowsEmptyCollection
         menuTrigger="input"
       >
         <div className={box(isInvalid)}>
@@ -74,9 +75,11 @@ export function ComboBox({ suggest, onChoose, emptyText, ...props }: ComboBoxPro
           />
           {isBusy && <Spinner className="me-3 size-4 text-typo-secondary" />}
         </div>
-        <Popover offset={4} className={POPOVER}>
-          <OptionList options={options} isBusy={isBusy} emptyText={emptyText} />
-        </Popover>
+        {(options.length > 0 || (emptyText && typed && !isBusy)) && (
+          <Popover offset={4} className={POPOVER}>
+            <OptionList options={options} emptyText={emptyText} />
+          </Popover>
+        )}
       </BaseComboBox>
     </FieldFrame>
   )

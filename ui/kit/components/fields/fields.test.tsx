@@ -93,7 +93,7 @@ test('suggestions of an older request never replace newer ones', async () => {
   await act(async () => answers.get('te')!([{ id: '1', label: 'Tehran' }]))
   await act(async () => answers.get('t')!([{ id: '2', label: 'Tabriz' }]))
   vi.useRealTimers()
-  expect(screen.queryAllByRole('option').map((option) => option.textContent)).not.toContain('Tabriz')
+  expect(screen.queryAllByRole('option').map((option) => option.textContent)).toEqual(['Tehran'])
 })
 
 test('a draft keeps what was typed while the rest follows the record', () => {
