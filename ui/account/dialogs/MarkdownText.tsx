@@ -19,7 +19,7 @@ export function MarkdownText({ text, testId }: { text: string; testId: string })
     <div
       dir="auto"
       data-testid={testId}
-      className="text-sm leading-7 [&_a]:text-primary [&_a]:underline [&_blockquote]:border-dividerBorder [&_blockquote]:border-s-4 [&_blockquote]:ps-3 [&_h1]:mb-2 [&_h1]:font-bold [&_h1]:text-lg [&_h2]:mt-4 [&_h2]:mb-1 [&_h2]:font-bold [&_h2]:text-base [&_h3]:mt-3 [&_h3]:font-bold [&_li]:ms-5 [&_ol]:list-decimal [&_p]:mb-3 [&_ul]:list-disc"
+      className="text-sm leading-7 [&_*]:[unicode-bidi:plaintext] [&_hr]:my-4 [&_hr]:border-dividerBorder [&_a]:text-primary [&_a]:underline [&_blockquote]:border-dividerBorder [&_blockquote]:border-s-4 [&_blockquote]:ps-3 [&_h1]:mb-2 [&_h1]:font-bold [&_h1]:text-lg [&_h2]:mt-4 [&_h2]:mb-1 [&_h2]:font-bold [&_h2]:text-base [&_h3]:mt-3 [&_h3]:font-bold [&_li]:ms-5 [&_ol]:list-decimal [&_p]:mb-3 [&_ul]:list-disc"
       onClick={(event) => {
         const link = (event.target as Element).closest('a')
         if (!link) return

@@ -17,7 +17,8 @@ export function ConnectionStateBar() {
     return () => clearTimeout(timer)
   }, [isConnecting])
   return (
-    <div role="status" className="pointer-events-none fixed inset-x-0 bottom-0 z-[110]">
+    // Below everything, so that it covers no button while the person goes on writing.
+    <div role="status" className="shrink-0">
       {isShown && (
         <div className="flex h-6 animate-[fade-in_200ms] items-center justify-center gap-2 bg-warning-light font-medium text-[#132029] text-xs">
           <Spinner className="size-3.5" />

@@ -42,7 +42,15 @@ function Panes() {
   // With little room the list and the conversation take turns.
   if (breakpoint === 'mobile' || breakpoint === 'tablet') {
     const isAreaShown = isDialogShown || isWorkspace
-    const pane = isAreaShown ? <MainArea /> : <Sidebar />
+    const pane = (
+      <>
+        {/* Stays, so that the way back leads to the same place of the list. */}
+        <div className={isAreaShown ? 'hidden' : 'h-full'}>
+          <Sidebar />
+        </div>
+        {isAreaShown && <MainArea />}
+      </>
+    )
     if (breakpoint === 'tablet')
       return (
         <div className="flex min-h-0 flex-1">
