@@ -206,7 +206,7 @@ class Inbox {
     const isComplete = kind === 'loadcomplete' && this.messages.isSaved
     if (conductorId) (isComplete ? completeDialogLoad : failDialogLoad)(this.peer, conductorId)
     if (isComplete && refetching.delete(conductorId + this.peer.key)) noteUnsaved(this.peer.key, [])
-    await this.messages.dispatchAllMessages()
+    await this.messages.showArrived()
     await handleItems(this.peer, [{ ...this.about(kind), load: { id: conductorId, done: 1, of: 1 } }])
   }
 }

@@ -196,3 +196,18 @@ test('what was read on another device has no date here: the number of unread mes
   }
   expect([0, 2, 3, 40].map(unreadId)).toEqual([null, '4', '3', '3'])
 })
+
+test('older messages come from the device page by page, none twice and none left out, also where many share a moment', async () => {
+  await MessagesDB(ANNA.key).addMessages(Array.from({ length: 400 }, (_, index) => row(ANNA, 1000 + index, { date: Math.ceil(index / 90) })))
+  selectDialogPeer(ANNA)
+  const { messages } = conversation
+  await vi.waitFor(() => expect(messages.getState().count).toBe(100))
+  for (let page = 0; page < 20 && !messages.getState().isAllRendered; page++) {
+    const { count } = messages.getState()
+    conversation.loadMoreMessages()
+    await vi.waitFor(() => expect(messages.getState().count > count || messages.getState().isAllRendered).toBe(true))
+  }
+  const rids = shown(messages.getState().messages)
+  expect(new Set(rids).size).toBe(400)
+  expect(rids).toHaveLength(400)
+})

@@ -119,6 +119,7 @@ export function createChat() {
     }
     binding = MessagesDB(next.peer.key).bindMessages({
       setMessages: (list, _, isWhole) => dispatch({ type: 'MESSAGES_CHANGED', messages: list, isWhole }),
+      addMessages: (more, isWhole) => dispatch({ type: 'MESSAGES_ADDED', messages: more, isWhole }),
       setSingleMessage: (randomId, messageUpdatedParts, isUpdate) =>
         dispatch({ type: 'SINGLE_MESSAGE_CHANGED', randomId, messageUpdatedParts, isUpdate }),
       parentId: next.parentId ?? null,

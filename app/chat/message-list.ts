@@ -44,6 +44,8 @@ export type MessageListAction =
   | { type: 'BIND_DIALOG_PEER'; conductorId: string | null; conversation: JsConversationState | null; unreadCount?: number }
   | { type: 'UNBIND_DIALOG_PEER' }
   | { type: 'MESSAGES_CHANGED'; messages: readonly UiMessage[]; isWhole: boolean }
+  /** Some more, oldest first. */
+  | { type: 'MESSAGES_ADDED'; messages: readonly UiMessage[]; isWhole: boolean }
   | { type: 'SINGLE_MESSAGE_CHANGED'; randomId: string; messageUpdatedParts: Partial<UiMessage>; isUpdate: boolean }
   | { type: 'MESSAGES_READ'; receiveDate?: number; readDate?: number; readByMeDate?: number }
   | { type: 'MESSAGES_MARK_ALL_READ' }
@@ -87,6 +89,8 @@ export function reduceMessages(state: MessageListState, action: MessageListActio
       return findUnread(
         withMessages({ ...state, isLoaded: true, isAllRendered: action.isWhole }, keepSame(state.messages, action.messages)),
       )
+    case 'MESSAGES_ADDED':
+      return findUnread(withMessages({ ...state, isAllRendered: action.isWhole }, mergeInto(state.messages, action.messages)))
     case 'SINGLE_MESSAGE_CHANGED':
       return changeOne(state, action.randomId, action.messageUpdatedParts, action.isUpdate)
     case 'MESSAGES_READ': {
@@ -121,6 +125,19 @@ function keepSame(old: readonly UiMessage[], messages: readonly UiMessage[]): re
     const before = known.get(message.rid)
     return before && equal(before, message) ? before : message
   })
+}
+
+function mergeInto(messages: readonly UiMessage[], more: readonly UiMessage[]): readonly UiMessage[] {
+  const arrived = new Map(more.map((message) => [message.rid, message]))
+  const kept = messages.map((message) => {
+    const again = arrived.get(message.rid)
+    if (!again) return message
+    arrived.delete(message.rid)
+    return equal(message, again) ? message : again
+  })
+  const all = [...arrived.values(), ...kept]
+  // Mostly the new ones are all older, and this finds nothing to do.
+  return all.sort((a, b) => a.sortDate - b.sortDate)
 }
 
 function withMessages(state: MessageListState, messages: readonly UiMessage[]): MessageListState {

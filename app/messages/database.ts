@@ -9,6 +9,8 @@ export interface MessageBindings {
   setSingleMessage(rid: string, parts: Partial<UiMessage>, isUpdate: boolean): void
   /** The list, oldest first. `isWhole` when the device holds no older ones. */
   setMessages(messages: UiMessage[], peer: UiPeer, isWhole: boolean): void
+  /** More of the list: older messages, or those that a load brought. Without it the whole list is delivered again. */
+  addMessages?(messages: UiMessage[], isWhole: boolean): void
   /** Only the discussion of this item. */
   parentId?: string | null
   /** Only the newest messages at first. All without it. */
@@ -17,7 +19,7 @@ export interface MessageBindings {
 
 export interface MessageBinding {
   unbind(): void
-  /** Delivers the list again with so many older messages. */
+  /** Delivers so many older messages. */
   loadOlder(count: number): void
   /** Delivers the list from this message on. False when the device doesn't hold it. */
   reach(rid: string): Promise<boolean>
@@ -63,8 +65,10 @@ export class ConversationMessages {
   private last: Promise<unknown> = Promise.resolve()
   private readonly incomplete = new Set<string>()
   private readonly watchers = new Set<() => void>()
-  private isListDue = false
-  private listsSentAt = 0
+  /** Loaded messages that the views don't show yet. */
+  private readonly arrived = new Set<string>()
+  private showingDue: ReturnType<typeof setTimeout> | undefined
+  private shownAt = 0
 
   constructor(peerKey: string) {
     this.peer = stringToPeer(peerKey)
@@ -98,10 +102,7 @@ export class ConversationMessages {
     this.bound.add(bound)
     return {
       unbind: () => void this.bound.delete(bound),
-      loadOlder: (count) => {
-        bound.limit += count
-        void this.turn(() => this.deliver(bound))
-      },
+      loadOlder: (count) => void this.turn(() => this.deliverOlder(bound, count)),
       reach: (rid) =>
         this.turn(async () => {
           const [row] = await this.rows.get([rid])
@@ -123,6 +124,20 @@ export class ConversationMessages {
     bound.isDelivered = true
     const messages = rows.map((row, index) => this.convert(row, rows.length - index <= ASK_AHEAD))
     bound.setMessages(messages, this.peer, isWhole)
+  }
+
+  private async deliverOlder(bound: Bound, count: number): Promise<void> {
+    if (!this.bound.has(bound)) return
+    bound.limit += count
+    if (!bound.addMessages || !bound.isDelivered) return this.deliver(bound)
+    if (bound.from === Number.NEGATIVE_INFINITY) return
+    const { rows, isWhole } = await this.rows.until(bound.from, count)
+    if (!this.bound.has(bound)) return
+    bound.from = isWhole ? Number.NEGATIVE_INFINITY : rows[0]!.date
+    bound.addMessages(
+      rows.map((row) => this.convert(row)),
+      isWhole,
+    )
   }
 
   private convert(row: MessageRow, isAsking = true): UiMessage {
@@ -170,10 +185,41 @@ export class ConversationMessages {
     })
   }
 
-  /** Stores a page of loaded messages. The views get their lists again soon, not with every page. */
+  /** Stores a page of loaded messages. The views get them soon, several pages at a time. */
   addMessages(rows: readonly MessageRow[]): Promise<void> {
-    this.dispatchSoon()
+    if (this.bound.size > 0) {
+      for (const { rid } of rows) this.arrived.add(rid)
+      this.showingDue ??= setTimeout(() => void this.showArrived(), Math.max(0, this.shownAt + DELIVER_EVERY - Date.now()))
+    }
     return this.write(() => this.rows.put(rows))
+  }
+
+  /** Shows what loads have brought so far. */
+  showArrived(): Promise<void> {
+    clearTimeout(this.showingDue)
+    this.showingDue = undefined
+    return this.turn(async () => {
+      this.shownAt = Date.now()
+      const rids = [...this.arrived]
+      this.arrived.clear()
+      if (rids.length === 0) return
+      // As they are now: an edit or a deletion may have overtaken them.
+      const rows = (await this.rows.get(rids)).filter((row) => row !== undefined).sort((a, b) => a.date - b.date)
+      for (const bound of [...this.bound]) {
+        if (!bound.isDelivered) continue
+        if (!bound.addMessages) {
+          await this.deliver(bound)
+          continue
+        }
+        const own = rows.filter((row) => row.date >= bound.from && (!bound.parentId || bound.parentId === row.parentId))
+        if (own.length === 0) continue
+        bound.limit += own.length
+        bound.addMessages(
+          own.map((row, index) => this.convert(row, own.length - index <= ASK_AHEAD)),
+          bound.from === Number.NEGATIVE_INFINITY,
+        )
+      }
+    })
   }
 
   /** Changes the same fields of some messages. Gives the changed rows; what isn't stored is left out. */
@@ -235,20 +281,7 @@ export class ConversationMessages {
   }
 
   private async deliverAll(): Promise<void> {
-    this.listsSentAt = Date.now()
     for (const bound of [...this.bound]) await this.deliver(bound)
-  }
-
-  private dispatchSoon(): void {
-    if (this.isListDue || this.bound.size === 0) return
-    this.isListDue = true
-    setTimeout(
-      () => {
-        this.isListDue = false
-        void this.dispatchAllMessages()
-      },
-      Math.max(0, this.listsSentAt + DELIVER_EVERY - Date.now()),
-    )
   }
 
   getMessages(rids: readonly string[]): Promise<(MessageRow | undefined)[]> {

@@ -131,6 +131,26 @@ export class MessageRows {
     return rows.length > count ? rows.slice(-count) : rows
   }
 
+  /** Messages that are no newer than the date, so many and those of the date itself; `isWhole` when there are no older ones. */
+  async until(date: number, count: number): Promise<{ rows: MessageRow[]; isWhole: boolean }> {
+    const same = await this.read((table) => table.where('date').equals(date).count(), 0)
+    const stored = await this.read(
+      async (table) =>
+        (
+          await table
+            .where('date')
+            .belowOrEqual(date)
+            .reverse()
+            .limit(count + same)
+            .toArray()
+        ).reverse(),
+      [],
+    )
+    const isWhole = stored.length < count + same
+    const from = isWhole ? Number.NEGATIVE_INFINITY : stored[0]!.date
+    return { rows: this.merge(stored, (row) => row.date <= date && row.date >= from), isWhole }
+  }
+
   /** The discussion of one item, oldest first. */
   async under(parentId: string): Promise<MessageRow[]> {
     const stored = await this.read((table) => table.where('parentId').equals(parentId).sortBy('date'), [])
