@@ -5,10 +5,10 @@ import { IntlProvider } from 'react-intl'
 import { SnackBars } from './components/SnackBar'
 import { queryClient } from './query'
 
-/** The exact calendars and digits of the languages: Jalali in Persian alone, each with its own digits. */
+/** Jalali in Persian alone. The digits follow from the country: naming them would refuse all others that people type. */
 const LOCALES: Record<string, string> = {
-  fa: 'fa-IR-u-ca-persian-nu-arabext',
-  ar: 'ar-IQ-u-ca-gregory-nu-arab',
+  fa: 'fa-IR-u-ca-persian',
+  ar: 'ar-IQ-u-ca-gregory',
   en: 'en-GB',
   tr: 'tr-TR',
 }

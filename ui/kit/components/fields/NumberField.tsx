@@ -80,7 +80,8 @@ export function NumberField({ groupBy, decimals, maxLength, autoComplete = 'off'
           autoFocus={props.autoFocus}
           required={props.required}
           data-testid={props.testId}
-          className="h-11 min-w-0 flex-1 bg-transparent px-3 tabular-nums outline-none rtl:text-right"
+          // Groups of Arabic digits would otherwise stand in reverse order.
+          className="h-11 min-w-0 flex-1 bg-transparent px-3 tabular-nums [unicode-bidi:bidi-override] outline-none rtl:text-right"
         />
         {unit && <span className="shrink-0 pe-3 text-typo-secondary">{unit}</span>}
       </div>
