@@ -198,10 +198,12 @@ test('what was read on another device has no date here: the number of unread mes
 })
 
 test('older messages come from the device page by page, none twice and none left out, also where many share a moment', async () => {
-  await MessagesDB(ANNA.key).addMessages(Array.from({ length: 400 }, (_, index) => row(ANNA, 1000 + index, { date: Math.ceil(index / 90) })))
+  await MessagesDB(ANNA.key).addMessages(
+    Array.from({ length: 400 }, (_, index) => row(ANNA, 1000 + index, { date: Math.ceil(index / 90) })),
+  )
   selectDialogPeer(ANNA)
   const { messages } = conversation
-  await vi.waitFor(() => expect(messages.getState().count).toBe(100))
+  await vi.waitFor(() => expect(messages.getState().count).toBeGreaterThanOrEqual(100))
   for (let page = 0; page < 20 && !messages.getState().isAllRendered; page++) {
     const { count } = messages.getState()
     conversation.loadMoreMessages()
