@@ -9,6 +9,7 @@ import { useAppState, useStore } from '../../../app/state'
 import { getLanguage } from '../../../app/texts'
 import { SplashLogo } from '../../kit/components/BrandLogo'
 import { FullHeight } from '../../kit/components/FullHeight'
+import { ConnectionStateBar } from '../../main/shell/ConnectionStateBar'
 import { BannedNumberDialog } from './BannedNumberDialog'
 import { CodeStep } from './CodeStep'
 import { type Country, countryOf, defaultCode, loadCountries } from './countries'
@@ -155,32 +156,35 @@ export default function LoginPage() {
 
   return (
     <FullHeight fullWidth>
-      <main className="main flex h-full w-full bg-background-backgroundPaper text-typo-primary">
-        <div className="flex min-w-0 flex-1 flex-col overflow-y-auto">
-          <div className="m-auto flex w-full max-w-[25rem] flex-col items-stretch px-6 py-8">
-            <SplashLogo isNight={isNight} className="mb-6 h-28 self-center object-contain" />
-            <div key={step} className="flex animate-[fade-in_200ms] flex-col">
-              {pages[step]}
+      <div className="main flex h-full w-full flex-col bg-background-backgroundPaper text-typo-primary">
+        <main className="flex min-h-0 flex-1">
+          <div className="flex min-w-0 flex-1 flex-col overflow-y-auto">
+            <div className="m-auto flex w-full max-w-[25rem] flex-col items-stretch px-6 py-8">
+              <SplashLogo isNight={isNight} className="mb-6 h-28 self-center object-contain" />
+              <div key={step} className="flex animate-[fade-in_200ms] flex-col">
+                {pages[step]}
+              </div>
             </div>
+            <footer className="flex shrink-0 items-center justify-between gap-4 px-6 py-3 text-typo-secondary text-xs">
+              <LanguageChoice />
+              <span dir="ltr" className="flex gap-3">
+                {!isWhitebrand && homepage && (
+                  <a href={homepage} target="_blank" rel="noreferrer" className="hover:text-primary">
+                    {homepage.replace('https://', '')}
+                  </a>
+                )}
+                Ver {APP_VERSION}
+              </span>
+            </footer>
           </div>
-          <footer className="flex shrink-0 items-center justify-between gap-4 px-6 py-3 text-typo-secondary text-xs">
-            <LanguageChoice />
-            <span dir="ltr" className="flex gap-3">
-              {!isWhitebrand && homepage && (
-                <a href={homepage} target="_blank" rel="noreferrer" className="hover:text-primary">
-                  {homepage.replace('https://', '')}
-                </a>
-              )}
-              Ver {APP_VERSION}
-            </span>
-          </footer>
-        </div>
-        {!isWhitebrand && (
-          <div className="hidden w-[58%] shrink-0 items-center justify-center bg-background-backgroundLight laptop:flex">
-            <Illustration className="h-[80vh] w-full max-w-[46rem] px-12" />
-          </div>
-        )}
-      </main>
+          {!isWhitebrand && (
+            <div className="hidden w-[58%] shrink-0 items-center justify-center bg-background-backgroundLight laptop:flex">
+              <Illustration className="h-[80vh] w-full max-w-[46rem] px-12" />
+            </div>
+          )}
+        </main>
+        <ConnectionStateBar />
+      </div>
       <BannedNumberDialog isOpen={isBanned} onClose={() => setBanned(false)} />
     </FullHeight>
   )

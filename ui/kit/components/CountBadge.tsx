@@ -1,16 +1,18 @@
 import { useIntl } from 'react-intl'
 import { cx } from './cx'
 
-/** A small number that asks for attention; beyond `max` it says "999+". Nothing for 0. */
+/** A small number that asks for attention; beyond `max` it says "999+", in lists "+999". Nothing for 0. */
 export function CountBadge({
   count,
   max = 999,
   isMuted,
+  isInList,
   className,
 }: {
   count: number
   max?: number
   isMuted?: boolean
+  isInList?: boolean
   className?: string
 }) {
   const intl = useIntl()
@@ -23,8 +25,9 @@ export function CountBadge({
         className,
       )}
     >
+      {count > max && isInList && '+'}
       {intl.formatNumber(Math.min(count, max), { useGrouping: false })}
-      {count > max && '+'}
+      {count > max && !isInList && '+'}
     </span>
   )
 }

@@ -101,7 +101,7 @@ export function DialogRow({ dialog, ...state }: { dialog: JsDialog; isCurrent: b
       }
       lineEnd={
         <span data-testid="recentItem-unreadCounter" className="empty:hidden">
-          <CountBadge count={dialog.counter} isMuted={!dialog.isNotificationsEnabled} />
+          <CountBadge isInList count={dialog.counter} isMuted={!dialog.isNotificationsEnabled} />
         </span>
       }
     />
