@@ -37,7 +37,7 @@ const addressOf = (query: string) => `${server.resolvedUrls!.local[0]}preview.ht
 async function open(query: string, width: number): Promise<Page> {
   const page = await browser.newPage({ viewport: { width, height: 900 }, reducedMotion: 'reduce' })
   page.on('console', (line) => {
-    if (line.type() === 'error' && !line.location().url.endsWith('favicon.ico')) complaints.push(line.text())
+    if (line.type() === 'error') complaints.push(line.text())
   })
   page.on('pageerror', (error) => complaints.push(error.message))
   await page.goto(addressOf(query))
