@@ -1,0 +1,64 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { parseArgs } from 'node:util'
+import { build, createServer, preview } from 'vite'
+import { startGateway } from '../gateway'
+
+const root = path.resolve(import.meta.dirname, '..')
+const { values } = parseArgs({
+  options: {
+    port: { type: 'string', default: '4400' },
+    gateway: { type: 'string', default: '4480' },
+    data: { type: 'string', default: path.join(root, '.local') },
+    /** Serves the sources and follows every change. */
+    dev: { type: 'boolean', default: false },
+  },
+})
+
+const data = path.resolve(values.data)
+mkdirSync(data, { recursive: true, mode: 0o700 })
+const gateway = await startGateway({ port: Number(values.gateway), data, seed: true })
+process.env.VITE_GATEWAY = gateway.url.replace(/\/$/, '')
+process.env.VITE_TRUSTED_KEYS = gateway.publicKey
+
+const url = values.dev ? await serveSources() : await serveBuilt()
+
+console.log(`
+  Open      ${url}
+  Log in    ${gateway.demo.phones.join('   or   ')}
+  Code      ${gateway.demo.code}
+
+  Everything runs on this machine and is kept in ${path.relative(process.cwd(), data) || data}.
+  Two browsers, or one and a private window, can talk to each other. Ctrl+C ends it.
+`)
+
+async function serveSources(): Promise<string> {
+  const server = await createServer({ root, server: { port: Number(values.port), host: '127.0.0.1' }, logLevel: 'warn' })
+  await server.listen()
+  return server.resolvedUrls!.local[0]!
+}
+
+async function serveBuilt(): Promise<string> {
+  // The gateway's address and key are part of the build.
+  const stamp = `${process.env.VITE_GATEWAY} ${process.env.VITE_TRUSTED_KEYS} ${newest()}`
+  const outDir = path.join(data, 'page')
+  const mark = path.join(data, 'page.built')
+  if (!existsSync(mark) || readFileSync(mark, 'utf8') !== stamp) {
+    console.log('Building the page …')
+    await build({ root, logLevel: 'warn', build: { outDir, emptyOutDir: true } })
+    writeFileSync(mark, stamp)
+  }
+  const server = await preview({ root, build: { outDir }, preview: { port: Number(values.port), host: '127.0.0.1' }, logLevel: 'warn' })
+  return server.resolvedUrls!.local[0]!
+}
+
+/** When the newest source was changed. */
+function newest(): number {
+  const visit = (file: string): number => {
+    const stat = statSync(file, { throwIfNoEntry: false })
+    if (!stat) return 0
+    return stat.isDirectory() ? Math.max(0, ...readdirSync(file).map((name) => visit(path.join(file, name)))) : stat.mtimeMs
+  }
+  const sources = ['api', 'app', 'buildAssets', 'emoji-data', 'engine', 'features', 'ui', 'index.html', 'vite.config.ts', 'package-lock.json']
+  return Math.max(...sources.map((name) => visit(path.join(root, name))))
+}
