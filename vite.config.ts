@@ -1,4 +1,5 @@
-import { cpSync, createReadStream, existsSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { appendFileSync, cpSync, createReadStream, existsSync } from 'node:fs'
 import path from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
@@ -41,9 +42,12 @@ function staticFiles(): Plugin {
         createReadStream(file).pipe(response)
       })
     },
-    writeBundle() {
+    writeBundle(_, bundle) {
       for (const [to, from] of Object.entries(STATIC))
         if (existsSync(path.join(root, from))) cpSync(path.join(root, from), path.join(outDir, to), { recursive: true })
+      // A browser looks for a new version by comparing this file, so it must change with every other.
+      const files = Object.keys(bundle).sort().join()
+      appendFileSync(path.join(outDir, 'service-worker.js'), `// ${createHash('sha256').update(files).digest('hex')}\n`)
     },
   }
 }

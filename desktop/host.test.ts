@@ -253,17 +253,17 @@ async function withUpdate(run: (gateway: Gateway, updates: string, manifest: str
 test('an update is checked when it arrives and again before it runs', () =>
   withUpdate(async (_, __, json) => {
     const shell = await start()
-    shell.hear('quit and install', { path: '/bin/sh' })
+    shell.hear('quit and install', undefined)
     shell.hear('download update', { json })
     shell.hear('download update', { json })
     const file = path.join(folder(), '.update/setup-update.exe')
     await soon(() => shell.said).toEqual([['download update finish', { version: '13.0', path: file, force: true }]])
 
     writeFileSync(file, 'something else')
-    shell.hear('quit and install', { path: file })
+    shell.hear('quit and install', undefined)
     await soon(() => shell.heard('download update finish')).toHaveLength(2)
     expect(shell.done).toEqual([])
-    shell.hear('quit and install', { path: file })
+    shell.hear('quit and install', undefined)
     await soon(() => shell.done).toEqual(['file setup-update.exe', 'quit'])
 
     // After the next start it is still known, until the folder is emptied.

@@ -12,7 +12,8 @@ export interface ToHost {
   /** Whether the page can act on such addresses now; until then the host keeps them. */
   listening: { to: AddressMessage; isOn: boolean }
   'download update': { json: string }
-  'quit and install': { path: string | null }
+  /** Starts the installer of the update that the host has downloaded and checked. */
+  'quit and install': undefined
   'ensure path': { path: string }
   'empty .update': undefined
   'open devtools': undefined

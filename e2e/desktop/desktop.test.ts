@@ -1,10 +1,10 @@
 import { execFile } from 'node:child_process'
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { promisify } from 'node:util'
-import type { Page } from 'playwright-core'
-import { build } from 'vite'
+import { chromium, type Page } from 'playwright-core'
+import { build, preview } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startHost } from '../../desktop/host'
 import { chromiumShell } from '../../desktop/shells/chromium/shell'
@@ -56,7 +56,8 @@ beforeAll(async () => {
   })
   panel = bus && (await startPanel(bus.address))
   gateway = await startGateway({ seed: 'small', updates: inHome('updates') })
-  Object.assign(process.env, { VITE_GATEWAY: gateway.url.replace(/\/$/, ''), VITE_TRUSTED_KEYS: gateway.publicKey })
+  const settings = { VITE_GATEWAY: gateway.url.replace(/\/$/, ''), VITE_TRUSTED_KEYS: gateway.publicKey }
+  Object.assign(process.env, { NODE_ENV: 'production', ...settings })
   await build({ root, logLevel: 'error', build: { outDir: inHome('page') } })
 
   const shell = chromiumShell({
@@ -84,12 +85,16 @@ afterAll(async () => {
   rmSync(home, { recursive: true, force: true, maxRetries: 5 })
 })
 
-test('a join link waits for the login and then opens what it names', async () => {
-  await startAgain('tavrune://daniel_novak')
-  await page.getByRole('textbox').last().fill(gateway.demo.phones[0])
+async function logIn(page: Page, phone: string) {
+  await page.getByRole('textbox').last().fill(phone)
   await page.keyboard.press('Enter')
   await page.waitForTimeout(1000)
   await page.keyboard.type(gateway.demo.code)
+}
+
+test('a join link waits for the login and then opens what it names', async () => {
+  await startAgain('tavrune://daniel_novak')
+  await logIn(page, gateway.demo.phones[0])
   await soon(() => page.url()).toMatch(/#\/im\/u\d+/)
 })
 
@@ -139,4 +144,29 @@ test('updates: a damaged one is not offered, a good one is, a forced one stays i
   const opened = readFileSync(inHome('opened'), 'utf8').trim()
   expect(opened).toMatch(/Tavrune Desktop\/\.update\/setup-update\.bin$/)
   expect(readFileSync(opened, 'utf8')).toBe('This is 13.1')
+})
+
+test('a browser offers the new version once its files are there', async () => {
+  rmSync(inHome('updates'), { recursive: true })
+  const server = await preview({ root, build: { outDir: inHome('page') }, preview: { port: 0, host: '127.0.0.1' }, logLevel: 'error' })
+  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium' })
+  try {
+    const tab = await browser.newPage()
+    await tab.clock.install()
+    await tab.goto(server.resolvedUrls!.local[0]!)
+    await soon(() => tab.evaluate(() => navigator.serviceWorker.controller !== null)).toBe(true)
+    await logIn(tab, gateway.demo.phones[1])
+    await soon(() => tab.url()).toMatch(/#\/im$/)
+    await tab.getByTestId('snackbar').waitFor({ state: 'hidden' })
+
+    mkdirSync(inHome('updates'))
+    offer('13.0')
+    appendFileSync(inHome('page/service-worker.js'), '// the next build')
+    await tab.waitForTimeout(1000)
+    await tab.clock.fastForward('01:00:00')
+    await tab.getByTestId('snackbar').waitFor()
+  } finally {
+    await browser.close()
+    await server.close()
+  }
 })

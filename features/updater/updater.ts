@@ -53,7 +53,7 @@ async function check(): Promise<void> {
 }
 
 function install(): void {
-  if (isDesktop()) toHost('quit and install', { path: Api.preferencesGetString(PATH) })
+  if (isDesktop()) toHost('quit and install')
   else {
     replaceRoute('/im')
     location.reload()
@@ -118,8 +118,13 @@ const followHost = () => [
 /** In a browser a new version takes over by itself and waits for the page to be loaded anew. */
 function followPage(): (() => void)[] {
   const worker = navigator.serviceWorker
-  // Without a worker before, this is the first visit and no new version.
-  if (!worker?.controller) return []
-  worker.addEventListener('controllerchange', offer)
-  return [() => worker.removeEventListener('controllerchange', offer)]
+  if (!worker) return []
+  // Where none was before, the first one brings nothing new.
+  let isFirst = !worker.controller
+  const onChange = () => {
+    if (!isFirst) offer()
+    isFirst = false
+  }
+  worker.addEventListener('controllerchange', onChange)
+  return [() => worker.removeEventListener('controllerchange', onChange)]
 }

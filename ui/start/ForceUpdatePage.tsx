@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
-import { Api } from '../../api'
 import { replaceRoute } from '../../app/account/login'
 import { isDesktop, toHost } from '../../app/host'
 import { Button } from '../kit/components/Button'
@@ -18,7 +17,7 @@ export function ForceUpdatePage() {
   const [canWait] = useState(() => performance.now() >= AT_START)
   const text = (id: string) => intl.formatMessage({ id })
   const install = () => {
-    if (isDesktop()) return toHost('quit and install', { path: Api.preferencesGetString('downloaded_update_save_path') })
+    if (isDesktop()) return toHost('quit and install')
     replaceRoute('/im')
     location.reload()
   }
