@@ -204,9 +204,10 @@ class Inbox {
   private async loadEnded(kind: 'loadcomplete' | 'loadcancel' | 'loadfailed', conductorId: string): Promise<void> {
     // Without room on the device the load isn't complete, whatever the engine says: the next opening must start it again.
     const isComplete = kind === 'loadcomplete' && this.messages.isSaved
+    // Whoever hears that the load is over finds its messages in the list.
+    await this.messages.showArrived()
     if (conductorId) (isComplete ? completeDialogLoad : failDialogLoad)(this.peer, conductorId)
     if (isComplete && refetching.delete(conductorId + this.peer.key)) noteUnsaved(this.peer.key, [])
-    await this.messages.showArrived()
     await handleItems(this.peer, [{ ...this.about(kind), load: { id: conductorId, done: 1, of: 1 } }])
   }
 }

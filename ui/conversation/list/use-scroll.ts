@@ -8,6 +8,8 @@ import { seek } from './seek'
 import { type ListWindow, newerWindow, newestWindow, olderWindow, rangeOf, windowAround } from './window'
 
 const MARKED_FOR = 500
+/** After a failed load, the next scroll tries again, but not at once. */
+const ASK_AGAIN = 3000
 /** Room above a message that was jumped to, so that it doesn't cling to the edge. */
 const SPACE = 12
 
@@ -53,7 +55,12 @@ export function useScroll(messages: readonly UiMessage[], isFollowingAll: boolea
   const place = useRef<Place>(null)
   const goal = useRef<Goal | null>('start')
   const asked = useRef('')
+  const askedAt = useRef(0)
   const wanted = useRef<string | null>(null)
+
+  // One question for each state of things: its answer changes them, or there is nothing older.
+  const question = `${firstId} ${isAllRendered}`
+  const isBeginning = range[0] === 0 && isAllRendered && asked.current === question && !isLoadingMore && Boolean(moreLoad?.loadComplete)
 
   /** Draws more rows, or loads more messages, where the reader comes near an edge. */
   const extend = () => {
@@ -69,10 +76,10 @@ export function useScroll(messages: readonly UiMessage[], isFollowingAll: boolea
     const older = olderWindow(messages, view)
     if (older) return above < near ? setView(older) : undefined
     if (above >= nearForLoading) return
-    // One question for each state of things: its answer changes them, or there is none.
-    const question = `${firstId} ${isAllRendered} ${isLoadingMore}`
-    if (question === asked.current || isLoadingMore || firstLoad?.isLoading) return
+    const isAgain = question === asked.current && !(moreLoad?.loadFailed && Date.now() - askedAt.current > ASK_AGAIN)
+    if (isAgain || isLoadingMore || firstLoad?.isLoading) return
     asked.current = question
+    askedAt.current = Date.now()
     chat.loadMoreMessages()
   }
   const settle = () => {
@@ -176,7 +183,6 @@ export function useScroll(messages: readonly UiMessage[], isFollowingAll: boolea
     [chat],
   )
 
-  const isBeginning = range[0] === 0 && isAllRendered && !isLoadingMore && Boolean(moreLoad?.loadComplete)
   return useMemo(
     () => ({ frame, rows, range, isAtEnd, isLoadingMore, isBeginning, marked, toEnd, toMessage: (rid) => void toMessage(rid) }),
     [range[0], range[1], isAtEnd, isLoadingMore, isBeginning, marked, toEnd, toMessage],
