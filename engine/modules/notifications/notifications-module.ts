@@ -74,7 +74,7 @@ export class NotificationsModule extends CoreModule {
     const left = this.pending.filter((other) => !samePeer(other.peer, peer))
     if (left.length < this.pending.length) {
       this.keep(left)
-      if (left.length === 0) this.modules.platform.notifications?.hide()
+      if (left.length === 0) this.toHost((host) => host.hide())
     }
     logVerbose('hideNotification', `peerId: ${peer.peerId}`)
     if (date === this.readDate(peer)) return
@@ -106,8 +106,7 @@ export class NotificationsModule extends CoreModule {
   }
 
   private show(peer: Peer, isUpdate: boolean) {
-    const { notifications: host } = this.modules.platform
-    if (this.pending.length === 0) return host?.hide()
+    if (this.pending.length === 0) return this.toHost((host) => host.hide())
     const taken = this.pending.filter((one) => one.isNew || samePeer(one.peer, peer))
     this.keep(this.pending.map((one) => (taken.includes(one) ? { ...one, isNew: false } : one)))
     const isShown = ({ peer, groupType }: PendingNotification) =>
@@ -115,7 +114,17 @@ export class NotificationsModule extends CoreModule {
     const notifications = groupNotifications(taken.filter(isShown))
     if (isUpdate) logVerbose('onUpdateNotification2', `size of updated: ${notifications.length}`)
     else logVerbose('onPushNotification', `size of received: ${notifications.length}`)
-    if (notifications.length > 0) host?.show(notifications, isUpdate)
+    if (notifications.length > 0) this.toHost((host) => host.show(notifications, isUpdate))
+  }
+
+  /** A host that fails must not cost the message that it was to show. */
+  private toHost(what: (host: NotificationHost) => void): void {
+    const { notifications: host } = this.modules.platform
+    try {
+      if (host) what(host)
+    } catch (failure) {
+      logError('Notifications', failure)
+    }
   }
 
   /** Somebody holds a phone with this very chat open: a sound will do. */
@@ -130,7 +139,7 @@ export class NotificationsModule extends CoreModule {
     const { appCategory, deviceCategory } = this.modules.configuration
     const category = deviceCategory === 'UNKNOWN' ? 'generic' : deviceCategory.toLowerCase()
     const isOn = this.modules.settings.getBool(`app.${appCategory.toLowerCase()}${category}.tones_enabled`, true)
-    if (isOn) this.modules.platform.notifications?.playTone?.()
+    if (isOn) this.toHost((host) => host.playTone?.())
     return true
   }
 

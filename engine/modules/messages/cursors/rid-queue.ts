@@ -6,7 +6,7 @@ import { bool, decode, encode, i64, list, of, struct } from '../../../schema/cod
 import { MessageDelete } from '../../../schema/updates'
 import { ModuleActor } from '../../container/module-actor'
 import type { Modules } from '../../container/modules'
-import { applyDeleted } from '../router/own-change'
+import { onDeleted } from '../router/changes'
 
 const TAG = 'RidQueue'
 const keys = { delete: 3, archive: 4, unarchive: 5 } as const
@@ -68,8 +68,12 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
   private async ask(peer: OutPeer, { peer: ofChat, rids, revoke }: Entry): Promise<void> {
     if (this.work === 'archive') return void (await this.request(ArchiveMessage({ peer, rids })))
     if (this.work === 'unarchive') return void (await this.request(UnarchiveMessage({ peer, rids })))
-    const answer = await this.request(DeleteMessage({ peer, rids, revoke }))
-    await this.turn(applyDeleted(this.modules, answer, MessageDelete({ peer: peerToApi(ofChat), rids })))
+    const { seq, state } = await this.request(DeleteMessage({ peer, rids, revoke }))
+    const { messages, updates } = this.modules
+    await this.turn(updates.applyLocalUpdate(seq, state, { ...MessageDelete({ peer: peerToApi(ofChat), rids }), updateDate: 0 }))
+    // What never reached the service changes nothing there: the answer may bear an old number, which is passed over.
+    const left = rids.filter((rid) => messages.chats.get(ofChat, rid))
+    if (left.length > 0) onDeleted(this.modules, ofChat, left)
   }
 
   private save(entries: readonly Entry[]): void {

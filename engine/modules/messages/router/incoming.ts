@@ -57,6 +57,8 @@ export function receive(modules: Modules, peer: Peer, messages: readonly Message
     ? 0
     : unread.filter((message) => message.rid !== shown && countsAsUnread(modules, peer, message)).length
   chats.put(peer, fresh)
+  // Before anything that could fail: should this update come again, they are known.
+  modules.conductor.notifyEvent(peer, { kind: 'messagereceive', messages: fresh })
   chats.change(peer, {
     unreadCount: state.unreadCount + counted,
     inMaxMessageDate: Math.max(state.inMaxMessageDate, ...others.map(({ sortDate }) => sortDate)),
@@ -68,7 +70,6 @@ export function receive(modules: Modules, peer: Peer, messages: readonly Message
   const newest = fresh.reduce((one, other) => (other.sortDate > one.sortDate ? other : one))
   dialogs.onMessage(peer, newest, state.unreadCount + counted)
   for (const { content } of fresh) loadMembers(modules, content)
-  modules.conductor.notifyEvent(peer, { kind: 'messagereceive', messages: fresh })
   for (const message of others) modules.notifications.notify(notificationOf(modules, peer, message))
   logDebug(TAG, `OnNewMessage processed successfully. peer : ${peer.peerId}`)
 }

@@ -7,11 +7,12 @@ import type { Modules } from '../../container/modules'
 /** On the service, whatever became of it there. */
 const isOnServer = ({ messageState }: Message): boolean => messageState !== 'PENDING' && messageState !== 'ERROR'
 
+/** One-way messages are for the service alone. */
 export function showPending(modules: Modules, peer: Peer, message: Message): void {
-  const { chats, dialogs } = modules.messages
-  chats.put(peer, [message])
+  if (message.isOneWay) return
+  modules.messages.chats.put(peer, [message])
   modules.conductor.notifyEvent(peer, { kind: 'messagesend', message })
-  if (!message.isOneWay) dialogs.onPending(peer, message)
+  modules.messages.dialogs.onPending(peer, message)
 }
 
 /** The service has it, since this date. */
@@ -22,8 +23,8 @@ export function confirmSent(modules: Modules, peer: Peer, rid: bigint, date: num
   if (!message || isOnServer(message)) return
   const sent: Message = { ...message, sortDate: date, date, messageState: 'SENT' }
   chats.put(peer, [sent])
-  chats.change(peer, { lastSentDate: Math.max(date, chats.state(peer).lastSentDate) })
   modules.conductor.notifyEvent(peer, { kind: 'messagesent', message: sent })
+  chats.change(peer, { lastSentDate: Math.max(date, chats.state(peer).lastSentDate) })
   dialogs.onMessage(peer, sent)
 }
 

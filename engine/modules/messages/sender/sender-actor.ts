@@ -5,15 +5,14 @@ import { isForward } from '../../../model/message'
 import { type Peer, peerToApi, samePeer } from '../../../model/peer'
 import type { Scheduled } from '../../../runtime/actors/system'
 import { asError, logError, logWarning } from '../../../runtime/log'
-import { MessageOutReference, type OutPeer, SendMessage } from '../../../schema'
+import { MessageOutReference, type OutPeer, SendMessage, SeqUpdate } from '../../../schema'
 import type { Of } from '../../../schema/codec'
-import { MessageSent } from '../../../schema/updates'
+import { EmptyUpdate, MessageSent } from '../../../schema/updates'
 import { ModuleActor } from '../../container/module-actor'
 import type { Modules } from '../../container/modules'
 import type { UploadResult } from '../../files/uploads'
 import { onContentChanged, onDeleted } from '../router/changes'
 import { showFailed, showPending } from '../router/outgoing'
-import { applySent } from '../router/own-change'
 import { type PendingMessage, PendingStore, pendingAsMessage } from './pending-store'
 
 const TAG = 'SenderActor'
@@ -54,7 +53,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     for (const message of this.pending.all) {
       this.lastDate = Math.max(this.lastDate, message.date)
       // The file itself was only lent for as long as the program ran.
-      if (fileOf(message.content)) this.giveUp(message)
+      if (fileOf(message.content)) this.stop(message.peer, message.rid)
       else showPending(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
     }
     this.sendAll()
@@ -69,9 +68,8 @@ export class SenderActor extends ModuleActor<SenderMessage> {
         return known && samePeer(known.peer, message.peer) ? this.remove(message.rid) : undefined
       }
       case 'Stop':
-        return message.rids.forEach((rid) => {
-          this.stop(message.peer, rid)
-        })
+        for (const rid of message.rids) this.stop(message.peer, rid)
+        return
       case 'UploadCompleted':
         return this.onUploaded(message.rid, message.file)
       case 'UploadFailed':
@@ -145,10 +143,14 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     }
   }
 
-  private async confirm({ peer, rid }: PendingMessage, answer: Of<typeof SendMessage.answer>): Promise<void> {
-    const sent = MessageSent({ peer: peerToApi(peer), rid, date: answer.date })
+  private async confirm({ peer, rid }: PendingMessage, { seq, state, date }: Of<typeof SendMessage.answer>): Promise<void> {
+    const { updates } = this.modules
     try {
-      await this.turn(applySent(this.modules, answer, { ...sent, updateDate: answer.date }))
+      const sent = MessageSent({ peer: peerToApi(peer), rid, date })
+      await this.turn(updates.applyNow({ ...sent, updateDate: date }))
+      // The change is applied, whatever waits before it; its number only has to count as done.
+      const { header: updateHeader } = EmptyUpdate
+      updates.onUpdateReceived(SeqUpdate({ seq, state, updateHeader, update: new Uint8Array(), date }))
     } catch (failure) {
       // It is sent all the same. As long as it is stored, the next round brings the same answer.
       logError(TAG, failure)
@@ -177,13 +179,8 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.uploading.delete(rid)
     this.requests.get(rid)?.abort()
     this.requests.delete(rid)
-    const message = this.remove(rid)
-    if (message) this.modules.messages.replaceTop(peer, [rid])
-  }
-
-  private giveUp({ peer, rid }: PendingMessage): void {
-    this.remove(rid)
-    onDeleted(this.modules, peer, [rid])
+    // It vanishes at once. Should it have reached the service, it comes back with its deletion right behind it.
+    if (this.remove(rid)) onDeleted(this.modules, peer, [rid])
   }
 
   private remove(rid: bigint): PendingMessage | undefined {
