@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
 import { LoginStore } from '../../app/account/login'
 import { getWhitebrandValues } from '../../app/brand'
@@ -12,7 +12,8 @@ import { LoadingScreen } from './LoadingScreen'
 import { Splash } from './Splash'
 
 const LoginPage = lazy(() => import('../account/login/LoginPage'))
-const Main = lazy(() => import('../main/shell/Main'))
+const loadMain = () => import('../main/shell/Main')
+const Main = lazy(loadMain)
 
 const AUTH = '/auth'
 
@@ -59,6 +60,8 @@ function AfterLogin() {
 function DialogsGate() {
   const isReady = useStore(EngineStore) === 'ready'
   const progress = useAppState((state) => state.dialogs.loadProgress)
+  // Fetched while the engine starts and the list loads.
+  useEffect(() => void loadMain(), [])
   if (!isReady) return <Splash />
   if (progress < 100) return <LoadingScreen progress={progress} />
   return (

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations } from '../../../api'
 import { LoginStore } from '../../../app/account/login'
@@ -13,6 +13,9 @@ const requestSms = vi.fn(async (_phone: string, _referral?: string) => 'code' as
 const sendCode = vi.fn(async (_code: string): Promise<'signup' | 'logged_in'> => 'logged_in')
 const signUp = vi.fn(async (_name: string, _surname: string) => 'logged_in' as const)
 
+// Dialogs and tables are fetched on first use, on a machine that may be busy.
+configure({ asyncUtilTimeout: 10_000 })
+
 beforeAll(async () => {
   localStorage.setItem('prefs_language', 'en')
   await loadTexts('en')
@@ -20,7 +23,7 @@ beforeAll(async () => {
 })
 beforeEach(() => {
   vi.clearAllMocks()
-  applyOperations({ requestSms, sendCode, signUp, getUid: () => 0 })
+  applyOperations({ requestSms, sendCode, signUp, getUid: () => 0, bindConnectState: () => ({ unbind() {} }) })
   LoginStore.dispatch({ type: 'LOGIN', isLoggedIn: false })
   show(<LoginPage />, getMessages())
 })

@@ -1,4 +1,4 @@
-import { useIntl } from 'react-intl'
+import { localizeDigits } from '../../../app/texts'
 import { cx } from './cx'
 
 /** A small number that asks for attention; beyond `max` it says "999+", in lists "+999". Nothing for 0. */
@@ -15,7 +15,6 @@ export function CountBadge({
   isInList?: boolean
   className?: string
 }) {
-  const intl = useIntl()
   if (count <= 0) return null
   return (
     <span
@@ -26,7 +25,7 @@ export function CountBadge({
       )}
     >
       {count > max && isInList && '+'}
-      {intl.formatNumber(Math.min(count, max), { useGrouping: false })}
+      {localizeDigits(Math.min(count, max))}
       {count > max && !isInList && '+'}
     </span>
   )

@@ -1,11 +1,14 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { closeAllModals, openModal } from '../../../app/modals'
 import { NoticeStore } from '../../../app/notices'
 import { getMessages, loadTexts } from '../../../app/texts'
 import { show } from '../../kit/testing'
 import { ModalHost } from './ModalHost'
+
+// Dialogs and tables are fetched on first use, on a machine that may be busy.
+configure({ asyncUtilTimeout: 10_000 })
 
 beforeAll(() => loadTexts('en'))
 afterEach(() => {

@@ -1,0 +1,40 @@
+import { useIntl } from 'react-intl'
+import { writeStored } from '../../../app/storage/local'
+import { Button } from '../../kit/components/Button'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { Typography } from '../../kit/components/Typography'
+import type { DialogProps } from '../../main/modals/dialog'
+
+/** The program runs in every browser, and best in one family of them. */
+export default function BrowserRecommendationModal({ isOpen, onClose }: DialogProps<'browserRecommendation'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const dismiss = () => {
+    writeStored('shouldNotShowBrowserRecommendation', 'true')
+    onClose()
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="never"
+      titleFormattedMessageId="modals.browserRecommendation.modalTitle"
+      testId="browser-recommendation"
+      foot={
+        <>
+          <Button color="secondary" onPress={dismiss} className="px-4">
+            {text('button.dontShowAgain')}
+          </Button>
+          <Button variant="contained" onPress={onClose} className="min-w-20">
+            {text('button.ok')}
+          </Button>
+        </>
+      }
+    >
+      <Typography variant="body2" className="leading-7">
+        {text('modals.browserRecommendation.description')}
+      </Typography>
+    </ModalFrame>
+  )
+}
