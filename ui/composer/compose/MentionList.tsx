@@ -46,13 +46,13 @@ export function MentionList({ id, found, active, choose }: MentionListProps) {
           >
             <PeerAvatar size="xs" src={avatar} placeholder={placeholder ?? undefined} name={title} />
             <span className="flex min-w-0 flex-1 flex-col text-sm leading-5">
-              <bdi className="truncate text-typo-primary">
+              <span className="truncate text-typo-primary">
                 <Marked text={mention.mentionText} ranges={mention.mentionMatches} />
-              </bdi>
+              </span>
               {mention.secondText && (
-                <bdi className="truncate text-typo-secondary text-xs">
+                <span className="truncate text-typo-secondary text-xs">
                   <Marked text={mention.secondText} ranges={mention.secondMatches} />
-                </bdi>
+                </span>
               )}
             </span>
           </div>
@@ -66,7 +66,7 @@ export function MentionList({ id, found, active, choose }: MentionListProps) {
 function Marked({ text, ranges }: { text: string; ranges: readonly TextRange[] }) {
   let end = 0
   return (
-    <>
+    <bdi>
       {ranges.map(({ start, length }) => {
         const before = text.slice(end, start)
         end = start + length
@@ -78,6 +78,6 @@ function Marked({ text, ranges }: { text: string; ranges: readonly TextRange[] }
         )
       })}
       {text.slice(end)}
-    </>
+    </bdi>
   )
 }

@@ -22,7 +22,9 @@ export function useMentions(field: RefObject<HTMLTextAreaElement | null>, peer: 
     if (!place || !field.current) return
     const { start, query } = place
     close()
-    insertText(field.current, `${mention.mentionText} `, { from: start, to: start + 1 + query.length })
+    const end = start + 1 + query.length
+    // One blank follows the name, also when there already was one.
+    insertText(field.current, `${mention.mentionText} `, { from: start, to: field.current.value[end] === ' ' ? end + 1 : end })
   }
 
   return {
