@@ -5,7 +5,7 @@ import { Downloads, type Send } from './downloads'
 import { digestFile } from './fetch-file'
 import { SavedFiles } from './saved-files'
 import type { Shell, ShellWindow } from './shells/shell'
-import { badgeOf, trayIcon } from './tray-icon'
+import { badgeOf, getTrayIconPath } from './tray-icon'
 import { Updates } from './updates'
 
 export interface HostOptions {
@@ -90,7 +90,7 @@ export async function startHost(shell: Shell, { name, icons, pages }: HostOption
   ])
   const tray = await shell.openTray({
     tip: name,
-    icon: (badge, isDark) => path.join(icons, trayIcon(shell.platform, badge, isDark)),
+    icon: (badge, isDark) => path.join(icons, getTrayIconPath(shell.platform, badge, isDark)),
     onClick: show,
     menu: [
       { label: name, run: show },

@@ -16,8 +16,19 @@ const TYPES: Record<string, string> = {
   ogg: 'audio/ogg',
 }
 
-/** A file of the view by its address; undefined when there is none. */
-export async function readPage(folder: string, address: string): Promise<{ body: Buffer; headers: Record<string, string> } | undefined> {
+export interface PageFile {
+  body: Buffer
+  headers: Record<string, string>
+}
+
+/** A file of the view by its address; undefined when there is none. While developing, `folder` is the address of a server. */
+export async function readPage(folder: string, address: string): Promise<PageFile | undefined> {
+  if (folder.startsWith('http://')) {
+    const { pathname, search } = new URL(address)
+    const response = await fetch(new URL(pathname + search, folder), { headers: { Accept: '*/*' } }).catch(() => undefined)
+    if (!response?.ok) return undefined
+    return { body: Buffer.from(await response.arrayBuffer()), headers: { 'Content-Type': response.headers.get('content-type') ?? '' } }
+  }
   try {
     // Joined to a root first, so that no address leads out of the folder.
     const name = path.posix.normalize(`/${decodeURIComponent(new URL(address).pathname)}`)

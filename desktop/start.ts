@@ -32,17 +32,18 @@ const isServed = () =>
     () => false,
   )
 
-/** The page that `npm start` serves, which is started here when it doesn't run. */
+/** The page that `npm start` serves, which is started here when it doesn't run. With STAGE=dev it follows changes to the sources. */
 async function pages(): Promise<string> {
   if (values.pages) return path.resolve(values.pages)
+  const isDeveloping = process.env.STAGE === 'dev'
   if (!(await isServed())) {
-    const options = ['--port', values.port, '--gateway', values.gateway, '--data', data]
+    const options = ['--port', values.port, '--gateway', values.gateway, '--data', data, ...(isDeveloping ? ['--dev'] : [])]
     service = spawn(process.execPath, ['--import', 'tsx', 'scripts/serve.ts', ...options], { cwd: root, stdio: 'inherit' })
     const ended = new Promise<never>((_, fail) => service?.once('exit', () => fail(new Error('The local gateway could not be started'))))
     ended.catch(() => {})
     while (!(await isServed())) await Promise.race([ended, new Promise((done) => setTimeout(done, 200))])
   }
-  return path.join(data, 'page')
+  return isDeveloping ? address : path.join(data, 'page')
 }
 
 function end(): void {

@@ -7,7 +7,7 @@ export function badgeOf(count: number, mutedCount: number): Badge {
 }
 
 /** The file of the tray icon among the brand's pictures. */
-export function trayIcon(platform: Platform, badge: Badge, isDark: boolean): string {
+export function getTrayIconPath(platform: Platform, badge: Badge, isDark: boolean): string {
   const suffix = badge === 'none' ? '' : `-${badge}`
   if (platform === 'win32') return `win/trayicon${suffix}.ico`
   if (platform === 'darwin') return `mac/trayicon-${isDark ? 'dark' : 'light'}${suffix}.png`

@@ -27,7 +27,7 @@ export type SaveAnswer = { path: string } | null | 'unasked'
 
 export interface WindowOptions {
   title: string
-  /** The folder of the view's files. */
+  /** The folder of the view's files, or the address of a server while developing. */
   pages: string
   width: number
   height: number

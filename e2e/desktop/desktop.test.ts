@@ -5,7 +5,7 @@ import path from 'node:path'
 import { promisify } from 'node:util'
 import { chromium, type Page } from 'playwright-core'
 import { build, preview } from 'vite'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startHost } from '../../desktop/host'
 import { chromiumShell } from '../../desktop/shells/chromium/shell'
 import { type Panel, startBus, startPanel } from '../../desktop/testing/panel'
@@ -43,6 +43,7 @@ const windowState = async () => {
 }
 
 beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
   for (const folder of ['bin', 'updates', 'config', 'share']) mkdirSync(inHome(folder))
   // What the program opens outside of itself is written down.
   writeFileSync(inHome('bin/xdg-open'), `#!/bin/sh\necho "$1" >> '${inHome('opened')}'\n`)
@@ -88,8 +89,8 @@ afterAll(async () => {
 async function logIn(page: Page, phone: string) {
   await page.getByRole('textbox').last().fill(phone)
   await page.keyboard.press('Enter')
-  await page.waitForTimeout(1000)
-  await page.keyboard.type(gateway.demo.code)
+  await page.getByTestId('submit-code').waitFor()
+  await page.getByRole('textbox').last().pressSequentially(gateway.demo.code)
 }
 
 test('a join link waits for the login and then opens what it names', async () => {

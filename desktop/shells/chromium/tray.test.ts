@@ -1,7 +1,7 @@
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Panel, startBus, startPanel } from '../../testing/panel'
-import { trayIcon } from '../../tray-icon'
+import { getTrayIconPath } from '../../tray-icon'
 import type { TrayOptions } from '../shell'
 import { openTray } from './tray'
 
@@ -12,7 +12,7 @@ const assets = path.resolve(import.meta.dirname, '../../../buildAssets')
 const said: string[] = []
 const options: TrayOptions = {
   tip: 'Small_Office',
-  icon: (badge, isDark) => path.join(assets, trayIcon('linux', badge, isDark)),
+  icon: (badge, isDark) => path.join(assets, getTrayIconPath('linux', badge, isDark)),
   onClick: () => void said.push('clicked'),
   menu: [
     { label: 'Small_Office', run: () => void said.push('shown') },
