@@ -5,7 +5,6 @@ import { APP_VERSION } from '../../app/brand'
 import { useAppState } from '../../app/state'
 import { SplashLogo } from '../kit/components/BrandLogo'
 import { Button } from '../kit/components/Button'
-import { cx } from '../kit/components/cx'
 import { ProgressLine } from '../kit/components/EmptyScreen'
 import { FullHeight } from '../kit/components/FullHeight'
 import { Typography } from '../kit/components/Typography'
@@ -51,7 +50,11 @@ export function LoadingScreen({ progress = 0 }: { progress?: number }) {
         <Typography variant="body2" color="textSecondary">
           {intl.formatMessage({ id: 'loading.loading' })}
         </Typography>
-        <ProgressLine value={shown || 30} className={cx('w-56', !shown && 'animate-pulse')} />
+        {shown > 0 ? (
+          <ProgressLine value={shown} className="w-56" />
+        ) : (
+          <div role="progressbar" className="h-1 w-56 animate-pulse rounded-full bg-primary opacity-50" />
+        )}
         <span dir="ltr" className="mt-auto pb-4 text-typo-secondary text-xs">
           Ver {APP_VERSION}
         </span>

@@ -1,5 +1,5 @@
 import '../kit/theme/index.css'
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { HashRouter } from 'react-router'
 import { getWhitebrandValues } from '../../app/brand'
@@ -49,11 +49,14 @@ const NOTICE_LASTS = 6000
 /** Shows in passing what the program has to tell. */
 function Notices() {
   const notices = useStore(NoticeStore)
-  const newest = notices.at(-1)
+  const shown = useRef(0)
   useEffect(() => {
-    if (!newest) return
-    showSnackBar({ text: formatText(newest.textId, newest.values), duration: NOTICE_LASTS })
-    setTimeout(dismissNotice, NOTICE_LASTS, newest.id)
-  }, [newest])
+    for (const { id, textId, values } of notices) {
+      if (id <= shown.current) continue
+      shown.current = id
+      showSnackBar({ text: formatText(textId, values), duration: NOTICE_LASTS })
+      setTimeout(dismissNotice, NOTICE_LASTS, id)
+    }
+  }, [notices])
   return null
 }

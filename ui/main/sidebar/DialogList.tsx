@@ -1,7 +1,6 @@
 import { type KeyboardEvent, memo, type PointerEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
-import { useCurrentPeer } from '../../../app/chat/dialogs'
 import { useStore } from '../../../app/state'
 import { matchesMedia } from '../../kit/hooks/layout'
 import { openMenu } from '../menus/menu'
@@ -23,7 +22,6 @@ export function DialogList({ rows, open, networkName }: { rows: readonly Row[]; 
   const list = useRef<HTMLDivElement>(null)
   const heights = useMemo(() => rows.map(rowHeight), [rows])
   const view = useRowWindow(list, heights)
-  const current = useCurrentPeer()
   const { pathname } = useLocation()
   const selected = useStore(SelectionStore)
   const [active, setActive] = useState<string | null>(null)
@@ -38,7 +36,7 @@ export function DialogList({ rows, open, networkName }: { rows: readonly Row[]; 
   }, [first])
 
   const activeIndex = active === null ? -1 : rows.findIndex(({ key }) => key === active)
-  const isOpen = (key: string) => (current ? current.key === key : pathname.split('/').includes(key))
+  const isOpen = (key: string) => pathname.split('/').includes(key)
 
   const choose = (row: Row) => {
     const peer = row.kind === 'dialog' ? row.dialog.peer.peer : null
@@ -67,7 +65,7 @@ export function DialogList({ rows, open, networkName }: { rows: readonly Row[]; 
       End: () => move(rows.length - 1, -1),
       Enter: () => row && choose(row),
       ' ': () => row?.kind === 'dialog' && toggleSelected(row.dialog.peer.peer),
-      ContextMenu: () => row && showMenu(row, document.getElementById(`${id} ${row.key}`)!),
+      ContextMenu: () => row && showMenu(row, document.getElementById(`${id}-${row.key}`)!),
     }
     const act = moves[event.shiftKey && event.key === 'F10' ? 'ContextMenu' : event.key]
     if (!act) return
@@ -96,7 +94,7 @@ export function DialogList({ rows, open, networkName }: { rows: readonly Row[]; 
       role="listbox"
       tabIndex={0}
       aria-label={intl.formatMessage({ id: 'sidebar.recents.recent' })}
-      aria-activedescendant={activeIndex >= 0 ? `${id} ${active}` : undefined}
+      aria-activedescendant={activeIndex >= 0 ? `${id}-${active}` : undefined}
       aria-multiselectable={selected.length > 0 || undefined}
       data-testid="recent-list"
       onScroll={() => {
@@ -137,7 +135,7 @@ export function DialogList({ rows, open, networkName }: { rows: readonly Row[]; 
             // biome-ignore lint/a11y/useFocusableInteractive: the same
             <div
               key={row.key}
-              id={`${id} ${row.key}`}
+              id={`${id}-${row.key}`}
               role="option"
               aria-selected={isSelected || state.isCurrent}
               data-testid="recent-item"

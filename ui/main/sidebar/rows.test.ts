@@ -27,8 +27,9 @@ test('the list leaves out what has no row, and offers groups of the network that
     { id: 5, isMember: false, type: 'group' },
     { id: 6, isMember: true, type: 'group' },
     { id: 7, isMember: false, type: 'mailbox' },
+    { id: 2, isMember: false, type: 'group' }, // joined a moment ago
   ] as JsGroup[]
-  expect(keys(listRows(dialogs, groups))).toEqual(['u1', 'g2', 'others', 'join 5'])
+  expect(keys(listRows(dialogs, groups))).toEqual(['u1', 'g2', 'others', 'join-5'])
 })
 
 const search = (query: string, network: string | null = null) =>

@@ -20,12 +20,14 @@ const dialogRow = (dialog: JsDialog): Row => ({ kind: 'dialog', key: dialog.peer
 /** The conversations; inside a network also its groups that the user may join. */
 export function listRows(dialogs: readonly JsDialog[], networkGroups: readonly JsGroup[]): readonly Row[] {
   const rows = dialogs.filter(({ type }) => isShown(type)).map(dialogRow)
-  const others = networkGroups.filter(({ isMember, type }) => !isMember && isShown(type))
+  // The engine's answer may be a second old, and the user have joined since.
+  const joined = new Set(dialogs.map(({ peer }) => peer.peer.key))
+  const others = networkGroups.filter(({ id, isMember, type }) => !isMember && isShown(type) && !joined.has(`g${id}`))
   if (others.length === 0) return rows
   return [
     ...rows,
     { kind: 'header', key: 'others', textId: 'sidebar.recents.notMemberDialogs' },
-    ...others.map((group): Row => ({ kind: 'join', key: `join ${group.id}`, group })),
+    ...others.map((group): Row => ({ kind: 'join', key: `join-${group.id}`, group })),
   ]
 }
 
