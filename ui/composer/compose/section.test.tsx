@@ -1,0 +1,143 @@
+// @vitest-environment jsdom
+import 'fake-indexeddb/auto'
+import '../../kit/testing'
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { applyOperations, type JsGroup, type JsUser, type Operations } from '../../../api'
+import type { Chat, ChatTarget } from '../../../app/chat/chat'
+import { conversation, openThread, selectDialogPeer } from '../../../app/chat/conversation'
+import type { UiMessage } from '../../../app/messages/message'
+import { groupPeer, userPeer } from '../../../app/peers/peer'
+import { AppStore } from '../../../app/state'
+import en from '../../../app/texts/en.json'
+import { ChatContext } from '../../conversation/chat-context'
+import { show } from '../../kit/testing'
+import { ComposeSection } from './section'
+
+const ME = 1
+const ANNA = userPeer(12)
+const COURSE = groupPeer(12)
+const calls: string[] = []
+
+beforeEach(() => {
+  calls.length = 0
+  const drafts = new Map<string, string>()
+  const called =
+    (name: string) =>
+    (...args: unknown[]) => {
+      calls.push([name, ...args.filter((arg) => typeof arg === 'string')].join('|'))
+      return Promise.resolve()
+    }
+  const bound = (value: unknown) => (_: unknown, deliver: (value: unknown) => void) => {
+    deliver(value)
+    return { unbind() {} }
+  }
+  const anna = { id: 12, completeName: 'Anna', isBlocked: false, isBot: false, isDeleted: false } as JsUser
+  const course = { id: 12, type: 'education', isMember: true, canSendMessage: true, members: [] } as unknown as JsGroup
+  applyOperations({
+    getUid: () => ME,
+    getUser: () => anna,
+    getGroup: () => course,
+    bindUser: bound(anna),
+    bindGroup: bound(course),
+    getConversation: () => null,
+    onAppReady: () => new Promise(() => {}),
+    onConversationClosed: () => {},
+    onTyping: () => {},
+    createExtBool: () => null,
+    findMentions: () => null,
+    loadDraft: ({ type }: { type: string }) => ({ parentId: '', rid: '', draft: drafts.get(type) ?? '' }),
+    loadDraftWithParentId: (_: unknown, parent: string) => ({ parentId: parent, rid: '', draft: drafts.get(parent) ?? '' }),
+    saveDraft: ({ type }: { type: string }, draft: string, _: unknown, parent?: string) => void drafts.set(parent ?? type, draft),
+    sendTextMessage: called('send'),
+    editMessage: called('edit'),
+    editDocumentMessage: called('caption'),
+  } as unknown as Partial<Operations>)
+  selectDialogPeer(ANNA)
+})
+
+afterEach(cleanup)
+
+const draw = (chat: Chat, target: ChatTarget) =>
+  show(
+    <MemoryRouter>
+      <ChatContext value={chat}>
+        <ComposeSection target={target} />
+      </ChatContext>
+    </MemoryRouter>,
+    en.messages,
+  )
+
+const field = () => screen.getByTestId<HTMLTextAreaElement>('compose-field')
+const write = (text: string) => fireEvent.change(field(), { target: { value: text } })
+const press = (key: string, more: object = {}) => fireEvent.keyDown(field(), { key, keyCode: key === 'Enter' ? 13 : 0, ...more })
+const own = (content: object): UiMessage => ({ rid: '9', content, sender: { peer: userPeer(ME), title: 'Me' } }) as unknown as UiMessage
+
+test('Enter sends what was typed as it was typed, but not while an input method composes', () => {
+  draw(conversation, { peer: ANNA })
+  write('  hello ')
+  press('Enter', { isComposing: true })
+  press('Enter', { keyCode: 229 })
+  expect(calls).toEqual([])
+  press('Enter')
+  expect(calls).toEqual(['send|  hello '])
+  expect(field().value).toBe('')
+  write('   ')
+  press('Enter')
+  expect(calls).toHaveLength(1)
+  expect(field().value).toBe('')
+})
+
+test('an edit stands beside the new text and ends without a request when nothing changed', () => {
+  draw(conversation, { peer: ANNA })
+  write('new')
+  act(() => conversation.startEdit(own({ content: 'text', text: 'old' })))
+  expect(field().value).toBe('old')
+  press('Enter')
+  expect(calls).toEqual([])
+  expect(field().value).toBe('new')
+
+  act(() => conversation.startEdit(own({ content: 'text', text: 'old' })))
+  write(' ')
+  press('Enter')
+  expect(calls).toEqual([])
+  // Too long for one message: what was written stays.
+  write('x'.repeat(4097))
+  press('Enter')
+  expect(calls).toEqual([])
+  expect(field().value).toHaveLength(4097)
+  expect(AppStore.getState().modal.info).toMatchObject({ isOpen: true, textId: 'modals.info.longMessage' })
+  write('changed')
+  press('Enter')
+  expect(calls).toEqual(['edit|9|changed'])
+  expect(field().value).toBe('new')
+})
+
+test('a caption can be taken away, and Escape leaves an edit', () => {
+  draw(conversation, { peer: ANNA })
+  const photo = own({ content: 'photo', preview: '', caption: { content: 'text', text: 'a lake' } })
+  act(() => conversation.startEdit(photo))
+  press('Escape')
+  expect(conversation.compose.getState().editMessage).toBeNull()
+  act(() => conversation.startEdit(photo))
+  write('')
+  press('Enter')
+  expect(calls).toEqual(['caption|'])
+})
+
+test('a discussion has a text of its own, and its messages go there', () => {
+  act(() => selectDialogPeer(COURSE))
+  const target = { peer: COURSE, parentId: '5', receiverId: 20 }
+  const thread = openThread(target)
+  const main = draw(conversation, { peer: COURSE })
+  write('to all')
+  main.unmount()
+  draw(thread, target)
+  expect(field().value).toBe('')
+  write('to the teacher')
+  press('Enter')
+  expect(calls).toEqual(['send|to the teacher|5|20'])
+  expect(conversation.compose.getState().text).toBe('to all')
+  thread.close()
+})

@@ -1,0 +1,47 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, screen } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
+import { applyOperations } from '../../../api'
+import type { UiMessage } from '../../../app/messages/message'
+import { groupPeer, type UiPeer, userPeer } from '../../../app/peers/peer'
+import en from '../../../app/texts/en.json'
+import { show } from '../../kit/testing'
+import DeleteMessageModal from './DeleteMessageModal'
+import DeleteMultipleMessagesModal from './DeleteMultipleMessagesModal'
+
+const ME = 1
+afterEach(cleanup)
+const deleted: unknown[][] = []
+applyOperations({ getUid: () => ME, deleteMessage: (...args) => void deleted.push(args) })
+
+const message = (sender: number, hoursAgo = 0): UiMessage =>
+  ({ rid: '9', sender: { peer: userPeer(sender) }, fullDate: new Date(Date.now() - hoursAgo * 3_600_000) }) as UiMessage
+
+test.each<[string, UiPeer, number, keyof typeof en.messages | null]>([
+  ['own to somebody', userPeer(2), ME, null],
+  ['own to oneself', userPeer(ME), ME, 'modals.deleteMessage.justForYou'],
+  ['own in a group', groupPeer(2), ME, 'modals.deleteMessage.informForAll'],
+  ["somebody's", userPeer(2), 2, 'modals.deleteMessage.justForYou'],
+])('%s: whom deleting concerns', (_, peer, sender, note) => {
+  deleted.length = 0
+  show(<DeleteMessageModal isOpen onClose={() => {}} peer={peer} message={message(sender)} />, en.messages)
+  if (note) expect(screen.getByText(en.messages[note])).toBeTruthy()
+  else fireEvent.click(screen.getByTestId('delete-for-both'))
+  fireEvent.click(screen.getByTestId('delete-message-confirm'))
+  expect(deleted).toEqual([[peer, '9', note === null]])
+})
+
+test('several messages can be taken back from both sides for a day', () => {
+  const several = (...messages: UiMessage[]) => {
+    const { unmount } = show(
+      <DeleteMultipleMessagesModal isOpen onClose={() => {}} messages={messages.map((one) => ({ peer: userPeer(2), message: one }))} />,
+      en.messages,
+    )
+    const isOffered = screen.queryByTestId('delete-for-both') !== null
+    unmount()
+    return isOffered
+  }
+  expect(several(message(ME), message(ME, 23))).toBe(true)
+  expect(several(message(ME), message(ME, 25))).toBe(false)
+  expect(several(message(ME), message(2))).toBe(false)
+})
