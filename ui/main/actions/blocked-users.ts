@@ -1,0 +1,53 @@
+import { Api, type JsUser } from '../../../api'
+import { createStore } from '../../../app/state'
+
+export interface BlockedUsersState {
+  /** What the person looks for in the list. */
+  query: string
+  users: readonly JsUser[]
+  isLoading: boolean
+  isFailed: boolean
+}
+
+export const BlockedUsersStore = createStore<BlockedUsersState, { type: 'BLOCKED_USERS'; fields: Partial<BlockedUsersState> }>({
+  initial: { query: '', users: [], isLoading: false, isFailed: false },
+  reduce: (state, { fields }) => ({ ...state, ...fields }),
+})
+
+const set = (fields: Partial<BlockedUsersState>) => BlockedUsersStore.dispatch({ type: 'BLOCKED_USERS', fields })
+
+export const setBlockedUsersQuery = (query: string): void => set({ query })
+
+export async function loadBlockedUsers(): Promise<void> {
+  set({ isLoading: true, isFailed: false })
+  try {
+    set({ users: await Api.loadBlockedUsers(), isLoading: false })
+  } catch (error) {
+    console.error('The blocked users could not be loaded', error)
+    set({ isLoading: false, isFailed: true })
+  }
+}
+
+/** Whether it was done. */
+async function change(work: Promise<void>): Promise<boolean> {
+  try {
+    await work
+    return true
+  } catch (error) {
+    console.error('A user could not be blocked or unblocked', error)
+    return false
+  }
+}
+
+export async function blockUser(uid: number): Promise<boolean> {
+  const isDone = await change(Api.blockUser(uid))
+  if (isDone) await loadBlockedUsers()
+  return isDone
+}
+
+/** The list follows only where it is shown. */
+export async function unblockUser(uid: number, shouldReload = false): Promise<boolean> {
+  const isDone = await change(Api.unblockUser(uid))
+  if (isDone && shouldReload) await loadBlockedUsers()
+  return isDone
+}
