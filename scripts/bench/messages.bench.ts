@@ -1,46 +1,46 @@
 import type { Dialog } from '../../engine/model/dialog'
 import { userPeer } from '../../engine/model/peer'
-import type { Modules } from '../../engine/modules/container/modules'
 import { dialogFilter } from '../../engine/modules/messages/dialogs/list-filter'
 import { TestEngine } from '../../engine/modules/test-engine'
 import { setLogHandler } from '../../engine/runtime/log'
 import { DisplayListSource } from '../../engine/runtime/storage/display-list'
 import { TestClock } from '../../engine/runtime/test-surroundings'
-import { User } from '../../engine/schema'
 import { SendMessage } from '../../engine/schema/messages'
-import { Peer, TextMessage } from '../../engine/schema/structs'
-import { Message } from '../../engine/schema/updates'
-import { startGateway } from '../../gateway'
+import { TextMessage } from '../../engine/schema/structs'
+import { type Gateway, startGateway } from '../../gateway'
 import type { Row } from './run'
 
 const [SARA, DANIEL] = ['09121111111', '09122222222'] as const
+const ROUNDS = 2000
 const LINE = 'about as long as what people write to each other.'
 
 let rid = 1_000_000n
 
-/** Updates of new messages, one each in conversations with different people. Comes to the milliseconds for one. */
-async function perMessage(modules: Modules, chats: number, rounds: number): Promise<number> {
-  const { messages, users } = modules
-  const uids = Array.from({ length: chats }, (_, n) => 100_000 + n)
-  users.storeUsers(uids.map((id) => User({ id, accessHash: 1n, name: `Person ${id}`, createdDate: 0 })))
-  const arrive = async (uid: number) => {
-    const date = 1_800_000_000_000 + Number(++rid)
-    const update = Message({ peer: Peer({ type: 'PRIVATE', id: uid }), senderUid: uid, date, rid, message: TextMessage({ text: LINE }) })
-    await messages.applyUpdate({ ...update, updateDate: date })
+/** New messages from this many people, through the gateway, with the list on the screen. Comes to the milliseconds for one. */
+async function perMessage(gateway: Gateway, clock: TestClock, engine: TestEngine, chats: number): Promise<number> {
+  const { modules } = engine
+  const sara = gateway.account(SARA)
+  const people = Array.from({ length: chats }, (_, n) => gateway.account(`${989_300_000_000 + n}`))
+  const write = async (count: number) => {
+    for (let n = 0; n < count; n++) {
+      people[(n * 7919) % chats]!.call(SendMessage({ peer: sara.peer, rid: ++rid, message: TextMessage({ text: LINE }) }))
+      if (n % 20 === 0) await clock.settle()
+    }
+    await clock.pass(1000)
   }
-  for (const uid of uids) await arrive(uid)
-  if (messages.dialogs.list.count() < chats) throw new Error('Some chats are missing')
-  // As the main screen watches it.
-  const lists = new DisplayListSource<Dialog, Dialog>(messages.dialogs.list, { convert: (dialog) => dialog })
+  await write(chats)
+  const { list } = modules.messages.dialogs
+  if (list.count() < chats) throw new Error('Some chats are missing')
   let shown = 0
   const show = () => void shown++
+  const lists = new DisplayListSource<Dialog, Dialog>(list, { convert: (dialog) => dialog })
   lists.subscribe(show, { filter: dialogFilter(modules, { mode: 'HOME', includeSpecial: true }) })
   const start = performance.now()
-  for (let n = 0; n < rounds; n++) await arrive(uids[(n * 7919) % chats]!)
+  await write(ROUNDS)
   const spent = performance.now() - start
   lists.unsubscribe(show)
-  if (shown !== rounds + 1) throw new Error(`The list was shown ${shown} times`)
-  return spent / rounds
+  if (shown < ROUNDS) throw new Error(`The list was shown ${shown} times`)
+  return spent / ROUNDS
 }
 
 export async function rows(): Promise<Row[]> {
@@ -70,8 +70,8 @@ export async function rows(): Promise<Row[]> {
     const seconds = (performance.now() - start) / 1000
     if (loaded < 10_000) throw new Error(`Only ${loaded} messages came`)
 
-    const few = await perMessage(engine.modules, 20, 2000)
-    const many = await perMessage(engine.modules, 2000, 2000)
+    const few = await perMessage(gateway, clock, engine, 20)
+    const many = await perMessage(gateway, clock, engine, 2000)
     return [
       {
         name: 'messages: 10,000 of history into the engine',
@@ -82,7 +82,7 @@ export async function rows(): Promise<Row[]> {
         name: 'messages: a new one in a list of 2,000 dialogs',
         value: `${many.toFixed(2)} ms`,
         beside: `${few.toFixed(2)} ms in a list of 20`,
-        note: 'stored, counted, and shown in its place',
+        note: 'stored, counted, shown and confirmed; with the gateway’s work',
       },
     ]
   } finally {

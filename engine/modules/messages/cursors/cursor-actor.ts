@@ -28,6 +28,8 @@ export type CursorMessage = { readonly type: 'Mark'; readonly peer: Peer; readon
 /** Tells the service how far each conversation was read, or received: one request at a time for each, always for the latest date. */
 export class CursorActor extends ModuleActor<CursorMessage> {
   private readonly cursors: Map<bigint, Cursor>
+  /** Those that the service has to be told of. */
+  private readonly open: Set<bigint>
   private readonly busy = new Set<bigint>()
   private readonly kind: (typeof kinds)[keyof typeof kinds]
 
@@ -39,6 +41,7 @@ export class CursorActor extends ModuleActor<CursorMessage> {
     super(modules)
     this.kind = kinds[kind]
     this.cursors = readTable(store.get(this.kind.key))
+    this.open = new Set([...this.cursors].flatMap(([id, { confirmed, wanted }]) => (confirmed < wanted ? [id] : [])))
   }
 
   override onStart(): void {
@@ -76,7 +79,10 @@ export class CursorActor extends ModuleActor<CursorMessage> {
 
   private set(id: bigint, cursor: Cursor): void {
     this.cursors.set(id, cursor)
-    const cursors = [...this.cursors].map(([peer, one]) => encode(StoredCursor, StoredCursor({ peer, ...one })))
+    // What the service knows needs no keeping; a mark costs the same with two thousand conversations as with two.
+    if (cursor.confirmed < cursor.wanted) this.open.add(id)
+    else this.open.delete(id)
+    const cursors = [...this.open].map((peer) => encode(StoredCursor, StoredCursor({ peer, ...this.cursors.get(peer)! })))
     this.store.put(this.kind.key, encode(StoredTable, StoredTable({ cursors })))
   }
 }
