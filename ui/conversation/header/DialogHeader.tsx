@@ -115,6 +115,8 @@ function Who({ peer, info }: { peer: UiPeer; info: JsUser | JsGroup }) {
 function Status({ peer }: { peer: UiPeer }) {
   const typing = useTyping(peer)
   const presence = usePresence(peer)
+  // While it isn't known yet, it has its room, so that the name stays where it is.
+  if (!typing && presence?.message === '') return null
   return (
     <span className="flex h-5 items-center text-[13px] text-typo-secondary leading-5" data-testid="dialog-status">
       {typing ? (

@@ -16,6 +16,7 @@ import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
 import { useChat } from '../chat-context'
 import { MessageRow, type RowActions } from '../row/MessageRow'
 import { DayDivider, SafeNotice, UnreadDivider } from './dividers'
+import { PinnedBar } from './PinnedBar'
 import { ToEndButton } from './ToEndButton'
 import { useReading, useUnreadLine } from './use-reading'
 import { useScroll } from './use-scroll'
@@ -60,38 +61,43 @@ export function MessageList({
   const uid = Api.getUid()
   const selectedIds = useMemo(() => new Set(selected.map(({ message }) => message.rid)), [selected])
   return (
-    <Wallpaper>
-      <div
-        ref={scroll.frame}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no mouse scrolls with the keys
-        tabIndex={0}
-        data-testid="message-list"
-        className="scrollable h-full overflow-y-auto overflow-x-hidden outline-none [overflow-anchor:none]"
-      >
-        <div ref={scroll.rows} className="flex min-h-full flex-col justify-end py-2">
-          {shown.map((message, index) => (
-            <div key={message.rid} data-rid={message.rid}>
-              {index === 0 && scroll.isBeginning && !isThread && group?.type !== 'channel' && <SafeNotice />}
-              {message.rid === unreadLine && <UnreadDivider isShown={unreadId !== null} />}
-              {days[index] && <DayDivider label={days[index]} />}
-              <MessageRow
-                message={message}
-                state={getDisplayState(message, uid, receiveDate, readDate)}
-                group={group}
-                isThread={isThread}
-                isCompact={isCompact}
-                isSelected={selectedIds.has(message.rid)}
-                isSelecting={selectedIds.size > 0}
-                isMarked={message.rid === scroll.marked}
-                actions={actions}
-              />
-            </div>
-          ))}
+    <>
+      {group && !isThread && <PinnedBar peer={peer} group={group} onOpen={scroll.toMessage} />}
+      <Wallpaper>
+        <div
+          ref={scroll.frame}
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no mouse scrolls with the keys
+          tabIndex={0}
+          data-testid="message-list"
+          className="scrollable h-full overflow-y-auto overflow-x-hidden outline-none [overflow-anchor:none]"
+        >
+          <div ref={scroll.rows} className="flex min-h-full flex-col justify-end py-2">
+            {shown.map((message, index) => (
+              <div key={message.rid} data-rid={message.rid}>
+                {index === 0 && scroll.isBeginning && !isThread && group?.type !== 'channel' && <SafeNotice />}
+                {message.rid === unreadLine && <UnreadDivider isShown={unreadId !== null} />}
+                {days[index] && <DayDivider label={days[index]} />}
+                <MessageRow
+                  message={message}
+                  state={getDisplayState(message, uid, receiveDate, readDate)}
+                  group={group}
+                  isThread={isThread}
+                  isCompact={isCompact}
+                  isSelected={selectedIds.has(message.rid)}
+                  isSelecting={selectedIds.size > 0}
+                  isMarked={message.rid === scroll.marked}
+                  actions={actions}
+                />
+              </div>
+            ))}
+          </div>
         </div>
-      </div>
-      {!scroll.isAtEnd && <ToEndButton unreadCount={isThread ? 0 : unreadCount} isLoading={scroll.isLoadingMore} onClick={scroll.toEnd} />}
-      <MessageMenu menu={menu} onClose={() => setMenu(null)} />
-    </Wallpaper>
+        {!scroll.isAtEnd && (
+          <ToEndButton unreadCount={isThread ? 0 : unreadCount} isLoading={scroll.isLoadingMore} onClick={scroll.toEnd} />
+        )}
+        <MessageMenu menu={menu} onClose={() => setMenu(null)} />
+      </Wallpaper>
+    </>
   )
 }
 

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
 import { useLoadRecord } from '../../../app/history/load-status'
 import { useGroup } from '../../../app/peers/live'
 import { isGroupPeer } from '../../../app/peers/peer'
@@ -42,6 +43,14 @@ export function MessagesSection({ filter, onLeave }: { filter?: MessageFilter; o
     // Once it is open it stays: what is read or deleted later doesn't bring the loading picture back.
     if (isReady) setOpen(true)
   }, [isReady])
+
+  useEffect(() => {
+    // With the messages comes how far the others have read; later the service tells of every change.
+    if (!isIdle || !target) return
+    const { receiveDate, readDate } = Api.getConversation(target.peer)
+    const known = chat.messages.getState()
+    if (receiveDate > known.receiveDate || readDate > known.readDate) chat.setRead({ receiveDate, readDate })
+  }, [chat, target, isIdle])
 
   if (!target) return <ListSkeleton />
   if (isReady && messages.length > 0) return <MessageList peer={target.peer} group={group} messages={messages} onLeave={onLeave} />

@@ -11,7 +11,7 @@ export function MediaFrame({ media, children }: { media: Media; children?: React
   const size = fitMediaSize(media.w || 240, media.h || 240)
   return (
     <span
-      className="relative block max-w-full overflow-hidden rounded-[inherit] bg-black/8 dark:bg-white/8"
+      className="relative block max-h-[400px] min-w-full max-w-full overflow-hidden rounded-[inherit] bg-black/8 dark:bg-white/8"
       style={{ width: size.width, aspectRatio: `${size.width} / ${size.height}` }}
     >
       {media.preview && (

@@ -10,6 +10,7 @@ import { cx } from '../../kit/components/cx'
 import { CheckIcon, EyeIcon, ForwardIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { MessageContent } from '../content/MessageContent'
+import { fitMediaSize } from '../media/size'
 import { MessageText } from '../text/MessageText'
 import { bubbleColor, isBare, isOnlyEmoji } from './look'
 import { ForwardedFrom, Quote } from './Quote'
@@ -202,7 +203,7 @@ function Bubble(props: MessageRowProps & { onMenu: (event: MouseEvent) => void }
           !bare && 'px-3 py-1.5 shadow-message',
           !bare && !color && (isOut ? OWN : OTHER),
         )}
-        style={color ? coloured(color) : undefined}
+        style={{ ...(color && coloured(color)), ...(isPicture && !bare && { width: pictureWidth(content) }) }}
       >
         {name}
         {answered && <Quote quote={answered} onOpen={() => actions.showQuoted(message)} />}
@@ -215,6 +216,9 @@ function Bubble(props: MessageRowProps & { onMenu: (event: MouseEvent) => void }
     </div>
   )
 }
+
+/** The words below a picture don't make it wider. */
+const pictureWidth = ({ w, h }: { w: number; h: number }) => Math.max(208, fitMediaSize(w || 240, h || 240).width)
 
 /** On a colour of its own, texts are black or white, whichever reads better. */
 function coloured(color: string): CSSProperties {

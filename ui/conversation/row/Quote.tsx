@@ -22,9 +22,11 @@ export function Quote({ quote, onOpen }: { quote: UiQuote; onOpen: () => void })
       className="my-1 block w-full min-w-0 rounded-md border-(--link) border-s-[3px] bg-[color-mix(in_oklab,var(--link)_8%,transparent)] px-2 py-1 text-start enabled:hover:bg-[color-mix(in_oklab,var(--link)_14%,transparent)]"
     >
       {quote.sender && (
-        <bdi className="block truncate font-medium text-(--link) text-[13px] leading-[18px]">
-          <EmojiText text={quote.sender.title} />
-        </bdi>
+        <span className="block truncate font-medium text-(--link) text-[13px] leading-[18px]">
+          <bdi>
+            <EmojiText text={quote.sender.title} />
+          </bdi>
+        </span>
       )}
       <MessageContent content={quote.isRemoved ? null : quote.content} isSource />
     </button>

@@ -1,0 +1,94 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type JsGroup } from '../../../api'
+import { parseJson } from '../../../api/exact-json'
+import type { UiContent } from '../../../app/messages/content'
+import { openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import { setting } from '../../../app/peers/group'
+import type { UiPeer } from '../../../app/peers/peer'
+import { IconButton } from '../../kit/components/IconButton'
+import { Skeleton } from '../../kit/components/Skeleton'
+import { CloseIcon, PinIcon } from '../../kit/icons'
+import { EmojiText } from '../../kit/text/EmojiText'
+import { summarize } from '../content/summary'
+
+interface Pinned {
+  rid: string
+  date: string
+}
+
+/** What a group's setting names; nothing for a value that can't be read. */
+export function readPinned(json: string | undefined): Pinned | null {
+  if (!json) return null
+  try {
+    const { rid, date } = parseJson(json) as Record<string, unknown>
+    return rid && date ? { rid: String(rid), date: String(date) } : null
+  } catch (error) {
+    console.warn('The pinned message can not be read', error)
+    return null
+  }
+}
+
+const closedKey = (peer: UiPeer) => `meta-closed-pinned-message_${Api.getUniqueIdFromPeer(peer)}`
+
+/** The message that a group keeps in view. A press leads to it. */
+export function PinnedBar({ peer, group, onOpen }: { peer: UiPeer; group: JsGroup | null; onOpen: (rid: string) => void }) {
+  const intl = useIntl()
+  const pinned = readPinned(setting(group, 'meta-pinned-message'))
+  const [closed, setClosed] = useState(() => Api.preferencesGetLong(closedKey(peer)))
+  const { data: message, isError } = useQuery({
+    queryKey: ['pinned message', peer.key, pinned?.rid],
+    queryFn: () => Api.loadPinnedMessage(peer, pinned!.rid, pinned!.date),
+    enabled: pinned !== null && pinned.rid !== closed,
+  })
+  if (!pinned || pinned.rid === closed || isError) return null
+
+  const text = (id: string) => intl.formatMessage({ id })
+  // The engine's contents have the members that a summary reads.
+  const content = (message?.content ?? null) as UiContent | null
+  const preview = content && 'preview' in content ? content.preview : null
+  const close = () => {
+    setClosed(pinned.rid)
+    if (!group?.canEditAdmins) return Api.preferencesPutLong(closedKey(peer), pinned.rid)
+    // Administrators take it down for everybody.
+    Api.unpinMessage(peer).catch((error) => {
+      console.error('The message stays pinned', error)
+      setClosed('')
+      tell('message.notSent')
+    })
+  }
+  return (
+    <div
+      data-testid="pinned-bar"
+      className="relative z-10 flex h-13 shrink-0 items-center gap-1 border-dividerBorder border-b bg-background-backgroundPaper pe-1"
+    >
+      <button type="button" onClick={() => onOpen(pinned.rid)} className="flex h-full min-w-0 flex-1 items-center gap-3 ps-4 text-start">
+        <PinIcon color="primary" className="w-5" />
+        <span className="h-9 w-0.5 shrink-0 rounded-full bg-primary" />
+        {preview && <img src={preview} alt="" draggable={false} className="size-9 rounded-md object-cover" />}
+        <span className="min-w-0 flex-1">
+          <span className="block truncate font-medium text-[13px] text-primary leading-[18px]">{text('messageItem.pinnedMessage')}</span>
+          <span className="block truncate text-[13px] text-typo-secondary leading-[18px] [--emoji-height:1rem] [--emoji-width:1rem]">
+            {message ? (
+              <bdi>
+                <EmojiText text={summarize(content, text)} />
+              </bdi>
+            ) : (
+              <Skeleton className="mt-1 h-2.5 w-40" />
+            )}
+          </span>
+        </span>
+      </button>
+      <IconButton
+        aria-label={text('button.close')}
+        tooltip={false}
+        color="secondary"
+        onPress={() => openModal('confirm', { textID: 'modals.confirm.unpinMessage', onConfirm: close })}
+      >
+        <CloseIcon className="w-5" />
+      </IconButton>
+    </div>
+  )
+}

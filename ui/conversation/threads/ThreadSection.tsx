@@ -1,0 +1,41 @@
+import { useEffect, useState } from 'react'
+import type { Chat, ChatTarget } from '../../../app/chat/chat'
+import { openThread } from '../../../app/chat/conversation'
+import { ComposeSection } from '../../composer/compose/section'
+import { ChatContext } from '../chat-context'
+import { ListSkeleton } from '../list/ListSkeleton'
+import type { MessageFilter } from '../list/MessageList'
+import { MessagesSection } from '../list/MessagesSection'
+
+export interface ThreadSectionProps {
+  /** The item under discussion, and who takes part. */
+  target: ChatTarget & { parentId: string }
+  /** Which of its messages are shown; all without it. */
+  filter?: MessageFilter
+  /** Off where the discussion can only be read. */
+  canWrite?: boolean
+  /** Somebody's conversation was opened from here: time to close the dialog around it. */
+  onLeave?: () => void
+}
+
+/** The discussion of an item: the same list and composer as a conversation, with a text, reply and selection of their own. */
+export function ThreadSection({ target, filter, canWrite = true, onLeave }: ThreadSectionProps) {
+  const { peer, parentId, isPublic, receiverId } = target
+  const [thread, setThread] = useState<Chat | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same item in a new record is the same discussion
+  useEffect(() => {
+    const opened = openThread(target)
+    setThread(opened)
+    return () => opened.close()
+  }, [peer.key, parentId, isPublic, receiverId])
+
+  if (thread?.target()?.parentId !== parentId) return <ListSkeleton />
+  return (
+    <ChatContext value={thread}>
+      <div className="flex h-full min-h-0 flex-1 flex-col" data-testid="thread">
+        <MessagesSection key={parentId} {...(filter && { filter })} {...(onLeave && { onLeave })} />
+        {canWrite && <ComposeSection target={target} />}
+      </div>
+    </ChatContext>
+  )
+}
