@@ -21,6 +21,8 @@ export interface GatewayOptions {
   port?: number
   /** A folder for all that must outlive the process; absent: memory. */
   data?: string
+  /** 32 bytes that its key is made of, where pages built before it must know it; absent: new ones, kept in the folder. */
+  keySeed?: Uint8Array
   clock?: { now(): number; after?(ms: number, run: () => void): () => void }
   /** Fills an empty gateway: with the whole demonstration, or the small one for tests. */
   seed?: boolean | 'small'
@@ -90,7 +92,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
   const transport = await startTransport({
     ...(options.port !== undefined && { port: options.port }),
     ...(options.clock && { clock: options.clock }),
-    keys: options.data === undefined ? memoryKeys() : fileKeys(path.join(options.data, 'keys.json')),
+    keys: options.data === undefined ? memoryKeys(options.keySeed) : fileKeys(path.join(options.data, 'keys.json'), options.keySeed),
     http: (request, response) =>
       service.files.serve(request, response) ||
       serveConsoleText(request.url ?? '', request, response) ||

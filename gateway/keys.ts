@@ -28,10 +28,10 @@ interface StoredKeys {
 const bytesOf = (hex: string): Uint8Array => new Uint8Array(Buffer.from(hex, 'hex'))
 
 /** Keeps the keys in one file that only its owner can read. */
-export function fileKeys(path: string): KeyStore {
+export function fileKeys(path: string, seed: Uint8Array = randomBytes(32)): KeyStore {
   const stored: StoredKeys = existsSync(path)
     ? (JSON.parse(readFileSync(path, 'utf8')) as StoredKeys) // our own file
-    : { seed: randomBytes(32).toString('hex'), clients: {} }
+    : { seed: Buffer.from(seed).toString('hex'), clients: {} }
   const save = () => {
     // Written beside and moved into place: a crash must not leave half a file, which would lock everyone out.
     writeFileSync(`${path}.new`, JSON.stringify(stored), { mode: 0o600 })

@@ -25,7 +25,7 @@ const url = values.dev ? await serveSources() : await serveBuilt()
 
 console.log(`
   Open      ${url}
-  Log in    ${gateway.demo.phones.join('   or   ')}
+  Log in    ${gateway.demo.phones.map((phone) => phone.replace(/^0/, '+98 ')).join('   or   ')}
   Code      ${gateway.demo.code}
 
   Everything runs on this machine and is kept in ${path.relative(process.cwd(), data) || data}.

@@ -12,6 +12,7 @@ import type { Core } from './core'
 import { Files } from './files'
 import { type HostBridge, IdleTracker } from './host'
 import { moreOperations } from './more-operations'
+import { askToNotify, notificationHost, type SystemNotifications } from './notifications'
 import type { ReadPicture } from './pictures'
 import { account, runner } from './request'
 import { createTexts } from './text'
@@ -23,6 +24,7 @@ export interface Surroundings extends Platform {
   /** Without it pictures are sent as documents. */
   readonly readPicture?: ReadPicture
   readonly playTone?: PlayTone
+  readonly systemNotifications?: SystemNotifications | undefined
   /** Whose clicks and keys tell that somebody is there. */
   readonly page?: EventTarget
   readonly deleteDatabases?: () => Promise<void>
@@ -42,7 +44,15 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
   const { host = null, readPicture = async () => null, page, deleteDatabases = async () => {} } = surroundings
   const configuration = readConfig(config, surroundings.surroundings, host)
   const calls = new CallEvents((id) => modules.calls.getCall(id)?.isOutgoing ?? false, surroundings.playTone)
-  const modules: Modules = new Modules(configuration, { calls, ...surroundings })
+  const { systemNotifications } = surroundings
+  const notifications =
+    systemNotifications &&
+    notificationHost(
+      systemNotifications,
+      () => modules,
+      () => texts,
+    )
+  const modules: Modules = new Modules(configuration, { calls, ...(notifications && { notifications }), ...surroundings })
   const { clock } = modules.surroundings
 
   const texts = createTexts({
@@ -97,6 +107,7 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
   }
   // Only the whole profile says in which language the account wants the program.
   core.whenLoggedIn(() => void modules.users.requestFullUser(modules.auth.myUid))
+  if (page && systemNotifications) core.whenLoggedIn(() => askToNotify(page))
   followLimits(modules)
   return { operations, more: moreOperations(core), stop: () => modules.stop() }
 }

@@ -5,6 +5,7 @@ import { pageSurroundings as pageBasics } from '../runtime/surroundings'
 import { playToneInPage } from './call-events'
 import { findHost } from './host'
 import type { Surroundings } from './messenger'
+import { pageNotifications } from './notifications'
 import { readPictureInPage } from './pictures'
 
 const DELETE_WITHIN_MS = 5000
@@ -33,6 +34,7 @@ export function pageSurroundings(): Surroundings & { finishWipe(): Promise<void>
     host: findHost(),
     readPicture: readPictureInPage,
     playTone: playToneInPage,
+    systemNotifications: pageNotifications(),
     page: window,
     deleteDatabases,
     finishWipe: async () => {

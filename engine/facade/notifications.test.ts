@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type Gateway, startGateway } from '../../gateway'
+import { setLogHandler } from '../runtime/log'
+import { TestClock } from '../runtime/test-surroundings'
+import { TestMessenger } from './test-messenger'
+
+let gateway: Gateway
+let clock: TestClock
+beforeEach(async () => {
+  setLogHandler(() => {})
+  clock = new TestClock()
+  gateway = await startGateway({ clock, seed: 'small' })
+})
+afterEach(async () => {
+  await gateway.close()
+  setLogHandler(null)
+})
+
+test('new messages are shown to somebody who looks elsewhere, without their text when that is wished', async () => {
+  let isWatched = false
+  const shown: string[] = []
+  const systemNotifications = {
+    isWatched: () => isWatched,
+    show: (one: { title: string; text: string }) => void shown.push(`${one.title}|${one.text}`),
+    withdraw: () => void shown.push('withdrawn'),
+    openConversation: () => {},
+  }
+  const reader = new TestMessenger(gateway, clock, { surroundings: { systemNotifications }, logHandler: () => {} })
+  await reader.logIn('09121111111')
+  const writer = new TestMessenger(gateway, clock, { logHandler: () => {} })
+  await writer.logIn('09122222222')
+  await clock.pass(3000)
+  shown.length = 0
+
+  const peer = { type: 'user', id: reader.api.getUid(), key: `u${reader.api.getUid()}` } as const
+  const write = async (text: string) => {
+    writer.api.sendTextMessage(peer, text)
+    await clock.pass(2000)
+  }
+  await write('The plan is ready')
+  expect(shown).toEqual(['Daniel Novak|The plan is ready'])
+  reader.api.changeIsShowNotificationTextEnabled(true)
+  isWatched = true
+  await write('Seen in the window')
+  expect(shown).toHaveLength(1)
+  isWatched = false
+  reader.api.changeIsShowNotificationTextEnabled(false)
+  await write('A secret')
+  expect(shown.at(-1)).toBe('Daniel Novak|')
+  reader.stop()
+  writer.stop()
+})
