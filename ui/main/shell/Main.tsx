@@ -1,4 +1,6 @@
+import { useLocation } from 'react-router'
 import { useRouteState } from '../../../app/frame/route-state'
+import { peerFromPath } from '../../../app/peers/routes'
 import { useAppState } from '../../../app/state'
 import { FullHeight } from '../../kit/components/FullHeight'
 import { SplitPanel } from '../../kit/components/SplitPanel'
@@ -37,6 +39,7 @@ function Panes() {
   const breakpoint = useBreakpoint()
   const isDialogShown = useAppState((state) => state.ui.isDialogShown)
   const isWorkspace = useAppState((state) => state.sidebar.sidebarSelectedTab === 'workspace')
+  const isConversation = peerFromPath(useLocation().pathname) !== null
   const [width, setWidth] = useSidebarWidth()
 
   // With little room the list and the conversation take turns.
@@ -61,7 +64,7 @@ function Panes() {
     return (
       <>
         <div className="min-h-0 flex-1">{pane}</div>
-        {!isDialogShown && <SidebarTabs isBottomBar />}
+        {!isConversation && <SidebarTabs isBottomBar />}
       </>
     )
   }

@@ -113,7 +113,7 @@ export function DialogList({ rows, open, networkName }: { rows: readonly Row[]; 
           )
       }}
       onBlur={() => setActive(null)}
-      className="min-h-0 flex-1 overflow-y-auto outline-none [scrollbar-gutter:stable]"
+      className="min-h-0 flex-1 overflow-y-auto outline-none [scrollbar-gutter:stable] pointer-coarse:no-scrollbar"
     >
       <div className="relative" style={{ height: view.total + 8 }}>
         {rows.slice(view.from, view.to).map((row, offset) => {

@@ -82,7 +82,10 @@ export function confirmDeletion(peers: readonly UiPeer[], done: () => void): voi
   const own = peers.filter(({ id, type }) => type === 'group' && Api.getGroup(id)?.canDelete).map(({ id }) => `«${Api.getGroup(id)!.name}»`)
   const names = getFormatter().formatList(own, { type: 'conjunction' })
   openModal('confirm', {
-    textID: own.length > 0 ? { id: 'modals.confirm.deleteChatsForAll', values: { names } } : 'modals.confirm.deleteChats',
+    textID:
+      own.length > 0
+        ? { id: 'modals.confirm.deleteChatsForAll', values: { names } }
+        : `modals.confirm.${peers.length === 1 ? 'deleteChat' : 'deleteChats'}`,
     onConfirm() {
       done()
       for (const peer of peers) void remove(peer)
