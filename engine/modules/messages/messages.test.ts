@@ -38,6 +38,28 @@ describe('a message', () => {
     expect(ownMessageState(topOf(daniel, toSara))).toBe('RECEIVED')
   })
 
+  test('shows on all devices of its writer, and what one of them reads is read on all', async () => {
+    const host = { show: vi.fn<NotificationHost['show']>(), hide: vi.fn() }
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    const phone = await here.join(SARA, { platform: { notifications: host } })
+    sara.modules.messages.sendMessage(toDaniel, 'from the desk', null)
+    await pass()
+    expect(screenOf(phone, toDaniel)).toMatchObject([{ text: 'from the desk', state: 'SENT' }])
+    expect(host.show).not.toHaveBeenCalled()
+    daniel.modules.messages.sendMessage(toSara, 'answer', null)
+    await pass()
+    expect(topOf(phone, toDaniel)).toMatchObject({ text: 'answer', unreadCount: 1 })
+    expect(host.show).toHaveBeenCalledTimes(1)
+    sara.modules.messages.markAsRead(toDaniel, 0, 0)
+    await pass()
+    expect(topOf(phone, toDaniel).unreadCount).toBe(0)
+    expect(host.hide).toHaveBeenCalled()
+    phone.modules.messages.deleteMessage(toDaniel, [lastRid(phone, toDaniel)])
+    await pass()
+    expect(screenOf(sara, toDaniel)).toMatchObject([{ text: 'from the desk' }])
+    expect(topOf(sara, toDaniel).text).toBe('from the desk')
+  })
+
   test('is edited, gets reactions and settings, is archived and comes back', async () => {
     const { sara, daniel, toDaniel, toSara } = await here.pair()
     sara.modules.messages.sendMessage(toDaniel, 'one', null)
@@ -257,6 +279,24 @@ describe('history', () => {
     await pass()
     expect(asked()).toHaveLength(2)
     expect(of('loadcomplete')).toHaveLength(4)
+  })
+
+  test('asked for by id comes as often as it is asked for, in any number', async () => {
+    const { sara, toDaniel } = await here.pair()
+    write(sara, 450)
+    await pass()
+    const randomIds = Array.from({ length: 420 }, (_, n) => BigInt(5000 + n))
+    const request = vi.spyOn(sara.modules.api, 'request')
+    for (let round = 1; round < 3; round++) {
+      sara.told.length = 0
+      sara.modules.messages.loadMoreHistory(toDaniel, { mode: 'FORWARD', randomIds }, true, 5n)
+      await pass()
+      expect(screenOf(sara, toDaniel)).toHaveLength(420)
+      expect(request.mock.calls.filter(([call]) => call.$ === 'LoadHistory')).toHaveLength(3 * round)
+    }
+    load(sara, toDaniel, 6n)
+    await pass()
+    expect(sara.told.findLast(({ kind }) => kind === 'messageload')).toMatchObject({ messages: { length: 20 } })
   })
 
   test('is tried three times, and can be called off', async () => {

@@ -57,7 +57,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
   }
 
   private async load(filter: HistoryFilter, conductorId: bigint | null, isWhole: boolean): Promise<void> {
-    const key = filterKey(filter)
+    const key = keyOf(filter)
     const running = this.loads.get(key)
     if (running) {
       running.callers.add(conductorId)
@@ -79,7 +79,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
 
   private async run(load: Load): Promise<void> {
     const { filter, abort } = load
-    const stored = await this.turn(this.store.find(this.peer, filter))
+    const stored = isOnce(filter) ? null : await this.turn(this.store.find(this.peer, filter))
     if (stored) load.record = { ...stored, conductorId: load.record.conductorId }
     if (needsCollectionData(this.modules, this.peer)) {
       const { conductor } = this.modules
@@ -93,7 +93,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       load.record = { ...load.record, messageCount: value }
       this.tellProgress(load)
     }
-    const direction = stored ? this.direction : filter.mode
+    let direction = stored ? this.direction : filter.mode
     do {
       const date = load.record.cursor ?? filter.startDate ?? startOf(direction)
       const limit = this.isFeature || isFiltered(filter) ? LARGE_PAGE : SMALL_PAGE
@@ -101,7 +101,8 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       if (abort.signal.aborted) return
       logDebug(TAG, `Apply ${date}`)
       // A page that leads nowhere would come again for ever.
-      const next = this.cursorAfter(page.messages, date)
+      const next = cursorAfter(page.messages, direction === 'BOTH' ? this.direction : direction) ?? date
+      if (direction === 'BOTH') direction = this.direction
       await this.apply(load, page.messages, next, !page.hasMore || next === date)
       this.tellProgress(load)
     } while (load.isWhole && !load.record.isComplete && !abort.signal.aborted)
@@ -123,13 +124,9 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
     })
     // After the messages were handed over: better the same page twice than one that nobody got.
     load.record = { ...load.record, cursor, isComplete, loadedCount: load.record.loadedCount + present.length }
+    if (isOnce(filter)) return
     const id = await this.turn(this.store.save(this.peer, filter, load.record))
     if (id !== undefined) load.record = { ...load.record, id }
-  }
-
-  private cursorAfter(messages: readonly MessageContainer[], date: bigint): bigint {
-    const dates = messages.map((message) => BigInt(message.date)).sort((a, b) => (a < b ? -1 : a > b ? 1 : 0))
-    return (this.direction === 'FORWARD' ? dates.at(-1) : dates[0]) ?? date
   }
 
   /** Groups of a feature hold its items; they are wanted from the first on. */
@@ -147,7 +144,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       this.modules.conductor.notifyEvent(this.peer, { kind: 'loadcancel', conductorId })
       if (load.callers.size > 0) continue
       load.abort.abort()
-      this.loads.delete(filterKey(load.filter))
+      this.loads.delete(keyOf(load.filter))
     }
   }
 
@@ -164,7 +161,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
   }
 
   private end(load: Load, kind: 'loadcomplete' | 'loadfailed'): void {
-    this.loads.delete(filterKey(load.filter))
+    this.loads.delete(keyOf(load.filter))
     for (const conductorId of load.callers) this.modules.conductor.notifyEvent(this.peer, { kind, conductorId })
   }
 
@@ -176,6 +173,19 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
 
 const isFiltered = ({ justArchive, parentIds, dataTypes, notDataTypes, randomIds }: HistoryFilter): boolean =>
   justArchive === true || [parentIds, dataTypes, notDataTypes, randomIds].some((list) => (list?.length ?? 0) > 0)
+
+/** Messages named by id, or those around a date, are loaded as often as somebody asks: nothing continues there. */
+const isOnce = ({ randomIds, mode, startDate }: HistoryFilter): boolean =>
+  (randomIds?.length ?? 0) > 0 || (mode === 'BOTH' && startDate !== undefined)
+
+/** Loads under way with the same key are one. */
+const keyOf = (filter: HistoryFilter): string => filterKey(filter) + (isOnce(filter) ? `${filter.mode} ${filter.startDate}` : '')
+
+function cursorAfter(messages: readonly MessageContainer[], direction: 'FORWARD' | 'BACKWARD'): bigint | null {
+  if (messages.length === 0) return null
+  const dates = messages.map(({ date }) => date)
+  return BigInt(direction === 'FORWARD' ? Math.max(...dates) : Math.min(...dates))
+}
 
 function startOf(mode: HistoryFilter['mode']): bigint {
   if (mode === 'BOTH') throw new Error('lastLoadedFlag is Illegal')
