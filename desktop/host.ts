@@ -114,8 +114,10 @@ export async function startHost(shell: Shell, { name, icons, pages }: HostOption
       return false
     },
     onChange(change) {
-      if (change === 'load') addresses.forgetListeners()
-      else if (change === 'unmaximize') send('reload', undefined)
+      if (change === 'load') {
+        addresses.forgetListeners()
+        tray?.setBadge('none') // nobody may be logged in any more
+      } else if (change === 'unmaximize') send('reload', undefined)
       else {
         if (change === 'focus') isAway = false
         send('focus', { isFocused: change === 'focus' })

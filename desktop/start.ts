@@ -71,8 +71,7 @@ async function runChromium(): Promise<void> {
     onEnd: end,
   })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => shell.quit())
-  const isFirst = await startHost(shell, { name, icons: path.join(root, 'buildAssets'), pages })
-  if (!isFirst) console.log(`${name} runs already.`)
+  await startHost(shell, { name, icons: path.join(root, 'buildAssets'), pages })
 }
 
 const run = values.electron ? runElectron : runChromium

@@ -2,7 +2,7 @@ import { execFile, execFileSync } from 'node:child_process'
 import { mkdir, writeFile } from 'node:fs/promises'
 import os from 'node:os'
 import path from 'node:path'
-import { type BrowserContext, chromium, type Page } from 'playwright-core'
+import type { BrowserContext, Page } from 'playwright-core'
 import { readPage } from '../../pages'
 import type { SaveAnswer, Shell, ShellWindow, WindowOptions } from '../shell'
 import { claim } from './instance'
@@ -71,7 +71,7 @@ export function chromiumShell(options: ChromiumOptions): Shell {
     async askSavePath(proposed, extension): Promise<SaveAnswer> {
       const filters = extension ? [`--file-filter=${extension.toUpperCase()} File | *.${extension}`] : []
       try {
-        const dialog = ['--file-selection', '--save', '--confirm-overwrite', `--filename=${proposed}`]
+        const dialog = ['--file-selection', '--save', '--confirm-overwrite', `--title=${options.name}`, `--filename=${proposed}`]
         const chosen = await run('zenity', [...dialog, ...filters, '--file-filter=All Files | *'])
         return { path: chosen }
       } catch (error) {
@@ -106,6 +106,8 @@ async function registerScheme(scheme: string, { name, command, icon }: ChromiumO
 }
 
 async function launch({ name, data, chromium: program, isHeadless = false }: ChromiumOptions, window: WindowOptions) {
+  // Loaded here, so that a second start, which only passes its address on, is quick.
+  const { chromium } = await import('playwright-core')
   const context = await chromium.launchPersistentContext(path.join(data, 'profile'), {
     headless: isHeadless,
     executablePath: program,
