@@ -92,18 +92,22 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     return this.lastDate
   }
 
-  /** Whatever isn't on its way goes out again. */
+  /** Whatever isn't on its way goes out again, and is looked after until nothing is left. */
   private sendAll(): void {
+    const { all } = this.pending
+    for (const message of all) this.send(message)
+    if (all.length > 0) this.resendLater()
+  }
+
+  private resendLater(): void {
     this.resend?.cancel()
-    this.resend = null
-    for (const message of this.pending.all) this.send(message)
+    this.resend = this.schedule(() => this.sendAll(), RESEND_MS)
   }
 
   private send(message: PendingMessage) {
     const { rid, peer, content } = message
     if (this.uploading.has(rid) || this.requests.has(rid)) return
-    this.resend?.cancel()
-    this.resend = this.schedule(() => this.sendAll(), RESEND_MS)
+    this.resendLater()
     const file = fileOf(content)
     if (file) {
       this.uploading.add(rid)
