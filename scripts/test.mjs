@@ -1,6 +1,5 @@
 // The one proof: types, lint, arrows, all tests, and the program as it ships in a real browser.
 import { spawnSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { ensureChromium, ensurePackages, root } from './setup.mjs'
 
@@ -12,16 +11,14 @@ const steps = [
   ['arrows', process.execPath, ['scripts/arrows.mjs']],
   ['tests', bin('vitest'), ['run', '--reporter=dot']],
 ]
-if (existsSync(path.join(root, 'index.html'))) {
-  const chromium = ensureChromium()
-  if (!chromium) {
-    console.error('The browser tests need a Chromium: put one on PATH or name it in CHROMIUM_PATH.')
-    process.exit(1)
-  }
-  process.env.CHROMIUM_PATH = chromium
-  steps.push(['build', bin('vite'), ['build', '--logLevel', 'warn']])
-  if (existsSync(path.join(root, 'e2e'))) steps.push(['browser', bin('vitest'), ['run', '--config', 'e2e/vitest.config.ts']])
+const chromium = ensureChromium()
+if (!chromium) {
+  console.error('The browser tests need a Chromium: put one on PATH or name it in CHROMIUM_PATH.')
+  process.exit(1)
 }
+process.env.CHROMIUM_PATH = chromium
+// Builds the program as it ships and opens it.
+steps.push(['browser', bin('vitest'), ['run', '--config', 'e2e/vitest.config.ts']])
 
 const times = []
 for (const [name, program, args] of steps) {

@@ -1,0 +1,60 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+// Two people talk, one in Persian on a wide window, one in English on a narrow one.
+
+const data = mkdtempSync(path.join(tmpdir(), 'chat-'))
+let program: Program
+let sara: Page
+let daniel: Page
+
+beforeAll(async () => {
+  program = await startProgram({ seed: 'small', data })
+  sara = await program.open()
+  daniel = await program.open({ viewport: { width: 400, height: 760 } })
+  await daniel.evaluate(() => localStorage.setItem('prefs_language', 'en'))
+  await daniel.reload()
+  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+}, 120_000)
+afterAll(async () => {
+  await program?.close()
+  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const rows = (page: Page, text: string) => page.getByTestId('message-list').getByText(text)
+const compose = (page: Page) => page.getByTestId('compose-field')
+async function write(page: Page, text: string) {
+  await compose(page).fill(text)
+  await compose(page).press('Enter')
+}
+
+test('they find each other and talk', async () => {
+  await sara.getByText('Daniel Novak').first().click()
+  await write(sara, 'سلام دنیل، see you at ten?')
+  await daniel.getByText('سارا احمدی').first().click()
+
+  await rows(daniel, 'سلام دنیل، see you at ten?').waitFor()
+  await write(daniel, 'Yes, at ten.')
+  await rows(sara, 'Yes, at ten.').waitFor()
+  expect(await daniel.evaluate(() => document.documentElement.dir || document.body.dir)).toBe('ltr')
+  expect(program.complaints).toEqual([])
+})
+
+test('what is written while the service is away arrives once, in order, and a draft outlives a reload', async () => {
+  await program.stopGateway()
+  for (const text of ['offline 1', 'offline 2', 'offline 3']) await write(sara, text)
+  await compose(sara).fill('not finished yet')
+  await sara.waitForTimeout(600)
+  await sara.reload()
+  await expect.poll(() => compose(sara).inputValue(), { timeout: 20_000 }).toBe('not finished yet')
+  await program.startGateway()
+  await rows(daniel, 'offline 3').waitFor({ timeout: 40_000 })
+  for (const page of [sara, daniel]) {
+    const texts = await page.getByTestId('message-list').innerText()
+    expect(texts.match(/offline \d/g)).toEqual(['offline 1', 'offline 2', 'offline 3'])
+  }
+})
