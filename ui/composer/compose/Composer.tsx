@@ -1,4 +1,4 @@
-import { type KeyboardEvent, lazy, type MouseEvent, Suspense, useRef, useState } from 'react'
+import { type KeyboardEvent, lazy, type MouseEvent, type RefObject, Suspense, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { PreferencesStore } from '../../../app/account/preferences'
 import type { ChatTarget } from '../../../app/chat/chat'
@@ -160,11 +160,15 @@ export function Composer({ target, isHidden }: { target: ChatTarget; isHidden: b
 }
 
 /** The emoji pop up above their button; on narrow windows they stand below the field, in the place of the on-screen keyboard. */
-function useEmojiPanel(field: { current: HTMLTextAreaElement | null }) {
+function useEmojiPanel(field: RefObject<HTMLTextAreaElement | null>) {
   const [isOpen, setIsOpen] = useState(false)
   const width = useWidthClass()
   const hasOwnPanel = width === 'xs' || width === 'sm'
   const isKeyboardOpen = useVisualViewport() < window.innerHeight - 10
+  useEffect(() => {
+    // Whoever was in the pop-up with the keyboard comes back to the field.
+    if (!isOpen && !hasOwnPanel && document.activeElement === document.body) field.current?.focus()
+  }, [isOpen, hasOwnPanel, field])
   return {
     isOpen,
     hasOwnPanel,

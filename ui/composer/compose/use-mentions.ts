@@ -4,6 +4,9 @@ import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { insertText } from './caret'
 import { type MentionAtCaret, mentionAt } from './mentions'
 
+/** Nobody reads on after this many; a letter more finds the name. */
+const MOST = 50
+
 /** The members whose names fit what is typed after an "@". */
 export function useMentions(field: RefObject<HTMLTextAreaElement | null>, peer: UiPeer | null) {
   const id = useId()
@@ -13,7 +16,10 @@ export function useMentions(field: RefObject<HTMLTextAreaElement | null>, peer: 
   const [dismissed, setDismissed] = useState<number | null>(null)
   const gid = peer && isGroupPeer(peer) ? peer.id : null
   const query = place?.query
-  const found = useMemo(() => (gid === null || query === undefined ? [] : (Api.findMentions(gid, query) ?? [])), [gid, query])
+  const found = useMemo(
+    () => (gid === null || query === undefined ? [] : (Api.findMentions(gid, query) ?? []).slice(0, MOST)),
+    [gid, query],
+  )
   const isOpen = found.length > 0 && place?.start !== dismissed
   const active = Math.min(index, found.length - 1)
 
