@@ -8,14 +8,17 @@ import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
 import { dayChangeLabels } from '../../../app/texts'
+import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { toggleReaction } from '../../kit/emoji/reactions/reactions'
 import { useBreakpoint } from '../../kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { isDialogBuilt } from '../../main/modals/registry'
 import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
 import { useChat } from '../chat-context'
+import { UnsupportedView } from '../content/cards'
 import { MessageRow, type RowActions } from '../row/MessageRow'
 import { DayDivider, SafeNotice, UnreadDivider } from './dividers'
+import { onListKey } from './keys'
 import { PinnedBar } from './PinnedBar'
 import { ToEndButton } from './ToEndButton'
 import { useReading, useUnreadLine } from './use-reading'
@@ -49,6 +52,12 @@ export function MessageList({
   useUnreadLine(scroll.isAtEnd)
   const actions = useRowActions(peer, isThread, setMenu, scroll.toMessage, onLeave)
 
+  const find = (rid: string) => messages.find((message) => message.rid === rid)!
+  const keys = {
+    openMenu: (rid: string, at: { x: number; y: number }) => actions.openMenu(find(rid), at),
+    select: (rid: string) => actions.select(find(rid)),
+  }
+
   const [start, end] = scroll.range
   const shown = useMemo(() => messages.slice(start, end), [messages, start, end])
   const days = useMemo(() => {
@@ -66,6 +75,8 @@ export function MessageList({
       <Wallpaper>
         <div
           ref={scroll.frame}
+          role="log"
+          onKeyDown={(event) => onListKey(event, keys)}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no mouse scrolls with the keys
           tabIndex={0}
           data-testid="message-list"
@@ -73,21 +84,28 @@ export function MessageList({
         >
           <div ref={scroll.rows} className="flex min-h-full flex-col justify-end py-2">
             {shown.map((message, index) => (
-              <div key={message.rid} data-rid={message.rid}>
+              <div
+                key={message.rid}
+                data-rid={message.rid}
+                tabIndex={-1}
+                className="outline-none focus-visible:bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)]"
+              >
                 {index === 0 && scroll.isBeginning && !isThread && group?.type !== 'channel' && <SafeNotice />}
                 {message.rid === unreadLine && <UnreadDivider isShown={unreadId !== null} />}
                 {days[index] && <DayDivider label={days[index]} />}
-                <MessageRow
-                  message={message}
-                  state={getDisplayState(message, uid, receiveDate, readDate)}
-                  group={group}
-                  isThread={isThread}
-                  isCompact={isCompact}
-                  isSelected={selectedIds.has(message.rid)}
-                  isSelecting={selectedIds.size > 0}
-                  isMarked={message.rid === scroll.marked}
-                  actions={actions}
-                />
+                <ErrorBoundary fallback={notShown}>
+                  <MessageRow
+                    message={message}
+                    state={getDisplayState(message, uid, receiveDate, readDate)}
+                    group={group}
+                    isThread={isThread}
+                    isCompact={isCompact}
+                    isSelected={selectedIds.has(message.rid)}
+                    isSelecting={selectedIds.size > 0}
+                    isMarked={message.rid === scroll.marked}
+                    actions={actions}
+                  />
+                </ErrorBoundary>
               </div>
             ))}
           </div>
@@ -100,6 +118,13 @@ export function MessageList({
     </>
   )
 }
+
+/** A message that can't be drawn takes no other with it. */
+const notShown = () => (
+  <div className="mx-3 my-1 w-fit rounded-2xl bg-background-message px-3 py-1.5 [--quiet:var(--color-text-secondary)]">
+    <UnsupportedView />
+  </div>
+)
 
 function useRowActions(
   peer: UiPeer,

@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { isDesktop, toHost } from '../../../app/host'
 import type { UiContent } from '../../../app/messages/content'
 import { Spinner } from '../../kit/components/Spinner'
 import { DocumentIcon, DownloadIcon } from '../../kit/icons'
@@ -27,6 +28,12 @@ export function FileView({ content }: { content: Extract<UiContent, { content: '
       target="_blank"
       rel="noopener noreferrer"
       title={intl.formatMessage({ id: 'message.download' })}
+      onClick={(event) => {
+        if (!isDesktop()) return
+        event.preventDefault()
+        const ending = content.fileExtension === null ? {} : { fileExtension: content.fileExtension }
+        toHost('download url', { url: fileUrl, id: content.fileReference.fileId, hasCallback: false, saveAs: true, fileName, ...ending })
+      }}
       className={shape}
     >
       {face}

@@ -11,6 +11,7 @@ import { CheckIcon, EyeIcon, ForwardIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { MessageContent } from '../content/MessageContent'
 import { fitMediaSize } from '../media/size'
+import { LinkPreview } from '../text/LinkPreview'
 import { MessageText } from '../text/MessageText'
 import { bubbleColor, isBare, isOnlyEmoji } from './look'
 import { ForwardedFrom, Quote } from './Quote'
@@ -54,6 +55,8 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
   const openMenu = (event: MouseEvent) => {
     event.preventDefault()
     event.stopPropagation()
+    // A finger that rests selects; only its tap opens the menu.
+    if (event.type === 'contextmenu' && (event.nativeEvent as PointerEvent).pointerType === 'touch') return
     const link = (event.target as Element).closest('a, [data-link]')?.textContent ?? undefined
     actions.openMenu(message, { x: event.clientX, y: event.clientY }, link)
   }
@@ -169,7 +172,13 @@ function Bubble(props: MessageRowProps & { onMenu: (event: MouseEvent) => void }
 
   const body = (): ReactNode => {
     if (content.content === 'text' && isOnlyEmoji(content.text) && bare) return <EmojiTextLarge text={content.text} />
-    if (content.content === 'text') return <MessageText text={content.text} onCommand={actions.sendCommand} foot={foot} />
+    if (content.content === 'text')
+      return (
+        <>
+          <MessageText text={content.text} onCommand={actions.sendCommand} foot={foot} />
+          <LinkPreview text={content.text} />
+        </>
+      )
     return (
       <>
         <div className={cx(isPicture && !bare && '-mx-3 mb-1 overflow-hidden first:-mt-1.5 first:rounded-t-[inherit] last:-mb-1.5')}>

@@ -11,6 +11,7 @@ export function Swipe({ onReply, onHold, children }: { onReply: () => void; onHo
   const start = useRef<{ x: number; y: number; isSwipe: boolean } | null>(null)
   const hold = useRef<ReturnType<typeof setTimeout>>(undefined)
   const at = useRef(0)
+  const wasHeld = useRef(false)
   const [isFar, setFar] = useState(false)
 
   const move = (x: number, transition = '') => {
@@ -23,10 +24,12 @@ export function Swipe({ onReply, onHold, children }: { onReply: () => void; onHo
   const begin = ({ touches }: TouchEvent) => {
     const touch = touches[0]
     start.current = touch && touches.length === 1 ? { x: touch.clientX, y: touch.clientY, isSwipe: false } : null
+    wasHeld.current = false
     clearTimeout(hold.current)
     if (start.current)
       hold.current = setTimeout(() => {
         start.current = null
+        wasHeld.current = true
         onHold()
       }, HOLD)
   }
@@ -43,7 +46,9 @@ export function Swipe({ onReply, onHold, children }: { onReply: () => void; onHo
     }
     move(Math.max(FURTHEST, Math.min(0, x)))
   }
-  const end = () => {
+  const end = (event: TouchEvent) => {
+    // The finger that goes up after a long press is no click.
+    if (wasHeld.current && event.cancelable) event.preventDefault()
     clearTimeout(hold.current)
     start.current = null
     const isReply = at.current <= FAR_ENOUGH
