@@ -1,0 +1,65 @@
+import { useRef, useState } from 'react'
+import { useFileUrl } from '../../kit/components/fields/FileField'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { Typography } from '../../kit/components/Typography'
+import { useKitTexts } from '../../kit/texts'
+import { Cropper, type CropperHandle } from './Cropper'
+
+export interface EditAvatarModalProps {
+  isOpen: boolean
+  closeModal: () => void
+  /** The chosen picture: a file or an address. */
+  imageSource: Blob | string | null | undefined
+  /** Takes the picture that was cut out. The dialog waits for a promise and stays open when it fails. */
+  onChange: (picture: Blob) => unknown
+}
+
+/** Cuts an avatar out of a picture. Whoever opens it draws it and decides what becomes of the result. */
+export default function EditAvatarModal({ isOpen, closeModal, imageSource, onChange }: EditAvatarModalProps) {
+  const text = useKitTexts()
+  const src = useFileUrl(imageSource)
+  const cropper = useRef<CropperHandle>(null)
+  const [state, setState] = useState<'loading' | 'ready' | 'saving' | 'unreadable' | 'failed'>('loading')
+  const save = async () => {
+    setState('saving')
+    try {
+      await onChange(await cropper.current!.cut())
+      closeModal()
+    } catch (error) {
+      console.error('The picture was not changed', error)
+      setState('failed')
+    }
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={closeModal}
+      width="xs"
+      fullScreenBelow="sm"
+      isBare
+      titleFormattedMessageId="modals.editAvatar.title"
+      onSubmit={() => void save()}
+      submitTextId="button.save"
+      isBusy={state === 'saving'}
+      isSubmitDisabled={state === 'loading' || state === 'unreadable'}
+      testId="edit-avatar"
+    >
+      <div className="mt-3">
+        {src && state !== 'unreadable' && (
+          <Cropper
+            key={src}
+            ref={cropper}
+            src={src}
+            onReady={() => setState((before) => (before === 'loading' ? 'ready' : before))}
+            onFailed={() => setState('unreadable')}
+          />
+        )}
+        {(state === 'unreadable' || state === 'failed') && (
+          <Typography role="alert" variant="body2" color="error" className="px-6 py-2">
+            {text(state === 'failed' ? 'fileFailed' : 'fileRefused')}
+          </Typography>
+        )}
+      </div>
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,120 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { useCurrentUser } from '../../../app/peers/live'
+import { useDraft } from '../../kit/components/fields/draft'
+import { TextField } from '../../kit/components/fields/TextField'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { Typography } from '../../kit/components/Typography'
+import type { DialogProps } from '../../main/modals/dialog'
+import { ask } from '../dialogs/ask'
+
+/** What is wrong with a username, as a text id. */
+export function nickProblem(nick: string): string | null {
+  if (nick === '') return null
+  const { length } = [...nick]
+  if (length < 5 || length > 32) return 'modal.profile.errors.nick.length'
+  return /^\w+$/.test(nick) ? null : 'modal.profile.errors.nick.chars'
+}
+
+const tagOf = (error: unknown) => (error as { tag?: string } | null)?.tag
+
+/** Name, username and bio, as others see them. */
+export default function EditProfileModal({ isOpen, onClose }: DialogProps<'editProfile'>) {
+  const intl = useIntl()
+  const user = useCurrentUser()
+  const { fields, set, changes, hasChanges } = useDraft({
+    name: user?.name ?? '',
+    surname: user?.surname ?? '',
+    nick: user?.nick ?? '',
+    about: user?.about ?? '',
+  })
+  const [isSaving, setSaving] = useState(false)
+  const [takenNick, setTakenNick] = useState<string | null>(null)
+  const [hasFailed, setFailed] = useState(false)
+  const text = (id: string | null) => id && intl.formatMessage({ id })
+
+  const wrongNick = changes.nick === undefined ? null : nickProblem(fields.nick)
+  const nickError = wrongNick ?? (fields.nick === takenNick ? 'modal.profile.errors.nick.duplicate' : null)
+
+  const save = async () => {
+    if (!(await ask('modals.confirm.editProfile'))) return
+    setSaving(true)
+    setFailed(false)
+    setTakenNick(null)
+    // Only what was changed: the rest may have been changed on another device meanwhile.
+    const edits = {
+      name: (changes.name ?? changes.surname) !== undefined && (() => Api.editMyName(fields.name.trim(), fields.surname.trim())),
+      nick: changes.nick !== undefined && (() => Api.editMyNick(fields.nick)),
+      about: changes.about !== undefined && (() => Api.editMyAbout(fields.about.trim())),
+    }
+    let isDone = true
+    for (const [name, edit] of Object.entries(edits)) {
+      try {
+        if (edit) await edit()
+      } catch (error) {
+        console.error(`The ${name} was not changed`, error)
+        isDone = false
+        // The service refuses a username for one reason that we did not check.
+        if (name === 'nick' && tagOf(error) && tagOf(error) !== 'INTERNAL_ERROR') setTakenNick(fields.nick)
+        else setFailed(true)
+      }
+    }
+    setSaving(false)
+    if (isDone) onClose()
+  }
+
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      canClose={() => isSaving || !hasChanges || ask('modals.editProfile.discard')}
+      width="xs"
+      titleFormattedMessageId="modals.editProfile.title"
+      onSubmit={() => void save()}
+      submitTextId="button.save"
+      isBusy={isSaving}
+      isSubmitDisabled={!hasChanges || Boolean(wrongNick) || fields.name.trim() === ''}
+      testId="edit-profile"
+    >
+      <TextField
+        labelId="modals.editProfile.name"
+        value={fields.name}
+        onChange={(value) => set('name', value)}
+        required
+        autoFocus
+        disabled={user?.isVerified}
+        testId="profile-name"
+      />
+      <TextField
+        labelId="modals.editProfile.surname"
+        value={fields.surname}
+        onChange={(value) => set('surname', value)}
+        disabled={user?.isVerified}
+        testId="profile-surname"
+      />
+      <TextField
+        labelId="modals.editProfile.nick"
+        value={fields.nick}
+        onChange={(value) => set('nick', value)}
+        prefix="@"
+        isLatin
+        error={text(nickError)}
+        showError
+        testId="profile-nick"
+      />
+      <TextField
+        labelId="modals.editProfile.bio"
+        value={fields.about}
+        onChange={(value) => set('about', value)}
+        lines={3}
+        testId="profile-bio"
+      />
+      {hasFailed && (
+        <Typography role="alert" variant="body2" color="error">
+          {text('menu.errors.UNKNOWN_ERROR')}
+        </Typography>
+      )}
+    </ModalFrame>
+  )
+}
