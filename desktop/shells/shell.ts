@@ -1,4 +1,4 @@
-import type { ToHost, ToPage } from '../../app/host'
+import type { ToPage } from '../../app/host'
 
 export type Badge = 'none' | 'red' | 'grey'
 export type Platform = 'win32' | 'darwin' | 'linux'
@@ -56,5 +56,3 @@ export interface TrayOptions {
   onClick(): void
   menu: readonly { label: string; run(): void }[]
 }
-
-export type HostMessage = keyof ToHost

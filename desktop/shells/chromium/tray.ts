@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Badge, TrayOptions } from '../shell'
-import { type Answer, askDaemon, type Bus, connectBus, type Message } from './dbus'
+import { type Answer, askDaemon, type Bus, connectBus } from './dbus'
+import type { Message } from './dbus-format'
 import { readPng } from './png'
 
 // A tray icon with its menu, as Linux desktops ask for it: they read its properties over the session's bus and call it when it is clicked.
