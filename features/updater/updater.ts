@@ -60,8 +60,10 @@ function install(): void {
   }
 }
 
+let withdrawOffer = () => {}
+
 function offer(): void {
-  showSnackBar({
+  withdrawOffer = showSnackBar({
     text: formatText('modal.update.newVersionAvailable'),
     action: { text: formatText('button.install'), run: install },
     duration: 0,
@@ -98,6 +100,7 @@ export function startUpdater(): () => void {
   const timer = setInterval(check, CHECK_EVERY)
   return () => {
     clearInterval(timer)
+    withdrawOffer()
     for (const end of ends) end()
   }
 }
