@@ -55,7 +55,7 @@ export async function applyCombinedUpdates(
   const { messages } = modules
   messages.differenceStarts()
   try {
-    for (const step of combineUpdates(missed)) {
+    for (const step of combineUpdates(missed, modules.auth.myUid)) {
       try {
         if ('update' in step) await applyUpdate(modules, step.update)
         else await messages.applyNewMessages(step.peer, step.messages)

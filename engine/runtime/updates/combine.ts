@@ -11,7 +11,8 @@ interface Chat {
   readonly peer: Peer
   received?: number
   read?: number
-  readByMe?: { date: number; counter: number }
+  /** `counter` was right when only the first `seen` of the messages were there. */
+  readByMe?: { date: number; counter: number; seen: number }
   readonly messages: UpdateNamed<'Message'>[]
 }
 
@@ -19,7 +20,7 @@ interface Chat {
  * Condenses the updates of a long absence: of all marks in a conversation only the last one matters, and new messages go together.
  * First received and read marks, then messages, then everything else in its order; the arrangement of the dialogs comes last.
  */
-export function combineUpdates(missed: readonly Update[]): Step[] {
+export function combineUpdates(missed: readonly Update[], myUid: number): Step[] {
   const chats = new Map<bigint, Chat>()
   const others: Update[] = []
   let arrangement: UpdateNamed<'ChatGroupsChanged'> | undefined
@@ -54,7 +55,7 @@ export function combineUpdates(missed: readonly Update[]): Step[] {
       case 'MessageReadByMe': {
         const chat = chatOf(update.peer)
         if (!chat.readByMe || update.startDate >= chat.readByMe.date)
-          chat.readByMe = { date: update.startDate, counter: update.unreadCounter ?? 0 }
+          chat.readByMe = { date: update.startDate, counter: update.unreadCounter ?? 0, seen: chat.messages.length }
         break
       }
       case 'CountersChanged':
@@ -67,14 +68,27 @@ export function combineUpdates(missed: readonly Update[]): Step[] {
     }
   }
 
+  const ofOthers = (messages: Chat['messages'], from: number) =>
+    messages.filter(({ date, senderUid }) => senderUid !== myUid && date > from).length
+
   const marks: Update[] = []
   for (const { peer, received } of chats.values())
     if (received !== undefined) marks.push(updates.MessageReceived({ peer: peerToApi(peer), startDate: received, receivedDate: 0 }))
   for (const { peer, read } of chats.values())
     if (read !== undefined) marks.push(updates.MessageRead({ peer: peerToApi(peer), startDate: read, readDate: 0 }))
-  for (const { peer, readByMe: mark } of chats.values())
-    if (mark) marks.push(updates.MessageReadByMe({ peer: peerToApi(peer), startDate: mark.date, unreadCounter: mark.counter }))
-  if (arrangement) others.push(withCounters(arrangement, (peer) => chats.get(uniqueId(peerFromApi(peer)))?.readByMe?.counter))
+  for (const { peer, readByMe: mark, messages } of chats.values()) {
+    if (!mark) continue
+    // The messages are still to come and will be counted then.
+    const unreadCounter = Math.max(0, mark.counter - ofOthers(messages.slice(0, mark.seen), mark.date))
+    marks.push(updates.MessageReadByMe({ peer: peerToApi(peer), startDate: mark.date, unreadCounter }))
+  }
+  if (arrangement)
+    others.push(
+      withCounters(arrangement, (peer) => {
+        const { readByMe: mark, messages = [] } = chats.get(uniqueId(peerFromApi(peer))) ?? {}
+        return mark && mark.counter + ofOthers(messages.slice(mark.seen), mark.date)
+      }),
+    )
 
   return [
     ...marks.map((update) => ({ update })),

@@ -19,23 +19,26 @@ test('what was missed is condensed: one mark of a kind and all messages of a con
     const dialogs = [1, 2].map((id) => DialogShort({ peer: peer(id), counter: 7, date: 1 }))
     return updates.ChatGroupsChanged({ dialogs: [DialogGroup({ title, key: title, dialogs })] })
   }
-  const steps = combineUpdates([
-    arrangement('old'),
-    received(1, 10),
-    message(1, 1n),
-    read(1, 20),
-    received(1, 15),
-    received(2, 30),
-    received(2, 25),
-    mine(5, 9),
-    mine(8, 2),
-    mine(6, 4),
-    message(2, 2n),
-    message(1, 3n),
-    updates.CountersChanged({ counters: { $: 'AppCounters', globalCounter: 1 } }),
-    arrangement('new'),
-    updates.GroupDeleted({ groupId: 5 }),
-  ])
+  const steps = combineUpdates(
+    [
+      arrangement('old'),
+      received(1, 10),
+      message(1, 1n),
+      read(1, 20),
+      received(1, 15),
+      received(2, 30),
+      received(2, 25),
+      mine(5, 9),
+      mine(8, 2),
+      mine(6, 4),
+      message(2, 2n),
+      message(1, 3n),
+      updates.CountersChanged({ counters: { $: 'AppCounters', globalCounter: 1 } }),
+      arrangement('new'),
+      updates.GroupDeleted({ groupId: 5 }),
+    ],
+    9,
+  )
   expect(
     steps.map((step) => {
       if ('messages' in step) return [step.peer.peerId, ...step.messages.map(({ rid }) => rid)]
@@ -52,6 +55,18 @@ test('what was missed is condensed: one mark of a kind and all messages of a con
     'GroupDeleted',
     ['new', 2, 7],
   ])
+})
+
+test('what a reading left unread is counted once, with its mark or with its message', () => {
+  const message = (date: number, senderUid = 2) =>
+    updates.Message({
+      ...{ peer: peer(1), senderUid, date, rid: BigInt(date) },
+      message: { $: 'Unsupported', header: 99, body: new Uint8Array() },
+    })
+  const read = updates.MessageReadByMe({ peer: peer(1), startDate: 2, unreadCounter: 3 })
+  // 1 was read, 3 and two from before the absence were not, 4 is the own user's, 5 came later.
+  const [mark] = combineUpdates([message(1), message(3), message(4, 9), read, message(5)], 9)
+  expect(mark).toMatchObject({ update: { $: 'MessageReadByMe', unreadCounter: 2 } })
 })
 
 describe('with a gateway', () => {

@@ -29,9 +29,20 @@ export function onDeleted(modules: Modules, peer: Peer, rids: readonly bigint[],
 }
 
 export function onArchived(modules: Modules, peer: Peer, rids: readonly bigint[], archived: boolean): void {
-  change(modules, peer, rids, (message) => ({ ...message, archived }))
+  const { chats, dialogs } = modules.messages
+  const { inReadDate, unreadCount } = chats.state(peer)
+  const moved = rids.flatMap((rid) => chats.get(peer, rid) ?? []).filter((message) => message.archived !== archived)
+  chats.put(
+    peer,
+    moved.map((message) => ({ ...message, archived })),
+  )
+  // In the archive nothing waits to be read.
+  const unread = moved.filter(({ senderId, sortDate }) => senderId !== modules.auth.myUid && sortDate > inReadDate).length
+  const count = Math.max(0, unreadCount + (archived ? -unread : unread))
+  chats.change(peer, { unreadCount: count })
+  dialogs.setUnread(peer, count)
   // What lies in the archive isn't shown in the list, and what has come back may be the newest.
-  const top = modules.messages.dialogs.get(peer)
+  const top = dialogs.get(peer)
   if (archived) modules.messages.replaceTop(peer, rids)
   else if (top) modules.messages.replaceTop(peer, [top.rid])
 }
