@@ -1,4 +1,4 @@
-import type { JsGroup, JsUser } from '../../api'
+import type { ExtListArg, GroupTypeName, JsGroup, JsUser } from '../../api'
 import type { UiMessage, UiReaction } from '../messages/message'
 import type { UiPeer } from '../peers/peer'
 import { AppStore, createSlice, useAppState } from '../state'
@@ -37,7 +37,8 @@ export interface Modals {
   deleteAccount: Nothing
   deleteAccountVerification: Nothing
   selectGroupType: { parentNetworkId?: number | null }
-  createGroup: { groupType: string; extArr?: readonly unknown[] | null; typeError?: Record<string, unknown> }
+  /** `extArr`: settings that the new group begins with. */
+  createGroup: { groupType: GroupTypeName; parentNetworkId?: number | null; extArr?: ExtListArg }
   dialogInfo: { info: JsUser | JsGroup | null; peer: UiPeer; isGuest?: boolean }
   deleteMessage: { peer: UiPeer; message: UiMessage; afterDelete?(): void }
   deleteMultipleMessages: { messages: readonly SelectedMessage[] }

@@ -1,4 +1,4 @@
-import { type CSSProperties, type FormEvent, type ReactNode, useRef } from 'react'
+import { type CSSProperties, type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { Dialog } from 'react-aria-components/Dialog'
 import { Modal, ModalOverlay } from 'react-aria-components/Modal'
 import { useIntl } from 'react-intl'
@@ -94,7 +94,8 @@ export function ModalFrame({
       }}
       isDismissable
       UNSTABLE_portalContainer={document.querySelector('.main') ?? document.body}
-      className="fixed inset-x-0 top-0 z-[100] flex h-(--visual-viewport-height) items-center justify-center bg-black/45 data-entering:animate-[fade-in_160ms_ease-out] data-exiting:animate-[fade-in_120ms_ease-in_reverse]"
+      // A dialog on a dialog darkens the page only a little more.
+      className="modal-layer fixed inset-x-0 top-0 z-[100] flex h-(--visual-viewport-height) items-center justify-center bg-black/45 [.modal-layer~&]:bg-black/20 data-entering:animate-[fade-in_160ms_ease-out] data-exiting:animate-[fade-in_120ms_ease-in_reverse]"
     >
       <Modal
         className={cx(
@@ -109,21 +110,30 @@ export function ModalFrame({
         <Dialog aria-label={header['aria-label']} data-testid={testId} className="flex min-h-0 flex-1 flex-col outline-none">
           {!noHeader && <ModalHeader {...header} closeHandler={() => void close()} />}
           <ErrorBoundary>
-            <Body className="flex min-h-0 flex-1 flex-col" {...(onSubmit && { onSubmit: submit, noValidate: true })}>
-              <div className={cx('flex min-h-0 flex-1 flex-col', !isBare && 'overflow-y-auto px-6 pt-3 pb-6')}>{children}</div>
-              {foot !== undefined
-                ? foot && <ModalFoot>{foot}</ModalFoot>
-                : submitTextId && (
-                    <ModalFoot>
-                      <SubmitButton textId={submitTextId} isBusy={isBusy} disabled={isSubmitDisabled} onCancel={() => void close()} />
-                    </ModalFoot>
-                  )}
-            </Body>
+            <OnceInFront>
+              <Body className="flex min-h-0 flex-1 flex-col" {...(onSubmit && { onSubmit: submit, noValidate: true })}>
+                <div className={cx('flex min-h-0 flex-1 flex-col', !isBare && 'overflow-y-auto px-6 pt-3 pb-6')}>{children}</div>
+                {foot !== undefined
+                  ? foot && <ModalFoot>{foot}</ModalFoot>
+                  : submitTextId && (
+                      <ModalFoot>
+                        <SubmitButton textId={submitTextId} isBusy={isBusy} disabled={isSubmitDisabled} onCancel={() => void close()} />
+                      </ModalFoot>
+                    )}
+              </Body>
+            </OnceInFront>
           </ErrorBoundary>
         </Dialog>
       </Modal>
     </ModalOverlay>
   )
+}
+
+/** A field that takes the keyboard before its dialog is in front loses it again to the dialog below. */
+function OnceInFront({ children }: { children: ReactNode }) {
+  const [isInFront, setInFront] = useState(false)
+  useEffect(() => setInFront(true), [])
+  return isInFront && children
 }
 
 /** The row of buttons below a dialog's content, the main one last. */

@@ -1,0 +1,207 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useNavigate } from 'react-router'
+import { Api, type JsPeer } from '../../../api'
+import { closeModal } from '../../../app/modals'
+import { Button } from '../../kit/components/Button'
+import { ColorField } from '../../kit/components/fields/choices'
+import { Select } from '../../kit/components/fields/Select'
+import { TextField } from '../../kit/components/fields/TextField'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { Typography } from '../../kit/components/Typography'
+import { colorToName, nameToColor } from '../../kit/theme/palettes'
+import type { DialogProps } from '../../main/modals/dialog'
+import { idOf, useSelection } from '../people-selection/selection'
+import { useTypeText } from '../type-text'
+import { AccessFields } from './AccessFields'
+import { type Access, changeAccess } from './access'
+import { MembersStep } from './MembersStep'
+import { type Step, StepList } from './StepList'
+
+const COLORS = ['blue', 'blue_grey', 'green', 'orange', 'pink', 'purple', 'red', 'teal'].map((name) => nameToColor(name)!)
+const NO_ORGANISATION = 'default'
+
+/**
+ * Makes a group of any kind. It stays open until the group is there, so that nothing typed is lost when the service refuses.
+ */
+export default function CreateGroupModal({ isOpen, onClose, groupType: type, parentNetworkId, extArr }: DialogProps<'createGroup'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const typeText = useTypeText()
+  const navigate = useNavigate()
+  const isNetwork = type === 'network'
+  const [step, setStep] = useState(0)
+  const [title, setTitle] = useState('')
+  const members = useSelection()
+  const [access, setAccess] = useState<Access>('private')
+  const [shortName, setShortName] = useState('')
+  const [organs] = useState(() => (isNetwork ? Api.getGroupsByType('organ').filter(({ isMember }) => isMember) : []))
+  const [organ, setOrgan] = useState(NO_ORGANISATION)
+  const [color, setColor] = useState<string | null>(COLORS[0]!)
+  /** The group that is there already, while only its public name was refused. */
+  const [made, setMade] = useState<JsPeer | null>(null)
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState<'group' | 'name' | null>(null)
+  const [showError, setShowError] = useState(false)
+
+  const parentId = isNetwork ? (organ === NO_ORGANISATION ? null : organ) : parentNetworkId
+  const isComplete = title.trim() !== '' || made !== null
+  const accessStep = 2
+
+  const create = async () => {
+    if (access === 'public' && !shortName) {
+      setStep(accessStep)
+      setShowError(true)
+      return
+    }
+    setBusy(true)
+    setError(null)
+    let peer = made
+    try {
+      if (!peer) {
+        const settings = isNetwork && color ? [Api.createExtString('meta-network-color', colorToName(color)!)] : []
+        const chosen = members.chosen.map(idOf).reverse()
+        peer = await Api.createGroup(title.trim(), null, chosen, type, parentId, [...settings, ...(extArr ?? [])])
+        closeModal('selectGroupType')
+        closeModal('dialogInfo')
+        void navigate(isNetwork ? `/im/n${peer.id}` : parentNetworkId ? `/im/n${parentNetworkId}/${peer.key}` : `/im/${peer.key}`)
+      }
+      await changeAccess(peer.id, { shortName: null, accessInParent: false }, access, shortName)
+      onClose()
+    } catch (failure) {
+      console.error('The group was not created as wanted', failure)
+      setMade(peer)
+      setError(peer ? 'name' : 'group')
+      if (peer) setStep(accessStep)
+      setBusy(false)
+    }
+  }
+
+  const steps: (Step | false)[] = [
+    {
+      id: 'name',
+      title: text(`modals.createGroup.setGroupName.${type}`),
+      content: (
+        <TextField
+          labelId={`modals.createGroup.groupName.${type}`}
+          value={title}
+          onChange={setTitle}
+          autoFocus
+          maxLength={50}
+          testId="createGroup-groupName"
+        />
+      ),
+    },
+    {
+      id: 'members',
+      title: text(`modals.createGroup.setGroupMembers.${type}`),
+      content: <MembersStep selection={members} />,
+    },
+    {
+      id: 'access',
+      title: typeText('modals.createGroup.setGroupType.type', type),
+      content: (
+        <AccessFields
+          access={access}
+          shortName={shortName}
+          isInNetwork={Boolean(parentNetworkId) && !isNetwork}
+          error={error === 'name' ? text('modals.createGroup.groupTypeError') : null}
+          showError={showError}
+          onChange={(fields) => {
+            if (fields.access) setAccess(fields.access)
+            if (fields.shortName !== undefined) setShortName(fields.shortName)
+            setError(null)
+          }}
+        />
+      ),
+    },
+    organs.length > 0 && {
+      id: 'organ',
+      title: text('modals.createGroup.setNetworkOrganization'),
+      content: (
+        <Select
+          value={organ}
+          onChange={(next) => setOrgan(next ?? NO_ORGANISATION)}
+          options={[
+            { id: NO_ORGANISATION, label: text('modals.createGroup.networkDefaultOrganization') },
+            ...organs.map(({ id, name }) => ({ id: String(id), label: name })),
+          ]}
+        />
+      ),
+    },
+    isNetwork && {
+      id: 'color',
+      title: text('modals.createGroup.setNetworkColor'),
+      content: <ColorField value={color} onChange={setColor} colors={COLORS} />,
+    },
+  ]
+  const shown = steps.filter((one) => one !== false)
+  const isLast = step === shown.length - 1
+
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      // A press beside the dialog, or Escape, takes nothing away while the group is on its way.
+      canClose={() => !isBusy}
+      width="xs"
+      fullScreenBelow="sm"
+      titleFormattedMessageId={`modals.createGroup.title.${type}`}
+      testId="create-group-modal"
+      onSubmit={() => {
+        if (!isLast && !made) {
+          if (isComplete) setStep(step + 1)
+        } else if (isComplete) void create()
+      }}
+      foot={
+        <>
+          {error && (
+            <Typography role="alert" variant="caption" color="error" className="w-full">
+              {text(error === 'name' ? 'modals.createGroup.publicIdCreationError' : 'common.simpleError')}
+            </Typography>
+          )}
+          <Button color="secondary" onPress={onClose} disabled={isBusy} className="px-4">
+            {text('button.cancel')}
+          </Button>
+          <Button
+            variant="contained"
+            isBusy={isBusy}
+            disabled={!isComplete}
+            onPress={() => void create()}
+            data-testid="create-group-confirm-button"
+          >
+            {text(made ? 'button.save' : `button.createGroup.${type}`)}
+          </Button>
+        </>
+      }
+    >
+      <StepList
+        steps={shown.map((one, index) => ({
+          ...one,
+          content: (
+            <>
+              {one.content}
+              {!made && (
+                <div className="flex gap-2 pt-2">
+                  {index < shown.length - 1 && (
+                    <Button type="submit" variant="tonal" disabled={!isComplete} data-testid="create-group-next-button" className="px-4">
+                      {text('button.next')}
+                    </Button>
+                  )}
+                  {index > 0 && (
+                    <Button color="secondary" onPress={() => setStep(index - 1)} className="px-3">
+                      {text('button.previous')}
+                    </Button>
+                  )}
+                </div>
+              )}
+            </>
+          ),
+        }))}
+        current={step}
+        isOpenable={() => isComplete && !made}
+        onChange={setStep}
+      />
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,47 @@
+import { useDeferredValue, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useContacts } from '../../../app/account/live'
+import { Button } from '../../kit/components/Button'
+import { SearchBar } from '../../kit/components/SearchBar'
+import { fuzzyFilter } from '../../kit/text/search'
+import { ChosenPeople, PeopleList } from '../people-selection/PeopleList'
+import { personOfContact, type Selection } from '../people-selection/selection'
+
+/** Who belongs to the new group from the start. */
+export function MembersStep({ selection }: { selection: Selection }) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const contacts = useContacts()
+  const [search, setSearch] = useState('')
+  const wanted = useDeferredValue(search).trim()
+  const people = (wanted ? fuzzyFilter(wanted, contacts, ({ completeName }) => [completeName]) : contacts).map(personOfContact)
+  const isAll = people.every(({ key }) => selection.has(key))
+  return (
+    <>
+      <SearchBar value={search} onChange={setSearch} placeholder={text('search.placeholder')} autoFocus testId="createGroup-search" />
+      <div className="flex justify-between pt-1">
+        <Button
+          size="small"
+          disabled={isAll}
+          // Adds those in sight to whoever was chosen before the search.
+          onPress={() => selection.set([...people.filter(({ key }) => !selection.has(key)), ...selection.chosen])}
+        >
+          {text('modals.createGroup.selectAllRecipients')}
+        </Button>
+        <Button size="small" color="secondary" disabled={selection.chosen.length === 0} onPress={() => selection.set([])}>
+          {text('modals.createGroup.clearAllRecipients')}
+        </Button>
+      </div>
+      <ChosenPeople selection={selection} />
+      <div className="flex h-75">
+        <PeopleList
+          people={people}
+          selection={selection}
+          isGrid
+          emptyText={text(contacts.length === 0 || wanted ? 'invite.notFound' : 'modals.userSelection.nothingToShow')}
+          testId="createGroup-contact"
+        />
+      </div>
+    </>
+  )
+}

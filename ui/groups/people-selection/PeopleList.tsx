@@ -1,0 +1,165 @@
+import { type ReactNode, useMemo } from 'react'
+import { useIntl } from 'react-intl'
+import { Avatar } from '../../kit/components/Avatar'
+import { cx } from '../../kit/components/cx'
+import { Tick } from '../../kit/components/fields/choices'
+import { PeerChip, type PickablePeer } from '../../kit/components/fields/PeoplePicker'
+import { VirtualList } from '../../kit/components/VirtualList'
+import { CheckIcon } from '../../kit/icons'
+import { EmojiText } from '../../kit/text/EmojiText'
+import { type Selection, shortName } from './selection'
+
+/** A heading between people. */
+export interface Caption {
+  caption: string
+}
+
+type Row = Caption | readonly PickablePeer[]
+
+const COLUMNS = 3
+const isCaption = (item: PickablePeer | Caption | Row): item is Caption => 'caption' in item
+
+/** People to choose from, as rows or three to a line. Draws only those in sight. */
+export function PeopleList({
+  people,
+  selection,
+  isGrid,
+  isMember,
+  emptyText,
+  onEndReached,
+  className,
+  testId,
+}: {
+  people: readonly (PickablePeer | Caption)[]
+  selection: Selection
+  isGrid?: boolean
+  /** Belongs already and can't be chosen. */
+  isMember?: (key: string) => boolean
+  emptyText?: string
+  onEndReached?: () => void
+  className?: string
+  testId?: string
+}) {
+  const intl = useIntl()
+  const rows = useMemo(() => {
+    const made: Row[] = []
+    let line: PickablePeer[] = []
+    for (const item of people) {
+      if (isCaption(item)) made.push(item)
+      else if (isGrid && line.length > 0 && line.length < COLUMNS) line.push(item)
+      else made.push((line = [item]))
+    }
+    return made
+  }, [people, isGrid])
+  return (
+    <VirtualList
+      items={rows}
+      keyOf={(row) => (isCaption(row) ? row.caption : row[0]!.key)}
+      rowHeight={isGrid ? 108 : (row) => (isCaption(row) ? 40 : 60)}
+      onEndReached={onEndReached}
+      className={className}
+      aria-label={intl.formatMessage({ id: 'modals.userSelection.modalTitle' })}
+      footer={
+        people.length === 0 && (
+          <p className="px-4 py-10 text-center text-sm text-typo-secondary">
+            {emptyText ?? intl.formatMessage({ id: 'modals.userSelection.nothingToShow' })}
+          </p>
+        )
+      }
+    >
+      {(row) =>
+        isCaption(row) ? (
+          <p className="px-2 pt-4 font-medium text-typo-secondary text-xs">{row.caption}</p>
+        ) : isGrid ? (
+          <div className="grid h-full grid-cols-3 gap-1">
+            {row.map((person) => (
+              <Cell key={person.key} person={person} isChosen={selection.has(person.key)} onPress={selection.toggle} testId={testId} />
+            ))}
+          </div>
+        ) : (
+          <PersonRow
+            person={row[0]!}
+            isMember={isMember?.(row[0]!.key)}
+            isChosen={selection.has(row[0]!.key)}
+            onPress={selection.toggle}
+            testId={testId}
+          />
+        )
+      }
+    </VirtualList>
+  )
+}
+
+interface PersonProps {
+  person: PickablePeer
+  isChosen: boolean
+  onPress: (person: PickablePeer) => void
+  testId?: string
+}
+
+const PRESSABLE = 'select-none rounded-xl outline-offset-[-2px] transition-colors hover:bg-background-backgroundLight'
+
+function Cell({ person, isChosen, onPress, testId }: PersonProps) {
+  return (
+    <button
+      type="button"
+      title={person.title}
+      aria-pressed={isChosen}
+      data-testid={testId}
+      onClick={() => onPress(person)}
+      className={cx(PRESSABLE, 'flex min-w-0 flex-col items-center gap-1.5 px-1 py-2')}
+    >
+      <span className="relative">
+        <Avatar size="lg" src={person.avatar} name={person.title} placeholder={person.placeholder ?? undefined} />
+        {isChosen && (
+          <span className="absolute -end-0.5 -bottom-0.5 flex size-5.5 animate-[pop-in_120ms_ease-out] items-center justify-center rounded-full bg-primary ring-2 ring-background-backgroundPaper [--icon-color:var(--color-primary-contrast-text)]">
+            <CheckIcon className="w-3.5" />
+          </span>
+        )}
+      </span>
+      <span className={cx('w-full truncate text-center text-xs', isChosen ? 'font-medium text-primary' : 'text-typo-primary')}>
+        <EmojiText text={person.title} />
+      </span>
+      {person.description && <span className="w-full truncate text-center text-[11px] text-typo-secondary">{person.description}</span>}
+    </button>
+  )
+}
+
+function PersonRow({ person, isChosen, isMember, onPress, testId }: PersonProps & { isMember?: boolean }) {
+  return (
+    <button
+      type="button"
+      aria-pressed={isChosen || isMember}
+      disabled={isMember || person.disabled}
+      data-testid={testId}
+      onClick={() => onPress(person)}
+      className={cx(PRESSABLE, 'flex h-full w-full items-center gap-3 px-2 text-start disabled:bg-transparent')}
+    >
+      <Avatar size="sm" src={person.avatar} name={person.title} placeholder={person.placeholder ?? undefined} />
+      <span className="flex min-w-0 flex-1 flex-col">
+        <span className={cx('truncate text-sm', isMember ? 'text-typo-secondary' : 'text-typo-primary')}>
+          <EmojiText text={person.title} />
+        </span>
+        {person.description && (
+          <span className="truncate text-typo-secondary text-xs">
+            <bdi>{person.description}</bdi>
+          </span>
+        )}
+      </span>
+      <Tick isOn={isChosen || Boolean(isMember)} className={cx('rounded-full', isMember && 'opacity-40')} />
+    </button>
+  )
+}
+
+/** The chosen ones above a list; a press on a cross takes one back. */
+export function ChosenPeople({ selection, children }: { selection: Selection; children?: ReactNode }) {
+  if (selection.chosen.length === 0) return null
+  return (
+    <div className="flex max-h-22 shrink-0 flex-wrap gap-1.5 overflow-y-auto py-2" data-testid="chosen-people">
+      {selection.chosen.map((person) => (
+        <PeerChip key={person.key} peer={{ ...person, title: shortName(person.title) }} onRemove={() => selection.toggle(person)} />
+      ))}
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,8 @@
+import { useIntl } from 'react-intl'
+import type { GroupTypeName } from '../../api'
+
+/** A text about a kind of group, such as "Edit {type}", with the kind's name in the language of the page. */
+export function useTypeText(): (id: string, type: GroupTypeName) => string {
+  const intl = useIntl()
+  return (id, type) => intl.formatMessage({ id }, { type: intl.formatMessage({ id: `groupTypes.${type}.title` }) })
+}
