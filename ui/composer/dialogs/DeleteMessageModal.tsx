@@ -5,17 +5,15 @@ import { DeleteDialog } from './DeleteDialog'
 
 export default function DeleteMessageModal({ isOpen, onClose, peer, message, afterDelete }: DialogProps<'deleteMessage'>) {
   const uid = Api.getUid()
-  const isOwn = message.sender.peer.id === uid
-  const isPrivate = !isGroupPeer(peer)
-  // The chat with oneself has no other side.
-  const isForBothPossible = isPrivate && isOwn && peer.id !== uid
+  // The chat with oneself has no other side, and a message of a group is gone for all its members.
+  const isForBothPossible = !isGroupPeer(peer) && peer.id !== uid && message.sender.peer.id === uid
   return (
     <DeleteDialog
       isOpen={isOpen}
       onClose={onClose}
       questionId="modals.deleteMessage.doYouWant"
       forBothId={isForBothPossible ? 'modals.deleteMessage.forBoth' : null}
-      noteId={isOwn && !isPrivate ? 'modals.deleteMessage.informForAll' : 'modals.deleteMessage.justForYou'}
+      noteId={isGroupPeer(peer) ? 'modals.deleteMessage.informForAll' : 'modals.deleteMessage.justForYou'}
       onDelete={(isForBoth) => {
         Api.deleteMessage(peer, message.rid, isForBoth)
         afterDelete?.()

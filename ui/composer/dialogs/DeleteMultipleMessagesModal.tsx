@@ -21,7 +21,9 @@ export default function DeleteMultipleMessagesModal({ isOpen, onClose, messages 
       onClose={onClose}
       questionId="modals.deleteMultipleMessages.doYouWant"
       forBothId={canDeleteForBoth(messages, Api.getUid(), Date.now()) ? 'modals.deleteMultipleMessages.forBoth' : null}
-      noteId="modals.deleteMultipleMessages.justForYou"
+      noteId={
+        messages.some(({ peer }) => isGroupPeer(peer)) ? 'modals.deleteMessage.informForAll' : 'modals.deleteMultipleMessages.justForYou'
+      }
       onDelete={(isForBoth) => {
         for (const { peer, message } of messages) Api.deleteMessage(peer, message.rid, isForBoth)
         // Those of a discussion leave its selection as they go.

@@ -21,6 +21,7 @@ test.each<[string, UiPeer, number, keyof typeof en.messages | null]>([
   ['own to somebody', userPeer(2), ME, null],
   ['own to oneself', userPeer(ME), ME, 'modals.deleteMessage.justForYou'],
   ['own in a group', groupPeer(2), ME, 'modals.deleteMessage.informForAll'],
+  ["somebody's in a group", groupPeer(2), 3, 'modals.deleteMessage.informForAll'],
   ["somebody's", userPeer(2), 2, 'modals.deleteMessage.justForYou'],
 ])('%s: whom deleting concerns', (_, peer, sender, note) => {
   deleted.length = 0

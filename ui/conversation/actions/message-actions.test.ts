@@ -45,6 +45,8 @@ test.each([
   ['for who runs the group', names(message(text), { peer: TEAM, group: admin }), 'reply copy pinMessage forward delete'],
   ['the pinned one', names(message(text), { peer: TEAM, group: pinned }), 'reply copy unpinMessage forward delete'],
   ['in a discussion', names(message(text), { peer: TEAM, group: admin, parentId: '5' }), 'reply copy forward delete'],
+  ["somebody's in a group", names(message(text), { peer: TEAM, group: { type: 'group' } }), 'reply copy forward'],
+  ['an own one there', names(message(text, ME), { peer: TEAM, group: { type: 'group' } }), 'reply edit copy forward delete'],
   ['something that happened', names(message({ content: 'service', text: 'joined' })), 'delete'],
 ])('%s', (_, found, expected) => {
   expect(found).toBe(expected)

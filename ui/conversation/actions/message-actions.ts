@@ -43,7 +43,10 @@ export function messageActions({
   if (!target) return []
   const { peer, parentId } = target
   const { content, reactions } = message
-  const remove: MenuCommand = {
+  const isGroup = isGroupPeer(peer)
+  // In a group a message is deleted for everybody: by its writer or who runs the group. Members work on items together.
+  const canDelete = !isGroup || message.sender.peer.id === Api.getUid() || group?.canEditAdmins || content.content === 'json'
+  const remove: MenuCommand | false = canDelete && {
     textId: 'message.delete',
     icon: 'Delete',
     isDanger: true,
@@ -60,7 +63,7 @@ export function messageActions({
   const { selected } = chat.messages.getState()
   const pinned = String(group?.ext?.['meta-pinned-message'] ?? '')
   const isPinned = pinned.includes(message.rid)
-  const canPin = !parentId && isGroupPeer(peer) && Boolean(group?.canEditAdmins) && PIN_IN.includes(group?.type ?? '')
+  const canPin = !parentId && isGroup && Boolean(group?.canEditAdmins) && PIN_IN.includes(group?.type ?? '')
   return [
     canWrite && {
       textId: 'message.reply',
