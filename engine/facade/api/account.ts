@@ -8,7 +8,7 @@ import { errorTag, toJsError } from '../request'
 
 const READY_WITHIN_MS = 30_000
 /** Entries of the interface that concern this device rather than its data. */
-const KEPT = new Set(['tech_unique_id', 'night-mode'])
+const KEPT = new Set(['tech_unique_id', 'night-mode', 'animations_enabled', 'shouldNotShowBrowserRecommendation'])
 
 const stateNames: Partial<Record<AuthState, AuthStateName>> = {
   CODE_VALIDATION_PHONE: 'code',

@@ -1,0 +1,105 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useNavigate } from 'react-router'
+import { Api, type JsUser } from '../../../api'
+import { closeModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import { EmptyScreen } from '../../kit/components/EmptyScreen'
+import { NumberField } from '../../kit/components/fields/NumberField'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { Spinner } from '../../kit/components/Spinner'
+import { AddPersonIcon, ChatIcon, SearchIcon } from '../../kit/icons'
+import { useKitTexts } from '../../kit/texts'
+import type { DialogProps } from '../../main/modals/dialog'
+import { PERSON_ROW, PersonRow } from './PersonRow'
+
+const SEARCH_AFTER = 300
+
+type Found = { phone: string; users?: readonly JsUser[]; hasFailed?: boolean }
+
+/** The users with a phone number, asked for once typing pauses. */
+function usePhoneSearch(phone: string): { found: Found | null; isSearching: boolean } {
+  const [found, setFound] = useState<Found | null>(null)
+  useEffect(() => {
+    if (!phone) return setFound(null)
+    let isCurrent = true
+    const timer = setTimeout(async () => {
+      const answer = await Api.findUsers(phone).then(
+        (users) => ({ users }),
+        (error: unknown) => {
+          console.error('The search for a phone number failed', error)
+          return { hasFailed: true }
+        },
+      )
+      // An answer that comes late must not stand under another number.
+      if (isCurrent) setFound({ phone, ...answer })
+    }, SEARCH_AFTER)
+    return () => {
+      isCurrent = false
+      clearTimeout(timer)
+    }
+  }, [phone])
+  return { found, isSearching: phone !== '' && found?.phone !== phone }
+}
+
+/** Finds somebody by phone number and begins the conversation. */
+export default function AddContactModal({ isOpen, onClose }: DialogProps<'addContact'>) {
+  const intl = useIntl()
+  const text = useKitTexts()
+  const navigate = useNavigate()
+  const [phone, setPhone] = useState('')
+  const { found, isSearching } = usePhoneSearch(phone)
+  const users = phone ? (found?.users ?? []) : []
+
+  const add = ({ id, isContact }: JsUser) => {
+    if (!isContact)
+      Api.addContact(id, phone).catch((error: unknown) => {
+        console.error('The contact was not added', error)
+        tell('menu.errors.UNKNOWN_ERROR')
+      })
+    void navigate(`/im/${Api.getUserPeer(id).key}`)
+    onClose()
+    closeModal('contacts')
+  }
+
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="sm"
+      height="30rem"
+      isBare
+      titleFormattedMessageId="modals.addContact.title"
+      testId="add-contact"
+      onSubmit={() => users.length === 1 && add(users[0]!)}
+    >
+      <NumberField
+        labelId="modals.addContact.textFieldPlaceholder"
+        value={phone}
+        onChange={setPhone}
+        maxLength={15}
+        autoFocus
+        autoComplete="tel"
+        start={<SearchIcon color="secondary" className="w-5" />}
+        unit={isSearching && <Spinner className="size-5" />}
+        className="px-6 pt-3"
+        testId="add-contact-phone"
+      />
+      <div className="min-h-0 flex-1 overflow-y-auto pb-4">
+        {users.map((user) => (
+          <div key={user.id} style={{ height: PERSON_ROW }}>
+            <PersonRow
+              person={user}
+              onClick={() => add(user)}
+              end={user.isContact ? <ChatIcon color="primary" className="w-6" /> : <AddPersonIcon color="primary" className="w-6" />}
+            />
+          </div>
+        ))}
+        {found && !isSearching && users.length === 0 && (
+          <EmptyScreen text={found.hasFailed ? intl.formatMessage({ id: 'menu.errors.UNKNOWN_ERROR' }) : text('nothingFound')} />
+        )}
+      </div>
+    </ModalFrame>
+  )
+}

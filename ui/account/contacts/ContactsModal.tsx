@@ -1,0 +1,82 @@
+import { useDeferredValue, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useNavigate } from 'react-router'
+import type { JsContact } from '../../../api'
+import { useContacts } from '../../../app/account/live'
+import { openModal } from '../../../app/modals'
+import { usePresence, useUser } from '../../../app/peers/live'
+import { userPeer } from '../../../app/peers/peer'
+import { Button } from '../../kit/components/Button'
+import { cx } from '../../kit/components/cx'
+import { EmptyScreen } from '../../kit/components/EmptyScreen'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { SearchBar } from '../../kit/components/SearchBar'
+import { VirtualList } from '../../kit/components/VirtualList'
+import { getVerifiedInfo } from '../../kit/hooks/entities'
+import { AddPersonIcon, ContactIcon, SuccessIcon } from '../../kit/icons'
+import { fuzzyFilter } from '../../kit/text/search'
+import type { DialogProps } from '../../main/modals/dialog'
+import { PERSON_ROW, PersonRow } from './PersonRow'
+
+/** The people one knows: a press opens the conversation with them. */
+export default function ContactsModal({ isOpen, onClose }: DialogProps<'contacts'>) {
+  const intl = useIntl()
+  const navigate = useNavigate()
+  const contacts = useContacts()
+  const [typed, setTyped] = useState('')
+  const query = useDeferredValue(typed.trim())
+  const shown = query ? fuzzyFilter(query, contacts, ({ completeName }) => [completeName]) : contacts
+  const open = (uid: number) => {
+    onClose()
+    void navigate(`/im/u${uid}`)
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="sm"
+      height="40rem"
+      isBare
+      titleFormattedMessageId="modals.contacts.title"
+      testId="contacts"
+      foot={
+        <Button fullWidth variant="tonal" startIcon={<AddPersonIcon className="w-5" />} onPress={() => openModal('addContact')}>
+          {intl.formatMessage({ id: 'modals.contacts.addContact' })}
+        </Button>
+      }
+    >
+      {contacts.length > 0 && (
+        <SearchBar value={typed} onChange={setTyped} autoFocus className="mx-6 my-3 shrink-0" testId="contacts-search" />
+      )}
+      {shown.length > 0 ? (
+        <VirtualList
+          items={shown}
+          keyOf={({ uid }) => uid}
+          rowHeight={PERSON_ROW}
+          aria-label={intl.formatMessage({ id: 'modals.contacts.title' })}
+        >
+          {(contact) => <Contact contact={contact} onOpen={open} />}
+        </VirtualList>
+      ) : (
+        <EmptyScreen
+          picture={<ContactIcon className="w-12" color="disabled" />}
+          text={intl.formatMessage({ id: 'modal.contacts.notFound' })}
+        />
+      )}
+    </ModalFrame>
+  )
+}
+
+function Contact({ contact, onOpen }: { contact: JsContact; onOpen: (uid: number) => void }) {
+  const presence = usePresence(userPeer(contact.uid))
+  const isVerified = getVerifiedInfo(useUser(contact.uid)).showTick
+  return (
+    <PersonRow
+      person={contact}
+      line={presence && <span className={cx(presence.isOnline && 'text-primary')}>{presence.message}</span>}
+      mark={isVerified && <SuccessIcon color="primary" className="w-4 shrink-0" />}
+      onClick={() => onOpen(contact.uid)}
+    />
+  )
+}

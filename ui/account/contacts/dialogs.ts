@@ -1,0 +1,6 @@
+import { dialogs } from '../../main/modals/dialog'
+
+export default dialogs({
+  contacts: () => import('./ContactsModal'),
+  addContact: () => import('./AddContactModal'),
+})

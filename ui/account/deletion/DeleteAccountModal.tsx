@@ -1,0 +1,48 @@
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { openModal } from '../../../app/modals'
+import { Button } from '../../kit/components/Button'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { EmojiText } from '../../kit/text/EmojiText'
+import type { DialogProps } from '../../main/modals/dialog'
+import { DeleteAccountErrorBanner } from './DeleteAccountErrorBanner'
+import { useRequest } from './use-request'
+
+/** What goes with the account, before a code is sent for it. */
+export default function DeleteAccountModal({ isOpen, onClose }: DialogProps<'deleteAccount'>) {
+  const intl = useIntl()
+  const { isBusy, error, run } = useRequest(async () => {
+    await Api.deleteAccountSendCode()
+    onClose()
+    openModal('deleteAccountVerification')
+  })
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      titleFormattedMessageId="modals.deleteAccount.title"
+      testId="delete-account"
+      foot={
+        <>
+          <Button color="secondary" onPress={onClose} className="px-4">
+            {intl.formatMessage({ id: 'button.cancel' })}
+          </Button>
+          <Button variant="contained" color="error" isBusy={isBusy} onPress={() => void run()} data-testid="delete-account-continue">
+            {intl.formatMessage({ id: 'button.continue' })}
+          </Button>
+        </>
+      }
+    >
+      <DeleteAccountErrorBanner error={error} />
+      {intl
+        .formatMessage({ id: 'modals.deleteAccount.warning' })
+        .split(/\n+/)
+        .map((paragraph) => (
+          <p key={paragraph} className="pb-3 text-sm text-typo-primary leading-7">
+            <EmojiText text={paragraph} />
+          </p>
+        ))}
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,65 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { setLoggedOut } from '../../../app/account/login'
+import { Button } from '../../kit/components/Button'
+import { NumberField } from '../../kit/components/fields/NumberField'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { Typography } from '../../kit/components/Typography'
+import type { DialogProps } from '../../main/modals/dialog'
+import { DeleteAccountErrorBanner } from './DeleteAccountErrorBanner'
+import { useRequest } from './use-request'
+
+/** The code that came by SMS deletes the account. */
+export default function DeleteAccountVerificationModal({ isOpen, onClose }: DialogProps<'deleteAccountVerification'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const [code, setCode] = useState('')
+  const { isBusy, error, run } = useRequest(async () => {
+    await Api.deleteAccount(code)
+    await setLoggedOut(true)
+  })
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      canClose={() => !isBusy}
+      width="xs"
+      titleFormattedMessageId="modals.deleteAccountVerification.title"
+      testId="delete-account-verification"
+      onSubmit={() => void run()}
+      isBusy={isBusy}
+      isSubmitDisabled={code === ''}
+      foot={
+        <>
+          <Button color="secondary" onPress={onClose} disabled={isBusy} className="px-4">
+            {text('button.cancel')}
+          </Button>
+          <Button
+            type="submit"
+            variant="contained"
+            color="error"
+            isBusy={isBusy}
+            disabled={code === ''}
+            data-testid="delete-account-submit"
+          >
+            {text('button.deleteAccount')}
+          </Button>
+        </>
+      }
+    >
+      <DeleteAccountErrorBanner error={error} />
+      <Typography variant="body2" className="pb-4 leading-7">
+        {text('modals.deleteAccountVerification.enterCode')}:
+      </Typography>
+      <NumberField
+        labelId="modals.deleteAccountVerification.code"
+        value={code}
+        onChange={setCode}
+        autoFocus
+        autoComplete="one-time-code"
+        testId="delete-account-code"
+      />
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,6 @@
+import { dialogs } from '../../main/modals/dialog'
+
+export default dialogs({
+  deleteAccount: () => import('./DeleteAccountModal'),
+  deleteAccountVerification: () => import('./DeleteAccountVerificationModal'),
+})

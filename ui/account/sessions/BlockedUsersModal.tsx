@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useStore } from '../../../app/state'
+import { EmptyScreen } from '../../kit/components/EmptyScreen'
+import { IconButton } from '../../kit/components/IconButton'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { PeerAvatar } from '../../kit/components/PeerAvatar'
+import { BlockPersonIcon, CloseIcon } from '../../kit/icons'
+import { EmojiText } from '../../kit/text/EmojiText'
+import { BlockedUsersStore, loadBlockedUsers, unblockUser } from '../../main/actions/blocked-users'
+import type { DialogProps } from '../../main/modals/dialog'
+import { ListState } from './ListState'
+
+/** The people who may not write to the own user. */
+export default function BlockedUsersModal({ isOpen, onClose }: DialogProps<'blockedUsers'>) {
+  const intl = useIntl()
+  const { users, isLoading, isFailed } = useStore(BlockedUsersStore)
+  const [hasFailed, setFailed] = useState(false)
+  useEffect(() => void loadBlockedUsers(), [])
+  const unblock = async (uid: number) => setFailed(!(await unblockUser(uid, true)))
+  const isEmpty = users.length === 0
+  return (
+    <ModalFrame isOpen={isOpen} onClose={onClose} width="xs" titleFormattedMessageId="modals.blockedUsers.title" testId="blocked-users">
+      <ListState
+        isLoading={isLoading && isEmpty}
+        isFailed={isFailed || hasFailed}
+        onRetry={() => {
+          setFailed(false)
+          void loadBlockedUsers()
+        }}
+      />
+      {isEmpty && !isLoading && !isFailed && (
+        <EmptyScreen
+          picture={<BlockPersonIcon className="w-12" color="disabled" />}
+          text={intl.formatMessage({ id: 'modals.blockedUsers.emptyState' })}
+        />
+      )}
+      <ul>
+        {users.map(({ id, completeName, placeholder, avatar }) => (
+          <li key={id} className="flex min-h-14 items-center gap-4 text-sm">
+            <PeerAvatar name={completeName} placeholder={placeholder} src={avatar} />
+            <span dir="auto" className="min-w-0 flex-1 truncate rtl:text-right">
+              <EmojiText text={completeName} />
+            </span>
+            <IconButton
+              size="small"
+              edge="end"
+              aria-label={intl.formatMessage({ id: 'preferences.blocked.unblock' })}
+              onPress={() => void unblock(id)}
+            >
+              <CloseIcon fontSize="small" />
+            </IconButton>
+          </li>
+        ))}
+      </ul>
+    </ModalFrame>
+  )
+}

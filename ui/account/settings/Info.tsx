@@ -1,0 +1,55 @@
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import type { JsUser } from '../../../api'
+import { localizeDigits } from '../../../app/texts'
+import { applyTextFilters } from '../../kit/text/filters'
+import { readAdminData } from './admin-data'
+import { Section } from './Section'
+
+const Row = ({ label, children, isLatin }: { label: string; children?: ReactNode; isLatin?: boolean }) => (
+  <div className="flex min-h-12 flex-col justify-center py-1">
+    {children && (
+      <dd
+        dir={isLatin ? 'ltr' : 'auto'}
+        className="select-text whitespace-pre-line break-words text-sm text-typo-primary leading-6 rtl:text-right"
+      >
+        {children}
+      </dd>
+    )}
+    <dt className="order-last text-typo-secondary text-xs leading-5">{label}</dt>
+  </div>
+)
+
+/** How others reach the person, and what the organisation keeps about them. */
+export function Info({ user }: { user: JsUser }) {
+  const intl = useIntl()
+  const text = (name: string) => intl.formatMessage({ id: `modals.settings.info.${name}` })
+  const phone = user.phones[0]?.number
+  const adminData = readAdminData(user.ext)
+  return (
+    <>
+      <Section titleId="modals.settings.info.subheaderTitle">
+        <dl>
+          <Row label={text('phone')} isLatin>
+            {phone && localizeDigits(`+${phone}`)}
+          </Row>
+          <Row label={text('bio')}>{user.about && applyTextFilters(user.about, ['emoji', 'br', 'simple_markdown'])}</Row>
+          <Row label={text('username')} isLatin>
+            {user.nick && `@${user.nick}`}
+          </Row>
+        </dl>
+      </Section>
+      {adminData.length > 0 && (
+        <Section>
+          <dl>
+            {adminData.map(({ key, value }, index) => (
+              <Row key={`${index} ${key}`} label={key}>
+                {value}
+              </Row>
+            ))}
+          </dl>
+        </Section>
+      )}
+    </>
+  )
+}

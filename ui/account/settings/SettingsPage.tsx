@@ -1,0 +1,129 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { loadPreferences, PreferencesStore, savePreferences } from '../../../app/account/preferences'
+import { getWhitebrandValues } from '../../../app/brand'
+import { openModal } from '../../../app/modals'
+import { useCurrentUser } from '../../../app/peers/live'
+import { runAnalytics } from '../../../app/start/metrics'
+import { useStore } from '../../../app/state'
+import { getLanguage } from '../../../app/texts'
+import type { AppLanguage } from '../../../buildAssets'
+import { RadioField, SwitchField } from '../../kit/components/fields/choices'
+import { changeLanguage, clearLocalStorage, signOut } from './account-actions'
+import { areAnimationsEnabled, enableAnimations } from './animations'
+import { Info } from './Info'
+import { ProfileCard } from './ProfileCard'
+import { Entry, Section } from './Section'
+
+const isHandheld = () => /Android|iPhone|iPad|iPod|Mobile|Tablet/i.test(navigator.userAgent)
+
+export function SettingsPage({ onNotifications }: { onNotifications: () => void }) {
+  const user = useCurrentUser()
+  // Another device may have changed them since the start.
+  useState(loadPreferences)
+  if (!user) return null
+  return (
+    <>
+      <ProfileCard user={user} />
+      <Info user={user} />
+      {getWhitebrandValues().enabledLanguages.length > 1 && <Language />}
+      <ChatSettings onNotifications={onNotifications} />
+      <Section titleId="modals.settings.privacyAndSecurity.subheaderTitle">
+        <Entry icon="BlockPerson" textId="modals.settings.privacyAndSecurity.blockedUsers" onClick={() => openModal('blockedUsers')} />
+        <Entry icon="Sessions" textId="modals.settings.privacyAndSecurity.activeSessions" onClick={() => openModal('activeSessions')} />
+        <Entry
+          icon="Broom"
+          textId="modals.settings.storage.clearLocalStorage"
+          testId="settings-clear-cache"
+          onClick={() => void clearLocalStorage()}
+        />
+        <Entry icon="LogOut" textId="menu.signOut" testId="settings-sign-out" onClick={() => void signOut()} />
+      </Section>
+      <Section>
+        <Entry
+          icon="Delete"
+          isDanger
+          textId="modals.settings.privacyAndSecurity.deleteAccount"
+          testId="deleteAccount"
+          onClick={() => {
+            openModal('deleteAccount')
+            runAnalytics('delete_account', {})
+          }}
+        />
+      </Section>
+    </>
+  )
+}
+
+function Language() {
+  const intl = useIntl()
+  const [chosen, setChosen] = useState<AppLanguage>(getLanguage)
+  const [isBusy, setBusy] = useState(false)
+  const change = async (language: AppLanguage | null) => {
+    if (!language || language === chosen) return
+    setChosen(language)
+    setBusy(true)
+    if (await changeLanguage(language)) return
+    setChosen(getLanguage())
+    setBusy(false)
+  }
+  return (
+    <Section titleId="modals.settings.language.title">
+      <RadioField
+        value={chosen}
+        onChange={(language) => void change(language)}
+        disabled={isBusy}
+        isRow
+        className="-mb-6"
+        options={getWhitebrandValues().enabledLanguages.map((id) => ({
+          id,
+          label: intl.formatMessage({ id: `modals.settings.language.${id}` }),
+        }))}
+        testId="language"
+      />
+    </Section>
+  )
+}
+
+function ChatSettings({ onNotifications }: { onNotifications: () => void }) {
+  const intl = useIntl()
+  const { isSendByEnterEnabled, isAnimationAutoPlayEnabled } = useStore(PreferencesStore)
+  const [isMoving, setMoving] = useState(areAnimationsEnabled)
+  return (
+    <Section titleId="modals.settings.chatSetting.subheaderTitle">
+      <RadioField
+        value={isSendByEnterEnabled ? 'sendByEnter' : 'sendByCtrlEnter'}
+        onChange={(value) => savePreferences({ isSendByEnterEnabled: value === 'sendByEnter' })}
+        className="-mb-6"
+        options={(['sendByEnter', 'sendByCtrlEnter'] as const).map((id) => ({
+          id,
+          label: intl.formatMessage({ id: `modals.settings.chatSetting.${id}` }),
+        }))}
+        testId="send-key"
+      />
+      <SwitchField
+        labelId="modals.settings.animations.areAnimationsEnabled"
+        value={isMoving}
+        onChange={(value) => {
+          enableAnimations(value)
+          setMoving(value)
+        }}
+        testId="animations"
+      />
+      <SwitchField
+        labelId="modals.settings.chatSetting.autoplayAnimations"
+        value={isAnimationAutoPlayEnabled}
+        onChange={(value) => savePreferences({ isAnimationAutoPlayEnabled: value })}
+        testId="autoplay"
+      />
+      <Entry
+        icon="Notifications"
+        textId="modals.settings.notifications.subheaderTitle"
+        testId="settings-notifications"
+        hasPage
+        onClick={onNotifications}
+      />
+      {!isHandheld() && <Entry icon="Keyboard" textId="modals.hotkeysHelp.modalTitle" onClick={() => openModal('hotkeysHelp')} />}
+    </Section>
+  )
+}

@@ -1,0 +1,42 @@
+import { Api } from '../../../api'
+import { clearCache, replaceRoute, setLoggedOut } from '../../../app/account/login'
+import { getWhitebrandValues } from '../../../app/brand'
+import { closeModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import { LANGUAGE_LOCALES } from '../../../app/texts'
+import type { AppLanguage } from '../../../buildAssets'
+import { ask } from '../dialogs/ask'
+
+/** Starts the program anew in another language, for the account and this device. False when it stays as it was. */
+export async function changeLanguage(language: AppLanguage): Promise<boolean> {
+  if (!(await ask('modal.confirm.language'))) return false
+  const before = Api.preferencesGetString('language')
+  // First here: when the service's answer reaches the page, the page would otherwise follow it by itself.
+  Api.preferencesPutString('language', language)
+  try {
+    await Api.editMyPreferredLanguages([LANGUAGE_LOCALES[language]])
+  } catch (error) {
+    console.error('The language was not changed', error)
+    // The next start would follow the account back to the old one.
+    Api.preferencesPutString('language', before)
+    tell('menu.errors.UNKNOWN_ERROR')
+    return false
+  }
+  closeModal('settings')
+  replaceRoute('/im')
+  location.reload()
+  return true
+}
+
+export async function clearLocalStorage(): Promise<void> {
+  if (!(await ask('modals.clearLocalStorage.text'))) return
+  closeModal('settings')
+  const { defaultTab } = getWhitebrandValues()
+  replaceRoute(defaultTab === 'home' ? '/im' : `/im/${defaultTab}`)
+  await clearCache()
+}
+
+export async function signOut(): Promise<void> {
+  closeModal('settings')
+  if (await ask('modal.confirm.logout')) await setLoggedOut()
+}
