@@ -14,7 +14,10 @@ export interface ListWindow {
 }
 
 const FIRST_ROWS = 100
-const STEP = 50
+/** Few enough to be drawn between two pictures of a moving list. */
+const STEP = 16
+/** On each side of a message that was jumped to. */
+const AROUND = 50
 const MOST_ROWS = 300
 
 const at = (messages: readonly Dated[], index: number) => messages[Math.max(0, Math.min(index, messages.length - 1))]?.sortDate ?? 0
@@ -42,12 +45,12 @@ export function rangeOf(messages: readonly Dated[], { from, to }: ListWindow): [
 /** The newest messages, and more where the reader begins further up. */
 export function newestWindow(messages: readonly Dated[], firstUnread = -1): ListWindow {
   const start = messages.length - FIRST_ROWS
-  return { from: at(messages, firstUnread < 0 ? start : Math.min(start, firstUnread - STEP / 2)), to: Number.POSITIVE_INFINITY }
+  return { from: at(messages, firstUnread < 0 ? start : Math.min(start, firstUnread - AROUND / 2)), to: Number.POSITIVE_INFINITY }
 }
 
 export const windowAround = (messages: readonly Dated[], index: number): ListWindow => ({
-  from: at(messages, index - STEP),
-  to: endOf(messages, index + STEP),
+  from: at(messages, index - AROUND),
+  to: endOf(messages, index + AROUND),
 })
 
 /** Further back; what is then far below is no longer drawn. Null where there is nothing older. */
