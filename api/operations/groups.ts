@@ -64,6 +64,8 @@ export interface GroupOperations {
   saveGroupPermissions: (gid: number, permissions: JsGroupAdminSettings) => Promise<null>
   getIntegrationToken: (gid: number) => Promise<string>
   getInviteUrl: (gid: number) => Promise<string>
+  /** The old link no longer works; resolves with the new one. */
+  revokeInviteUrl: (gid: number) => Promise<string>
   /** Accepted means queued: the new picture shows in the group when it is on the server. */
   changeGroupAvatar: (gid: number, file: FileArg) => AcceptanceCode
   removeGroupAvatar: (gid: number) => void

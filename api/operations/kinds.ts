@@ -150,6 +150,7 @@ export const operationKinds: { readonly [Name in keyof Operations]: KindOf<Opera
   saveGroupPermissions: 'promise',
   getIntegrationToken: 'promise',
   getInviteUrl: 'promise',
+  revokeInviteUrl: 'promise',
   getUid: 'plain',
   getUser: 'plain',
   getGroup: 'plain',

@@ -63,7 +63,6 @@ export function moreOperations(core: Core) {
     },
 
     revokeIntegrationToken: (gid: number) => run('revokeIntegrationToken', ({ groups }) => groups.revokeIntegrationToken(gid)),
-    revokeInviteLink: (gid: number) => run('revokeInviteLink', ({ groups }) => groups.revokeInviteLink(gid)),
     editName: (uid: number, name: string, surname?: string) => run('editName', ({ users }) => users.editName(uid, name, surname)),
     /** The older list, without filters. */
     getWalletTransactions: (offset: LongArg, limit: LongArg, accountNumber: string | null, ascending: boolean) =>

@@ -82,6 +82,7 @@ export function groupOperations({ modules, run, context, files }: Core): GroupOp
       ).then(nothing),
     getIntegrationToken: (gid) => run('getIntegrationToken', ({ groups }) => groups.getIntegrationToken(gid)),
     getInviteUrl: (gid) => run('getInviteLink', ({ groups }) => groups.getInviteLink(gid)),
+    revokeInviteUrl: (gid) => run('revokeInviteLink', ({ groups }) => groups.revokeInviteLink(gid)),
     changeGroupAvatar,
     removeGroupAvatar: (gid) => void account(modules).profile.removeGroupAvatar(gid),
   }

@@ -19,6 +19,10 @@ export interface FeatureScreen {
   View: ComponentType<FeatureViewProps>
   /** Entries of the conversation's header: buttons where there is room, else part of its menu. A hook, so it may follow stores. */
   useCommands?(props: FeatureViewProps): readonly (MenuCommand | false | null | undefined)[]
+  /** Entries of the group's information panel: the feature's settings and exports. */
+  useInfoCommands?(props: FeatureViewProps): readonly (MenuCommand | false | null | undefined)[]
+  /** Stands above those entries, such as how far a project has come. */
+  InfoSection?: ComponentType<FeatureViewProps>
 }
 
 const screens = new Map<string, Promise<FeatureScreen>>()

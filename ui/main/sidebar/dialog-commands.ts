@@ -29,10 +29,7 @@ async function leave(peer: UiPeer): Promise<void> {
 export function dialogCommands({ peer: { peer, title }, type, isNotificationsEnabled }: JsDialog): readonly (MenuCommand | false)[] {
   const isGroup = isGroupPeer(peer)
   const group = isGroup ? Api.getGroup(peer.id) : null
-  const isOwn = group?.canDelete ?? false
   const kind = isGroup ? formatText(`groupTypes.${type}.title`) : ''
-  const values = { name: title, type: isGroup ? type : '' }
-  const isMember = group?.isMember ?? false
   return [
     isDialogBuilt('dialogInfo') && {
       text: isGroup ? formatText('menu.groupActions.info', { type: kind }) : formatText('tooltip.toolbar.info'),
@@ -45,6 +42,20 @@ export function dialogCommands({ peer: { peer, title }, type, isNotificationsEna
       testId: 'toggle-notifications',
       run: () => Api.changeNotificationsEnabled(peer, !isNotificationsEnabled),
     },
+    ...endingCommands(peer, title),
+  ]
+}
+
+/** Clearing, deleting and leaving. */
+export function endingCommands(peer: UiPeer, title: string): readonly (MenuCommand | false)[] {
+  const isGroup = isGroupPeer(peer)
+  const group = isGroup ? Api.getGroup(peer.id) : null
+  const isOwn = group?.canDelete ?? false
+  const type = group?.type ?? 'group'
+  const kind = formatText(`groupTypes.${type}.title`)
+  const values = { name: title, type }
+  const isMember = group?.isMember ?? false
+  return [
     {
       textId: 'clearHistory',
       icon: 'Broom',

@@ -1,0 +1,133 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type JsGroup } from '../../../api'
+import { changeSetting, setting } from '../../../app/peers/group'
+import { useGroup } from '../../../app/peers/live'
+import { groupPeer } from '../../../app/peers/peer'
+import { changeAvatar } from '../../account/profile/change-avatar'
+import { EditableAvatar } from '../../elements/avatar/EditableAvatar'
+import { ColorField } from '../../kit/components/fields/choices'
+import { useDraft } from '../../kit/components/fields/draft'
+import { PictureField } from '../../kit/components/fields/FileField'
+import { TextField } from '../../kit/components/fields/TextField'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { Typography } from '../../kit/components/Typography'
+import { AVATAR_PLACEHOLDER_COLORS, colorToName, nameToColor } from '../../kit/theme/palettes'
+import type { DialogProps } from '../../main/modals/dialog'
+import { useTypeText } from '../type-text'
+import { changeNetworkImage, networkImage } from './network-image'
+
+const LONGEST_TITLE = 50
+const LONGEST_ABOUT = 254
+
+const storedColor = (group: JsGroup) => nameToColor(setting(group, 'meta-network-color', 'blue')) ?? null
+
+/** Name, description and picture of a group; of a network also its colour and header picture. */
+export default function EditGroupModal({ isOpen, onClose, gid }: DialogProps<'editGroup'>) {
+  const group = useGroup(gid)
+  return group && <EditGroup group={group} isOpen={isOpen} onClose={onClose} />
+}
+
+function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; onClose: () => void }) {
+  const intl = useIntl()
+  const typeText = useTypeText()
+  const isNetwork = group.type === 'network'
+  const { fields, set, changes, hasChanges } = useDraft({ title: group.name, about: group.about ?? '', color: storedColor(group) })
+  const image = useQuery({
+    queryKey: ['networkImage', group.id, setting(group, 'meta-network-image-file-id') ?? ''],
+    queryFn: () => networkImage(group),
+    enabled: isNetwork,
+  })
+  /** Undefined while it is left as it is, null once it is taken away. */
+  const [newImage, setNewImage] = useState<File | null>()
+  const [showError, setShowError] = useState(false)
+  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
+
+  const tooLong = (text: string, max: number) =>
+    [...text].length > max ? intl.formatMessage({ id: 'modals.formFieldAddOrUpdate.maxNumberOfCharacter' }, { max }) : null
+  const problems = [tooLong(fields.title, LONGEST_TITLE), tooLong(fields.about, LONGEST_ABOUT)] as const
+
+  const save = async () => {
+    setShowError(true)
+    if (problems.some(Boolean)) return
+    setState('saving')
+    try {
+      if (newImage !== undefined) {
+        await changeNetworkImage(group.id, newImage)
+        setNewImage(undefined)
+      }
+      if (changes.title !== undefined) await Api.editGroupTitle(group.id, changes.title.trim())
+      if (changes.about !== undefined) await Api.editGroupAbout(group.id, changes.about)
+      if (changes.color) await changeSetting(group.id, 'meta-network-color', colorToName(changes.color)!)
+      onClose()
+    } catch (error) {
+      console.error('The group was not changed', error)
+      setState('failed')
+    }
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="sm"
+      title={typeText('menu.groupActions.edit', group.type)}
+      onSubmit={() => void save()}
+      submitTextId="button.save"
+      isBusy={state === 'saving'}
+      isSubmitDisabled={fields.title.trim() === '' || (!hasChanges && newImage === undefined)}
+      testId="edit-group-modal"
+    >
+      <div className="flex justify-center pt-2 pb-5">
+        <EditableAvatar
+          size="xxl"
+          bigAvatar={group.bigAvatar}
+          name={group.name}
+          placeholder={group.placeholder}
+          onChange={(picture) => changeAvatar(groupPeer(group.id), picture)}
+          onRemove={() => Api.removeGroupAvatar(group.id)}
+        />
+      </div>
+      <TextField
+        labelId="modals.editGroup.titleInput"
+        value={fields.title}
+        onChange={(title) => set('title', title)}
+        required
+        error={problems[0]}
+        showError={showError}
+        testId="editGroup-title"
+      />
+      <TextField
+        labelId="modals.editGroup.about"
+        value={fields.about}
+        onChange={(about) => set('about', about)}
+        lines={3}
+        error={problems[1]}
+        showError={showError}
+        testId="editGroup-about"
+      />
+      {isNetwork && (
+        <>
+          <ColorField
+            labelId="modals.editGroup.color"
+            value={fields.color}
+            onChange={(color) => set('color', color)}
+            colors={AVATAR_PLACEHOLDER_COLORS}
+          />
+          <PictureField
+            labelId="modals.editGroup.networkImage"
+            value={newImage === undefined ? (image.data ?? null) : newImage}
+            onChange={setNewImage}
+            isRound={false}
+          />
+        </>
+      )}
+      {state === 'failed' && (
+        <Typography role="alert" variant="body2" color="error">
+          {intl.formatMessage({ id: 'common.simpleError' })}
+        </Typography>
+      )}
+    </ModalFrame>
+  )
+}

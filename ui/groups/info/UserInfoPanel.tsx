@@ -1,0 +1,136 @@
+import { useIntl } from 'react-intl'
+import { useLocation } from 'react-router'
+import { Api, type JsUser } from '../../../api'
+import { peerSearch } from '../../../app/chat/search'
+import { openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import { usePresence, useUser } from '../../../app/peers/live'
+import { userPeer } from '../../../app/peers/peer'
+import { localizeDigits } from '../../../app/texts'
+import { FloatingButton } from '../../kit/components/FloatingButton'
+import { getVerifiedInfo } from '../../kit/hooks/entities'
+import { useNavigateKeepSearch } from '../../kit/hooks/router'
+import { ChatIcon } from '../../kit/icons'
+import { applyTextFilters } from '../../kit/text/filters'
+import { blockUser, unblockUser } from '../../main/actions/blocked-users'
+import { endingCommands } from '../../main/sidebar/dialog-commands'
+import { CommandRows, Fact, InfoHeader, NotificationsRow, Section } from './rows'
+
+const ABOUT = ['emoji', 'links', 'br', 'simple_markdown'] as const
+export const aboutText = (text: string) => applyTextFilters(text, ABOUT)
+
+/** What the service's administrators noted about a person. */
+export function adminNotes(ext: JsUser['ext']): { key: string; value: string }[] {
+  const text = ext?.admin_data
+  if (typeof text !== 'string') return []
+  try {
+    const notes: unknown = JSON.parse(text)
+    return Array.isArray(notes) ? notes.filter((note) => typeof note?.key === 'string' && typeof note?.value === 'string') : []
+  } catch (error) {
+    console.warn('Notes about a person are unreadable', error)
+    return []
+  }
+}
+
+const failed = (error: unknown) => {
+  console.error('A person could not be changed', error)
+  tell('common.simpleError')
+}
+
+/** Who one talks to. */
+export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose: () => void }) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const user = useUser(given.id) ?? given
+  const peer = userPeer(user.id)
+  const presence = usePresence(peer)
+  const go = useNavigateKeepSearch()
+  const { pathname } = useLocation()
+  const isOwn = user.id === Api.getUid()
+
+  const openConversation = () => {
+    const place = pathname.includes('showcase') ? pathname.replace(/\/[ug]-?\d.*$/, '') : '/im'
+    go(`${place}/${peer.key}`)
+    peerSearch.clear()
+    onClose()
+  }
+  const block = async () => {
+    if (!(await (user.isBlocked ? unblockUser(user.id) : blockUser(user.id)))) tell('common.simpleError')
+  }
+  const notes = adminNotes(user.ext)
+  return (
+    <div className="min-h-0 flex-1 overflow-y-auto">
+      <InfoHeader
+        src={user.avatar}
+        placeholder={user.placeholder}
+        name={user.completeName}
+        bigAvatar={user.bigAvatar}
+        isVerified={getVerifiedInfo(user).showTick}
+        line={!isOwn && localizeDigits(presence?.message ?? user.presence ?? '')}
+        action={
+          <FloatingButton
+            aria-label={text('preferences.general.send.sendMessage')}
+            onPress={openConversation}
+            data-testid="info-open-conversation"
+            className="size-11"
+          >
+            <ChatIcon />
+          </FloatingButton>
+        }
+      />
+      <Section>
+        {user.phones.map(({ number }) => (
+          <Fact key={number} icon="Phone" caption={text('modals.dialogInfo.user.phone')}>
+            <bdi dir="ltr">+{localizeDigits(number)}</bdi>
+          </Fact>
+        ))}
+        {user.about && (
+          <Fact icon="About" caption={text('modals.dialogInfo.user.bio')}>
+            {aboutText(user.about)}
+          </Fact>
+        )}
+        {user.nick && (
+          <Fact icon="Username" caption={text('modals.dialogInfo.user.username')}>
+            <bdi dir="ltr">@{user.nick}</bdi>
+          </Fact>
+        )}
+        {!isOwn && <NotificationsRow peer={peer} />}
+      </Section>
+      {notes.length > 0 && (
+        <Section>
+          {notes.map(({ key, value }) => (
+            <Fact key={key} icon="Document" caption={key}>
+              <bdi>{value}</bdi>
+            </Fact>
+          ))}
+        </Section>
+      )}
+      {!isOwn && (
+        <Section>
+          <CommandRows
+            commands={[
+              user.isContact && {
+                textId: 'modals.dialogInfo.user.delete',
+                icon: 'Contact',
+                run: () =>
+                  openModal('confirm', {
+                    textID: 'modals.confirm.deleteContact',
+                    onConfirm: () => void Api.removeContact(user.id).then(onClose, failed),
+                  }),
+              },
+              ...endingCommands(peer, user.completeName),
+              user.isBlocked
+                ? { textId: 'modals.dialogInfo.user.unblock', icon: 'Block', run: () => void block() }
+                : {
+                    textId: 'modals.dialogInfo.user.block',
+                    icon: 'Block',
+                    isDanger: true,
+                    run: () => openModal('confirm', { textID: 'modals.confirm.blockUser', onConfirm: () => void block() }),
+                  },
+            ]}
+          />
+        </Section>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,107 @@
+import { useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { useContacts } from '../../../app/account/live'
+import { createSearch } from '../../../app/chat/search'
+import { openModal } from '../../../app/modals'
+import { useGroup } from '../../../app/peers/live'
+import { useStore } from '../../../app/state'
+import { Button } from '../../kit/components/Button'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { SearchBar } from '../../kit/components/SearchBar'
+import { Typography } from '../../kit/components/Typography'
+import { LinkIcon } from '../../kit/icons'
+import { fuzzyFilter } from '../../kit/text/search'
+import type { DialogProps } from '../../main/modals/dialog'
+import { reloadMembers } from '../members/members'
+import { ChosenPeople, PeopleList } from '../people-selection/PeopleList'
+import { idOf, personOfContact, personOfPeer, useSelection } from '../people-selection/selection'
+import { inviteAll } from './invite'
+import { useMembership } from './membership'
+
+/** Adds people to a group: contacts, and whoever the service finds. */
+export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'inviteUser'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const group = useGroup(gid)
+  const contacts = useContacts()
+  const [search] = useState(() =>
+    createSearch(async (query) => (await Api.findPeers(query)).filter(({ peerInfo }) => peerInfo.peer.type === 'user')),
+  )
+  const { query, results, isSearching } = useStore(search)
+  const selection = useSelection()
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  const known = useMemo(() => contacts.map(personOfContact), [contacts])
+  const wanted = query.trim()
+  const people = wanted ? fuzzyFilter(wanted, known, ({ title }) => [title]) : known
+  const keys = new Set(people.map(({ key }) => key))
+  const others = wanted ? results.map(({ peerInfo }) => personOfPeer(peerInfo)).filter(({ key }) => !keys.has(key)) : []
+  const uids = useMemo(() => [...known, ...results.map(({ peerInfo }) => personOfPeer(peerInfo))].map(idOf), [known, results])
+  const members = useMembership(group, uids)
+
+  const save = async () => {
+    if (selection.chosen.length === 0) return onClose()
+    setBusy(true)
+    const { refused, hasBanned } = await inviteAll(gid, selection.chosen.map(idOf).reverse())
+    if (group?.asyncMembers) void reloadMembers(gid)
+    if (refused.length === 0) return onClose()
+    // Those who could not be invited stay chosen.
+    selection.set(selection.chosen.filter((person) => refused.includes(idOf(person))))
+    setError(hasBanned ? 'invite.errors.someUsersAreBanned' : 'common.simpleError')
+    setBusy(false)
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="sm"
+      height="min(720px, 92vh)"
+      isBare
+      titleFormattedMessageId="invite.title"
+      testId="invite-user-modal"
+      foot={
+        <>
+          {error && (
+            <Typography role="alert" variant="body2" color="error" className="w-full">
+              {text(error)}
+            </Typography>
+          )}
+          <Button
+            startIcon={<LinkIcon className="w-5" />}
+            onPress={() => openModal('inviteUserByLink', { gid })}
+            className="me-auto"
+            data-testid="inviteUserModal-byLink"
+          >
+            {text('invite.inviteByLink')}
+          </Button>
+          <Button variant="contained" isBusy={isBusy} onPress={() => void save()} data-testid="inviteUserModal-save">
+            {text('button.save')}
+          </Button>
+        </>
+      }
+    >
+      <div className="flex min-h-0 flex-1 flex-col px-6 pt-3">
+        <SearchBar
+          value={query}
+          onChange={search.setQuery}
+          placeholder={text('search.placeholder')}
+          isBusy={isSearching}
+          autoFocus
+          testId="inviteUserModal-search-input"
+        />
+        <ChosenPeople selection={selection} />
+        <PeopleList
+          people={others.length > 0 ? [...people, { caption: text('invite.userDivider') }, ...others] : people}
+          selection={selection}
+          isMember={(key) => members.has(Number(key.slice(1)))}
+          emptyText={isSearching ? text('common.loading') : text('invite.notFound')}
+          className="mt-2"
+          testId={wanted ? 'inviteUserModal-searchResults' : 'inviteUserModal-contact'}
+        />
+      </div>
+    </ModalFrame>
+  )
+}

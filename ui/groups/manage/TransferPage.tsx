@@ -1,0 +1,62 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type GroupTypeName, type JsGroup } from '../../../api'
+import { reloadMembers } from '../members/members'
+import { personOfPeer } from '../people-selection/selection'
+import { UserSelectionPanel, type UserSelectionSection } from '../people-selection/UserSelectionPanel'
+import { useTypeText } from '../type-text'
+import { transfer } from './transfer'
+
+const TEXTS = 'modals.dialogInfo.dialogManagement.bodies.transferOwnership.'
+
+/** Networks lie in organisations, all other groups in networks. */
+const above = (type: GroupTypeName): 'organ' | 'network' | null => (type === 'organ' ? null : type === 'network' ? 'organ' : 'network')
+
+/** Whose the group shall be. */
+export function TransferPage({ group, onDone }: { group: JsGroup; onDone: () => void }) {
+  const intl = useIntl()
+  const typeText = useTypeText()
+  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
+  const around = above(group.type)
+  const places = around
+    ? Api.getGroupsByType(around)
+        .filter(({ id, isMember }) => isMember && id !== group.parentId)
+        .map(({ id, name, avatar, placeholder }) => ({ key: `g${id}`, title: name, avatar, placeholder }))
+    : []
+  const sections: UserSelectionSection[] = [
+    {
+      id: 'currentDialogUsersTab',
+      tabName: typeText(`${TEXTS}members`, group.type),
+      type: 'list',
+      users: group.members.map(({ peerInfo }) => personOfPeer(peerInfo)).filter(({ key }) => key !== `u${group.ownerId}`),
+    },
+  ]
+  if (places.length > 0)
+    sections.unshift({
+      id: `${around}s`,
+      tabName: intl.formatMessage({ id: `${TEXTS}${around === 'organ' ? 'organizations' : 'networks'}` }),
+      type: 'list',
+      users: places,
+    })
+  const confirm = async (key: string) => {
+    setState('saving')
+    try {
+      await transfer(group, key)
+      if (group.asyncMembers) void reloadMembers(group.id)
+      onDone()
+    } catch (error) {
+      console.error('The group was not handed over', error)
+      setState('failed')
+    }
+  }
+  return (
+    <UserSelectionPanel
+      sections={sections}
+      isSingleSelect
+      forcedSelect
+      pending={state === 'saving'}
+      errorMessageId={state === 'failed' ? 'commonErrors.UNKNOWN' : undefined}
+      onConfirmClick={(key) => void confirm(String(key))}
+    />
+  )
+}

@@ -1,0 +1,52 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { changeSetting, setting } from '../../../app/peers/group'
+import { useGroup, useUser } from '../../../app/peers/live'
+import { TextField } from '../../kit/components/fields/TextField'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import type { DialogProps } from '../../main/modals/dialog'
+
+/** What a member of a network does there; it stands beside the name. */
+export default function NetworkMemberRoleModal({ isOpen, onClose, gid, uid }: DialogProps<'setNetworkMemberRole'>) {
+  const intl = useIntl()
+  const group = useGroup(gid)
+  const user = useUser(uid)
+  const key = `meta-member-pos_${uid}`
+  const [role, setRole] = useState(() => setting(group, key) ?? '')
+  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
+  const save = async () => {
+    setState('saving')
+    try {
+      await changeSetting(gid, key, role.trim() || null)
+      onClose()
+    } catch (error) {
+      console.error('The role was not saved', error)
+      setState('failed')
+    }
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="never"
+      titleFormattedMessageId="modals.addOrUpdateNetworkMemberRole.modalTitle"
+      onSubmit={() => void save()}
+      submitTextId="button.save"
+      isBusy={state === 'saving'}
+      testId="network-member-role-modal"
+    >
+      <TextField
+        labelId="modals.addOrUpdateNetworkMemberRole.role"
+        value={role}
+        onChange={setRole}
+        autoFocus
+        maxLength={50}
+        hint={user?.completeName}
+        error={state === 'failed' ? intl.formatMessage({ id: 'common.simpleError' }) : null}
+        showError={state === 'failed'}
+        testId="network-member-role"
+      />
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,63 @@
+import { Api, type JsGroup, type JsGroupMember } from '../../../api'
+import { openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import type { MenuCommand } from '../../kit/components/CommandMenu'
+import { reloadMembers } from './members'
+
+/** What the own user may do with a member; nothing for those who may do nothing. */
+export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, canKick }: JsGroupMember): MenuCommand[] {
+  const { id: gid, canEditAdmins, ownerId } = group
+  const uid = peerInfo.peer.id
+  // Nobody takes away the owner's rights, or their own.
+  const isFixed = uid === ownerId || uid === Api.getUid()
+  const change = (work: Promise<unknown>) =>
+    void work
+      .then(() => (group.asyncMembers ? reloadMembers(gid) : undefined))
+      .catch((error: unknown) => {
+        console.error('A member could not be changed', error)
+        tell('common.simpleError')
+      })
+  const ask = (textID: string, run: () => Promise<unknown>) => openModal('confirm', { textID, onConfirm: () => change(run()) })
+  const commands: (MenuCommand | false)[] = [
+    canEditAdmins && {
+      textId: `contextmenu.groupmember.${isAdmin ? 'revoke' : 'make'}Admin`,
+      icon: 'Admin',
+      isDisabled: isFixed,
+      testId: 'member-admin',
+      run: () => change(isAdmin ? Api.revokeMemberRole(gid, uid) : Api.makeAdmin(gid, uid)),
+    },
+    canEditAdmins &&
+      !isAdmin && {
+        textId: `contextmenu.groupmember.${isGuest ? 'revoke' : 'make'}Guest`,
+        icon: 'Eye',
+        isDisabled: isFixed,
+        testId: 'member-guest',
+        run: () => change(isGuest ? Api.revokeMemberRole(gid, uid) : Api.makeGuest(gid, uid)),
+      },
+    canEditAdmins &&
+      group.type === 'network' && {
+        textId: 'contextmenu.groupmember.setRole',
+        icon: 'Tag',
+        testId: 'member-role',
+        run: () => openModal('setNetworkMemberRole', { gid, uid }),
+      },
+    (canEditAdmins || canKick) &&
+      !isFixed && {
+        textId: 'contextmenu.groupmember.removeUser',
+        icon: 'LogOut',
+        isDanger: true,
+        startsGroup: canEditAdmins,
+        testId: 'member-remove',
+        run: () => ask('modals.confirm.kick', () => Api.kickMember(gid, uid)),
+      },
+    canEditAdmins &&
+      !isFixed && {
+        textId: 'contextmenu.groupmember.blockUser',
+        icon: 'Block',
+        isDanger: true,
+        testId: 'member-block',
+        run: () => ask('modals.confirm.blockUser', () => Api.blockMember(gid, uid)),
+      },
+  ]
+  return commands.filter((command) => command !== false)
+}
