@@ -1,0 +1,160 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { MemoryRouter, useLocation } from 'react-router'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { applyOperations, type JsUser, type Operations } from '../../api'
+import { closeAllModals, openModal } from '../../app/modals'
+import { AppStore } from '../../app/state'
+import { getMessages, loadTexts } from '../../app/texts'
+import { show } from '../kit/testing'
+import AddContactModal from './contacts/AddContactModal'
+import DeleteAccountVerificationModal from './deletion/DeleteAccountVerificationModal'
+import { hold } from './profile/crop'
+import EditProfileModal, { nickProblem } from './profile/EditProfileModal'
+import { deviceName } from './sessions/device-name'
+import { readAdminData } from './settings/admin-data'
+
+const sara = {
+  id: 1,
+  name: 'Sara',
+  surname: 'Ahmadi',
+  completeName: 'Sara Ahmadi',
+  nick: 'sara_a',
+  about: null,
+  placeholder: 'blue',
+} as JsUser
+let deliver: (user: JsUser) => void = () => {}
+const api = {
+  getUid: () => 1,
+  getUser: () => sara,
+  bindUser: (_uid: number, callback: typeof deliver) => {
+    deliver = callback
+    return { unbind() {} }
+  },
+  editMyName: vi.fn(async () => {}),
+  editMyNick: vi.fn(async (_nick: string) => {}),
+  editMyAbout: vi.fn(async () => {}),
+  deleteAccount: vi.fn(async (_code: string) => {}),
+  findUsers: vi.fn(async (_phone: string) => [] as JsUser[]),
+  addContact: vi.fn(async () => {}),
+  getUserPeer: (id: number) => ({ type: 'user', id, key: `u${id}` }),
+}
+
+beforeAll(async () => {
+  localStorage.setItem('prefs_language', 'en')
+  await loadTexts()
+})
+beforeEach(() => {
+  vi.clearAllMocks()
+  applyOperations(api as unknown as Operations)
+})
+afterEach(() => {
+  act(closeAllModals)
+  cleanup()
+})
+
+const Place = () => <output>{useLocation().pathname}</output>
+const type = (id: string, value: string) => fireEvent.change(screen.getByTestId(id), { target: { value } })
+const answer = async (isYes: boolean) => {
+  await waitFor(() => expect(AppStore.getState().modal.confirm?.isOpen).toBe(true))
+  const { onConfirm, onReject } = AppStore.getState().modal.confirm!
+  await act(async () => (isYes ? onConfirm() : onReject?.()))
+  act(closeAllModals)
+}
+
+test.each([
+  ['', null],
+  ['abcd', 'length'],
+  ['abcde', null],
+  ['a'.repeat(32), null],
+  ['a'.repeat(33), 'length'],
+  ['with-hyphen', 'chars'],
+  ['کاربر_یک', 'chars'],
+])('the username "%s": %s', (nick, problem) => expect(nickProblem(nick)).toBe(problem && `modal.profile.errors.nick.${problem}`))
+
+test('a profile that changes elsewhere leaves what was typed, and only that is saved', async () => {
+  const onClose = vi.fn()
+  show(<EditProfileModal isOpen onClose={onClose} />, getMessages())
+  type('profile-nick', 'sara_new')
+  act(() => deliver({ ...sara, surname: 'Karimi', nick: 'elsewhere' }))
+  expect(screen.getByTestId('profile-surname')).toHaveProperty('value', 'Karimi')
+  expect(screen.getByTestId('profile-nick')).toHaveProperty('value', 'sara_new')
+
+  api.editMyNick.mockRejectedValueOnce({ tag: 'NICKNAME_BUSY', message: '' })
+  fireEvent.click(screen.getByTestId('submit-button'))
+  await answer(true)
+  await screen.findByText(/duplicate username/)
+  expect(onClose).not.toHaveBeenCalled()
+
+  fireEvent.click(screen.getByTestId('close-modal'))
+  await answer(false)
+  expect(onClose).not.toHaveBeenCalled()
+
+  fireEvent.click(screen.getByTestId('submit-button'))
+  await answer(true)
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(api.editMyNick).toHaveBeenLastCalledWith('sara_new')
+  expect(api.editMyName).not.toHaveBeenCalled()
+  expect(api.editMyAbout).not.toHaveBeenCalled()
+})
+
+test('a refused code stays in the field and says what is wrong with it', async () => {
+  api.deleteAccount.mockRejectedValueOnce({ tag: 'PHONE_CODE_INVALID', message: '' })
+  show(<DeleteAccountVerificationModal isOpen onClose={() => {}} />, getMessages())
+  expect(screen.getByTestId('delete-account-submit')).toHaveProperty('disabled', true)
+  type('delete-account-code', '۱۲۳')
+  fireEvent.click(screen.getByTestId('delete-account-submit'))
+  await screen.findByText('Code is invalid')
+  expect(api.deleteAccount).toHaveBeenCalledWith('123')
+  expect(screen.getByTestId('delete-account-code')).toHaveProperty('value', '123')
+})
+
+test('a late answer does not stand under another number, and a contact is not added twice', async () => {
+  const people: Record<string, Partial<JsUser>> = {
+    98912: { id: 2, completeName: 'Early', placeholder: 'red' },
+    989122: { id: 3, completeName: 'Daniel', placeholder: 'red', isContact: true },
+  }
+  let answerLate: (users: JsUser[]) => void = () => {}
+  const late = new Promise<JsUser[]>((resolve) => (answerLate = resolve))
+  api.findUsers.mockImplementation((phone) => (phone === '98912' ? late : Promise.resolve([people[phone] as JsUser])))
+  act(() => openModal('contacts'))
+  show(
+    <MemoryRouter>
+      <AddContactModal isOpen onClose={() => {}} />
+      <Place />
+    </MemoryRouter>,
+    getMessages(),
+  )
+  type('add-contact-phone', '98912')
+  await waitFor(() => expect(api.findUsers).toHaveBeenCalledWith('98912'))
+  type('add-contact-phone', '989122')
+  const daniel = await screen.findByText('Daniel')
+  await act(async () => answerLate([people[98912] as JsUser]))
+  expect(screen.queryByText('Early')).toBeNull()
+
+  fireEvent.click(daniel)
+  expect(api.addContact).not.toHaveBeenCalled()
+  expect(screen.getByText('/im/u3')).toBeTruthy()
+  expect(AppStore.getState().modal.contacts?.isOpen).toBe(false)
+})
+
+test('the round window never leaves the picture', () => {
+  const size = { width: 400, height: 200 }
+  expect(hold(size, { x: 0, y: 0, zoom: 0.1 })).toEqual({ x: 100, y: 100, zoom: 1 })
+  expect(hold(size, { x: 399, y: 190, zoom: 2 })).toEqual({ x: 350, y: 150, zoom: 2 })
+})
+
+test('data of the administrators: entries are read, anything else is left out', () => {
+  const read = (admin_data: string) => readAdminData({ admin_data })
+  expect(read('[{"key":"Floor","value":3},null,{"key":"x"}]')).toEqual([{ key: 'Floor', value: '3' }])
+  for (const text of ['{', 'null', '{"key":"a"}']) expect(read(text)).toEqual([])
+})
+
+test.each([
+  [
+    'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/126.0 Safari/537.36 Edg/126.0',
+    'Edge, Windows',
+  ],
+  ['Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1 (KHTML, like Gecko) Version/17.5 Safari/604.1', 'Safari, iOS'],
+  ['Office computer', 'Office computer'],
+])('%s is shown as %s', (title, name) => expect(deviceName(title)).toBe(name))
