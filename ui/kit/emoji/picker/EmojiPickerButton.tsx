@@ -24,7 +24,7 @@ export function EmojiPickerButton({ open, setOpen, hasOwnPanel, ...panel }: Emoj
   const button = useRef<HTMLSpanElement>(null)
   const popUp = useRef<HTMLDivElement>(null)
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const [place, setPlace] = useState({ left: 0, bottom: 0 })
+  const [place, setPlace] = useState<{ left: number; bottom: number } | null>(null)
   const stay = () => clearTimeout(leaving.current)
   const leave = () => {
     stay()
@@ -52,29 +52,33 @@ export function EmojiPickerButton({ open, setOpen, hasOwnPanel, ...panel }: Emoj
   }, [isShown, setOpen])
   useEffect(() => () => clearTimeout(leaving.current), [])
   const hover = hasOwnPanel ? {} : { onPointerEnter: stay, onPointerLeave: leave }
+  // The pop-up stands beside the button, not in it: else coming back from it would not count as entering the button.
   return (
-    <span
-      ref={button}
-      className="inline-flex"
-      {...hover}
-      onPointerEnter={(event) => {
-        stay()
-        if (!hasOwnPanel && event.pointerType === 'mouse') setOpen(true)
-      }}
-    >
-      <IconButton
-        size="large"
-        aria-label={text('emoji')}
-        aria-expanded={open}
-        tooltip={false}
-        preventFocusOnPress
-        data-testid="emoji-button"
-        // A mouse has opened it by coming here; its press must not close it again.
-        onPress={({ pointerType }) => setOpen(pointerType === 'mouse' && !hasOwnPanel ? true : !open)}
+    <>
+      <span
+        ref={button}
+        className="inline-flex"
+        {...hover}
+        onPointerEnter={(event) => {
+          stay()
+          if (!hasOwnPanel && event.pointerType === 'mouse') setOpen(true)
+        }}
       >
-        <SmileyIcon color={open ? 'primary' : undefined} />
-      </IconButton>
+        <IconButton
+          size="large"
+          aria-label={text('emoji')}
+          aria-expanded={open}
+          tooltip={false}
+          preventFocusOnPress
+          data-testid="emoji-button"
+          // A mouse has opened it by coming here; its press must not close it again.
+          onPress={({ pointerType }) => setOpen(pointerType === 'mouse' && !hasOwnPanel ? true : !open)}
+        >
+          <SmileyIcon color={open ? 'primary' : undefined} />
+        </IconButton>
+      </span>
       {isShown &&
+        place &&
         createPortal(
           <div ref={popUp} {...hover} className="fixed z-[95] pb-2" style={place}>
             <div
@@ -88,7 +92,7 @@ export function EmojiPickerButton({ open, setOpen, hasOwnPanel, ...panel }: Emoj
           </div>,
           document.querySelector('.main') ?? document.body,
         )}
-    </span>
+    </>
   )
 }
 
