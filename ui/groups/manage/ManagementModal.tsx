@@ -64,11 +64,7 @@ export default function ManagementModal({ isOpen, onClose, gid }: DialogProps<'d
             {group.canDelete && row('transfer', 'Transaction')}
             {group.canEditAdmins &&
               group.type === 'project' &&
-              row(
-                'confidentiality',
-                'EyeOff',
-                `${TEXTS}projectConfidentiality.${group.isNotificationTextHidden ? 'enabled' : 'disabled'}`,
-              )}
+              row('confidentiality', 'EyeOff', `${TEXTS}projectConfidentiality.${group.isNotificationTextHidden ? 'enabled' : 'disabled'}`)}
           </div>
         )}
         {page === 'access' && <AccessPage group={group} onDone={back} />}

@@ -64,7 +64,6 @@ function Flags({
           value={fields[flag]}
           onChange={(value) => set(flag, value)}
           testId={`permission-${flag}`}
-          className="first-letter:uppercase"
         />
       ))}
     </SavePage>

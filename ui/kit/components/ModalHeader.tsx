@@ -36,7 +36,7 @@ export function ModalHeader({
           <ArrowBackIcon className="rtl:rotate-180" />
         </IconButton>
       )}
-      <Heading slot="title" className="typography-body1 min-w-0 flex-1 truncate font-bold text-typo-primary">
+      <Heading slot="title" className="typography-body1 min-w-0 flex-1 truncate font-bold text-typo-primary first-letter:uppercase">
         {titleFormattedMessageId ? <FormattedMessage id={titleFormattedMessageId} /> : title}
       </Heading>
       {actions}

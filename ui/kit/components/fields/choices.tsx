@@ -15,7 +15,7 @@ export function SwitchField({ value, onChange, label, hint, disabled, testId, cl
   return (
     <label className={cx('flex min-h-11 cursor-pointer items-center gap-4 py-1.5', disabled && 'cursor-default opacity-55', className)}>
       <span className="flex min-w-0 flex-1 flex-col">
-        <span className="text-sm text-typo-primary">{frame.name}</span>
+        <span className="text-sm text-typo-primary first-letter:uppercase">{frame.name}</span>
         {frame.message && <span className="text-typo-secondary text-xs">{frame.message}</span>}
       </span>
       <input

@@ -72,7 +72,7 @@ export function FieldFrame({
   return (
     <div className={cx('flex min-w-0 flex-col', disabled && 'opacity-55', className)}>
       {name && (
-        <label id={`${id}-label`} htmlFor={id} className="mb-1.5 font-medium text-sm text-typo-primary leading-5">
+        <label id={`${id}-label`} htmlFor={id} className="mb-1.5 font-medium text-sm text-typo-primary leading-5 first-letter:uppercase">
           {name}
           {required && (
             <span aria-hidden="true" className="ms-1 text-error">
