@@ -182,14 +182,14 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
             <>
               {one.content}
               {!made && (
-                <div className="flex gap-2 pt-2">
+                <div className="flex gap-2 pt-3">
                   {index < shown.length - 1 && (
                     <Button type="submit" variant="tonal" disabled={!isComplete} data-testid="create-group-next-button" className="px-4">
                       {text('button.next')}
                     </Button>
                   )}
                   {index > 0 && (
-                    <Button color="secondary" onPress={() => setStep(index - 1)} className="px-3">
+                    <Button color="secondary" onPress={() => setStep(index - 1)} className="px-3 first:-ms-3">
                       {text('button.previous')}
                     </Button>
                   )}

@@ -70,7 +70,7 @@ export default function InviteByLinkModal({ isOpen, onClose, gid }: DialogProps<
       <Typography variant="body2" color="textSecondary" className="leading-6">
         {intl.formatMessage(
           { id: 'invite.byLink.description' },
-          { groupName: group?.name ?? '', b: (name) => <b className="font-medium text-typo-primary">{name}</b> },
+          { groupName: group?.name ?? '', b: (name) => <bdi className="font-medium text-typo-primary">{name}</bdi> },
         )}
       </Typography>
       {isError ? (

@@ -98,7 +98,7 @@ export function RadioField<Id extends OptionId>({
         role="radiogroup"
         aria-labelledby={`${frame.id}-label`}
         onBlur={leave}
-        className={cx('flex gap-x-5', isRow ? 'flex-row flex-wrap' : 'flex-col')}
+        className={cx('flex gap-x-5 gap-y-1.5', isRow ? 'flex-row flex-wrap' : 'flex-col')}
       >
         {options.map(({ id, label, description, disabled }) => (
           <label key={id} className={cx('flex min-h-10 cursor-pointer items-center gap-3', disabled && 'cursor-default opacity-45')}>

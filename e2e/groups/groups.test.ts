@@ -1,0 +1,69 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+// One makes a group and settles things in it, the other sees what comes of it on a phone.
+
+const data = mkdtempSync(path.join(tmpdir(), 'groups-'))
+let program: Program
+let sara: Page
+let daniel: Page
+
+beforeAll(async () => {
+  program = await startProgram({ seed: 'small', data })
+  sara = await program.open()
+  daniel = await program.open({ viewport: { width: 400, height: 760 } })
+  await daniel.evaluate(() => localStorage.setItem('prefs_language', 'en'))
+  await daniel.reload()
+  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+}, 120_000)
+afterAll(async () => {
+  await program?.close()
+  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const row = (page: Page, name: string) => page.getByTestId('recent-item').filter({ hasText: name })
+const openInfo = (page: Page) => page.getByTestId('dialog-header').getByTestId('dialog-title').click()
+const member = (page: Page, name: string) =>
+  page.getByRole('listitem').filter({ has: page.getByTestId('group-member').filter({ hasText: name }) })
+
+test('a group is made by keyboard alone, and whoever was chosen finds it in the list', async () => {
+  await sara.getByTestId('create-group-button').focus()
+  await sara.keyboard.press('Enter')
+  await sara.getByTestId('group-type-group').focus()
+  await sara.keyboard.press('Enter')
+  await expect.poll(() => sara.getByTestId('createGroup-groupName').evaluate((field) => field === document.activeElement)).toBe(true)
+  await sara.keyboard.type('باغ')
+  await sara.keyboard.press('Enter')
+  await sara.getByTestId('createGroup-contact').filter({ hasText: 'Daniel' }).focus()
+  await sara.keyboard.press('Enter')
+  await sara.getByTestId('create-group-confirm-button').focus()
+  await sara.keyboard.press('Enter')
+
+  await sara.waitForURL(/#\/im\/g\d+/)
+  await row(daniel, 'باغ').waitFor()
+})
+
+test('a new administrator renames the group, and is out of it with the next press of the owner', async () => {
+  await openInfo(sara)
+  await member(sara, 'Daniel Novak').getByRole('button').last().click()
+  await sara.getByTestId('member-admin').click()
+
+  await row(daniel, 'باغ').click()
+  await openInfo(daniel)
+  await daniel.getByTestId('open-dialog-management').waitFor()
+  await daniel.getByTestId('open-edit-group').click()
+  await daniel.getByTestId('editGroup-title').fill('Garden')
+  await daniel.keyboard.press('Enter')
+  await expect.poll(() => sara.getByTestId('info-name').innerText()).toBe('Garden')
+
+  await member(sara, 'Daniel Novak').getByRole('button').last().click()
+  await sara.getByTestId('member-remove').click()
+  await sara.getByTestId('confirm-modal-confirm-button').click()
+  await expect.poll(() => member(sara, 'Daniel Novak').count()).toBe(0)
+  await daniel.getByTestId('dialog-info-modal').waitFor({ state: 'detached' })
+  expect(program.complaints).toEqual([])
+})
