@@ -18,6 +18,11 @@ const calls: string[] = []
 const drafts = new Map<string, { draft: string; rid: string }>()
 let ready: () => void = () => {}
 
+const preferences = {
+  preferencesGetString: (key: string) => localStorage.getItem(key),
+  preferencesPutString: (key: string, value: string | null) => (value ? localStorage.setItem(key, value) : localStorage.removeItem(key)),
+}
+
 const draftKey = (peer: { type: string; id: number }, parent?: unknown) => `${peer.type}${peer.id} ${parent ?? ''}`
 
 beforeEach(() => {
@@ -37,6 +42,7 @@ beforeEach(() => {
     loadDraftWithParentId: (peer: never, parent: never) => ({ parentId: '', draft: '', rid: '', ...drafts.get(draftKey(peer, parent)) }),
     saveDraft: (peer: never, draft: string, rid: string, parent: never) =>
       void drafts.set(draftKey(peer, parent), { draft, rid: rid ?? '' }),
+    ...preferences,
     onAppReady: () => new Promise<void>((done) => (ready = done)),
     createExtBool: (key: string, value: string) => ({ content: 'bool', key, value }),
     onTyping: () => {},
@@ -125,14 +131,26 @@ test('an edit leaves the new text alone, and one that is refused is open again',
   expect(conversation.compose.getState()).toMatchObject({ text: 'new message', editText: 'edited' })
   vi.spyOn(console, 'error').mockImplementation(() => {})
   applyOperations({
+    ...preferences,
     getUid: () => ME,
     editMessage: () => Promise.reject(new Error('no connection')),
+    getConversation: () => null,
+    loadDraft: () => ({ draft: '', rid: '', parentId: '' }),
     saveDraft: () => {},
+    onAppReady: () => new Promise(() => {}),
     onConversationClosed: () => {},
     getGroup: () => null,
   } as unknown as Partial<Operations>)
   await conversation.saveEdit()
-  expect(conversation.compose.getState()).toMatchObject({ text: 'new message', editText: 'edited', editMessage: { rid: '9' } })
+  const edited = { editText: 'edited', editMessage: { rid: '9' } }
+  expect(conversation.compose.getState()).toMatchObject({ text: 'new message', ...edited })
+  // Whoever has gone elsewhere meanwhile finds it on coming back.
+  const saved = conversation.saveEdit()
+  selectDialogPeer(COURSE)
+  await saved
+  expect(conversation.compose.getState().editMessage).toBeNull()
+  selectDialogPeer(ANNA)
+  expect(conversation.compose.getState()).toMatchObject(edited)
   conversation.cancelEdit()
 })
 

@@ -49,6 +49,9 @@ export type Chat = ReturnType<typeof createChat>
 
 const openChats = new Set<() => void>()
 
+/** Messages whose edits the service hasn't answered yet. */
+const saving = new Set<string>()
+
 /** Whatever is still in a composer when the page goes is there again when it comes back. */
 export function keepAllDrafts(): void {
   for (const keepDraft of openChats) keepDraft()
@@ -81,8 +84,9 @@ export function createChat() {
   const keepDraft = () => {
     clearTimeout(draftDue)
     if (!target) return
-    const { text, replySource, replyId } = compose.getState()
+    const { text, replySource, replyId, editMessage, editText } = compose.getState()
     saveDraft(target, text, replySource?.rid ?? replyId)
+    if (editMessage) keepEdit(target, { message: editMessage, text: editText })
   }
   const keepDraftSoon = () => {
     clearTimeout(draftDue)
@@ -92,8 +96,6 @@ export function createChat() {
   function close(): void {
     if (!target) return
     keepDraft()
-    const { editMessage, editText } = compose.getState()
-    keepEdit(target, editMessage && { message: editMessage, text: editText })
     openChats.delete(keepDraft)
     binding?.unbind()
     binding = null
@@ -113,7 +115,7 @@ export function createChat() {
     dispatch({ type: 'BIND_DIALOG_PEER', conductorId, conversation: Api.getConversation(next.peer), unreadCount })
     dispatch({ type: 'DRAFT_LOAD', draft: loadDraft(next) })
     const edit = loadEdit(next)
-    if (edit) {
+    if (edit && !saving.has(edit.message.rid)) {
       startEdit(edit.message)
       dispatch({ type: 'COMPOSE_TYPING', text: edit.text })
     }
@@ -170,21 +172,33 @@ export function createChat() {
     clean()
   }
 
+  function cancelEdit(): void {
+    dispatch({ type: 'MESSAGES_EDIT_END' })
+    keepEdit(here(), null)
+  }
+
   /** Saves the edit under way. If the service refuses it, the edit is open again with what was written. */
   async function saveEdit(text = compose.getState().editText): Promise<void> {
-    const { peer } = here()
+    const at = here()
     const message = compose.getState().editMessage
     if (!message) return
+    keepEdit(at, { message, text })
+    saving.add(message.rid)
     dispatch({ type: 'MESSAGES_EDIT_END' })
     try {
-      if (message.content.content === 'text') await Api.editMessage(peer, message.rid, text)
-      else await Api.editDocumentMessage(peer, message, text)
+      if (message.content.content === 'text') await Api.editMessage(at.peer, message.rid, text)
+      else await Api.editDocumentMessage(at.peer, message, text)
+      // Another edit may have begun here since.
+      if (loadEdit(at)?.message.rid === message.rid) keepEdit(at, null)
     } catch (error) {
       console.error('An edit was refused', error)
       tell('message.notSent')
-      if (target?.peer.key !== peer.key || compose.getState().editMessage) return
+      // Elsewhere it waits until its conversation is opened again.
+      if (target !== at || compose.getState().editMessage) return
       dispatch({ type: 'MESSAGES_EDIT_START', message })
       dispatch({ type: 'COMPOSE_TYPING', text })
+    } finally {
+      saving.delete(message.rid)
     }
   }
 
@@ -273,7 +287,7 @@ export function createChat() {
     sendSticker,
     saveEdit,
     startEdit,
-    cancelEdit: () => dispatch({ type: 'MESSAGES_EDIT_END' }),
+    cancelEdit,
     /** Begins to edit the newest own message of this list, if it is a text. */
     editLastMessage(): void {
       const last = getLastOwnTextMessage(messages.getState().messages, Api.getUid())

@@ -19,19 +19,25 @@ export function saveDraft(target: ChatTarget, draft: string, rid: string | null)
   else Api.saveDraft(target.peer, draft, rid, target.parentId)
 }
 
-const targetKey = ({ peer, parentId, receiverId }: ChatTarget) => `${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
-
 interface OpenEdit {
   message: UiMessage
   text: string
 }
 
-/** Edits that were left unfinished; they wait as long as the page lives. */
-const edits = new Map<string, OpenEdit>()
+const editKey = ({ peer, parentId, receiverId }: ChatTarget) => `open-edit ${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
 
-export const loadEdit = (target: ChatTarget): OpenEdit | undefined => edits.get(targetKey(target))
-
-export function keepEdit(target: ChatTarget, edit: OpenEdit | null): void {
-  if (edit) edits.set(targetKey(target), edit)
-  else edits.delete(targetKey(target))
+/** An edit that was left unfinished, or that the service never confirmed. It stays on this device. */
+export function loadEdit(target: ChatTarget): OpenEdit | null {
+  const stored = Api.preferencesGetString(editKey(target))
+  if (!stored) return null
+  try {
+    const { message, text } = JSON.parse(stored) as OpenEdit
+    return { text, message: { ...message, fullDate: new Date(message.fullDate) } }
+  } catch (error) {
+    console.warn("An unfinished edit can't be read", error)
+    return null
+  }
 }
+
+export const keepEdit = (target: ChatTarget, edit: OpenEdit | null): void =>
+  Api.preferencesPutString(editKey(target), edit && JSON.stringify(edit))

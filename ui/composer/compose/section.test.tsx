@@ -50,6 +50,8 @@ beforeEach(() => {
     loadDraft: ({ type }: { type: string }) => ({ parentId: '', rid: '', draft: drafts.get(type) ?? '' }),
     loadDraftWithParentId: (_: unknown, parent: string) => ({ parentId: parent, rid: '', draft: drafts.get(parent) ?? '' }),
     saveDraft: ({ type }: { type: string }, draft: string, _: unknown, parent?: string) => void drafts.set(parent ?? type, draft),
+    preferencesGetString: () => null,
+    preferencesPutString: () => {},
     sendTextMessage: called('send'),
     editMessage: called('edit'),
     editDocumentMessage: called('caption'),
