@@ -21,7 +21,7 @@ export default function SettingsModal({ isOpen, onClose }: DialogProps<'settings
       testId="settings-modal"
     >
       <ModalPages page={page} depth={isDeeper ? 1 : 0}>
-        <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain pb-4">
+        <div className="relative min-h-0 flex-1 overflow-y-auto overscroll-contain pb-4">
           {isDeeper ? <NotificationsPage /> : <SettingsPage onNotifications={() => setPage('notifications')} />}
         </div>
       </ModalPages>

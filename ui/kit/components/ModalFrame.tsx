@@ -112,7 +112,7 @@ export function ModalFrame({
           <ErrorBoundary>
             <OnceInFront>
               <Body className="flex min-h-0 flex-1 flex-col" {...(onSubmit && { onSubmit: submit, noValidate: true })}>
-                <div className={cx('flex min-h-0 flex-1 flex-col', !isBare && 'overflow-y-auto px-6 pt-3 pb-6')}>{children}</div>
+                <div className={cx('relative flex min-h-0 flex-1 flex-col', !isBare && 'overflow-y-auto px-6 pt-3 pb-6')}>{children}</div>
                 {foot !== undefined
                   ? foot && <ModalFoot>{foot}</ModalFoot>
                   : submitTextId && (
