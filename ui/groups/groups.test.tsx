@@ -20,7 +20,7 @@ const calls: string[] = []
 const noted =
   (name: string, refusal: (...args: never[]) => string | null = () => null, answer?: unknown) =>
   async (...args: unknown[]) => {
-    calls.push(`${name} ${args.map((arg) => JSON.stringify(arg)).join(' ')}`)
+    calls.push(`${name} ${args.map((arg) => JSON.stringify(arg ?? null)).join(' ')}`)
     const tag = refusal(...(args as never[]))
     if (tag) throw { tag, message: '' }
     return answer
@@ -76,7 +76,7 @@ describe('making a group', () => {
     create()
     await screen.findByText('your id is invalid or have been taken before')
     expect(onClose).not.toHaveBeenCalled()
-    expect(screen.getByTestId('place').textContent).toBe('/im/g9')
+    await waitFor(() => expect(screen.getByTestId('place').textContent).toBe('/im/g9'))
     type('dialogManagement-publicLink', 'free')
     create()
     await waitFor(() => expect(onClose).toHaveBeenCalled())
