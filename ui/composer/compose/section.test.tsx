@@ -3,7 +3,7 @@ import 'fake-indexeddb/auto'
 import '../../kit/testing'
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type JsGroup, type JsUser, type Operations } from '../../../api'
 import type { Chat, ChatTarget } from '../../../app/chat/chat'
 import { conversation, openThread, selectDialogPeer } from '../../../app/chat/conversation'
@@ -19,6 +19,7 @@ const ME = 1
 const ANNA = userPeer(12)
 const COURSE = groupPeer(12)
 const calls: string[] = []
+let operations: object
 
 beforeEach(() => {
   calls.length = 0
@@ -35,7 +36,7 @@ beforeEach(() => {
   }
   const anna = { id: 12, completeName: 'Anna', isBlocked: false, isBot: false, isDeleted: false } as JsUser
   const course = { id: 12, type: 'education', isMember: true, canSendMessage: true, members: [] } as unknown as JsGroup
-  applyOperations({
+  operations = {
     getUid: () => ME,
     getUser: () => anna,
     getGroup: () => course,
@@ -52,10 +53,13 @@ beforeEach(() => {
     saveDraft: ({ type }: { type: string }, draft: string, _: unknown, parent?: string) => void drafts.set(parent ?? type, draft),
     preferencesGetString: () => null,
     preferencesPutString: () => {},
+    unblockUser: called('unblock'),
+    joinGroup: called('join'),
     sendTextMessage: called('send'),
     editMessage: called('edit'),
     editDocumentMessage: called('caption'),
-  } as unknown as Partial<Operations>)
+  }
+  applyOperations(operations as unknown as Partial<Operations>)
   selectDialogPeer(ANNA)
 })
 
@@ -142,4 +146,27 @@ test('a discussion has a text of its own, and its messages go there', () => {
   expect(calls).toEqual(['send|to the teacher|5|20'])
   expect(conversation.compose.getState().text).toBe('to all')
   thread.close()
+})
+
+test.each<[string, Partial<JsUser & JsGroup>, ChatTarget, string, string]>([
+  ['a blocked person is let in again', { isBlocked: true }, { peer: ANNA }, 'Unblock user', 'unblock'],
+  ['a bot is asked to start', { isBlocked: false, isBot: true }, { peer: ANNA }, 'Start', 'send|/start'],
+  ['a channel is joined', { type: 'channel', isMember: false }, { peer: COURSE }, en.messages['showcase.join'], 'join'],
+])('%s', async (_, info, target, label, call) => {
+  const bound = (_: unknown, deliver: (value: never) => void) => {
+    deliver({ id: 12, members: [], ...info } as never)
+    return { unbind() {} }
+  }
+  applyOperations({ ...operations, bindUser: bound, bindGroup: bound } as unknown as Partial<Operations>)
+  act(() => selectDialogPeer(target.peer))
+  const isListThere = () => conversation.messages.getState().isLoaded
+  await vi.waitUntil(isListThere)
+  show(
+    <MemoryRouter initialEntries={['/im/n5/g12']}>
+      <ComposeSection target={target} />
+    </MemoryRouter>,
+    en.messages,
+  )
+  fireEvent.click(await screen.findByText(label))
+  await vi.waitFor(() => expect(calls).toEqual([call]))
 })
