@@ -34,7 +34,7 @@ export interface ChatOperations {
   onConversationOpen: (peer: PeerArg) => void
   onConversationClosed: (peer: PeerArg) => void
   getConversation: (peer: PeerArg) => JsConversationState
-  /** From now on the engine follows this user's presence. */
+  /** From now on the engine follows this peer's presence, and loads what it lacks of them. */
   onUserVisible: (peer: PeerArg) => void
   /** The own user is typing here. */
   onTyping: (peer: PeerArg) => void

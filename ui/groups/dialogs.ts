@@ -20,6 +20,7 @@ export default dialogs({
   groupBlockedUsers: () => import('./manage/BlockedMembersModal'),
   inviteUser: () => import('./invite/InviteUserModal'),
   inviteUserByLink: () => import('./invite/InviteByLinkModal'),
+  reactionsLimit: () => import('./manage/ReactionsLimitModal'),
   selectGroupType: () => import('./create/SelectGroupTypeModal'),
   setNetworkMemberRole: () => import('./members/NetworkMemberRoleModal'),
   userSelection: () => import('./people-selection/UserSelectionModal'),

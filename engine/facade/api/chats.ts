@@ -1,5 +1,5 @@
 import type { ChatOperations, JsArchivedDialog, PeerArg } from '../../../api'
-import { type Peer, peerFromApi, samePeer } from '../../model/peer'
+import { groupPeer, type Peer, peerFromApi, samePeer } from '../../model/peer'
 import { pinMessage, pinnedMessage, unpinMessage } from '../../modules/messages/pinned-message'
 import { long, messageFromPlain, optionalLong, peerFromPlain } from '../../plain/from-plain'
 import { toMessage } from '../../plain/message'
@@ -78,5 +78,7 @@ export function chatOperations(core: Core): ChatOperations {
 
   function userVisible({ type, id }: PeerArg): void {
     if (type === 'user') modules.events.post({ type: 'user_visible', uid: id })
+    // Its members, rights and description may not be here yet.
+    else modules.events.post({ type: 'peer_info_opened', peer: groupPeer(id) })
   }
 }

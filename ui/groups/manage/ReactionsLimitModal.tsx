@@ -1,0 +1,91 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { changeSetting, setting } from '../../../app/peers/group'
+import { useGroup } from '../../../app/peers/live'
+import { reactionEmojis } from '../../../emoji-data/reactions'
+import { cx } from '../../kit/components/cx'
+import { RadioField } from '../../kit/components/fields/choices'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { Typography } from '../../kit/components/Typography'
+import { EmojiPicture } from '../../kit/emoji/EmojiPicture'
+import { allowedReactions } from '../../kit/emoji/reactions/reactions'
+import type { DialogProps } from '../../main/modals/dialog'
+
+const KEY = 'meta-reaction'
+const TEXTS = 'modals.dialogInfo.group.reactionSettings.'
+
+type Limit = 'ALL' | 'SOME' | 'NONE'
+
+/** With which emoji messages of a group can be answered. */
+export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProps<'reactionsLimit'>) {
+  const intl = useIntl()
+  const stored = setting(useGroup(gid), KEY)
+  const [limit, setLimit] = useState<Limit>(!stored || stored === 'ALL' ? 'ALL' : stored === 'NONE' ? 'NONE' : 'SOME')
+  const [chosen, setChosen] = useState<readonly string[]>(() =>
+    limit === 'SOME' ? allowedReactions(stored).map(({ native }) => native) : [],
+  )
+  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
+  const save = async () => {
+    setState('saving')
+    try {
+      await changeSetting(gid, KEY, limit !== 'SOME' ? limit : chosen.length > 0 ? JSON.stringify(chosen) : 'NONE')
+      onClose()
+    } catch (error) {
+      console.error('The reactions were not limited', error)
+      setState('failed')
+    }
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="sm"
+      titleFormattedMessageId="modals.dialogInfo.group.reactionSettingsButton"
+      onSubmit={() => void save()}
+      submitTextId="button.save"
+      isBusy={state === 'saving'}
+      testId="reactions-limit-modal"
+    >
+      <RadioField<Limit>
+        value={limit}
+        onChange={(next) => setLimit(next ?? 'ALL')}
+        options={[
+          { id: 'ALL', label: intl.formatMessage({ id: `${TEXTS}selectAllReactions` }) },
+          { id: 'SOME', label: intl.formatMessage({ id: `${TEXTS}selectSomeReactions` }) },
+          { id: 'NONE', label: intl.formatMessage({ id: `${TEXTS}selectNoneReactions` }) },
+        ]}
+        testId="reactions-limit"
+      />
+      {limit === 'SOME' && (
+        <div className="grid grid-cols-[repeat(auto-fill,minmax(2.75rem,1fr))] gap-1.5">
+          {reactionEmojis.map(({ id, native }) => {
+            const isOn = chosen.includes(native)
+            return (
+              <button
+                key={id}
+                type="button"
+                aria-pressed={isOn}
+                aria-label={native}
+                onClick={() => setChosen(isOn ? chosen.filter((one) => one !== native) : [...chosen, native])}
+                className={cx(
+                  'flex aspect-square items-center justify-center rounded-xl text-2xl transition-[background-color,opacity]',
+                  isOn
+                    ? 'bg-[color-mix(in_oklab,var(--color-primary)_18%,transparent)] shadow-[inset_0_0_0_1.5px_var(--color-primary)]'
+                    : 'opacity-55 hover:bg-background-backgroundLight hover:opacity-100',
+                )}
+              >
+                <EmojiPicture native={native} />
+              </button>
+            )
+          })}
+        </div>
+      )}
+      {state === 'failed' && (
+        <Typography role="alert" variant="body2" color="error" className="pt-3">
+          {intl.formatMessage({ id: 'common.simpleError' })}
+        </Typography>
+      )}
+    </ModalFrame>
+  )
+}
