@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
-import { reactionEmojis } from '../../../emoji-data/reactions'
 import { cx } from '../../kit/components/cx'
 import { RadioField } from '../../kit/components/fields/choices'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -59,7 +58,7 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
       />
       {limit === 'SOME' && (
         <div className="grid grid-cols-[repeat(auto-fill,minmax(2.75rem,1fr))] gap-1.5">
-          {reactionEmojis.map(({ id, native }) => {
+          {allowedReactions().map(({ id, native }) => {
             const isOn = chosen.includes(native)
             return (
               <button

@@ -9,11 +9,15 @@ import type { Option, OptionId } from './options'
 
 const FOCUS = 'peer-focus-visible:outline-2 peer-focus-visible:outline-offset-2 peer-focus-visible:outline-primary'
 
+// The inputs are hidden, not gone: each lies in its label (`relative`), so that the keyboard scrolls to where it is.
+
 /** On or off, in a row with its name. */
 export function SwitchField({ value, onChange, label, hint, disabled, testId, className, ...props }: FieldProps<boolean>) {
   const { frame } = useField({ ...props, value, label, hint, disabled })
   return (
-    <label className={cx('flex min-h-11 cursor-pointer items-center gap-4 py-1.5', disabled && 'cursor-default opacity-55', className)}>
+    <label
+      className={cx('relative flex min-h-11 cursor-pointer items-center gap-4 py-1.5', disabled && 'cursor-default opacity-55', className)}
+    >
       <span className="flex min-w-0 flex-1 flex-col">
         <span className="text-sm text-typo-primary first-letter:uppercase">{frame.name}</span>
         {frame.message && <span className="text-typo-secondary text-xs">{frame.message}</span>}
@@ -53,7 +57,7 @@ export function CheckboxField({
   return (
     <label
       className={cx(
-        'flex min-h-9 cursor-pointer items-center gap-3 text-sm text-typo-primary',
+        'relative flex min-h-9 cursor-pointer items-center gap-3 text-sm text-typo-primary',
         disabled && 'cursor-default opacity-55',
         className,
       )}
@@ -101,7 +105,10 @@ export function RadioField<Id extends OptionId>({
         className={cx('flex gap-x-5 gap-y-1.5', isRow ? 'flex-row flex-wrap' : 'flex-col')}
       >
         {options.map(({ id, label, description, disabled }) => (
-          <label key={id} className={cx('flex min-h-10 cursor-pointer items-center gap-3', disabled && 'cursor-default opacity-45')}>
+          <label
+            key={id}
+            className={cx('relative flex min-h-10 cursor-pointer items-center gap-3', disabled && 'cursor-default opacity-45')}
+          >
             <input
               type="radio"
               name={frame.id}
@@ -136,7 +143,7 @@ export function ColorField({ colors = MATERIAL_600_COLORS, ...props }: FieldProp
     <FieldFrame {...frame}>
       <div role="radiogroup" aria-labelledby={`${frame.id}-label`} className="flex flex-wrap gap-2 py-1">
         {colors.map((color) => (
-          <label key={color} className="cursor-pointer">
+          <label key={color} className="relative cursor-pointer">
             <input
               type="radio"
               name={frame.id}
@@ -201,7 +208,7 @@ export function StarsField({ count = 5, ...props }: FieldProps<number | null> & 
     <FieldFrame {...frame}>
       <div role="radiogroup" aria-labelledby={`${frame.id}-label`} className="flex py-1">
         {Array.from({ length: count }, (_, index) => index + 1).map((star) => (
-          <label key={star} className="cursor-pointer p-0.5">
+          <label key={star} className="relative cursor-pointer p-0.5">
             <input
               type="radio"
               name={frame.id}
