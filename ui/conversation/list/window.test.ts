@@ -7,16 +7,16 @@ describe('the drawn part of a long list', () => {
   const all = messages(10_000)
 
   test('opens at the end, or at the first unread message with some before it', () => {
-    expect(rangeOf(all, newestWindow(all))).toEqual([9900, 10_000])
+    expect(rangeOf(all, newestWindow(all))).toEqual([9960, 10_000])
     expect(rangeOf(all, newestWindow(all, 9000))).toEqual([8975, 10_000])
-    expect(rangeOf(all, newestWindow(all, 9990))).toEqual([9900, 10_000])
+    expect(rangeOf(all, newestWindow(all, 9990))).toEqual([9960, 10_000])
     expect(rangeOf([], newestWindow([]))).toEqual([0, 0])
   })
 
   test('new messages belong to it while it stands at the end, older ones that are loaded do not', () => {
     const window = newestWindow(all)
-    expect(rangeOf([...all, { sortDate: 20_000 }], window)).toEqual([9900, 10_001])
-    expect(rangeOf([...messages(50, -50), ...all], window)).toEqual([9950, 10_050])
+    expect(rangeOf([...all, { sortDate: 20_000 }], window)).toEqual([9960, 10_001])
+    expect(rangeOf([...messages(50, -50), ...all], window)).toEqual([10_010, 10_050])
   })
 
   test('a way to the top and back never draws more than 300 and leaves nothing out', () => {

@@ -13,7 +13,8 @@ export interface ListWindow {
   to: number
 }
 
-const FIRST_ROWS = 100
+/** A few screens: the rest is drawn while the reader looks. */
+const FIRST_ROWS = 40
 /** Few enough to be drawn between two pictures of a moving list. */
 const STEP = 16
 /** On each side of a message that was jumped to. */

@@ -1,0 +1,143 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { build, preview } from 'vite'
+import { SendMessage, TextMessage } from '../../engine/schema'
+import { type Gateway, startGateway } from '../../gateway'
+import type { Row } from './run'
+
+const { ensureChromium } = createRequire(import.meta.url)('../setup.mjs') as { ensureChromium(): string | undefined }
+
+const FEW = 'Few Words'
+const MANY = 'Many Words'
+const WORDS = 'The model is ready, سلام، فردا ساعت ده جلسه داریم و نقشه‌ها را می‌آوریم. Please bring the long cable too 🙏 '.repeat(3)
+
+/** A conversation of two, with texts of one to a few lines. */
+function talk(gateway: Gateway, phone: string, name: string, count: number): void {
+  const sara = gateway.account(gateway.demo.phones[0])
+  const other = gateway.account(phone, name)
+  for (let n = 1; n <= count; n++) {
+    const [from, to] = n % 2 ? [other, sara] : [sara, other]
+    const text = `${n} ${WORDS.slice(0, 10 + ((n * 37) % 240))}`
+    from.call(SendMessage({ peer: to.peer, rid: BigInt(phone) * 100_000n + BigInt(n), message: TextMessage({ text }) }))
+  }
+}
+
+const median = (times: readonly number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!
+
+/** From the click to the picture with its messages. */
+const open = (page: Page, name: string) =>
+  page.evaluate(async (name) => {
+    const frame = () => new Promise(requestAnimationFrame)
+    const row = [...document.querySelectorAll<HTMLElement>('[data-testid=recent-item]')].find((one) => one.textContent.includes(name))!
+    const start = performance.now()
+    row.click()
+    const isThere = () =>
+      document.querySelector('[data-testid=dialog-title]')?.textContent === name && document.querySelectorAll('[data-rid]').length > 20
+    while (!isThere()) await frame()
+    await frame()
+    return performance.now() - start
+  }, name)
+
+/** Up to the first message, so far with each picture: half a screen is about as fast as a hand goes. */
+const scrollToTop = (page: Page, step: number) =>
+  page.evaluate(async (step) => {
+    const list = document.querySelector('[data-testid=message-list]')!
+    const start = performance.now()
+    let last = start
+    let frames = 0
+    let dropped = 0
+    while (!document.querySelector('[data-testid=safe-notice]')) {
+      list.scrollTop -= step
+      await new Promise(requestAnimationFrame)
+      const now = performance.now()
+      frames++
+      dropped += Math.max(0, Math.round((now - last) / (1000 / 60)) - 1)
+      last = now
+    }
+    return { time: last - start, share: `${((dropped / (frames + dropped)) * 100).toFixed(1)} %` }
+  }, step)
+
+/** From the key to the frame that shows its letter. */
+async function typeLetters(page: Page): Promise<number> {
+  await page.getByTestId('compose-field').click()
+  await page.evaluate(() => {
+    const times: number[] = []
+    Object.assign(window, { times })
+    addEventListener(
+      'keydown',
+      ({ timeStamp }) => requestAnimationFrame(() => setTimeout(() => times.push(performance.now() - timeStamp))),
+      true,
+    )
+  })
+  await page.keyboard.type('as quick as one writes', { delay: 60 })
+  return median(await page.evaluate(() => (window as unknown as { times: number[] }).times))
+}
+
+export async function rows(): Promise<Row[]> {
+  const executablePath = ensureChromium()
+  if (!executablePath) return [{ name: 'Conversation', value: 'not measured', note: 'needs a Chromium' }]
+  const root = path.resolve(import.meta.dirname, '../..')
+  const outDir = mkdtempSync(path.join(tmpdir(), 'conversation-'))
+  const gateway = await startGateway({ seed: 'small' })
+  talk(gateway, '989350000001', FEW, 100)
+  talk(gateway, '989350000002', MANY, 10_000)
+  Object.assign(process.env, {
+    NODE_ENV: 'production',
+    VITE_GATEWAY: gateway.url.replace(/\/$/, ''),
+    VITE_TRUSTED_KEYS: gateway.publicKey,
+  })
+  await build({ root, logLevel: 'error', build: { outDir, emptyOutDir: true } })
+  const server = await preview({ root, logLevel: 'error', build: { outDir }, preview: { port: 0, host: '127.0.0.1' } })
+  const browser = await chromium.launch({ executablePath, args: process.getuid?.() === 0 ? ['--no-sandbox'] : [] })
+  try {
+    const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
+    // The loader of this file names the functions that are sent into the page, with a helper that only it has.
+    await page.addInitScript('globalThis.__name = (named) => named')
+    await page.goto(server.resolvedUrls!.local[0]!)
+    await page.getByTestId('phone-number').fill(gateway.demo.phones[0].replaceAll(' ', '').slice(1))
+    await page.keyboard.press('Enter')
+    await page.getByTestId('login-code').fill(gateway.demo.code)
+    await page.getByText(MANY).first().waitFor()
+    await open(page, FEW)
+    await scrollToTop(page, 100_000)
+    await open(page, MANY)
+    const loaded = await scrollToTop(page, 100_000)
+    await page.reload()
+    await page.getByTestId('message-list').waitFor()
+
+    const times: Record<string, number[]> = { [FEW]: [], [MANY]: [] }
+    for (let round = 0; round < 9; round++) {
+      for (const name of [FEW, MANY]) {
+        const time = await open(page, name)
+        if (round > 1) times[name]!.push(time)
+        await page.waitForTimeout(600)
+      }
+    }
+    const key = await typeLetters(page)
+    const scrolled = await scrollToTop(page, 400)
+    const ms = (time: number) => `${time.toFixed(0)} ms`
+    return [
+      {
+        name: 'Show a conversation of 10,000 messages',
+        value: ms(median(times[MANY]!)),
+        beside: ms(median(times[FEW]!)),
+        note: 'of 100; aim: the same within a fifth',
+      },
+      { name: 'A key in the composer to the next picture', value: ms(key) },
+      {
+        name: 'Scroll through 10,000 messages',
+        value: scrolled.share,
+        beside: loaded.share,
+        note: `of the frames dropped, in ${(scrolled.time / 1000).toFixed(0)} s; beside it, in ${(loaded.time / 1000).toFixed(0)} s, while they come from the service`,
+      },
+    ]
+  } finally {
+    await browser.close()
+    await server.close()
+    await gateway.close()
+    rmSync(outDir, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
