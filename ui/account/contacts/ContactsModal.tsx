@@ -40,6 +40,7 @@ export default function ContactsModal({ isOpen, onClose }: DialogProps<'contacts
       isBare
       titleFormattedMessageId="modals.contacts.title"
       testId="contacts"
+      onSubmit={() => query && shown[0] && open(shown[0].uid)}
       foot={
         <Button fullWidth variant="tonal" startIcon={<AddPersonIcon className="w-5" />} onPress={() => openModal('addContact')}>
           {intl.formatMessage({ id: 'modals.contacts.addContact' })}

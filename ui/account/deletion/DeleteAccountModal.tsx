@@ -38,6 +38,8 @@ export default function DeleteAccountModal({ isOpen, onClose }: DialogProps<'del
       {intl
         .formatMessage({ id: 'modals.deleteAccount.warning' })
         .split(/\n+/)
+        // The last line asks for a reason, which nobody would receive.
+        .slice(0, -1)
         .map((paragraph) => (
           <p key={paragraph} className="pb-3 text-sm text-typo-primary leading-7">
             <EmojiText text={paragraph} />

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { loadPreferences, PreferencesStore, savePreferences } from '../../../app/account/preferences'
 import { getWhitebrandValues } from '../../../app/brand'
@@ -6,12 +6,11 @@ import { openModal } from '../../../app/modals'
 import { useCurrentUser } from '../../../app/peers/live'
 import { runAnalytics } from '../../../app/start/metrics'
 import { useStore } from '../../../app/state'
-import { getLanguage } from '../../../app/texts'
-import type { AppLanguage } from '../../../buildAssets'
 import { RadioField, SwitchField } from '../../kit/components/fields/choices'
-import { changeLanguage, clearLocalStorage, signOut } from './account-actions'
+import { clearLocalStorage, signOut } from './account-actions'
 import { areAnimationsEnabled, enableAnimations } from './animations'
 import { Info } from './Info'
+import { LanguageChoice } from './LanguageChoice'
 import { ProfileCard } from './ProfileCard'
 import { Entry, Section } from './Section'
 
@@ -20,13 +19,13 @@ const isHandheld = () => /Android|iPhone|iPad|iPod|Mobile|Tablet/i.test(navigato
 export function SettingsPage({ onNotifications }: { onNotifications: () => void }) {
   const user = useCurrentUser()
   // Another device may have changed them since the start.
-  useState(loadPreferences)
+  useEffect(loadPreferences, [])
   if (!user) return null
   return (
     <>
       <ProfileCard user={user} />
       <Info user={user} />
-      {getWhitebrandValues().enabledLanguages.length > 1 && <Language />}
+      {getWhitebrandValues().enabledLanguages.length > 1 && <LanguageChoice />}
       <ChatSettings onNotifications={onNotifications} />
       <Section titleId="modals.settings.privacyAndSecurity.subheaderTitle">
         <Entry icon="BlockPerson" textId="modals.settings.privacyAndSecurity.blockedUsers" onClick={() => openModal('blockedUsers')} />
@@ -52,36 +51,6 @@ export function SettingsPage({ onNotifications }: { onNotifications: () => void 
         />
       </Section>
     </>
-  )
-}
-
-function Language() {
-  const intl = useIntl()
-  const [chosen, setChosen] = useState<AppLanguage>(getLanguage)
-  const [isBusy, setBusy] = useState(false)
-  const change = async (language: AppLanguage | null) => {
-    if (!language || language === chosen) return
-    setChosen(language)
-    setBusy(true)
-    if (await changeLanguage(language)) return
-    setChosen(getLanguage())
-    setBusy(false)
-  }
-  return (
-    <Section titleId="modals.settings.language.title">
-      <RadioField
-        value={chosen}
-        onChange={(language) => void change(language)}
-        disabled={isBusy}
-        isRow
-        className="-mb-6"
-        options={getWhitebrandValues().enabledLanguages.map((id) => ({
-          id,
-          label: intl.formatMessage({ id: `modals.settings.language.${id}` }),
-        }))}
-        testId="language"
-      />
-    </Section>
   )
 }
 
