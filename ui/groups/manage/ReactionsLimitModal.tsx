@@ -68,7 +68,7 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
                 aria-label={native}
                 onClick={() => setChosen(isOn ? chosen.filter((one) => one !== native) : [...chosen, native])}
                 className={cx(
-                  'flex aspect-square items-center justify-center rounded-xl text-2xl transition-[background-color,opacity]',
+                  'flex aspect-square items-center justify-center rounded-xl text-2xl [--emoji-height:1.75rem] [--emoji-width:1.75rem] transition-[background-color,opacity]',
                   isOn
                     ? 'bg-[color-mix(in_oklab,var(--color-primary)_18%,transparent)] shadow-[inset_0_0_0_1.5px_var(--color-primary)]'
                     : 'opacity-55 hover:bg-background-backgroundLight hover:opacity-100',

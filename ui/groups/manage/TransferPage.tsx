@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type GroupTypeName, type JsGroup } from '../../../api'
-import { reloadMembers } from '../members/members'
+import { reloadMembers, useMembers } from '../members/members'
 import { personOfPeer } from '../people-selection/selection'
 import { UserSelectionPanel, type UserSelectionSection } from '../people-selection/UserSelectionPanel'
 import { useTypeText } from '../type-text'
@@ -17,6 +17,8 @@ export function TransferPage({ group, onDone }: { group: JsGroup; onDone: () => 
   const intl = useIntl()
   const typeText = useTypeText()
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
+  const [search, setSearch] = useState('')
+  const { members, more } = useMembers(group, search)
   const around = above(group.type)
   const places = around
     ? Api.getGroupsByType(around)
@@ -28,7 +30,7 @@ export function TransferPage({ group, onDone }: { group: JsGroup; onDone: () => 
       id: 'currentDialogUsersTab',
       tabName: typeText(`${TEXTS}members`, group.type),
       type: 'list',
-      users: group.members.map(({ peerInfo }) => personOfPeer(peerInfo)).filter(({ key }) => key !== `u${group.ownerId}`),
+      users: members.map(({ peerInfo }) => personOfPeer(peerInfo)).filter(({ key }) => key !== `u${group.ownerId}`),
     },
   ]
   if (places.length > 0)
@@ -52,6 +54,8 @@ export function TransferPage({ group, onDone }: { group: JsGroup; onDone: () => 
   return (
     <UserSelectionPanel
       sections={sections}
+      onSearch={setSearch}
+      onLoadMore={more}
       isSingleSelect
       forcedSelect
       pending={state === 'saving'}

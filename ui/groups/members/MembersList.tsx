@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup, JsGroupMember } from '../../../api'
 import { openModal } from '../../../app/modals'
@@ -30,6 +30,7 @@ export function MembersList({ group, header, onClose }: { group: JsGroup; header
   const uids = useMemo(() => members.map(({ peerInfo }) => peerInfo.peer.id), [members])
   const online = useOnline(uids)
   const sorted = useMemo(() => onlineFirst(members, online), [members, online])
+  const start = useRef<HTMLDivElement>(null)
   const [menu, setMenu] = useState<{ member: JsGroupMember; anchor: MenuAnchor } | null>(null)
   const go = useNavigateKeepSearch()
 
@@ -48,7 +49,8 @@ export function MembersList({ group, header, onClose }: { group: JsGroup; header
         header={
           <>
             {header}
-            <div className="flex min-h-14 items-center gap-1 border-background-backgroundLight border-t-8 px-3 py-1.5">
+            <div ref={start} className="h-2 bg-background-backgroundLight" />
+            <div className="sticky top-0 z-10 flex min-h-14 items-center gap-1 bg-background-backgroundPaper px-3 py-1.5">
               {search === null ? (
                 <button
                   type="button"
@@ -77,6 +79,8 @@ export function MembersList({ group, header, onClose }: { group: JsGroup; header
                 onPress={() => {
                   setExpanded(true)
                   setSearch(search === null ? '' : null)
+                  // What is found shows below the field, not below the edge of the dialog.
+                  if (search === null) start.current?.scrollIntoView({ behavior: 'smooth' })
                 }}
               >
                 <SearchIcon />
@@ -94,7 +98,7 @@ export function MembersList({ group, header, onClose }: { group: JsGroup; header
         }
         footer={
           isExpanded && (
-            <div className="flex min-h-4 flex-col items-center justify-center text-sm text-typo-secondary">
+            <div className={cx('flex min-h-4 flex-col items-center text-sm text-typo-secondary', search !== null && 'min-h-[70vh]')}>
               {isFailed ? (
                 <Button onPress={more}>{text('button.retry')}</Button>
               ) : isLoading ? (

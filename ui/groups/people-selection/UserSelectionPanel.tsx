@@ -35,6 +35,8 @@ export interface UserSelectionProps {
   headerElement?: ReactNode
   /** Asks for more people when the end of the list comes near. */
   onLoadMore?: () => void
+  /** For lists that aren't here as a whole: the caller looks for more people. */
+  onSearch?: (text: string) => void
 }
 
 /** Keys that are numbers come first and in order, all others the latest first, as callers know it. */
@@ -50,6 +52,7 @@ export function UserSelectionPanel({
   errorMessageId,
   headerElement,
   onLoadMore,
+  onSearch,
 }: UserSelectionProps) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
@@ -70,7 +73,16 @@ export function UserSelectionPanel({
     <>
       <div className="flex min-h-0 flex-1 flex-col px-6 pt-3">
         {headerElement}
-        <SearchBar value={search} onChange={setSearch} placeholder={text('search.placeholder')} autoFocus testId="userSelection-search" />
+        <SearchBar
+          value={search}
+          onChange={(typed) => {
+            setSearch(typed)
+            onSearch?.(typed)
+          }}
+          placeholder={text('search.placeholder')}
+          autoFocus
+          testId="userSelection-search"
+        />
         {errorMessageId && (
           <Typography role="alert" variant="caption" color="error" className="px-2 pt-2">
             {text(errorMessageId)}
