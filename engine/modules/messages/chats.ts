@@ -21,6 +21,8 @@ const messageEntity = {
 export class Chats {
   readonly states: KeyValueEngine<ConversationState>
   private readonly lists = new Map<bigint, JsListEngine<Message>>()
+  /** Deleted since the start, so that a deletion told twice counts once. */
+  private readonly gone = new Set<bigint>()
 
   constructor(private readonly provider: JsStorageProvider) {
     const entity = { id: ({ peer }: ConversationState) => uniqueId(peer), encode: encodeConversationState, decode: decodeConversationState }
@@ -41,11 +43,17 @@ export class Chats {
   }
 
   put(peer: Peer, messages: readonly Message[]): void {
+    for (const { rid } of messages) this.gone.delete(rid)
     this.list(peer).addOrUpdateItems(messages)
     this.noteEmpty(peer)
   }
 
+  isGone(rid: bigint): boolean {
+    return this.gone.has(rid)
+  }
+
   remove(peer: Peer, rids: readonly bigint[]): void {
+    for (const rid of rids) this.gone.add(rid)
     this.list(peer).removeItems(rids)
     this.noteEmpty(peer)
   }

@@ -18,7 +18,8 @@ export function onDeleted(modules: Modules, peer: Peer, rids: readonly bigint[],
 
   // Own messages never counted. Of one that isn't in memory only the list may know whose it was.
   const isOwn = (rid: bigint, index: number) => (found[index]?.senderId ?? (top?.rid === rid ? top.senderId : 0)) === me
-  const unread = rids.filter((rid, index) => !isOwn(rid, index) && dateAt(index) > state.inReadDate)
+  const isCounted = (rid: bigint, index: number) => !chats.isGone(rid) && !found[index]?.archived && !isOwn(rid, index)
+  const unread = rids.filter((rid, index) => isCounted(rid, index) && dateAt(index) > state.inReadDate)
   const unreadCount = Math.max(0, state.unreadCount - unread.length)
   chats.remove(peer, rids)
   chats.change(peer, { unreadCount })
