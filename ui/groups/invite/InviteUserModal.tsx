@@ -90,6 +90,7 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
           placeholder={text('search.placeholder')}
           isBusy={isSearching}
           autoFocus
+          className="shrink-0"
           testId="inviteUserModal-search-input"
         />
         <ChosenPeople selection={selection} />

@@ -49,7 +49,7 @@ export default function BlockedMembersModal({ isOpen, onClose, gid }: DialogProp
       <div className="flex min-h-0 flex-1 flex-col px-6 pt-3 pb-4">
         {data && data.length > 0 ? (
           <>
-            <SearchBar value={search} onChange={setSearch} placeholder={text('search.placeholder')} />
+            <SearchBar value={search} onChange={setSearch} placeholder={text('search.placeholder')} className="shrink-0" />
             <VirtualList
               items={users!}
               keyOf={({ id }) => id}

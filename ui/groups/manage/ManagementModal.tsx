@@ -1,12 +1,16 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { ModalFrame, ModalPages } from '../../kit/components/ModalFrame'
 import { ChevronRightIcon } from '../../kit/icons'
 import { Icon, type IconName } from '../../kit/icons/Icon'
 import type { DialogProps } from '../../main/modals/dialog'
 import { accessOf } from '../create/access'
+import { CommandRows } from '../info/rows'
 import { AccessPage } from './AccessPage'
+import { AccountPage } from './AccountPage'
+import { openAccount, useHasWallet } from './account'
 import { ConfidentialityPage } from './ConfidentialityPage'
 import { PermissionsPage } from './PermissionsPage'
 import { TransferPage } from './TransferPage'
@@ -17,6 +21,7 @@ const TITLES = {
   main: `${TEXTS}modalTitle`,
   access: `${TEXTS}group.typeLabel`,
   permissions: `${TEXTS}permissions`,
+  account: `${TEXTS}financialAccountManagement.title`,
   transfer: `${TEXTS}transferOwnership`,
   confidentiality: `${TEXTS}projectConfidentiality.title`,
 } as const
@@ -30,7 +35,21 @@ export default function ManagementModal({ isOpen, onClose, gid }: DialogProps<'d
   const group = useGroup(gid)
   const [page, setPage] = useState<Page>('main')
   const back = () => setPage('main')
+  const hasWallet = useHasWallet()
+  const [isOpening, setOpening] = useState(false)
   if (!group) return null
+
+  const open = async () => {
+    setOpening(true)
+    try {
+      await openAccount(group)
+      openModal('info', { textId: 'modals.info.successfulAccountCreation' })
+    } catch (error) {
+      console.error('The account was not opened', error)
+      openModal('info', { textId: 'commonErrors.UNKNOWN' })
+    }
+    setOpening(false)
+  }
 
   const row = (to: Page, icon: IconName, value?: string) => (
     <button
@@ -61,6 +80,20 @@ export default function ManagementModal({ isOpen, onClose, gid }: DialogProps<'d
           <div className="px-3 pt-3 pb-5">
             {group.canEditAdmins && row('access', 'Lock', `${TEXTS}group.types.${accessOf(group)}`)}
             {row('permissions', 'Admin')}
+            {hasWallet && group.canDelete && group.accountNumber && row('account', 'Wallet')}
+            {hasWallet && group.canDelete && !group.accountNumber && (
+              <CommandRows
+                commands={[
+                  {
+                    textId: 'modals.createGroup.createFinanceAccount.title',
+                    icon: 'WalletAdd',
+                    isDisabled: isOpening,
+                    testId: 'management-open-account',
+                    run: () => void open(),
+                  },
+                ]}
+              />
+            )}
             {group.canDelete && row('transfer', 'Transaction')}
             {group.canEditAdmins &&
               group.type === 'project' &&
@@ -69,7 +102,8 @@ export default function ManagementModal({ isOpen, onClose, gid }: DialogProps<'d
         )}
         {page === 'access' && <AccessPage group={group} onDone={back} />}
         {page === 'permissions' && <PermissionsPage gid={gid} onDone={back} />}
-        {page === 'transfer' && <TransferPage group={group} onDone={back} />}
+        {page === 'account' && <AccountPage gid={gid} onDone={back} />}
+        {page === 'transfer' && <TransferPage group={group} hasAccount={hasWallet && Boolean(group.accountNumber)} onDone={back} />}
         {page === 'confidentiality' && <ConfidentialityPage group={group} />}
       </ModalPages>
     </ModalFrame>

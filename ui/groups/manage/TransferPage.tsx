@@ -13,7 +13,7 @@ const TEXTS = 'modals.dialogInfo.dialogManagement.bodies.transferOwnership.'
 const above = (type: GroupTypeName): 'organ' | 'network' | null => (type === 'organ' ? null : type === 'network' ? 'organ' : 'network')
 
 /** Whose the group shall be. */
-export function TransferPage({ group, onDone }: { group: JsGroup; onDone: () => void }) {
+export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; hasAccount: boolean; onDone: () => void }) {
   const intl = useIntl()
   const typeText = useTypeText()
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
@@ -54,6 +54,14 @@ export function TransferPage({ group, onDone }: { group: JsGroup; onDone: () => 
   return (
     <UserSelectionPanel
       sections={sections}
+      headerElement={
+        hasAccount && (
+          <div className="mb-3 rounded-lg bg-background-backgroundLight px-4 py-3 text-sm text-typo-secondary leading-6">
+            <p>{intl.formatMessage({ id: 'modals.dialogInfo.dialogManagement.text1' })}</p>
+            <p>{intl.formatMessage({ id: 'modals.dialogInfo.dialogManagement.text2' })}</p>
+          </div>
+        )
+      }
       onSearch={setSearch}
       onLoadMore={more}
       isSingleSelect

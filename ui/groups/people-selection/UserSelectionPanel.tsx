@@ -81,6 +81,7 @@ export function UserSelectionPanel({
           }}
           placeholder={text('search.placeholder')}
           autoFocus
+          className="shrink-0"
           testId="userSelection-search"
         />
         {errorMessageId && (

@@ -1,0 +1,25 @@
+import { useQuery } from '@tanstack/react-query'
+import { Api, type JsGroup } from '../../../api'
+import { getWhitebrandValues } from '../../../app/brand'
+import { isDialogBuilt } from '../../main/modals/registry'
+
+declare module '../../../app/modals' {
+  interface Modals {
+    editAccountTitle: { gid: number; accountNumber: string }
+  }
+}
+
+const CHECKED = [1, 2]
+
+/** Whether the own user has a wallet, and an identity that was checked. */
+export function useHasWallet(): boolean {
+  const enabled = getWhitebrandValues().hasWallet && isDialogBuilt('wallet')
+  const info = useQuery({ queryKey: ['getWalletUserInfo'], queryFn: () => Api.getWalletUserInfo(), enabled })
+  const accounts = useQuery({ queryKey: ['getWalletAccounts'], queryFn: () => Api.getWalletAccounts(), enabled })
+  return CHECKED.includes(info.data?.status ?? 0) && (accounts.data?.length ?? 0) > 0
+}
+
+export const accountKey = (gid: number) => ['getThirdAccounts', gid]
+
+/** Opens an account in the group's name. */
+export const openAccount = ({ id, name }: JsGroup): Promise<unknown> => Api.createThirdAccount(String(id), name, 'IRR', name)
