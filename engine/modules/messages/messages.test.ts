@@ -167,7 +167,7 @@ describe('a file', () => {
     expect(sara.kinds()).toContain('messagechange')
   })
 
-  test('whose upload a restart has ended is given up, and says so', async () => {
+  test('whose upload a restart has ended stays in the conversation as not sent', async () => {
     const { sara, toDaniel } = await here.pair({ platform: { fetch: () => new Promise(() => {}) } })
     const before = topOf(sara, toDaniel).text
     const rid = send(sara, toDaniel, 'lines')
@@ -175,7 +175,8 @@ describe('a file', () => {
     expect(screenOf(sara, toDaniel)).toMatchObject([{ text: 'photo', state: 'PENDING' }])
     sara.restart()
     await pass()
-    expect(sara.told.find(({ kind }) => kind === 'messagedelete')).toMatchObject({ rids: [rid] })
+    expect(sara.told.find(({ kind }) => kind === 'messageerror')).toMatchObject({ message: { rid } })
+    expect(screenOf(sara, toDaniel)).toMatchObject([{ text: 'photo', state: 'ERROR' }])
     expect(topOf(sara, toDaniel)).toMatchObject({ text: before, pending: false })
   })
 })

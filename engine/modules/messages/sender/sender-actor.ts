@@ -52,9 +52,9 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.announce()
     for (const message of this.pending.all) {
       this.lastDate = Math.max(this.lastDate, message.date)
-      // The file itself was only lent for as long as the program ran.
-      if (fileOf(message.content)) this.stop(message.peer, message.rid)
-      else showPending(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
+      showPending(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
+      // The file itself was only lent for as long as the program ran. The message stays and says that it wasn't sent.
+      if (fileOf(message.content)) this.fail(message.rid)
     }
     this.sendAll()
   }
