@@ -1,10 +1,10 @@
-import { useDeferredValue, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useContacts } from '../../../app/account/live'
 import { Button } from '../../kit/components/Button'
-import { SearchBar } from '../../kit/components/SearchBar'
 import { fuzzyFilter } from '../../kit/text/search'
 import { ChosenPeople, PeopleList } from '../people-selection/PeopleList'
+import { PeopleSearch } from '../people-selection/PeopleSearch'
 import { personOfContact, type Selection } from '../people-selection/selection'
 
 /** Who belongs to the new group from the start. */
@@ -13,12 +13,19 @@ export function MembersStep({ selection }: { selection: Selection }) {
   const text = (id: string) => intl.formatMessage({ id })
   const contacts = useContacts()
   const [search, setSearch] = useState('')
-  const wanted = useDeferredValue(search).trim()
+  const wanted = search.trim()
   const people = (wanted ? fuzzyFilter(wanted, contacts, ({ completeName }) => [completeName]) : contacts).map(personOfContact)
   const isAll = people.every(({ key }) => selection.has(key))
   return (
     <>
-      <SearchBar value={search} onChange={setSearch} placeholder={text('search.placeholder')} autoFocus testId="createGroup-search" />
+      <PeopleSearch
+        value={search}
+        onChange={setSearch}
+        first={people[0]}
+        selection={selection}
+        placeholder={text('search.placeholder')}
+        testId="createGroup-search"
+      />
       <div className="flex justify-between pt-1">
         <Button
           size="small"

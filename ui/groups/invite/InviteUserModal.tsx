@@ -8,13 +8,13 @@ import { useGroup } from '../../../app/peers/live'
 import { useStore } from '../../../app/state'
 import { Button } from '../../kit/components/Button'
 import { ModalFrame } from '../../kit/components/ModalFrame'
-import { SearchBar } from '../../kit/components/SearchBar'
 import { Typography } from '../../kit/components/Typography'
 import { LinkIcon } from '../../kit/icons'
 import { fuzzyFilter } from '../../kit/text/search'
 import type { DialogProps } from '../../main/modals/dialog'
 import { reloadMembers } from '../members/members'
 import { ChosenPeople, PeopleList } from '../people-selection/PeopleList'
+import { PeopleSearch } from '../people-selection/PeopleSearch'
 import { idOf, personOfContact, personOfPeer, useSelection } from '../people-selection/selection'
 import { inviteAll } from './invite'
 import { useMembership } from './membership'
@@ -84,13 +84,13 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
       }
     >
       <div className="flex min-h-0 flex-1 flex-col px-6 pt-3">
-        <SearchBar
+        <PeopleSearch
           value={query}
           onChange={search.setQuery}
+          first={[...people, ...others].find(({ key }) => !members.has(Number(key.slice(1))))}
+          selection={selection}
           placeholder={text('search.placeholder')}
           isBusy={isSearching}
-          autoFocus
-          className="shrink-0"
           testId="inviteUserModal-search-input"
         />
         <ChosenPeople selection={selection} />

@@ -1,13 +1,13 @@
-import { type ReactNode, useDeferredValue, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../kit/components/Button'
 import type { PickablePeer } from '../../kit/components/fields/PeoplePicker'
 import { ModalFoot } from '../../kit/components/ModalFrame'
-import { SearchBar } from '../../kit/components/SearchBar'
 import { Tabs } from '../../kit/components/Tabs'
 import { Typography } from '../../kit/components/Typography'
 import { fuzzyFilter } from '../../kit/text/search'
 import { ChosenPeople, PeopleList } from './PeopleList'
+import { PeopleSearch } from './PeopleSearch'
 import { useSelection } from './selection'
 
 export interface UserSelectionItem extends PickablePeer {
@@ -61,10 +61,11 @@ export function UserSelectionPanel({
     isSingleSelect,
   )
   const [search, setSearch] = useState('')
-  const wanted = useDeferredValue(search).trim()
+  const wanted = search.trim()
   const [tab, setTab] = useState(sections[0]?.id ?? '')
   const section = sections.find(({ id }) => id === tab) ?? sections[0]
   if (!section) return <p className="px-6 py-12 text-center text-sm text-typo-secondary">{text('modals.userSelection.nothingToShow')}</p>
+  const people = wanted ? fuzzyFilter(wanted, section.users, ({ title }) => [title]) : section.users
   const confirm = () => {
     const keys = keysOf(selection.chosen)
     onConfirmClick?.(isSingleSelect ? keys[0] : keys)
@@ -73,15 +74,15 @@ export function UserSelectionPanel({
     <>
       <div className="flex min-h-0 flex-1 flex-col px-6 pt-3">
         {headerElement}
-        <SearchBar
+        <PeopleSearch
           value={search}
           onChange={(typed) => {
             setSearch(typed)
             onSearch?.(typed)
           }}
+          first={people[0]}
+          selection={selection}
           placeholder={text('search.placeholder')}
-          autoFocus
-          className="shrink-0"
           testId="userSelection-search"
         />
         {errorMessageId && (
@@ -101,7 +102,7 @@ export function UserSelectionPanel({
         )}
         <PeopleList
           key={section.id}
-          people={wanted ? fuzzyFilter(wanted, section.users, ({ title }) => [title]) : section.users}
+          people={people}
           selection={selection}
           isGrid={section.type !== 'list'}
           onEndReached={onLoadMore}

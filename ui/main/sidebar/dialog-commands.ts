@@ -69,7 +69,8 @@ export function endingCommands(peer: UiPeer, title: string): readonly (MenuComma
       run: () => openModal('confirm', { textID: 'modals.confirm.deleteChat', onConfirm: () => void remove(peer) }),
     },
     isMember &&
-      !isOwn && {
+      !isOwn &&
+      type !== 'showcase' && {
         text: formatText('menu.groupActions.leave', { type: kind }),
         icon: 'LogOut',
         isDanger: true,
