@@ -57,8 +57,10 @@ const Place = () => <output>{useLocation().pathname}</output>
 const type = (id: string, value: string) => fireEvent.change(screen.getByTestId(id), { target: { value } })
 const answer = async (isYes: boolean) => {
   await waitFor(() => expect(AppStore.getState().modal.confirm?.isOpen).toBe(true))
-  const { onConfirm, onReject } = AppStore.getState().modal.confirm!
-  await act(async () => (isYes ? onConfirm() : onReject?.()))
+  const { onConfirm } = AppStore.getState().modal.confirm!
+  await act(async () => {
+    if (isYes) onConfirm()
+  })
   act(closeAllModals)
 }
 

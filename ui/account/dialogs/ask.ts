@@ -1,5 +1,15 @@
 import { openModal } from '../../../app/modals'
+import { AppStore } from '../../../app/state'
 
-/** Asks a question with two answers. Turning away from it means no. */
+/** Asks a question with two answers. Turning away from it means no, and so does a question that could not be shown. */
 export const ask = (textID: string): Promise<boolean> =>
-  new Promise((resolve) => openModal('confirm', { textID, onConfirm: () => resolve(true), onReject: () => resolve(false) }))
+  new Promise((resolve) => {
+    const onConfirm = () => resolve(true)
+    openModal('confirm', { textID, onConfirm })
+    const end = AppStore.subscribe(() => {
+      const { confirm } = AppStore.getState().modal
+      if (confirm?.isOpen && confirm.onConfirm === onConfirm) return
+      end()
+      resolve(false)
+    })
+  })

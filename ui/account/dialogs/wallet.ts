@@ -4,7 +4,11 @@ import { isDialogBuilt } from '../../main/modals/registry'
 declare module '../../../app/modals' {
   interface Modals {
     /** What can be done with the default wallet. */
-    walletActions: { initialSelectedChip?: 'charge' | 'withdraw' }
+    walletActions: {
+      initialSelectedChip?: 'charge' | 'withdraw' | 'receive'
+      /** Hears the reference of a voucher that was made there. */
+      onVoucherCreate?(reference: string): void
+    }
   }
 }
 

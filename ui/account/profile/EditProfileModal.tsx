@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
+import { tell } from '../../../app/notices'
 import { useCurrentUser } from '../../../app/peers/live'
 import { useDraft } from '../../kit/components/fields/draft'
 import { TextField } from '../../kit/components/fields/TextField'
@@ -32,6 +33,9 @@ export default function EditProfileModal({ isOpen, onClose }: DialogProps<'editP
   const [isSaving, setSaving] = useState(false)
   const [takenNick, setTakenNick] = useState<string | null>(null)
   const [hasFailed, setFailed] = useState(false)
+  // What was begun goes on when the dialog is closed; a failure is then told in passing.
+  const isShown = useRef(isOpen)
+  isShown.current = isOpen
   const text = (id: string | null) => id && intl.formatMessage({ id })
 
   const wrongNick = changes.nick === undefined ? null : nickProblem(fields.nick)
@@ -61,6 +65,7 @@ export default function EditProfileModal({ isOpen, onClose }: DialogProps<'editP
       }
     }
     setSaving(false)
+    if (!isShown.current && !isDone) tell('menu.errors.UNKNOWN_ERROR')
     if (isDone) onClose()
   }
 

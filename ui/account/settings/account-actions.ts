@@ -1,4 +1,5 @@
 import { Api } from '../../../api'
+import { ConnectionStore } from '../../../app/account/live'
 import { clearCache, replaceRoute, setLoggedOut } from '../../../app/account/login'
 import { getWhitebrandValues } from '../../../app/brand'
 import { closeModal } from '../../../app/modals'
@@ -9,6 +10,11 @@ import { ask } from '../dialogs/ask'
 
 /** Starts the program anew in another language, for the account and this device. False when it stays as it was. */
 export async function changeLanguage(language: AppLanguage): Promise<boolean> {
+  if (ConnectionStore.getState() === 'connecting') {
+    // The request would wait, and the page start anew in the middle of something else.
+    tell('start.failedHint')
+    return false
+  }
   if (!(await ask('modal.confirm.language'))) return false
   const before = Api.preferencesGetString('language')
   // First here: when the service's answer reaches the page, the page would otherwise follow it by itself.
