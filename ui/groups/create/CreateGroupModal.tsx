@@ -1,8 +1,9 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { Api, type JsPeer } from '../../../api'
 import { closeModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
 import { Button } from '../../kit/components/Button'
 import { ColorField } from '../../kit/components/fields/choices'
 import { Select } from '../../kit/components/fields/Select'
@@ -44,6 +45,12 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
   const [error, setError] = useState<'group' | 'name' | null>(null)
   const [showError, setShowError] = useState(false)
 
+  /** Without a connection the answer may take its time. Whoever doesn't wait for it is left where they are. */
+  const isWaiting = useRef(true)
+  const close = () => {
+    isWaiting.current = false
+    onClose()
+  }
   const parentId = isNetwork ? (organ === NO_ORGANISATION ? null : organ) : parentNetworkId
   const isComplete = title.trim() !== '' || made !== null
   const accessStep = 2
@@ -62,14 +69,17 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
         const settings = isNetwork && color ? [Api.createExtString('meta-network-color', colorToName(color)!)] : []
         const chosen = members.chosen.map(idOf).reverse()
         peer = await Api.createGroup(title.trim(), null, chosen, type, parentId, [...settings, ...(extArr ?? [])])
-        closeModal('selectGroupType')
-        closeModal('dialogInfo')
-        void navigate(isNetwork ? `/im/n${peer.id}` : parentNetworkId ? `/im/n${parentNetworkId}/${peer.key}` : `/im/${peer.key}`)
+        if (isWaiting.current) {
+          closeModal('selectGroupType')
+          closeModal('dialogInfo')
+          void navigate(isNetwork ? `/im/n${peer.id}` : parentNetworkId ? `/im/n${parentNetworkId}/${peer.key}` : `/im/${peer.key}`)
+        }
       }
       await changeAccess(peer.id, { shortName: null, accessInParent: false }, access, shortName)
-      onClose()
+      if (isWaiting.current) onClose()
     } catch (failure) {
       console.error('The group was not created as wanted', failure)
+      if (!isWaiting.current) return tell('common.simpleError')
       setMade(peer)
       setError(peer ? 'name' : 'group')
       if (peer) setStep(accessStep)
@@ -141,9 +151,7 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
   return (
     <ModalFrame
       isOpen={isOpen}
-      onClose={onClose}
-      // A press beside the dialog, or Escape, takes nothing away while the group is on its way.
-      canClose={() => !isBusy}
+      onClose={close}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId={`modals.createGroup.title.${type}`}
@@ -160,7 +168,7 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
               {text(error === 'name' ? 'modals.createGroup.publicIdCreationError' : 'common.simpleError')}
             </Typography>
           )}
-          <Button color="secondary" onPress={onClose} disabled={isBusy} className="px-4">
+          <Button color="secondary" onPress={close} className="px-4">
             {text('button.cancel')}
           </Button>
           <Button

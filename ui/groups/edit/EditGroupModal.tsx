@@ -1,10 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { useLocation } from 'react-router'
 import { Api, type JsGroup } from '../../../api'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
+import { routeNetworkId } from '../../../app/peers/routes'
+import { AppStore } from '../../../app/state'
 import { changeAvatar } from '../../account/profile/change-avatar'
 import { EditableAvatar } from '../../elements/avatar/EditableAvatar'
 import { ColorField } from '../../kit/components/fields/choices'
@@ -32,6 +35,7 @@ export default function EditGroupModal({ isOpen, onClose, gid }: DialogProps<'ed
 function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; onClose: () => void }) {
   const intl = useIntl()
   const typeText = useTypeText()
+  const { pathname } = useLocation()
   const isNetwork = group.type === 'network'
   const { fields, set, changes, hasChanges } = useDraft({ title: group.name, about: group.about ?? '', color: storedColor(group) })
   const image = useQuery({
@@ -59,7 +63,12 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
       }
       if (changes.title !== undefined) await Api.editGroupTitle(group.id, changes.title.trim())
       if (changes.about !== undefined) await Api.editGroupAbout(group.id, changes.about)
-      if (changes.color) await changeSetting(group.id, 'meta-network-color', colorToName(changes.color)!)
+      if (changes.color) {
+        await changeSetting(group.id, 'meta-network-color', colorToName(changes.color)!)
+        // Inside the network the whole screen wears its colour.
+        if (routeNetworkId(pathname) === String(group.id))
+          AppStore.dispatch({ type: 'APP_UI_PRIMARY_COLOR_CHANGE', payload: changes.color })
+      }
       onClose()
     } catch (error) {
       console.error('The group was not changed', error)

@@ -109,6 +109,12 @@ export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose:
         <Section>
           <CommandRows
             commands={[
+              {
+                textId: user.isContact ? 'modals.dialogInfo.user.share' : 'modals.dialogInfo.user.shareUser',
+                icon: 'Share',
+                testId: 'info-share',
+                run: () => openModal('shareContact', { user, isContact: user.isContact }),
+              },
               user.isContact && {
                 textId: 'modals.dialogInfo.user.delete',
                 icon: 'Contact',
