@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { applyOperations, type JsUser, type Operations } from '../../api'
+import { applyOperations, type JsSession, type JsUser, type Operations } from '../../api'
 import { closeAllModals, openModal } from '../../app/modals'
 import { AppStore } from '../../app/state'
 import { getMessages, loadTexts } from '../../app/texts'
@@ -11,6 +11,7 @@ import AddContactModal from './contacts/AddContactModal'
 import DeleteAccountVerificationModal from './deletion/DeleteAccountVerificationModal'
 import { hold } from './profile/crop'
 import EditProfileModal, { nickProblem } from './profile/EditProfileModal'
+import ActiveSessionsModal from './sessions/ActiveSessionsModal'
 import { deviceName } from './sessions/device-name'
 import { readAdminData } from './settings/admin-data'
 
@@ -35,6 +36,8 @@ const api = {
   editMyNick: vi.fn(async (_nick: string) => {}),
   editMyAbout: vi.fn(async () => {}),
   deleteAccount: vi.fn(async (_code: string) => {}),
+  loadSessions: vi.fn(async () => [] as JsSession[]),
+  terminateSession: vi.fn(async () => {}),
   findUsers: vi.fn(async (_phone: string) => [] as JsUser[]),
   addContact: vi.fn(async () => {}),
   getUserPeer: (id: number) => ({ type: 'user', id, key: `u${id}` }),
@@ -138,6 +141,19 @@ test('a late answer does not stand under another number, and a contact is not ad
   expect(api.addContact).not.toHaveBeenCalled()
   expect(screen.getByText('/im/u3')).toBeTruthy()
   expect(AppStore.getState().modal.contacts?.isOpen).toBe(false)
+})
+
+test('Escape still closes a dialog whose focused row is gone', async () => {
+  const onClose = vi.fn()
+  api.loadSessions.mockResolvedValueOnce([{ id: 7, holder: 'OTHER_DEVICE', appTitle: 'Phone', deviceTitle: '', authTime: 0 } as JsSession])
+  show(<ActiveSessionsModal isOpen onClose={onClose} />, getMessages())
+  const end = await screen.findByRole('button', { name: 'End session' })
+  act(() => end.focus())
+  fireEvent.click(end)
+  await waitFor(() => expect(screen.queryByText('Phone')).toBeNull())
+  await waitFor(() => expect(screen.getByTestId('active-sessions').contains(document.activeElement)).toBe(true))
+  fireEvent.keyDown(document.activeElement!, { key: 'Escape' })
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
 })
 
 test('the round window never leaves the picture', () => {

@@ -65,8 +65,8 @@ export default function EditProfileModal({ isOpen, onClose }: DialogProps<'editP
       }
     }
     setSaving(false)
-    if (!isShown.current && !isDone) tell('menu.errors.UNKNOWN_ERROR')
-    if (isDone) onClose()
+    if (!isShown.current) isDone || tell('menu.errors.UNKNOWN_ERROR')
+    else if (isDone) onClose()
   }
 
   return (

@@ -8,6 +8,7 @@ import { Section } from './Section'
 
 const Row = ({ label, children, isLatin }: { label: string; children?: ReactNode; isLatin?: boolean }) => (
   <div className="flex min-h-12 flex-col justify-center py-1">
+    <dt className="order-last text-typo-secondary text-xs leading-5">{label}</dt>
     {children && (
       <dd
         dir={isLatin ? 'ltr' : 'auto'}
@@ -16,7 +17,6 @@ const Row = ({ label, children, isLatin }: { label: string; children?: ReactNode
         {children}
       </dd>
     )}
-    <dt className="order-last text-typo-secondary text-xs leading-5">{label}</dt>
   </div>
 )
 

@@ -1,4 +1,4 @@
-import { type CSSProperties, type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, type FormEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import { Dialog } from 'react-aria-components/Dialog'
 import { Modal, ModalOverlay } from 'react-aria-components/Modal'
 import { useIntl } from 'react-intl'
@@ -69,6 +69,7 @@ export function ModalFrame({
   children,
   ...header
 }: ModalFrameProps) {
+  const dialog = useRef<HTMLElement>(null)
   const asking = useRef(false)
   const close = async () => {
     if (asking.current) return
@@ -107,10 +108,10 @@ export function ModalFrame({
         )}
         style={{ '--height': height } as CSSProperties}
       >
-        <Dialog aria-label={header['aria-label']} data-testid={testId} className="flex min-h-0 flex-1 flex-col outline-none">
+        <Dialog ref={dialog} aria-label={header['aria-label']} data-testid={testId} className="flex min-h-0 flex-1 flex-col outline-none">
           {!noHeader && <ModalHeader {...header} closeHandler={() => void close()} />}
           <ErrorBoundary>
-            <OnceInFront>
+            <OnceInFront dialog={dialog}>
               <Body className="flex min-h-0 flex-1 flex-col" {...(onSubmit && { onSubmit: submit, noValidate: true })}>
                 <div className={cx('relative flex min-h-0 flex-1 flex-col', !isBare && 'overflow-y-auto px-6 pt-3 pb-6')}>{children}</div>
                 {foot !== undefined
@@ -130,10 +131,36 @@ export function ModalFrame({
 }
 
 /** A field that takes the keyboard before its dialog is in front loses it again to the dialog below. */
-function OnceInFront({ children }: { children: ReactNode }) {
+function OnceInFront({ dialog, children }: { dialog: RefObject<HTMLElement | null>; children: ReactNode }) {
   const [isInFront, setInFront] = useState(false)
   useEffect(() => setInFront(true), [])
+  useKeyboard(dialog)
   return isInFront && children
+}
+
+/**
+ * Gives the keyboard back to the dialog when the focused button vanishes or is switched off, as in a list that one just
+ * shortened: keys, Escape among them, would reach nobody.
+ */
+function useKeyboard(dialog: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const element = dialog.current
+    if (!element) return
+    let isHere = element.contains(document.activeElement)
+    const follow = () => {
+      isHere = element.contains(document.activeElement)
+    }
+    const observer = new MutationObserver(() => {
+      const focused = document.activeElement
+      if (isHere && (focused === document.body || focused?.matches(':disabled'))) element.focus()
+    })
+    document.addEventListener('focusin', follow)
+    observer.observe(element, { subtree: true, childList: true, attributeFilter: ['disabled'] })
+    return () => {
+      document.removeEventListener('focusin', follow)
+      observer.disconnect()
+    }
+  }, [dialog])
 }
 
 /** The row of buttons below a dialog's content, the main one last. */

@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+// Daniel keeps his account in order, on a narrow window.
+
+const PHONE = '9122222222'
+
+let program: Program
+let daniel: Page
+
+beforeAll(async () => {
+  program = await startProgram()
+  daniel = await program.open({ viewport: { width: 400, height: 760 } })
+  await logIn(daniel, PHONE)
+}, 120_000)
+afterAll(() => program?.close())
+
+const openSettings = async (page: Page) => {
+  await page.keyboard.press('Control+s')
+  await page.getByTestId('settings-modal').waitFor()
+}
+const agree = (page: Page) => page.getByTestId('confirm-modal-confirm-button').click()
+
+/** A picture that the browser itself has drawn. */
+const drawPicture = async (page: Page) => {
+  const address = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 600, height: 300 })
+    const context = canvas.getContext('2d')!
+    context.fillStyle = '#2a7'
+    context.fillRect(0, 0, 600, 300)
+    return canvas.toDataURL()
+  })
+  return { name: 'me.png', mimeType: 'image/png', buffer: Buffer.from(address.split(',')[1]!, 'base64') }
+}
+
+test('others see a changed name and picture', async () => {
+  const sara = await program.open()
+  await logIn(sara, '9121111111')
+  await openSettings(daniel)
+  await daniel.getByTestId('settings-editInfo-button').click()
+  await daniel.getByTestId('profile-surname').fill('Novotny')
+  await daniel.keyboard.press('Enter')
+  await agree(daniel)
+  await sara.getByText('Daniel Novotny').first().waitFor()
+
+  await daniel.getByTestId('avatar-file').setInputFiles(await drawPicture(daniel))
+  await daniel.getByTestId('cropper').press('+')
+  await daniel.getByTestId('edit-avatar').getByTestId('submit-button').click()
+  await daniel.getByTestId('edit-avatar').waitFor({ state: 'detached' })
+  const picture = daniel.getByTestId('editable-avatar').locator('img')
+  expect(await picture.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth))).toBeGreaterThan(250)
+  await sara.context().close()
+})
+
+test('another language holds on every device, and signing out leaves nothing behind', async () => {
+  const phone = await program.open()
+  await logIn(phone, PHONE)
+  await daniel.getByTestId('language-en').click()
+  await agree(daniel)
+  await Promise.all([daniel, phone].map((page) => page.getByPlaceholder('Search').first().waitFor()))
+
+  await openSettings(daniel)
+  await daniel.getByText('Active sessions').click()
+  await daniel.getByRole('button', { name: 'End session' }).click()
+  await phone.waitForURL(/#\/auth/)
+  await daniel.keyboard.press('Escape')
+
+  await daniel.getByTestId('settings-sign-out').click()
+  await agree(daniel)
+  await daniel.getByTestId('phone-number').waitFor()
+  expect(await daniel.evaluate(() => Object.keys(localStorage).filter((key) => /^(kv|list)_|uid/.test(key)))).toEqual([])
+  await logIn(daniel, PHONE)
+  expect(program.complaints).toEqual([])
+})
