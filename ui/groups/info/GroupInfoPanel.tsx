@@ -25,14 +25,14 @@ export const seesMembers = (group: JsGroup): boolean =>
 /** A group of any kind: what it is, what can be settled, and who belongs to it. */
 export function GroupInfoPanel({ group: given, onClose }: { group: JsGroup; onClose: () => void }) {
   const group = useGroup(given.id) ?? given
-  // Whoever leaves or deletes the group has nothing more to do here.
+  // Whoever is taken out of the group has nothing more to do here.
   const wasMember = useRef(group.isMember)
   useEffect(() => {
     if (wasMember.current && !group.isMember) onClose()
     wasMember.current = group.isMember
   }, [group.isMember, onClose])
 
-  const sections = <GroupSections group={group} />
+  const sections = <GroupSections group={group} onClose={onClose} />
   return seesMembers(group) ? (
     <MembersList group={group} header={sections} onClose={onClose} />
   ) : (
@@ -40,7 +40,7 @@ export function GroupInfoPanel({ group: given, onClose }: { group: JsGroup; onCl
   )
 }
 
-function GroupSections({ group }: { group: JsGroup }) {
+function GroupSections({ group, onClose }: { group: JsGroup; onClose: () => void }) {
   const intl = useIntl()
   const typeText = useTypeText()
   const peer = groupPeer(group.id)
@@ -114,7 +114,7 @@ function GroupSections({ group }: { group: JsGroup }) {
                 testId: 'open-edit-group',
                 run: () => openModal('editGroup', { gid: group.id }),
               },
-              ...endingCommands(peer, group.name),
+              ...endingCommands(peer, group.name, onClose),
             ]}
           />
         </Section>

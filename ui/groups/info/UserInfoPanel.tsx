@@ -124,7 +124,7 @@ export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose:
                     onConfirm: () => void Api.removeContact(user.id).then(onClose, failed),
                   }),
               },
-              ...endingCommands(peer, user.completeName),
+              ...endingCommands(peer, user.completeName, onClose),
               user.isBlocked
                 ? { textId: 'modals.dialogInfo.user.unblock', icon: 'Block', run: () => void block() }
                 : {

@@ -4,6 +4,7 @@ import { deleteChat } from '../../../app/chat/conversation'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
+import { parentPath } from '../../../app/peers/routes'
 import { formatText, getFormatter } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { isDialogBuilt } from '../modals/registry'
@@ -13,15 +14,15 @@ const report = (error: unknown) => {
   tell('common.simpleError')
 }
 
+const openPath = () => location.hash.slice(1)
+const isOpen = (peer: UiPeer) => openPath().split(/[/?]/).includes(peer.key)
+
 /** Deletes a conversation; the address changes only if it is the open one. */
-const remove = (peer: UiPeer) => {
-  const path = location.hash.slice(1)
-  const isOpen = path.split(/[/?]/).includes(peer.key)
-  return deleteChat(peer, (to) => isOpen && replaceRoute(to), path).catch(report)
-}
+const remove = (peer: UiPeer) => deleteChat(peer, (to) => isOpen(peer) && replaceRoute(to), openPath()).catch(report)
 
 async function leave(peer: UiPeer): Promise<void> {
   await Api.leaveGroup(peer.id)
+  if (isOpen(peer)) replaceRoute(parentPath(openPath()))
   await Api.deleteChat(peer)
 }
 
@@ -46,8 +47,12 @@ export function dialogCommands({ peer: { peer, title }, type, isNotificationsEna
   ]
 }
 
-/** Clearing, deleting and leaving. */
-export function endingCommands(peer: UiPeer, title: string): readonly (MenuCommand | false)[] {
+/** Clearing, deleting and leaving. `onEnd` is called once there is no conversation any more, or soon won't be. */
+export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): readonly (MenuCommand | false)[] {
+  const end = (work: Promise<void>) => {
+    onEnd()
+    void work.catch(report)
+  }
   const isGroup = isGroupPeer(peer)
   const group = isGroup ? Api.getGroup(peer.id) : null
   const isOwn = group?.canDelete ?? false
@@ -66,7 +71,7 @@ export function endingCommands(peer: UiPeer, title: string): readonly (MenuComma
       textId: 'deleteConversation',
       icon: 'Delete',
       isDanger: true,
-      run: () => openModal('confirm', { textID: 'modals.confirm.deleteChat', onConfirm: () => void remove(peer) }),
+      run: () => openModal('confirm', { textID: 'modals.confirm.deleteChat', onConfirm: () => end(remove(peer)) }),
     },
     isMember &&
       !isOwn &&
@@ -77,14 +82,14 @@ export function endingCommands(peer: UiPeer, title: string): readonly (MenuComma
         run: () =>
           openModal('confirm', {
             textID: { id: 'modals.confirm.leaveSubsystem', values },
-            onConfirm: () => void leave(peer).catch(report),
+            onConfirm: () => end(leave(peer)),
           }),
       },
     isOwn && {
       text: formatText('menu.groupActions.delete', { type: kind }),
       icon: 'Delete',
       isDanger: true,
-      run: () => openModal('confirm', { textID: { id: 'modals.confirm.deleteSubsystem', values }, onConfirm: () => void remove(peer) }),
+      run: () => openModal('confirm', { textID: { id: 'modals.confirm.deleteSubsystem', values }, onConfirm: () => end(remove(peer)) }),
     },
   ]
 }
