@@ -1,4 +1,13 @@
-import { Api, type ContentArg, type JsExt, type QuoteArg, type StickerArg, type UploadCallback, type VideoThumb } from '../../api'
+import {
+  Api,
+  type ContentArg,
+  type JsExt,
+  type LongPostImageArg,
+  type QuoteArg,
+  type StickerArg,
+  type UploadCallback,
+  type VideoThumb,
+} from '../../api'
 import { getDialogStatus, startHistoryLoad } from '../history/load-status'
 import { type MessageBinding, MessagesDB } from '../messages/database'
 import type { UiMessage } from '../messages/message'
@@ -7,8 +16,7 @@ import type { SelectedMessage } from '../modals'
 import { tell } from '../notices'
 import { isChatType } from '../peers/group'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
-import { AppStore, Bus, createStore, type Store } from '../state'
-import { formatFileSize } from '../texts'
+import { Bus, createStore, type Store } from '../state'
 import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer } from './composer'
 import { keepEdit, loadDraft, loadEdit, saveDraft } from './drafts'
 import { emptyList, getLastOwnTextMessage, type MessageListAction, type MessageListState, reduceMessages } from './message-list'
@@ -27,6 +35,8 @@ export interface ChatTarget {
   receiverId?: number | null
 }
 
+const keyOf = ({ peer, parentId, receiverId }: ChatTarget): string => `${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
+
 export interface Attachment {
   kind: 'document' | 'photo' | 'clipboard' | 'animation' | 'video' | 'voice'
   file: File | Blob
@@ -37,6 +47,16 @@ export interface Attachment {
   height?: number
   thumbnail?: VideoThumb | null
   ext?: JsExt | null
+}
+
+export interface LongPost {
+  title: string
+  /** HTML. */
+  body: string
+  source: string
+  sourceLink: string
+  summary: string
+  images: readonly LongPostImageArg[]
 }
 
 /** Messages that a list asks for when its end comes into view. */
@@ -80,6 +100,8 @@ export function createChat() {
     if (!target) throw new Error('No conversation is open here')
     return target
   }
+
+  const isAt = (place: ChatTarget): boolean => target !== null && keyOf(target) === keyOf(place)
 
   const keepDraft = () => {
     clearTimeout(draftDue)
@@ -152,8 +174,7 @@ export function createChat() {
     return replySource && quoteOf(replySource)
   }
 
-  const flags = () => {
-    const { parentId = null, isPublic = null, receiverId = null } = here()
+  const flags = ({ parentId = null, isPublic = null, receiverId = null } = here()) => {
     const ext = parentId && isPublic ? [Api.createExtBool('is-public', 'true')] : []
     return { parentId, isPublic, receiver: receiverId === null ? null : String(receiverId), ext }
   }
@@ -202,28 +223,26 @@ export function createChat() {
     }
   }
 
-  /** Sends a file. False when the service takes none of this size; the person is told. */
-  async function sendFile({
-    kind,
-    file,
-    caption = '',
-    duration = 0,
-    width,
-    height,
-    thumbnail,
-    ...attachment
-  }: Attachment): Promise<boolean> {
-    const { peer } = here()
-    const { parentId, isPublic, receiver } = flags()
-    const quote = quoted()
-    const ext = attachment.ext ? [attachment.ext] : []
+  /**
+   * Sends a file to the place where it was picked, which may no longer be the open one. The first one is the answer, where one was
+   * begun. False when the service takes none of this size.
+   */
+  async function sendFile(
+    { kind, file, caption = '', duration = 0, width, height, thumbnail, ...attachment }: Attachment,
+    to = here(),
+  ): Promise<boolean> {
+    const { peer } = to
+    const { parentId, isPublic, receiver, ext: marks } = flags(to)
+    const ext = attachment.ext ? [...marks, attachment.ext] : marks
     const rid = Api.createRandomId()
     const onProgress: UploadCallback = (_, progress) =>
       updateProgress(progress.rid, {
         percentage: progress.state === 'Uploading' ? progress.progress * 100 : progress.state === 'Uploaded' ? 100 : 0,
       })
 
-    const send = (data: File | Blob) => {
+    const data = kind === 'photo' ? await resizePhoto(file) : file
+    const quote = isAt(to) ? quoted() : null
+    const send = () => {
       switch (kind) {
         case 'photo':
           return Api.sendPhotoMessage(peer, data, caption, parentId, quote, isPublic, receiver, ext)
@@ -253,14 +272,12 @@ export function createChat() {
           return Api.sendFileMessage(peer, data, caption, parentId, ext, onProgress, isPublic, rid, quote, receiver)
       }
     }
-    const data = kind === 'photo' ? await resizePhoto(file) : file
     if (kind !== 'document') showOwnFile(data, kind === 'clipboard' ? CLIPBOARD_NAME : data instanceof File ? data.name : '')
-    const isAccepted = send(data) !== 1
-    if (!isAccepted) {
-      dropProgress(rid)
-      const limit = Number(AppStore.getState().brandConfigs.brandConfigs?.max_file_size)
-      if (limit > 0) tell('file.tooLargeLimit', { limit: formatFileSize(limit) })
-      else tell('file.tooLarge')
+    const isAccepted = send() !== 1
+    if (!isAccepted) dropProgress(rid)
+    else if (quote) {
+      dispatch({ type: 'COMPOSE_REPLY_CANCEL' })
+      keepDraft()
     }
     return isAccepted
   }
@@ -273,10 +290,22 @@ export function createChat() {
     keepDraft()
   }
 
+  /** Throws when the service would not take a post of this size. */
+  function sendLongPost({ title, body, source, sourceLink, summary, images }: LongPost, to = here()): void {
+    const { parentId, isPublic, receiver, ext } = flags(to)
+    const quote = isAt(to) ? quoted() : null
+    Api.sendLongPost(to.peer, title, body, source, sourceLink, summary, images, parentId, ext, isPublic, receiver, quote)
+    if (!quote) return
+    dispatch({ type: 'COMPOSE_REPLY_CANCEL' })
+    keepDraft()
+  }
+
   return {
     messages,
     compose,
     target: () => target,
+    /** Whether this is still the place that something was begun in. */
+    isAt,
     open,
     close,
     loadMoreMessages,
@@ -285,6 +314,7 @@ export function createChat() {
     sendText,
     sendFile,
     sendSticker,
+    sendLongPost,
     saveEdit,
     startEdit,
     cancelEdit,

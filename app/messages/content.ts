@@ -37,6 +37,9 @@ interface Picture {
   previewH: number
 }
 
+/** A picture inside a long post. */
+export type PostImage = Omit<JsLongPostImage, 'content'> & { size: number }
+
 export interface UiText {
   content: 'text'
   text: string
@@ -79,7 +82,7 @@ export type UiContent =
       source: string | null
       sourceLink: string | null
       summary: string | null
-      imageMap: Record<string, Omit<JsLongPostImage, 'content'>> | null
+      imageMap: Record<string, PostImage> | null
     }
   | { content: 'json'; dataType: string; data: Record<string, unknown> }
   | { content: 'unsupported' }
@@ -152,12 +155,32 @@ function toItem(json: string): UiContent {
         source: optional(data.source),
         sourceLink: optional(data.source_link),
         summary: optional(data.summary),
-        imageMap: data.imageMap ? (record(data.imageMap) as Record<string, Omit<JsLongPostImage, 'content'>>) : null,
+        imageMap: data.imageMap ? toPostImages(record(data.imageMap)) : null,
       }
     default:
       return { content: 'json', dataType, data }
   }
 }
+
+const toPostImages = (images: Record<string, unknown>): Record<string, PostImage> =>
+  Object.fromEntries(
+    Object.entries(images).map(([id, image]) => {
+      const { url, hash, name, size, fast_thumb_data: preview, width, height } = record(image)
+      return [
+        id,
+        {
+          url: optional(url),
+          id,
+          hash: text(hash),
+          name: optional(name),
+          size: number(size),
+          fastThumbData: optional(preview),
+          width: number(width),
+          height: number(height),
+        },
+      ]
+    }),
+  )
 
 const SERVICE_TEXTS: Record<number, string> = {
   1: 'userInvited',

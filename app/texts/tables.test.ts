@@ -54,7 +54,7 @@ test('numbers of members read naturally', () => {
 function idsInCode(): Set<string> {
   const spaces = new Set(Object.keys(en.messages).map((id) => id.split('.')[0]))
   const named = /(['"`])(\w+\.[\w.]*)(?:\1|(\$\{))/g
-  const fileName = /\.(png|jpe?g|svg|webp|mp[34]|ogg|wav|webm|csv|xlsx|pdf|json|[jt]sx?|css|html)$/
+  const fileName = /\.(png|jpe?g|svg|webp|mp[34]|ogg|opus|wav|webm|csv|xlsx|pdf|json|[jt]sx?|css|html)$/
   const found = new Set<string>()
   for (const folder of ['app', 'ui', 'features', 'desktop'].filter((name) => existsSync(name))) {
     for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {

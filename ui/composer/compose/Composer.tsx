@@ -1,4 +1,14 @@
-import { type KeyboardEvent, lazy, type MouseEvent, type RefObject, Suspense, useEffect, useRef, useState } from 'react'
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  lazy,
+  type MouseEvent,
+  type RefObject,
+  Suspense,
+  useEffect,
+  useRef,
+  useState,
+} from 'react'
 import { useIntl } from 'react-intl'
 import { PreferencesStore } from '../../../app/account/preferences'
 import type { ChatTarget } from '../../../app/chat/chat'
@@ -7,12 +17,18 @@ import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { useSelected, useStore } from '../../../app/state'
+import { localizeDigits } from '../../../app/texts'
 import { useChat } from '../../conversation/chat-context'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { IconButton } from '../../kit/components/IconButton'
 import { EmojiPickerButton } from '../../kit/emoji/picker/EmojiPickerButton'
 import { useIsTouch, useVisualViewport, useWidthClass } from '../../kit/hooks/layout'
 import { CheckIcon, SendIcon } from '../../kit/icons'
+import { AttachmentButton, RecordingMark } from '../attach/AttachmentButton'
+import { DropZone } from '../attach/DropZone'
+import { type Item, pastedFiles, toItems, toVoiceItem } from '../attach/items'
+import { SpeedDial } from '../attach/SpeedDial'
+import { VoiceRecorder } from '../attach/VoiceRecorder'
 import { ComposeMenu } from './ComposeMenu'
 import { insertText } from './caret'
 import { Field } from './Field'
@@ -31,7 +47,7 @@ const captionOf = ({ content }: UiMessage): string => ('caption' in content ? (c
 const textOf = (message: UiMessage): string => (message.content.content === 'text' ? message.content.text : captionOf(message))
 
 /** The field in which messages are written, and what stands around it. The text itself lives in the place that it is written for. */
-export function Composer({ target, isHidden }: { target: ChatTarget; isHidden: boolean }) {
+export function Composer({ target, canSendFile, isHidden }: { target: ChatTarget; canSendFile: boolean; isHidden: boolean }) {
   const chat = useChat()
   const intl = useIntl()
   const { text, editText, editMessage, replySource } = useStore(chat.compose)
@@ -42,11 +58,26 @@ export function Composer({ target, isHidden }: { target: ChatTarget; isHidden: b
   const mentions = useMentions(field, editMessage || target.parentId ? null : target.peer)
   const [menu, setMenu] = useState<{ x: number; y: number } | null>(null)
   const emoji = useEmojiPanel(field)
+  /** How long the microphone has been open. */
+  const [recorded, setRecorded] = useState<number | null>(null)
+  const isRecording = recorded !== null
 
   const value = editMessage ? editText : text
   const isBlank = value.trim() === ''
   // A caption may be taken away, a text may not.
   const canSave = editMessage !== null && (!isBlank || captionOf(editMessage) !== '')
+
+  const attach = (items: readonly Item[], caption = '') => {
+    if (items.length > 0) openModal('attachments', { chat, target, items, caption })
+  }
+
+  const onPaste = (event: ClipboardEvent) => {
+    const files = canSendFile ? pastedFiles(event.clipboardData) : []
+    if (files.length === 0) return
+    event.preventDefault()
+    // What was written so far goes along with the picture. In a discussion it is a message of its own.
+    attach(toItems(files), editMessage || target.parentId ? '' : text)
+  }
 
   const submit = () => {
     void rememberEmoji(text).catch((error) => console.warn('The emoji are not remembered', error))
@@ -98,29 +129,43 @@ export function Composer({ target, isHidden }: { target: ChatTarget; isHidden: b
       {source && <SourceBox message={source} isEdit={editMessage !== null} onClose={editMessage ? chat.cancelEdit : chat.cancelReply} />}
       <div className="relative flex items-end gap-1 ps-4 pe-2 py-1.5">
         <MentionList {...mentions} />
+        {isRecording ? (
+          <RecordingMark />
+        ) : (
+          canSendFile && (
+            <AttachmentButton
+              disabled={editMessage !== null || Boolean(target.parentId && replySource)}
+              onFiles={(files) => attach(toItems(files))}
+            />
+          )
+        )}
         <Field
           ref={field}
           // An edit has a history of its own, so that undoing it never brings up what was being written.
           key={editMessage?.rid ?? ''}
           value={value}
-          placeholder={intl.formatMessage({ id: 'compose.placeholder' })}
+          placeholder={isRecording ? clock(recorded) : intl.formatMessage({ id: 'compose.placeholder' })}
           onChange={({ target }) => {
             chat.type(target.value)
             mentions.look()
           }}
+          onPaste={onPaste}
           onSelect={mentions.look}
           onFocus={emoji.hidePanel}
           onBlur={mentions.close}
           onKeyDown={onKeyDown}
           {...mentions.fieldProps}
         />
-        <EmojiPickerButton
-          open={emoji.isOpen}
-          setOpen={emoji.setOpen}
-          hasOwnPanel={emoji.hasOwnPanel}
-          onSelect={emoji.insert}
-          {...(!editMessage && { onSticker: chat.sendSticker })}
-        />
+        {!isRecording && !editMessage && text === '' && <SpeedDial target={target} />}
+        {!isRecording && (
+          <EmojiPickerButton
+            open={emoji.isOpen}
+            setOpen={emoji.setOpen}
+            hasOwnPanel={emoji.hasOwnPanel}
+            onSelect={emoji.insert}
+            {...(!editMessage && { onSticker: chat.sendSticker })}
+          />
+        )}
         {editMessage ? (
           <IconButton
             size="large"
@@ -133,6 +178,12 @@ export function Composer({ target, isHidden }: { target: ChatTarget; isHidden: b
           >
             <CheckIcon />
           </IconButton>
+        ) : canSendFile && (text === '' || isRecording) ? (
+          <VoiceRecorder
+            isRecording={isRecording}
+            onSeconds={setRecorded}
+            onFinish={({ file, duration }) => attach([toVoiceItem(file, duration)])}
+          />
         ) : (
           <IconButton
             size="large"
@@ -154,10 +205,16 @@ export function Composer({ target, isHidden }: { target: ChatTarget; isHidden: b
           </Suspense>
         </div>
       )}
+      {canSendFile && !editMessage && (
+        <DropZone onDropComplete={(files) => attach(toItems(files))}>{intl.formatMessage({ id: 'compose.dropzone' })}</DropZone>
+      )}
       <ComposeMenu place={menu} field={field} onClose={() => setMenu(null)} />
     </div>
   )
 }
+
+const clock = (seconds: number) =>
+  localizeDigits([Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':'))
 
 /** The emoji pop up above their button; on narrow windows they stand below the field, in the place of the on-screen keyboard. */
 function useEmojiPanel(field: RefObject<HTMLTextAreaElement | null>) {

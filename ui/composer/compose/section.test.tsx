@@ -3,14 +3,14 @@ import 'fake-indexeddb/auto'
 import '../../kit/testing'
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type JsGroup, type JsUser, type Operations } from '../../../api'
 import type { Chat, ChatTarget } from '../../../app/chat/chat'
 import { conversation, openThread, selectDialogPeer } from '../../../app/chat/conversation'
 import type { UiMessage } from '../../../app/messages/message'
 import { groupPeer, userPeer } from '../../../app/peers/peer'
 import { AppStore } from '../../../app/state'
-import en from '../../../app/texts/en.json'
+import { getMessages, loadTexts } from '../../../app/texts'
 import { ChatContext } from '../../conversation/chat-context'
 import { show } from '../../kit/testing'
 import { ComposeSection } from './section'
@@ -21,6 +21,7 @@ const COURSE = groupPeer(12)
 const calls: string[] = []
 let operations: object
 
+beforeAll(() => loadTexts('en'))
 beforeEach(() => {
   calls.length = 0
   const drafts = new Map<string, string>()
@@ -72,7 +73,7 @@ const draw = (chat: Chat, target: ChatTarget) =>
         <ComposeSection target={target} />
       </ChatContext>
     </MemoryRouter>,
-    en.messages,
+    getMessages(),
   )
 
 const field = () => screen.getByTestId<HTMLTextAreaElement>('compose-field')
@@ -151,7 +152,7 @@ test('a discussion has a text of its own, and its messages go there', () => {
 test.each<[string, Partial<JsUser & JsGroup>, ChatTarget, string, string]>([
   ['a blocked person is let in again', { isBlocked: true }, { peer: ANNA }, 'Unblock user', 'unblock'],
   ['a bot is asked to start', { isBlocked: false, isBot: true }, { peer: ANNA }, 'Start', 'send|/start'],
-  ['a channel is joined', { type: 'channel', isMember: false }, { peer: COURSE }, en.messages['showcase.join'], 'join'],
+  ['a channel is joined', { type: 'channel', isMember: false }, { peer: COURSE }, getMessages()['showcase.join'], 'join'],
 ])('%s', async (_, info, target, label, call) => {
   const bound = (_: unknown, deliver: (value: never) => void) => {
     deliver({ id: 12, members: [], ...info } as never)
@@ -165,7 +166,7 @@ test.each<[string, Partial<JsUser & JsGroup>, ChatTarget, string, string]>([
     <MemoryRouter initialEntries={['/im/n5/g12']}>
       <ComposeSection target={target} />
     </MemoryRouter>,
-    en.messages,
+    getMessages(),
   )
   fireEvent.click(await screen.findByText(label))
   await vi.waitFor(() => expect(calls).toEqual([call]))

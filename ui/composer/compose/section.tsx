@@ -40,7 +40,12 @@ export function ComposeSection({ target, hasSelectionBar = Boolean(target.parent
       {isSelecting && <SelectionBar isChannel={group?.type === 'channel'} />}
       {foot === 'composer' ? (
         // What is written there stays while messages are selected. Each place has a field of its own, and so its own undo.
-        <Composer key={`${peer.key} ${parentId ?? ''} ${target.receiverId ?? ''}`} target={target} isHidden={isSelecting} />
+        <Composer
+          key={`${peer.key} ${parentId ?? ''} ${target.receiverId ?? ''}`}
+          target={target}
+          canSendFile={group?.canSendFile ?? true}
+          isHidden={isSelecting}
+        />
       ) : (
         !isSelecting && (
           <div className="flex min-h-22 items-center justify-center px-4 text-sm text-typo-secondary">

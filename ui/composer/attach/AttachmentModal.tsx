@@ -1,0 +1,289 @@
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { Chat, ChatTarget } from '../../../app/chat/chat'
+import { formatFileSize, localizeDigits } from '../../../app/texts'
+import { ask } from '../../account/dialogs/ask'
+import { VoiceView } from '../../conversation/media/Voice'
+import { Button } from '../../kit/components/Button'
+import { cx } from '../../kit/components/cx'
+import { CheckboxField } from '../../kit/components/fields/choices'
+import { useFileUrl } from '../../kit/components/fields/FileField'
+import { TextField } from '../../kit/components/fields/TextField'
+import { IconButton } from '../../kit/components/IconButton'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { CloseIcon, DocumentIcon, ImageIcon, VideoCameraIcon } from '../../kit/icons'
+import { useKitTexts } from '../../kit/texts'
+import type { DialogProps } from '../../main/modals/dialog'
+import { isOfInputMethod } from '../compose/keys'
+import { commonKind, type Item, tooLargeText } from './items'
+import { readVideo } from './video-file'
+
+declare module '../../../app/modals' {
+  interface Modals {
+    attachments: {
+      chat: Chat
+      /** Where the items go, also when another conversation has been opened since. */
+      target: ChatTarget
+      items: readonly Item[]
+      /** The composer's text, which travels as the caption. */
+      caption?: string
+    }
+  }
+}
+
+/** Shows what was picked and sends each item as a message of its own. What can't be sent stays here, with the reason. */
+export default function AttachmentModal({ isOpen, onClose, chat, target, items: picked, caption: taken = '' }: DialogProps<'attachments'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const [items, setItems] = useState(picked)
+  const [caption, setCaption] = useState(taken)
+  const [isAsMedia, setAsMedia] = useState(true)
+  const [isSending, setSending] = useState(false)
+  const hasSent = useRef(false)
+  const kind = commonKind(items)
+  const remove = (id: number) => setItems((all) => all.filter((item) => item.id !== id))
+
+  const sendOne = async ({ kind, file, duration }: Item): Promise<boolean> => {
+    const as = isAsMedia || kind === 'voice' ? kind : 'document'
+    const facts = as === 'video' ? await readVideo(file) : { duration }
+    return chat.sendFile({ kind: as, file, caption: caption.trim(), ...facts }, target)
+  }
+
+  const send = async () => {
+    // The keyboard could ask for it again while it is under way.
+    if (isSending || items.length === 0) return
+    setSending(true)
+    let isAllSent = true
+    for (const item of items) {
+      let failure = ''
+      try {
+        // A folder, or a file that is gone since it was picked.
+        await item.file.slice(0, 1).arrayBuffer()
+        if (!(await sendOne(item))) failure = tooLargeText()
+      } catch (error) {
+        console.error('A file could not be sent', error)
+        failure = text(error instanceof DOMException ? 'file.unreadable' : 'message.notSent')
+      }
+      if (failure) {
+        isAllSent = false
+        setItems((all) => all.map((one) => (one.id === item.id ? { ...one, failure } : one)))
+        continue
+      }
+      remove(item.id)
+      // Only the text that became the caption is used up.
+      if (taken && !hasSent.current && chat.isAt(target)) chat.clean()
+      hasSent.current = true
+    }
+    setSending(false)
+    if (isAllSent) onClose()
+  }
+
+  /** What was written here goes back to where it can be sent, and nobody speaks a recording twice. */
+  const canClose = async () => {
+    if (isSending) return false
+    if (items.some((item) => item.kind === 'voice') && !(await ask('voice.discard'))) return false
+    const { text: written, editMessage } = chat.compose.getState()
+    if (!hasSent.current && caption !== taken && written === taken && !editMessage && chat.isAt(target)) chat.type(caption)
+    return true
+  }
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || isOfInputMethod(event.nativeEvent)) return
+    event.preventDefault()
+    void send()
+  }
+
+  const asMediaId = kind === 'photo' || kind === 'animation' ? 'modal.attachments.sendAsPicture' : 'modal.attachments.sendAsVideo'
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      canClose={canClose}
+      width="xs"
+      fullScreenBelow="xs"
+      titleFormattedMessageId="button.send"
+      testId="attachment-modal"
+      foot={
+        <Button
+          variant="contained"
+          isBusy={isSending}
+          disabled={items.length === 0}
+          onPress={() => void send()}
+          data-testid="attachment-send"
+          className="min-w-24"
+        >
+          {text(items.length > 1 ? 'button.sendAll' : 'button.send')}
+        </Button>
+      }
+    >
+      <Preview items={items} kind={kind} onRemove={isSending ? undefined : remove} />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: keys of the field inside */}
+      <div className="mt-4" onKeyDown={onKeyDown}>
+        <TextField
+          label={text('modal.attachments.caption')}
+          value={caption}
+          onChange={setCaption}
+          disabled={isSending}
+          lines={2}
+          autoFocus
+          testId="attachment-caption"
+        />
+      </div>
+      {kind && kind !== 'document' && kind !== 'voice' && (
+        <CheckboxField value={isAsMedia} onChange={setAsMedia} disabled={isSending} testId="attachment-as-media" className="mt-2">
+          {text(asMediaId)}
+        </CheckboxField>
+      )}
+    </ModalFrame>
+  )
+}
+
+interface PreviewProps {
+  items: readonly Item[]
+  kind: Item['kind'] | null
+  onRemove: ((id: number) => void) | undefined
+}
+
+function Preview({ items, kind, onRemove }: PreviewProps) {
+  const intl = useIntl()
+  const [first] = items
+  if (!first) return null
+  const isSingle = items.length === 1
+  if (kind === 'photo' || kind === 'animation')
+    return isSingle ? (
+      <Single item={first}>
+        <Picture item={first} className="mx-auto max-h-[45vh] rounded-xl object-contain" />
+      </Single>
+    ) : (
+      <ul className={cx('grid gap-2', items.length === 2 ? 'grid-cols-2' : 'grid-cols-3')}>
+        {items.map((item) => (
+          <Tile key={item.id} item={item} onRemove={onRemove} />
+        ))}
+      </ul>
+    )
+  if (isSingle && kind === 'video')
+    return (
+      <Single item={first}>
+        <Video item={first} />
+      </Single>
+    )
+  if (isSingle && kind === 'voice')
+    return (
+      <Single item={first}>
+        <Recording item={first} />
+      </Single>
+    )
+  return (
+    <>
+      {!isSingle && (
+        <p className="pb-1 text-sm text-typo-secondary">
+          {localizeDigits(items.length)} {intl.formatMessage({ id: 'modal.attachments.file' })}
+        </p>
+      )}
+      <ul className="flex flex-col">
+        {items.map((item) => (
+          <Row key={item.id} item={item} onRemove={isSingle ? undefined : onRemove} />
+        ))}
+      </ul>
+    </>
+  )
+}
+
+const Failure = ({ item: { failure } }: { item: Item }) =>
+  failure ? (
+    <p role="alert" className="pt-1 text-error text-xs leading-5" data-testid="attachment-failure">
+      {failure}
+    </p>
+  ) : null
+
+const Single = ({ item, children }: { item: Item; children: React.ReactNode }) => (
+  <div>
+    {children}
+    <Failure item={item} />
+  </div>
+)
+
+/** A picture that the browser can't draw shows its name instead. */
+function Picture({ item: { file }, className }: { item: Item; className: string }) {
+  const url = useFileUrl(file)
+  const [hasFailed, setFailed] = useState(false)
+  if (hasFailed)
+    return (
+      <span className="flex h-full min-h-24 items-center justify-center gap-2 rounded-xl bg-background-backgroundLight px-3 text-sm text-typo-secondary">
+        <ImageIcon color="secondary" />
+        <bdi className="truncate">{file.name}</bdi>
+      </span>
+    )
+  return url && <img src={url} alt={file.name} draggable={false} onError={() => setFailed(true)} className={className} />
+}
+
+function Tile({ item, onRemove }: { item: Item; onRemove: PreviewProps['onRemove'] }) {
+  const text = useKitTexts()
+  return (
+    <li data-testid="attachment-item">
+      <div className="relative h-40 overflow-hidden rounded-xl bg-background-backgroundLight">
+        <Picture item={item} className="size-full object-cover" />
+        <div className="absolute inset-x-0 top-0 flex items-center gap-1 bg-gradient-to-b from-black/65 to-transparent ps-2 pb-3 text-white [--icon-color:#fff]">
+          <bdi className="min-w-0 flex-1 truncate text-xs" dir="ltr">
+            {item.file.name}
+          </bdi>
+          <IconButton
+            size="small"
+            aria-label={`${text('remove')} ${item.file.name}`}
+            tooltip={false}
+            disabled={!onRemove}
+            onPress={() => onRemove?.(item.id)}
+          >
+            <CloseIcon className="w-4.5" />
+          </IconButton>
+        </div>
+      </div>
+      <Failure item={item} />
+    </li>
+  )
+}
+
+function Video({ item: { file } }: { item: Item }) {
+  const url = useFileUrl(file)
+  return (
+    <video src={url} controls playsInline preload="metadata" className="mx-auto max-h-[45vh] w-full rounded-xl bg-black">
+      <track kind="captions" />
+    </video>
+  )
+}
+
+function Recording({ item: { file, duration = 0 } }: { item: Item }) {
+  const fileUrl = useFileUrl(file)
+  const voice = { fileName: file.name, fileExtension: null, fileSizeText: '', isUploading: false, caption: null, duration } as const
+  const fileReference = { fileId: '0', accessHash: '0', fileName: file.name, fileSize: file.size }
+  return fileUrl && <VoiceView content={{ content: 'voice', ...voice, fileReference, fileUrl }} />
+}
+
+const ROW_ICONS = { photo: ImageIcon, animation: ImageIcon, video: VideoCameraIcon, voice: DocumentIcon, document: DocumentIcon }
+
+function Row({ item, onRemove }: { item: Item; onRemove: PreviewProps['onRemove'] }) {
+  const text = useKitTexts()
+  const { file, kind } = item
+  const Drawing = ROW_ICONS[kind]
+  return (
+    <li className="py-1.5" data-testid="attachment-item">
+      <div className="flex items-center gap-3">
+        <span className="flex size-11 shrink-0 items-center justify-center rounded-lg bg-primary/12">
+          <Drawing color="primary" />
+        </span>
+        <span className="min-w-0 flex-1">
+          <span className="block truncate text-sm text-typo-primary leading-5">
+            <bdi>{file.name}</bdi>
+          </span>
+          <span className="block text-typo-secondary text-xs leading-5">{formatFileSize(file.size)}</span>
+        </span>
+        {onRemove && (
+          <IconButton size="small" aria-label={`${text('remove')} ${file.name}`} tooltip={false} onPress={() => onRemove(item.id)}>
+            <CloseIcon color="secondary" className="w-5" />
+          </IconButton>
+        )}
+      </div>
+      <Failure item={item} />
+    </li>
+  )
+}

@@ -1,0 +1,117 @@
+import { useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { tell } from '../../../app/notices'
+import { IconButton } from '../../kit/components/IconButton'
+import { Spinner } from '../../kit/components/Spinner'
+import { VoiceIcon } from '../../kit/icons'
+import { canRecord, hasMicrophone, type Recording, startRecording, type Voice } from './recording'
+
+/** One holding of the button; a later one never meets what an earlier one left. */
+interface Hold {
+  isHeld: boolean
+  recording?: Recording
+  /** Nobody listens any more for what ends it. */
+  forget: () => void
+}
+
+const ENDS = ['pointerup', 'pointercancel', 'keyup', 'blur'] as const
+
+/**
+ * Records for as long as it is held down, by finger, mouse or key. Whatever ends the holding ends the recording: a release anywhere,
+ * or the window losing the focus. A release before the microphone is there means that nothing is recorded.
+ */
+export function VoiceRecorder({
+  isRecording,
+  onSeconds,
+  onFinish,
+}: {
+  isRecording: boolean
+  /** Hears how long it has been recording, and null when that ends. */
+  onSeconds: (seconds: number | null) => void
+  onFinish: (voice: Voice) => void
+}) {
+  const intl = useIntl()
+  const [isAvailable, setAvailable] = useState(canRecord)
+  const [isPacking, setPacking] = useState(false)
+  const hold = useRef<Hold>(undefined)
+
+  useEffect(() => {
+    const look = () => void hasMicrophone().then((isThere) => setAvailable(canRecord() && isThere), console.warn)
+    look()
+    navigator.mediaDevices?.addEventListener?.('devicechange', look)
+    return () => {
+      navigator.mediaDevices?.removeEventListener?.('devicechange', look)
+      hold.current?.forget()
+      hold.current?.recording?.cancel()
+      hold.current = undefined
+    }
+  }, [])
+
+  const start = async () => {
+    if (hold.current || isPacking || !isAvailable) return
+    let timer: ReturnType<typeof setInterval> | undefined
+    const end = () => void finish(mine)
+    const mine: Hold = {
+      isHeld: true,
+      forget() {
+        clearInterval(timer)
+        for (const event of ENDS) window.removeEventListener(event, end)
+      },
+    }
+    hold.current = mine
+    for (const event of ENDS) window.addEventListener(event, end)
+    try {
+      const recording = await startRecording()
+      if (hold.current !== mine) return recording.cancel()
+      mine.recording = recording
+      const startedAt = performance.now()
+      onSeconds(0)
+      timer = setInterval(() => onSeconds(Math.floor((performance.now() - startedAt) / 1000)), 250)
+    } catch (error) {
+      console.warn('The microphone can not be used', error)
+      tell('voice.noMicrophone')
+      mine.forget()
+      if (hold.current === mine) hold.current = undefined
+    }
+  }
+
+  const finish = async ({ forget, recording }: Hold) => {
+    forget()
+    hold.current = undefined
+    // Pressed only for a moment, or to allow the microphone: say how it works.
+    if (!recording) return tell('voice.hold')
+    onSeconds(null)
+    setPacking(true)
+    const voice = await recording.finish()
+    setPacking(false)
+    if (voice) onFinish(voice)
+    else tell('voice.hold')
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears what the button in it hears
+    <span
+      className="flex touch-none"
+      onPointerDownCapture={({ button }) => button === 0 && void start()}
+      onKeyDownCapture={({ key, repeat }) => !repeat && (key === ' ' || key === 'Enter') && void start()}
+      onContextMenu={(event) => {
+        // A long press on a touch screen would open a menu.
+        event.preventDefault()
+        event.stopPropagation()
+      }}
+    >
+      <IconButton
+        size="large"
+        color={isRecording ? 'primary' : 'secondary'}
+        aria-label={intl.formatMessage({ id: isAvailable ? 'voice.hold' : 'voice.noMicrophone' })}
+        tooltip={!isRecording}
+        disabled={!isAvailable}
+        preventFocusOnPress
+        data-testid="voice-recorder"
+        className={isRecording ? 'scale-125 bg-primary/15' : undefined}
+      >
+        {isPacking ? <Spinner className="size-5" /> : <VoiceIcon />}
+      </IconButton>
+    </span>
+  )
+}

@@ -1,0 +1,50 @@
+import type { Attachment } from '../../../app/chat/chat'
+import { AppStore } from '../../../app/state'
+import { formatFileSize, formatText } from '../../../app/texts'
+
+/** Something picked to be sent, until it is on its way. */
+export interface Item {
+  id: number
+  kind: Exclude<Attachment['kind'], 'clipboard'>
+  file: File
+  /** Of a recording, in seconds. */
+  duration?: number
+  /** Why it could not be sent. */
+  failure?: string
+}
+
+// What browsers can draw; any other picture is safer as a file.
+const PICTURES = /^image\/(jpeg|png|webp|avif|bmp)$/
+
+function kindOf({ type }: File): Item['kind'] {
+  if (PICTURES.test(type)) return 'photo'
+  if (type === 'image/gif') return 'animation'
+  return type.startsWith('video/') ? 'video' : 'document'
+}
+
+let lastId = 0
+
+export const toItems = (files: readonly File[]): Item[] => files.map((file) => ({ id: ++lastId, file, kind: kindOf(file) }))
+export const toVoiceItem = (file: File, duration: number): Item => ({ id: ++lastId, file, kind: 'voice', duration })
+
+/** The kind that all have in common. */
+export const commonKind = (items: readonly Item[]): Item['kind'] | null =>
+  items.length > 0 && items.every(({ kind }) => kind === items[0]!.kind) ? items[0]!.kind : null
+
+/** Says how large a file may be, where the service told it. */
+export function tooLargeText(): string {
+  const limit = Number(AppStore.getState().brandConfigs.brandConfigs?.max_file_size)
+  return limit > 0 ? formatText('file.tooLargeLimit', { limit: formatFileSize(limit) }) : formatText('file.tooLarge')
+}
+
+/** Files that were dropped, without the folders among them, which can't be read. */
+export function droppedFiles({ items, files }: DataTransfer): File[] {
+  const folders = [...items].filter(({ kind }) => kind === 'file').map((item) => item.webkitGetAsEntry?.()?.isDirectory)
+  return [...files].filter((_, index) => !folders[index])
+}
+
+/** Files among what is pasted. An office program puts a picture of copied text beside it: there the text is meant. */
+export function pastedFiles(data: DataTransfer): File[] {
+  if (data.getData('text/plain') && data.getData('text/html')) return []
+  return [...data.items].flatMap((item) => (item.kind === 'file' ? (item.getAsFile() ?? []) : []))
+}

@@ -1,0 +1,63 @@
+import { Api, type JsGroup, type JsVoucher } from '../../../api'
+import { buildJsonMessage } from '../../../app/messages/json'
+import { type ModalKey, openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import type { UiPeer } from '../../../app/peers/peer'
+import type { MenuCommand } from '../../kit/components/CommandMenu'
+
+declare module '../../../app/modals' {
+  interface Modals {
+    /** The editors of a workgroup's items, for a new one. */
+    workgroupTask: object
+    workgroupTransaction: object
+    workgroupTimeTrack: object
+  }
+}
+
+const WORK = [
+  { textId: 'compose.task', icon: 'List', dialog: 'workgroupTask' },
+  { textId: 'compose.transaction', icon: 'Transaction', dialog: 'workgroupTransaction' },
+  { textId: 'compose.timeTrack', icon: 'TimeTrack', dialog: 'workgroupTimeTrack' },
+] as const
+
+/** What can be made here besides a message. Each entry appears once its dialog is there. */
+export function speedDialEntries(peer: UiPeer, group: JsGroup | null, isDialogBuilt: (key: ModalKey) => boolean): MenuCommand[] {
+  const isWorkgroup = group?.type === 'workgroup'
+  const work = WORK.filter(({ dialog }) => isWorkgroup && isDialogBuilt(dialog)).map(
+    ({ dialog, ...look }): MenuCommand => ({ ...look, run: () => openModal(dialog) }),
+  )
+  const mayPay = peer.type === 'user' || ((isWorkgroup || group?.type === 'group') && group.canEditAdmins)
+  if (!mayPay || !isDialogBuilt('walletActions')) return work
+  const onVoucherCreate = (reference: string) => void sendVoucher(peer, reference)
+  const run = () => openModal('walletActions', { initialSelectedChip: 'receive', onVoucherCreate })
+  return [...work, { textId: 'compose.voucher', icon: 'Wallet', run }]
+}
+
+const SENT_FIELDS = [
+  'name',
+  'description',
+  'username',
+  'currency',
+  'accountNumber',
+  'tenant',
+  'maximumUsage',
+  'fromEffectiveDate',
+  'toEffectiveDate',
+  'amounts',
+  'maxAmount',
+  'minAmount',
+  'sumAmountTarget',
+  'createDate',
+  'reference',
+] as const satisfies readonly (keyof JsVoucher)[]
+
+/** Sends a voucher that was just made to the conversation it was made for. */
+export async function sendVoucher(peer: UiPeer, reference: string): Promise<void> {
+  try {
+    const voucher = await Api.getVoucher(reference)
+    Api.sendJsonMessage(peer, buildJsonMessage('voucher', Object.fromEntries(SENT_FIELDS.map((field) => [field, voucher[field]]))))
+  } catch (error) {
+    console.error('A voucher could not be sent', error)
+    tell('message.notSent')
+  }
+}

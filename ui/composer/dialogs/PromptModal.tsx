@@ -1,0 +1,46 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { TextField } from '../../kit/components/fields/TextField'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import type { DialogProps } from '../../main/modals/dialog'
+
+/** Asks for one line of text. */
+export default function PromptModal({ isOpen, onClose, i18nKey, callback, validation, textFieldClasses }: DialogProps<'prompt'>) {
+  const intl = useIntl()
+  const label = intl.formatMessage({ id: i18nKey })
+  const [value, setValue] = useState('')
+  const [wasSubmitted, setSubmitted] = useState(false)
+  const error = value === '' ? intl.formatMessage({ id: 'formValidation.isRequired' }) : (validation?.(value) ?? null)
+  const submit = () => {
+    setSubmitted(true)
+    if (error) return
+    // Closed first: the callback may open the next dialog, or want the focus.
+    onClose()
+    callback(value)
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      noHeader
+      width="xs"
+      fullScreenBelow="never"
+      aria-label={label}
+      testId="prompt-modal"
+      onSubmit={submit}
+      submitTextId="button.ok"
+    >
+      <TextField
+        label={label}
+        value={value}
+        onChange={setValue}
+        error={error ?? undefined}
+        showError={wasSubmitted}
+        required
+        autoFocus
+        className={textFieldClasses}
+        testId="prompt-field"
+      />
+    </ModalFrame>
+  )
+}

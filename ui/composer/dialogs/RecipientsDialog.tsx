@@ -1,0 +1,101 @@
+import { type KeyboardEvent, useDeferredValue, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { tell } from '../../../app/notices'
+import { localizeDigits } from '../../../app/texts'
+import { ChosenPeople, PeopleList } from '../../groups/people-selection/PeopleList'
+import { useSelection } from '../../groups/people-selection/selection'
+import { Button } from '../../kit/components/Button'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { SearchBar } from '../../kit/components/SearchBar'
+import { fuzzyFilter } from '../../kit/text/search'
+import { type Recipient, recipients } from './recipients'
+
+/** Chooses the conversations that something goes to. */
+export function RecipientsDialog({
+  isOpen,
+  onClose,
+  titleId,
+  sendId,
+  withSavedMessages = false,
+  onSend,
+  testId,
+}: {
+  isOpen: boolean
+  onClose: () => void
+  titleId: string
+  sendId: string
+  withSavedMessages?: boolean
+  /** Gets them in the order in which they were chosen. When it fails, the dialog stays as it is. */
+  onSend: (chosen: Recipient[]) => void | Promise<void>
+  testId: string
+}) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const [offered] = useState(() => recipients({ withSavedMessages }))
+  const selection = useSelection()
+  const [search, setSearch] = useState('')
+  const wanted = useDeferredValue(search).trim()
+  const [isSending, setSending] = useState(false)
+  const shown = wanted ? fuzzyFilter(wanted, offered, ({ title }) => [title]) : offered
+  const count = selection.chosen.length
+
+  const send = async () => {
+    const chosen = [...selection.chosen].reverse().flatMap(({ key }) => offered.find((one) => one.key === key) ?? [])
+    setSending(true)
+    try {
+      await onSend(chosen)
+      onClose()
+    } catch (error) {
+      console.error('Nothing could be sent on', error)
+      tell('message.notSent')
+    }
+    setSending(false)
+  }
+  /** Enter takes the first one found, so that nobody needs the mouse. */
+  const onKeyDown = (event: KeyboardEvent) => {
+    const [first] = shown
+    if (event.key !== 'Enter' || !wanted || !first) return
+    event.preventDefault()
+    selection.toggle(first)
+    setSearch('')
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="sm"
+      height="min(680px, 92vh)"
+      isBare
+      titleFormattedMessageId={titleId}
+      testId={testId}
+      foot={
+        <>
+          <Button color="secondary" onPress={onClose} className="px-4">
+            {text('button.cancel')}
+          </Button>
+          <Button
+            variant="contained"
+            isBusy={isSending}
+            disabled={count === 0}
+            onPress={() => void send()}
+            data-testid="recipients-send"
+            className="min-w-24 first-letter:uppercase"
+          >
+            {text(sendId)}
+            {count > 0 && ` (${localizeDigits(count)})`}
+          </Button>
+        </>
+      }
+    >
+      <div className="flex min-h-0 flex-1 flex-col px-6 pt-3">
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: keys of the field inside */}
+        <div onKeyDown={onKeyDown}>
+          <SearchBar value={search} onChange={setSearch} placeholder={text('search.placeholder')} autoFocus testId="recipients-search" />
+        </div>
+        <ChosenPeople selection={selection} />
+        <PeopleList people={shown} selection={selection} isGrid className="mt-2 min-h-60" testId="recipient" />
+      </div>
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,58 @@
+import { Api, type JsUser } from '../../../api'
+import type { UiPeer } from '../../../app/peers/peer'
+import type { DialogProps } from '../../main/modals/dialog'
+import { RecipientsDialog } from './RecipientsDialog'
+
+declare module '../../../app/modals' {
+  interface Modals {
+    /** A contact goes as a card with its numbers and addresses, anybody else as an account. */
+    shareContact: { user: JsUser; isContact: boolean }
+  }
+}
+
+export default function ShareContactModal({ isOpen, onClose, user, isContact }: DialogProps<'shareContact'>) {
+  return (
+    <RecipientsDialog
+      isOpen={isOpen}
+      onClose={onClose}
+      titleId={isContact ? 'modals.shareContact.title' : 'modals.shareUser.title'}
+      sendId="button.share"
+      testId="share-contact-modal"
+      onSend={async (chosen) => {
+        const photo = user.avatar ? await loadPhoto(user.avatar) : null
+        for (const { peer } of chosen) sendCard(peer, user, isContact, photo)
+      }}
+    />
+  )
+}
+
+export function sendCard(to: UiPeer, { id, completeName, phones, emails, avatar }: JsUser, isContact: boolean, photo: string | null): void {
+  // An account without a picture says little; its numbers and addresses do.
+  if (!isContact && avatar) Api.sendUser(to, id, completeName, photo)
+  else
+    Api.sendContact(
+      to,
+      completeName,
+      phones.map(({ number }) => number),
+      emails.map(({ email }) => email),
+      photo,
+    )
+}
+
+/** The picture as Base64 text; without it the card still says who it is. */
+async function loadPhoto(address: string): Promise<string | null> {
+  try {
+    const response = await fetch(address)
+    if (!response.ok) throw new Error(`Status ${response.status}`)
+    const picture = await response.blob()
+    return await new Promise((resolve, reject) => {
+      const reader = new FileReader()
+      reader.onload = () => resolve(String(reader.result).split(',')[1] ?? null)
+      reader.onerror = () => reject(reader.error)
+      reader.readAsDataURL(picture)
+    })
+  } catch (error) {
+    console.warn('A contact is shared without its picture', error)
+    return null
+  }
+}

@@ -1,0 +1,227 @@
+import { useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type LongPostImageArg } from '../../../api'
+import type { Chat, ChatTarget } from '../../../app/chat/chat'
+import { getImageDimensions } from '../../../app/chat/picture'
+import type { UiContent } from '../../../app/messages/content'
+import { tell } from '../../../app/notices'
+import { ask } from '../../account/dialogs/ask'
+import { Button } from '../../kit/components/Button'
+import { TextField } from '../../kit/components/fields/TextField'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import type { DialogProps } from '../../main/modals/dialog'
+import { tooLargeText } from '../attach/items'
+import { imagesOf, isText, isWebPage, type PostBlock, type PostNode, parseLongPostHtml, serializeLongPost, summaryOf } from './codec'
+import { createPostEditor, insertImage } from './editor'
+import { FileTooLarge, percentOf, uploadPostImage } from './images'
+import { PostEditor } from './PostEditor'
+import { isTooLong, keepPostDraft, loadPostDraft, type PostFields, postJson } from './post'
+
+type LongPost = Extract<UiContent, { content: 'longpost' }>
+
+declare module '../../../app/modals' {
+  interface Modals {
+    longPost: {
+      chat: Chat
+      target: ChatTarget
+      /** A sent post that is to be changed. */
+      edited?: { rid: string; post: LongPost }
+    }
+  }
+}
+
+const EMPTY: PostFields = { title: '', body: parseEmpty(), source: '', sourceLink: '' }
+
+function parseEmpty(): PostBlock[] {
+  return [{ type: 'p', children: [{ text: '' }] }]
+}
+
+const fieldsOf = ({ title, body, source, sourceLink }: LongPost): PostFields => ({
+  title: title ?? '',
+  body: parseLongPostHtml(body ?? ''),
+  source: source ?? '',
+  sourceLink: sourceLink ?? '',
+})
+
+const isBlank = (body: readonly PostBlock[]) =>
+  imagesOf(body).length === 0 &&
+  serializeLongPost(body)
+    .replace(/<[^>]*>/g, '')
+    .trim() === ''
+
+/** Gives pictures the ids that the service knows them by. */
+const withIds = <Node extends PostNode>(node: Node, ids: ReadonlyMap<string, LongPostImageArg>): Node => {
+  if (isText(node)) return node
+  if (node.type === 'img') return { ...node, randomId: String(ids.get(node.randomId)?.id ?? node.randomId) }
+  return { ...node, children: node.children.map((child) => withIds(child, ids)) }
+}
+
+/** Writes a long post, or changes one. It stays open until the post is on its way; what is written outlives the page. */
+export default function LongPostModal({ isOpen, onClose, chat, target, edited }: DialogProps<'longPost'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const [first] = useState<PostFields>(() => (edited ? fieldsOf(edited.post) : (loadPostDraft(target) ?? EMPTY)))
+  const [post, setPost] = useState(first)
+  const [editor] = useState(createPostEditor)
+  const [files, setFiles] = useState<ReadonlyMap<string, File>>(new Map())
+  const uploaded = useRef(new Map<string, LongPostImageArg>())
+  const [progress, setProgress] = useState<number | null>(null)
+  const [isSending, setSending] = useState(false)
+  const [hasTried, setTried] = useState(false)
+  const [failure, setFailure] = useState('')
+  const stored = edited?.post.imageMap ?? {}
+  const change = (part: Partial<PostFields>) => setPost((before) => ({ ...before, ...part }))
+
+  const isSent = useRef(false)
+  useEffect(() => {
+    if (edited || post === first) return
+    const keep = () => !isSent.current && keepPostDraft(target, post)
+    const timer = setTimeout(keep, 500)
+    window.addEventListener('pagehide', keep)
+    return () => {
+      clearTimeout(timer)
+      window.removeEventListener('pagehide', keep)
+    }
+  }, [post, first, edited, target])
+
+  const addPictures = async (picked: File[]) => {
+    for (const file of picked) {
+      try {
+        await getImageDimensions(file)
+      } catch {
+        tell('file.unreadable')
+        continue
+      }
+      const id = Api.createRandomId()
+      setFiles((before) => new Map(before).set(id, file))
+      insertImage(editor, id)
+    }
+  }
+
+  const linkError = post.sourceLink && !isWebPage(post.sourceLink) ? text('formValidation.url') : null
+  const bodyError = isBlank(post.body) ? text('formValidation.isRequired') : null
+
+  /** Uploads what is still in the text, all at once. What is there already isn't sent a second time. */
+  const uploadPictures = async (ids: readonly string[]) => {
+    const missing = ids.flatMap((id) => (files.has(id) && !uploaded.current.has(id) ? [{ id, file: files.get(id)! }] : []))
+    if (missing.length === 0) return
+    const parts = missing.map(({ file }) => ({ size: file.size, progress: 0 }))
+    setProgress(0)
+    await Promise.all(
+      missing.map(async ({ id, file }, index) => {
+        const image = await uploadPostImage(file, (share) => {
+          parts[index]!.progress = share
+          setProgress(percentOf(parts))
+        })
+        uploaded.current.set(id, image)
+      }),
+    )
+  }
+
+  const send = async () => {
+    setTried(true)
+    if (!post.title.trim() || bodyError || linkError || isSending) return
+    setFailure('')
+    // Nobody should wait for pictures to learn that the text is too long.
+    if (isTooLong(postJson(post, []))) return setFailure(text('longPost.tooLong'))
+    setSending(true)
+    try {
+      const ids = [...new Set(imagesOf(post.body))]
+      await uploadPictures(ids)
+      const images = ids.flatMap((id) => uploaded.current.get(id) ?? (stored[id] ? [{ ...stored[id], id }] : []))
+      const ready = { ...post, body: post.body.map((block) => withIds(block, uploaded.current)) }
+      const json = postJson(ready, images)
+      if (isTooLong(json)) return setFailure(text('longPost.tooLong'))
+      if (edited) await Api.editJsonMessage(target.peer, edited.rid, json)
+      else chat.sendLongPost({ ...ready, body: serializeLongPost(ready.body), summary: summaryOf(ready.body), images }, target)
+      isSent.current = true
+      if (!edited) keepPostDraft(target, null)
+      onClose()
+    } catch (error) {
+      console.error('A long post could not be sent', error)
+      setFailure(error instanceof FileTooLarge ? tooLargeText() : text('message.notSent'))
+    } finally {
+      setSending(false)
+      setProgress(null)
+    }
+  }
+
+  /** A draft brings the text back, but no pictures; an edit has no draft. */
+  const canClose = () => {
+    if (isSending) return false
+    const wouldLose = edited ? post !== first : imagesOf(post.body).length > 0
+    return !wouldLose || ask('modals.editProfile.discard')
+  }
+
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={() => {
+        if (!edited && !isSent.current) keepPostDraft(target, post)
+        onClose()
+      }}
+      canClose={canClose}
+      width="sm"
+      fullScreenBelow="sm"
+      titleFormattedMessageId="modals.longPost.modalTitle"
+      testId="long-post-modal"
+      foot={
+        <>
+          <span role={failure ? 'alert' : 'status'} className={`min-w-0 flex-1 text-sm ${failure ? 'text-error' : 'text-typo-secondary'}`}>
+            {failure ||
+              (progress !== null &&
+                `${text('modals.longPost.uploadingImages')}\u00a0(${intl.formatNumber(progress / 100, { style: 'percent' })})`)}
+          </span>
+          <Button variant="contained" isBusy={isSending} onPress={() => void send()} data-testid="long-post-send" className="min-w-24">
+            {text(edited ? 'button.save' : 'button.send')}
+          </Button>
+        </>
+      }
+    >
+      <TextField
+        labelId="modals.longPost.title"
+        value={post.title}
+        onChange={(title) => change({ title })}
+        required
+        showError={hasTried}
+        disabled={isSending}
+        autoFocus
+        testId="long-post-title"
+      />
+      <div className="mb-1.5 font-medium text-sm text-typo-primary leading-5 first-letter:uppercase">
+        {text('modals.longPost.body')}
+        <span aria-hidden="true" className="ms-1 text-error">
+          *
+        </span>
+      </div>
+      <PostEditor
+        editor={editor}
+        value={first.body as PostBlock[]}
+        pictures={{ files, stored }}
+        onChange={(body) => change({ body })}
+        onFiles={(picked) => void addPictures(picked)}
+        label={text('modals.longPost.body')}
+        isInvalid={hasTried && bodyError !== null}
+        disabled={isSending}
+      />
+      <div className="min-h-6 px-0.5 pt-1 pb-2 text-error text-xs leading-4">{hasTried && bodyError}</div>
+      <TextField
+        labelId="modals.longPost.source"
+        value={post.source}
+        onChange={(source) => change({ source })}
+        disabled={isSending}
+        testId="long-post-source"
+      />
+      <TextField
+        labelId="modals.longPost.sourceLink"
+        type="url"
+        value={post.sourceLink}
+        onChange={(sourceLink) => change({ sourceLink: sourceLink.trim() })}
+        error={linkError}
+        showError={hasTried}
+        disabled={isSending}
+        testId="long-post-source-link"
+      />
+    </ModalFrame>
+  )
+}

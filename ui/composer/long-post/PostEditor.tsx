@@ -1,0 +1,221 @@
+import { createContext, type KeyboardEvent, type MouseEvent, type ReactNode, useContext, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import type { BaseRange } from 'slate'
+import { Editable, ReactEditor, type RenderElementProps, type RenderLeafProps, Slate, useSlate } from 'slate-react'
+import type { PostImage as PostPicture } from '../../../app/messages/content'
+import { openModal } from '../../../app/modals'
+import { formatText } from '../../../app/texts'
+import { cx } from '../../kit/components/cx'
+import { useFileUrl } from '../../kit/components/fields/FileField'
+import { BoldIcon, ImageIcon, ItalicIcon, LinkIcon, ListIcon, NumberedListIcon, QuoteIcon } from '../../kit/icons'
+import type { BlockType, Mark, PostBlock } from './codec'
+import { isWebPage } from './codec'
+import { type PostEditor as Editor, insertLink, isActive, isMarked, removeLink, toggleBlock, toggleMark } from './editor'
+import { BLOCK_STYLES, marked, usePostImage } from './LongPostBody'
+
+/** What the pictures in the text are: picked now, or there before. */
+export interface PostPictures {
+  files: ReadonlyMap<string, File>
+  stored: Readonly<Record<string, PostPicture>>
+}
+const Pictures = createContext<PostPictures>({ files: new Map(), stored: {} })
+
+const KEYS: Record<string, Mark> = { b: 'bold', i: 'italic', u: 'underline' }
+
+/** Where the text of a long post is written, with its tools above it. */
+export function PostEditor({
+  editor,
+  value,
+  pictures,
+  onChange,
+  onFiles,
+  label,
+  isInvalid,
+  disabled,
+}: {
+  editor: Editor
+  /** What it begins with. */
+  value: PostBlock[]
+  pictures: PostPictures
+  onChange: (value: PostBlock[]) => void
+  onFiles: (files: File[]) => void
+  label: string
+  isInvalid: boolean
+  disabled: boolean
+}) {
+  const onKeyDown = (event: KeyboardEvent) => {
+    const mark = KEYS[event.key.toLowerCase()]
+    if (!(event.ctrlKey || event.metaKey) || event.altKey || !mark) return
+    event.preventDefault()
+    toggleMark(editor, mark)
+  }
+  return (
+    <Pictures value={pictures}>
+      <Slate editor={editor} initialValue={value} onValueChange={(next) => onChange(next as PostBlock[])}>
+        <div
+          className={cx(
+            'flex flex-col overflow-hidden rounded-lg border border-field transition-[border-color,box-shadow] focus-within:border-primary focus-within:shadow-[inset_0_0_0_1px_var(--color-primary)]',
+            isInvalid && 'border-error',
+          )}
+        >
+          <Toolbar onFiles={onFiles} disabled={disabled} />
+          <Editable
+            aria-label={label}
+            data-testid="long-post-body"
+            readOnly={disabled}
+            renderElement={PostElement}
+            renderLeaf={PostLeaf}
+            onKeyDown={onKeyDown}
+            onPaste={(event) => {
+              const files = [...event.clipboardData.files].filter(({ type }) => type.startsWith('image/'))
+              if (files.length === 0 || event.clipboardData.getData('text/plain')) return
+              event.preventDefault()
+              onFiles(files)
+            }}
+            className="max-h-[50vh] min-h-44 overflow-y-auto px-4 py-2 text-[0.9375rem] text-typo-primary outline-none [overflow-wrap:anywhere]"
+          />
+        </div>
+      </Slate>
+    </Pictures>
+  )
+}
+
+function PostElement({ attributes, children, element }: RenderElementProps) {
+  if (element.type === 'img')
+    return (
+      <span {...attributes}>
+        <Picture id={element.randomId} />
+        {children}
+      </span>
+    )
+  if (element.type === 'a')
+    return (
+      <a {...attributes} href={element.href} title={element.href} className="text-primary underline underline-offset-2">
+        {children}
+      </a>
+    )
+  const Tag = element.type ?? 'div'
+  return (
+    <Tag {...attributes} dir="auto" className={BLOCK_STYLES[element.type ?? 'p']}>
+      {children}
+    </Tag>
+  )
+}
+
+const PostLeaf = ({ attributes, children, leaf }: RenderLeafProps) => <span {...attributes}>{marked(leaf, children)}</span>
+
+function Picture({ id }: { id: string }) {
+  const intl = useIntl()
+  const { files, stored } = useContext(Pictures)
+  const file = useFileUrl(files.get(id))
+  const url = usePostImage(id, stored[id]?.hash)
+  return (
+    <span contentEditable={false} className="my-1 inline-block max-w-full align-bottom">
+      {(file ?? url) && (
+        <img
+          src={file ?? url!}
+          alt={intl.formatMessage({ id: 'contentTypes.photo' })}
+          draggable={false}
+          className="max-h-[20em] max-w-full rounded-xl"
+        />
+      )}
+    </span>
+  )
+}
+
+const MARK_TOOLS: readonly [Mark, ReactNode][] = [
+  ['bold', <BoldIcon key="b" className="w-5" />],
+  ['italic', <ItalicIcon key="i" className="w-5" />],
+  ['underline', <u key="u">U</u>],
+  ['strike', <s key="s">S</s>],
+]
+const BLOCK_TOOLS: readonly [BlockType, ReactNode][] = [
+  ['h1', 'H1'],
+  ['h2', 'H2'],
+  ['h3', 'H3'],
+  ['h4', 'H4'],
+  ['h5', 'H5'],
+  ['h6', 'H6'],
+  ['blockquote', <QuoteIcon key="q" className="w-5" />],
+  ['ol', <NumberedListIcon key="ol" className="w-5" />],
+  ['ul', <ListIcon key="ul" className="w-5" />],
+]
+
+function Toolbar({ onFiles, disabled }: { onFiles: (files: File[]) => void; disabled: boolean }) {
+  const editor = useSlate()
+  const input = useRef<HTMLInputElement>(null)
+  const isLinked = isActive(editor, 'a')
+  const link = () => {
+    if (isLinked) return removeLink(editor)
+    // The dialog takes the focus, and with it the selection.
+    const at: BaseRange | null = editor.selection
+    openModal('prompt', {
+      i18nKey: 'prompt.longPostLink',
+      validation: (text) => (isWebPage(text) ? null : formatText('formValidation.url')),
+      callback(address) {
+        insertLink(editor, address, at)
+        setTimeout(() => ReactEditor.focus(editor), 50)
+      },
+    })
+  }
+  const tool = (name: string, isOn: boolean, picture: ReactNode, run: () => void) => (
+    <Tool key={name} name={name} isOn={isOn} disabled={disabled} run={run}>
+      {picture}
+    </Tool>
+  )
+  return (
+    <div role="toolbar" className="flex flex-wrap items-center gap-0.5 border-dividerBorder border-b p-1" dir="ltr">
+      {MARK_TOOLS.map(([mark, picture]) => tool(mark, isMarked(editor, mark), picture, () => toggleMark(editor, mark)))}
+      {BLOCK_TOOLS.map(([type, picture]) => tool(type, isActive(editor, type), picture, () => toggleBlock(editor, type)))}
+      {tool('image', false, <ImageIcon className="w-5" />, () => input.current?.click())}
+      {tool('link', isLinked, <LinkIcon className="w-5" />, link)}
+      <input
+        ref={input}
+        type="file"
+        accept="image/*"
+        multiple
+        hidden
+        data-testid="long-post-picture"
+        onChange={({ target }) => {
+          const files = [...(target.files ?? [])]
+          target.value = ''
+          onFiles(files)
+        }}
+      />
+    </div>
+  )
+}
+
+function Tool({
+  name,
+  isOn,
+  disabled,
+  run,
+  children,
+}: {
+  name: string
+  isOn: boolean
+  disabled: boolean
+  run: () => void
+  children: ReactNode
+}) {
+  return (
+    <button
+      type="button"
+      aria-label={name}
+      title={name}
+      aria-pressed={isOn}
+      disabled={disabled}
+      data-testid={`long-post-${name}`}
+      // The selection stays where it is.
+      onMouseDown={(event: MouseEvent) => event.preventDefault()}
+      onClick={run}
+      className={cx(
+        'flex size-8 items-center justify-center rounded-md font-medium text-sm text-typo-secondary [--icon-color:var(--color-text-secondary)] hover:bg-background-backgroundLight disabled:opacity-45',
+        isOn && 'bg-primary/15 text-primary [--icon-color:var(--color-primary)]',
+      )}
+    >
+      {children}
+    </button>
+  )
+}

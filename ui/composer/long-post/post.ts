@@ -1,0 +1,54 @@
+import { gzipSync, strToU8 } from 'fflate'
+import { Api, type LongPostImageArg } from '../../../api'
+import type { ChatTarget } from '../../../app/chat/chat'
+import { buildJsonMessage } from '../../../app/messages/json'
+import { type PostBlock, parseLongPostHtml, serializeLongPost, summaryOf } from './codec'
+
+export interface PostFields {
+  title: string
+  body: readonly PostBlock[]
+  source: string
+  sourceLink: string
+}
+
+/** The service takes no post whose packed text is as large as this. */
+const TOO_LONG = 51_200
+
+/** The text of a post as it travels. */
+export function postJson({ title, body, source, sourceLink }: PostFields, images: readonly LongPostImageArg[]): string {
+  const imageMap = images.map(({ id, hash, size, fastThumbData, ...image }) => [
+    String(id),
+    { ...image, id: BigInt(id), hash: BigInt(hash), size: BigInt(size), fast_thumb_data: fastThumbData },
+  ])
+  return buildJsonMessage('longpost', {
+    title,
+    body: serializeLongPost(body),
+    source,
+    source_link: sourceLink,
+    summary: summaryOf(body),
+    imageMap: imageMap.length > 0 ? Object.fromEntries(imageMap) : null,
+  })
+}
+
+export const isTooLong = (json: string): boolean => gzipSync(strToU8(json)).length >= TOO_LONG
+
+const draftKey = ({ peer, parentId, receiverId }: ChatTarget) => `long-post ${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
+
+/** What was written of a post and not sent yet. It stays on this device; pictures have to be picked again. */
+export function loadPostDraft(target: ChatTarget): PostFields | null {
+  const stored = Api.preferencesGetString(draftKey(target))
+  if (!stored) return null
+  try {
+    const { title, body, source, sourceLink } = JSON.parse(stored) as Record<keyof PostFields, string>
+    return { title, body: parseLongPostHtml(body), source, sourceLink }
+  } catch (error) {
+    console.warn('An unfinished post is unreadable', error)
+    return null
+  }
+}
+
+export function keepPostDraft(target: ChatTarget, post: PostFields | null): void {
+  const isEmpty = !post || (!post.title && !post.source && !post.sourceLink && summaryOf(post.body) === '...' && post.body.length < 2)
+  const body = post && serializeLongPost(post.body).replace(/<img [^>]*>/g, '')
+  Api.preferencesPutString(draftKey(target), isEmpty ? null : JSON.stringify({ ...post, body }))
+}
