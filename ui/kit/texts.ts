@@ -18,6 +18,7 @@ const TEXTS = {
   required: ['این قسمت لازم است', 'This field is required', 'هذا الحقل مطلوب', 'Bu alan zorunludur'],
   chooseFile: ['انتخاب فایل', 'Choose a file', 'اختيار ملف', 'Dosya seç'],
   dropFile: ['یا فایل را اینجا رها کنید', 'or drop it here', 'أو أفلته هنا', 'veya buraya bırakın'],
+  play: ['پخش', 'Play', 'تشغيل', 'Oynat'],
   choosePicture: ['انتخاب عکس', 'Choose a picture', 'اختيار صورة', 'Resim seç'],
   fileRefused: [
     'این نوع فایل پذیرفته نمی‌شود',
