@@ -11,6 +11,7 @@ import type { UiMessage } from '../../../app/messages/message'
 import { groupPeer, userPeer } from '../../../app/peers/peer'
 import { AppStore } from '../../../app/state'
 import { getMessages, loadTexts } from '../../../app/texts'
+import en from '../../../app/texts/en.json'
 import { ChatContext } from '../../conversation/chat-context'
 import { show } from '../../kit/testing'
 import { ComposeSection } from './section'
@@ -152,7 +153,7 @@ test('a discussion has a text of its own, and its messages go there', () => {
 test.each<[string, Partial<JsUser & JsGroup>, ChatTarget, string, string]>([
   ['a blocked person is let in again', { isBlocked: true }, { peer: ANNA }, 'Unblock user', 'unblock'],
   ['a bot is asked to start', { isBlocked: false, isBot: true }, { peer: ANNA }, 'Start', 'send|/start'],
-  ['a channel is joined', { type: 'channel', isMember: false }, { peer: COURSE }, getMessages()['showcase.join'], 'join'],
+  ['a channel is joined', { type: 'channel', isMember: false }, { peer: COURSE }, en.messages['showcase.join'], 'join'],
 ])('%s', async (_, info, target, label, call) => {
   const bound = (_: unknown, deliver: (value: never) => void) => {
     deliver({ id: 12, members: [], ...info } as never)

@@ -22,7 +22,7 @@ type LongPost = Extract<UiContent, { content: 'longpost' }>
 declare module '../../../app/modals' {
   interface Modals {
     longPost: {
-      chat: Chat
+      chat: Pick<Chat, 'sendLongPost'>
       target: ChatTarget
       /** A sent post that is to be changed. */
       edited?: { rid: string; post: LongPost }

@@ -74,7 +74,7 @@ function read(parent: Element, marks: Omit<PostText, 'text'>): PostNode[] {
     if (!(node instanceof Element)) return []
     const tag = node.localName
     if (tag === 'br') return [{ text: '\n', ...marks }]
-    if (tag in markOf) return read(node, { ...marks, [markOf[tag]!]: true })
+    if (tag in markOf) return read(node, { [markOf[tag]!]: true, ...marks })
     if (tag === 'img') return [{ type: 'img', randomId: node.getAttribute('src') ?? '', children: [{ text: '' }] }]
     if (tag === 'a') {
       const href = node.getAttribute('href') ?? ''

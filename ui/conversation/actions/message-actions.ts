@@ -10,7 +10,7 @@ import type { MenuCommand } from '../../kit/components/CommandMenu'
 export interface MessagePlace {
   message: UiMessage
   /** The conversation or discussion that shows it. */
-  chat: Pick<Chat, 'target' | 'messages' | 'clearSelected' | 'openReply' | 'startEdit'>
+  chat: Pick<Chat, 'target' | 'messages' | 'clearSelected' | 'openReply' | 'startEdit' | 'sendLongPost'>
   group: JsGroup | null
   /** The own user may write there. */
   canWrite: boolean
@@ -21,9 +21,11 @@ export interface MessagePlace {
 
 const PIN_IN = ['group', 'workgroup', 'channel']
 
-/** A text, or something with a caption. What was forwarded stays as its author wrote it. */
+/** A text, a long post, or something with a caption. What was forwarded stays as its author wrote it. */
 export const canEdit = ({ sender, quote, content }: UiMessage): boolean =>
-  sender.peer.id === Api.getUid() && !quote?.isForward && (content.content === 'text' || 'caption' in content)
+  sender.peer.id === Api.getUid() &&
+  !quote?.isForward &&
+  (content.content === 'text' || content.content === 'longpost' || 'caption' in content)
 
 const failed = (error: unknown) => {
   console.error('A message action was refused', error)
@@ -81,7 +83,8 @@ export function messageActions({
         testId: 'message-edit',
         run: () => {
           chat.clearSelected()
-          chat.startEdit(message)
+          if (content.content === 'longpost') openModal('longPost', { chat, target, edited: { rid: message.rid, post: content } })
+          else chat.startEdit(message)
         },
       },
     content.content === 'text' && { textId: 'contextmenu.messageItem.copy', icon: 'Copy', run: copy(content.text) },
