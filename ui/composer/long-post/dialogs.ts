@@ -2,4 +2,5 @@ import { dialogs } from '../../main/modals/dialog'
 
 export default dialogs({
   longPost: () => import('./LongPostModal'),
+  readLongPost: () => import('./ReadLongPostModal'),
 })

@@ -12,7 +12,7 @@ import { MessageText } from '../text/MessageText'
 import { ActivityView, ContactView, ItemView, LocationView, LongPostView, StickerView, UnsupportedView, UserView } from './cards'
 import { summarize } from './summary'
 
-type View<Kind extends UiContentKind> = ComponentType<{ content: Extract<UiContent, { content: Kind }> }>
+type View<Kind extends UiContentKind> = ComponentType<{ content: Extract<UiContent, { content: Kind }>; message?: UiMessage }>
 
 /** What draws each kind of content. Texts are drawn by the row itself, which puts the time into their last line. */
 const VIEWS: { [Kind in UiContentKind]: View<Kind> } = {
@@ -36,6 +36,7 @@ const VIEWS: { [Kind in UiContentKind]: View<Kind> } = {
 /** What a message holds; with `isSource` its short form, for quotes and the composer's box. */
 export const MessageContent = memo(function MessageContent({
   content,
+  message,
   isSource,
 }: {
   content: UiContent | null
@@ -43,8 +44,8 @@ export const MessageContent = memo(function MessageContent({
   isSource?: boolean
 }) {
   if (isSource || !content) return <SourceContent content={content} />
-  const Drawing = (VIEWS[content.content] ?? UnsupportedView) as ComponentType<{ content: UiContent }>
-  return <Drawing content={content} />
+  const Drawing = (VIEWS[content.content] ?? UnsupportedView) as ComponentType<{ content: UiContent; message?: UiMessage }>
+  return <Drawing content={content} {...(message && { message })} />
 })
 
 function SourceContent({ content }: { content: UiContent | null }): ReactNode {

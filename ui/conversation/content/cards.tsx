@@ -1,10 +1,13 @@
 import { useIntl } from 'react-intl'
 import type { UiContent } from '../../../app/messages/content'
+import type { UiMessage } from '../../../app/messages/message'
+import { openModal } from '../../../app/modals'
 import { localizeDigits } from '../../../app/texts'
 import { Avatar } from '../../kit/components/Avatar'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import * as icons from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
+import { useChat } from '../chat-context'
 import { fitMediaSize } from '../media/size'
 import { isWebAddress } from '../text/address'
 import { itemTitle } from './summary'
@@ -99,11 +102,14 @@ export function StickerView({ content: { fileUrl, w, h } }: Of<'sticker'>) {
   )
 }
 
-export function LongPostView({ content: { title, summary, source, sourceLink, imageMap } }: Of<'longpost'>) {
+export function LongPostView({ content, message }: Of<'longpost'> & { message?: UiMessage }) {
+  const intl = useIntl()
+  const chat = useChat()
+  const { title, summary, source, sourceLink, imageMap } = content
   const thumb = Object.values(imageMap ?? {})[0]?.fastThumbData
   return (
     <div className="min-w-52 py-1">
-      {thumb && <img src={`data:image/png;base64,${thumb}`} alt="" className="mb-2 max-h-52 w-full rounded-lg object-cover" />}
+      {thumb && <img src={`data:image/jpeg;base64,${thumb}`} alt="" className="mb-2 max-h-52 w-full rounded-lg object-cover" />}
       <bdi className="block font-bold text-[15px] leading-6">
         <EmojiText text={title} />
       </bdi>
@@ -125,6 +131,16 @@ export function LongPostView({ content: { title, summary, source, sourceLink, im
         ) : (
           <span className="mt-1 block truncate text-(--quiet) text-xs leading-5">{source}</span>
         ))}
+      {message && (
+        <button
+          type="button"
+          data-testid="show-long-post"
+          onClick={() => openModal('readLongPost', { message, post: content, peer: chat.target()!.peer })}
+          className="mt-2 block h-9 w-full rounded-lg bg-current/8 font-medium text-(--link) text-sm hover:bg-current/12"
+        >
+          {intl.formatMessage({ id: 'button.showAll' })}
+        </button>
+      )}
     </div>
   )
 }

@@ -182,7 +182,7 @@ function Bubble(props: MessageRowProps & { onMenu: (event: MouseEvent) => void }
     return (
       <>
         <div className={cx(isPicture && !bare && '-mx-3 mb-1 overflow-hidden first:-mt-1.5 first:rounded-t-[inherit] last:-mb-1.5')}>
-          <MessageContent content={content} />
+          <MessageContent content={content} message={message} />
         </div>
         {caption ? (
           <MessageText text={caption} onCommand={actions.sendCommand} foot={foot} />

@@ -1,0 +1,78 @@
+import { useIntl } from 'react-intl'
+import type { UiContent } from '../../../app/messages/content'
+import type { UiMessage } from '../../../app/messages/message'
+import { openModal } from '../../../app/modals'
+import type { UiPeer } from '../../../app/peers/peer'
+import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { Avatar } from '../../kit/components/Avatar'
+import { IconButton } from '../../kit/components/IconButton'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { DeleteIcon } from '../../kit/icons'
+import { EmojiText } from '../../kit/text/EmojiText'
+import type { DialogProps } from '../../main/modals/dialog'
+import { isWebPage } from './codec'
+import { LongPostBody } from './LongPostBody'
+
+declare module '../../../app/modals' {
+  interface Modals {
+    /** A long post in full. */
+    readLongPost: { message: UiMessage; post: Extract<UiContent, { content: 'longpost' }>; peer: UiPeer }
+  }
+}
+
+export default function ReadLongPostModal({ isOpen, onClose, message, post, peer }: DialogProps<'readLongPost'>) {
+  const intl = useIntl()
+  const { sender, fullDate } = message
+  const { title, body, imageMap, source, sourceLink } = post
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="md"
+      fullScreenBelow="md"
+      height="min(900px, 92vh)"
+      titleFormattedMessageId="modals.longPost.modalTitle"
+      testId="read-long-post"
+      actions={
+        <IconButton
+          size="small"
+          color="secondary"
+          aria-label={intl.formatMessage({ id: 'message.delete' })}
+          onPress={() => openModal('deleteMessage', { peer, message, afterDelete: onClose })}
+        >
+          <DeleteIcon className="w-5" />
+        </IconButton>
+      }
+    >
+      <article className="mx-auto w-full max-w-[68ch] pb-8">
+        <h1 dir="auto" className="mt-2 font-bold text-2xl text-typo-primary leading-10 [overflow-wrap:anywhere]">
+          <EmojiText text={title} />
+        </h1>
+        <div className="mt-3 mb-6 flex items-center gap-3">
+          <Avatar src={sender.avatar} name={sender.title} placeholder={sender.placeholder} />
+          <span className="min-w-0 text-sm">
+            <bdi className="block truncate text-typo-primary leading-5">
+              <EmojiText text={sender.title} />
+            </bdi>
+            <time className="block text-typo-secondary text-xs leading-5">
+              {localizeDigits(formatDateByLocale(fullDate, 'D MMMM YYYY HH:mm', 'jD jMMMM jYYYY HH:mm'))}
+            </time>
+          </span>
+        </div>
+        <LongPostBody html={body ?? ''} imageMap={imageMap} className="text-base" />
+        {source && (
+          <p className="mt-6 border-dividerBorder border-t pt-4 text-sm text-typo-secondary">
+            <span className="first-letter:uppercase">{intl.formatMessage({ id: 'modals.longPost.source' })}</span>:{' '}
+            {sourceLink && isWebPage(sourceLink) ? (
+              <a href={sourceLink} target="_blank" rel="noopener noreferrer" className="text-primary hover:underline">
+                {source}
+              </a>
+            ) : (
+              source
+            )}
+          </p>
+        )}
+      </article>
+    </ModalFrame>
+  )
+}
