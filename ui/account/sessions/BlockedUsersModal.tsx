@@ -39,8 +39,10 @@ export default function BlockedUsersModal({ isOpen, onClose }: DialogProps<'bloc
         {users.map(({ id, completeName, placeholder, avatar }) => (
           <li key={id} className="flex min-h-14 items-center gap-4 text-sm">
             <PeerAvatar name={completeName} placeholder={placeholder} src={avatar} />
-            <span dir="auto" className="min-w-0 flex-1 truncate rtl:text-right">
-              <EmojiText text={completeName} />
+            <span className="min-w-0 flex-1 truncate">
+              <bdi>
+                <EmojiText text={completeName} />
+              </bdi>
             </span>
             <IconButton
               size="small"
