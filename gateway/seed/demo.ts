@@ -4,6 +4,7 @@ import { pairKey } from '../chats'
 import { randomLong } from '../service'
 import { type AccountRow, accountsOf, move } from '../wallet'
 import { longTalk } from './long-talk'
+import { seedMeetings } from './meetings'
 import { DUSK, face, landscape, MORNING, NIGHT } from './pictures'
 import { seedProject } from './project'
 import type { Person, Scene } from './scene'
@@ -194,6 +195,7 @@ export function seedDemo({ scene, sara, daniel, maryam, pair, office }: SmallCas
   scene.read(sara, football)
 
   seedProject(scene, { sara, daniel, maryam, omid, negar, pooya })
+  seedMeetings(scene, { sara, daniel, maryam, omid, negar, pooya })
   seedStickers(scene, [sara, daniel])
   seedMoney(scene, sara, daniel)
 }

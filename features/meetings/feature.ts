@@ -1,0 +1,7 @@
+import { feature } from '../../app/features/feature'
+
+export default feature({
+  type: 'meeting',
+  kinds: ['admin_meeting', 'admin_agenda', 'admin_approval', 'admin_tag', 'admin_position', 'admin_guest'],
+  code: () => import('./meetings'),
+})

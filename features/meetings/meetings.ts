@@ -1,0 +1,161 @@
+import { Api } from '../../api'
+import { featureState, useFeatureState } from '../../app/features/group-items'
+import { addItem, changeItem, removeItems } from '../../app/features/items'
+import { groupItems } from '../../app/features/plain-items'
+import { MessagesDB } from '../../app/messages/database'
+import { stringToPeer, type UiPeer } from '../../app/peers/peer'
+import { follow, followEach, useSelected } from '../../app/state'
+import {
+  type Agenda,
+  type Approval,
+  DONE,
+  type Guest,
+  type ItemBase,
+  type Meeting,
+  type MeetingFields,
+  type MeetingsState,
+  type Position,
+  read,
+  type Standing,
+  type Tag,
+  toWire,
+} from './model'
+import { SIGNATURE, signersOf, standingOf, withDependents } from './rules'
+
+const { code } = groupItems({})
+
+export default {
+  ...code,
+  read: async ({ items }: Parameters<typeof code.read>[0]): Promise<MeetingsState> => {
+    const rows = (await items.toArray())
+      .map(({ rid, kind, data, senderId, date, parentId, isNew }) => {
+        const base: ItemBase = { rid, senderId, sentAt: date, isNew, sortKey: String(data.sort_key ?? date) }
+        return { kind, data, parentId, base }
+      })
+      .sort((a, b) => Number(a.base.sortKey) - Number(b.base.sortKey))
+    const all = <Item>(kind: string, make: (row: (typeof rows)[number]) => Item) => rows.filter((row) => row.kind === kind).map(make)
+    return {
+      meetings: all('admin_meeting', ({ base, data }): Meeting => ({ ...base, ...read.meeting(data) })),
+      agendas: all('admin_agenda', ({ base, data }): Agenda => ({ ...base, ...read.agenda(data) })),
+      approvals: all('admin_approval', ({ base, data }): Approval => ({ ...base, ...read.approval(data) })),
+      tags: all('admin_tag', ({ base, data }): Tag => ({ ...base, ...read.tag(data) })),
+      positions: all('admin_position', ({ base, data }): Position => ({ ...base, ...read.position(data) })),
+      guests: all('admin_guest', ({ base, data, parentId }): Guest => ({ ...base, ...read.guest(data), meetingId: parentId ?? '' })),
+    }
+  },
+}
+
+/** What a meeting group holds; null until it was read. */
+export const useMeetings = (peer: Pick<UiPeer, 'id'>): MeetingsState | null => useFeatureState<MeetingsState>(peer)
+
+const KINDS = {
+  meeting: 'admin_meeting',
+  agenda: 'admin_agenda',
+  approval: 'admin_approval',
+  tag: 'admin_tag',
+  position: 'admin_position',
+} as const
+
+interface Given {
+  meeting: MeetingFields
+  agenda: Omit<Agenda, keyof ItemBase>
+  approval: Omit<Approval, keyof ItemBase>
+  tag: Omit<Tag, keyof ItemBase>
+  position: Omit<Position, keyof ItemBase>
+}
+
+const newKey = () => ({ sort_key: String(Date.now()) })
+
+/** A new item stands in its place at once; whoever is offline finds it there until it can be sent. */
+export const add = <Kind extends keyof Given>(peer: UiPeer, kind: Kind, fields: Given[Kind]): void => {
+  addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey() })
+}
+
+export const change = <Kind extends keyof Given>(peer: UiPeer, _kind: Kind, rid: string, fields: Partial<Given[Kind]>): Promise<void> =>
+  changeItem(peer, rid, toWire(fields))
+
+export interface MeetingChanges extends Partial<MeetingFields> {
+  /** Only those that were changed: somebody else may be marking who came at the same time. */
+  standings?: Readonly<Record<string, Standing>>
+}
+
+/** The people of a meeting as they travel. Guests of the meeting stand in both lists: programs read one or the other. */
+export function peopleToWire(meeting: Meeting, { members = meeting.members, standings = {} }: MeetingChanges, guests: readonly string[]) {
+  const of = (id: number | string) => standings[String(id)] ?? standingOf(meeting, id)
+  return {
+    member_user_ids: members,
+    guest_user_ids: members.filter((id) => of(id).role === 'GUEST'),
+    user_info: [...members, ...guests].map((id) => ({ id, roles: of(id).role, presence_status: of(id).presence })),
+  }
+}
+
+export async function changeMeeting(peer: UiPeer, meeting: Meeting, changes: MeetingChanges, guests: readonly string[]): Promise<void> {
+  const { members, standings, ...fields } = changes
+  const people = members || (standings && Object.keys(standings).length > 0)
+  await changeItem(peer, meeting.rid, { ...toWire(fields), ...(people && peopleToWire(meeting, changes, guests)) })
+  // Who keeps the minutes must be able to write in the group. Where that is refused the role itself stands.
+  const keepers = Object.entries(standings ?? {}).filter(([id, { role }]) => role !== 'GUEST' && standingOf(meeting, id).role !== role)
+  const known = Api.getGroup(peer.id)?.members ?? []
+  for (const [id] of keepers) {
+    const member = known.find(({ peerInfo }) => String(peerInfo.peer.id) === id)
+    if (!member || member.isAdmin || member.isModerator) continue
+    await Api.makeModerator(peer.id, Number(id)).catch((error) => console.warn(`User ${id} was not made a moderator`, error))
+  }
+}
+
+/** Closes the minutes: from now on they can be signed. */
+export const finalize = (peer: UiPeer, meeting: Meeting): Promise<void> =>
+  changeItem(peer, meeting.rid, { status: DONE, isFinalized: true })
+
+export const sign = (peer: UiPeer, meeting: Meeting): Promise<void> => Api.addReaction(peer, meeting.rid, SIGNATURE)
+
+export const inviteGuest = (
+  peer: UiPeer,
+  meetingId: string,
+  { name, phone, email }: { name: string; phone: string; email: string },
+): Promise<void> => {
+  const colors = ['lblue', 'blue', 'purple', 'red', 'orange', 'yellow', 'green']
+  const avatar_placeholder = colors[Math.floor(Math.random() * colors.length)]
+  const fields = { ...newKey(), name, phone_number: phone, email: email || null, avatar_placeholder }
+  return addItem(peer, 'admin_guest', fields, { parent: meetingId }).sent
+}
+
+/** Takes an item away, with everything that hangs on it. */
+export const remove = (peer: UiPeer, state: MeetingsState, rid: string): void => removeItems(peer, withDependents(state, rid))
+
+type Signatures = Readonly<Record<string, readonly number[]>>
+
+const READ_EVERY = 200
+
+/** Signatures are reactions to the meeting's message, so they come from the messages and not from the items. */
+const signatures = followEach<string, Signatures>((peerKey) =>
+  follow<Signatures>(
+    (deliver) => {
+      const items = featureState<MeetingsState>(stringToPeer(peerKey).id)
+      let due: ReturnType<typeof setTimeout> | undefined
+      const readAll = async () => {
+        due = undefined
+        const closed = (items.getState()?.meetings ?? []).filter(({ isFinalized }) => isFinalized)
+        const rows = await MessagesDB(peerKey).getMessages(closed.map(({ rid }) => rid))
+        deliver(Object.fromEntries(rows.flatMap((row) => (row ? [[row.rid, signersOf(row.reactions)]] : []))))
+      }
+      const readSoon = () => {
+        due ??= setTimeout(() => void readAll(), READ_EVERY)
+      }
+      const ends = [MessagesDB(peerKey).watch(readSoon), items.subscribe(readSoon)]
+      void readAll()
+      return {
+        unbind() {
+          clearTimeout(due)
+          for (const end of ends) end()
+        },
+      }
+    },
+    () => ({}),
+  ),
+)
+
+const NOBODY: readonly number[] = []
+
+/** Who has signed the minutes of a meeting. */
+export const useSigners = (peer: UiPeer, rid: string): readonly number[] => useSelected(signatures(peer.key), (all) => all[rid] ?? NOBODY)

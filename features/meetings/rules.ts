@@ -1,0 +1,89 @@
+import type { Approval, Meeting, MeetingsState, Role, Standing } from './model'
+import { ROLES } from './model'
+
+/** What somebody is in a meeting. Until the roles say otherwise, whoever called it manages it. */
+export const standingOf = ({ standings, senderId }: Pick<Meeting, 'standings' | 'senderId'>, id: number | string): Standing =>
+  standings[String(id)] ?? { role: String(senderId) === String(id) ? 'ADMIN' : 'GUEST', presence: 'UNSET' }
+
+export interface Viewer {
+  uid: number
+  /** Administers the group. */
+  isAdmin: boolean
+  /** Only looks on in the group: the service takes nothing from guests. */
+  isGuest: boolean
+}
+
+/** What somebody may do with a meeting. */
+export function rightsIn(meeting: Pick<Meeting, 'standings' | 'senderId' | 'isFinalized'>, { uid, isAdmin, isGuest }: Viewer) {
+  const { role } = standingOf(meeting, uid)
+  const mayAct = !isGuest && (isAdmin || (role !== 'GUEST' && !meeting.isFinalized))
+  return {
+    /** Its fields, people, agenda and approvals. Closed minutes are open to administrators of the group alone. */
+    canEdit: mayAct,
+    canMove: mayAct && (isAdmin || role === 'ADMIN'),
+    canDelete: mayAct && (isAdmin || meeting.senderId === uid),
+  }
+}
+
+/** The roles that somebody may give to a person of this role: the own one and those below it. */
+export function rolesToGive(own: Role, theirs: Role, isAdmin: boolean): readonly Role[] {
+  if (isAdmin) return ROLES
+  const allowed = ROLES.slice(ROLES.indexOf(own))
+  return allowed.includes(theirs) ? allowed : []
+}
+
+/** Those without a date first, the newest on top; then the others, the latest on top. */
+export const inOrder = <Shown extends Pick<Meeting, 'date' | 'sentAt'>>(meetings: readonly Shown[]): Shown[] =>
+  [...meetings].sort((a, b) => {
+    if (a.date === null || b.date === null) return a.date === b.date ? b.sentAt - a.sentAt : a.date === null ? -1 : 1
+    return b.date - a.date
+  })
+
+/** The approvals of a meeting, also those that only name a point of its agenda. */
+export function approvalsOf({ agendas, approvals }: Pick<MeetingsState, 'agendas' | 'approvals'>, meetingId: string): Approval[] {
+  const points = new Set(agendas.filter((agenda) => agenda.meetingId === meetingId).map(({ rid }) => rid))
+  return approvals.filter((approval) => approval.meetingId === meetingId || points.has(approval.agendaId))
+}
+
+/** An item and whatever makes no sense without it. */
+export function withDependents(state: MeetingsState, rid: string): string[] {
+  const ids = (items: readonly { rid: string }[]) => items.map((item) => item.rid)
+  if (state.agendas.some((agenda) => agenda.rid === rid)) return [rid, ...ids(state.approvals.filter(({ agendaId }) => agendaId === rid))]
+  return [
+    rid,
+    ...ids(state.agendas.filter(({ meetingId }) => meetingId === rid)),
+    ...ids(approvalsOf(state, rid)),
+    ...ids(state.guests.filter(({ meetingId }) => meetingId === rid)),
+  ]
+}
+
+/** What happens between two moments, both included. */
+export const meetingsBetween = ({ meetings }: Pick<MeetingsState, 'meetings'>, from: number, to: number): Meeting[] =>
+  meetings.filter(({ date }) => date !== null && date >= from && date <= to)
+export const approvalsBetween = ({ approvals }: Pick<MeetingsState, 'approvals'>, from: number, to: number): Approval[] =>
+  approvals.filter(({ dueDate }) => dueDate !== null && dueDate >= from && dueDate <= to)
+
+/**
+ * Who has signed the minutes: whoever gave the meeting's message the sign of it. Other programs take the first reaction for the
+ * signatures, whatever it is, so nobody who signed there is missing.
+ */
+export const signersOf = (reactions: readonly { code: string; users: readonly number[] | null }[] = []): number[] => [
+  ...new Set(reactions.flatMap(({ code, users }, index) => (index === 0 || code === SIGNATURE ? (users ?? []) : []))),
+]
+export const SIGNATURE = '👍'
+
+/** The address behind a meeting's link, which may be written without its beginning. Null for what leads to no web page. */
+export function webAddress(link: string): string | null {
+  const written = link.trim()
+  try {
+    const url = new URL(/^https?:\/\//i.test(written) ? written : `https://${written}`)
+    return /^[^\s.]+(\.[^\s.]+)+$|^localhost$/.test(url.hostname) ? url.href : null
+  } catch {
+    return null
+  }
+}
+
+const MOBILE = /^(?:\+98|0098|0)?(9\d{9})$/
+
+/** The ten digits that name a mobile number in every way of writing it; null for anything else. */
+export const mobileOf = (typed: string): string | null => MOBILE.exec(typed.replace(/[\s()-]/g, ''))?.[1] ?? null
