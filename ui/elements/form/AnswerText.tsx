@@ -1,0 +1,109 @@
+import { useIntl } from 'react-intl'
+import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { personOfUser } from '../../groups/people-selection/selection'
+import { PeerChip } from '../../kit/components/fields/PeoplePicker'
+import { useUsers } from '../../kit/hooks/entities'
+import { CascadeNames } from './CascadeField'
+import { DivisionNames } from './DivisionField'
+import {
+  FILE_TYPES,
+  type FormElement,
+  identifierOf,
+  NO,
+  readMinutes,
+  readRids,
+  readTime,
+  readUserIds,
+  FormFieldType as T,
+  YES,
+} from './element'
+import { FileLine, MediaGrid, type MediaItem } from './media'
+import { useAnswerFiles } from './place'
+
+const NOTHING = '-'
+
+export const timeText = (minutes: number): string =>
+  localizeDigits(`${String(Math.floor(minutes / 60)).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}`)
+
+/** An answer as it reads in a line: in summaries, tables and lists. */
+export function AnswerText({
+  element,
+  value,
+  number,
+}: {
+  element: FormElement
+  value: string
+  number?: number | string | null | undefined
+}) {
+  const intl = useIntl()
+  if (element.type === T.IDENTIFIER) return localizeDigits(identifierOf(element, number)) || NOTHING
+  if (value === '') return NOTHING
+  switch (element.type) {
+    case T.PICKER_DATE: {
+      const time = readTime(value)
+      return time === null ? NOTHING : formatDateByLocale(time, 'dddd D MMMM YYYY', 'dddd jD jMMMM jYYYY')
+    }
+    case T.PICKER_TIME: {
+      const minutes = readMinutes(value)
+      return minutes === null ? NOTHING : timeText(minutes)
+    }
+    case T.SWITCH: {
+      const name = value === YES ? 'yes' : value === NO ? 'no' : 'notSelected'
+      return intl.formatMessage({ id: `form.yesNoTypes.${name}` })
+    }
+    case T.EDITTEXT_NUMBER:
+      return <bdi className="tabular-nums">{localizeDigits(value)}</bdi>
+    case T.COUNTRY_DIVISION:
+      return <DivisionNames value={value} />
+    case T.CASCADE:
+      return <CascadeNames element={element} value={value} />
+    case T.USER:
+      return <People ids={readUserIds(value)} />
+    default:
+      if (FILE_TYPES.includes(element.type)) return <Files element={element} rids={readRids(value)} />
+      return <bdi className="whitespace-pre-line [overflow-wrap:anywhere]">{value}</bdi>
+  }
+}
+
+export function People({ ids }: { ids: readonly number[] }) {
+  const users = useUsers({ ids })
+  if (ids.length === 0) return NOTHING
+  return (
+    <span className="inline-flex flex-wrap gap-1.5">
+      {users.map((user) => (
+        <PeerChip key={user.id} peer={personOfUser(user)} />
+      ))}
+    </span>
+  )
+}
+
+/** Photos and videos in squares, other files in lines. */
+export function Files({ element, rids }: { element: FormElement; rids: readonly string[] }) {
+  const messages = useAnswerFiles(rids)
+  if (rids.length === 0) return NOTHING
+  const files = rids.map((rid, index) => {
+    const content = messages?.[index]?.content
+    return { rid, content: content && 'fileUrl' in content && 'fileReference' in content ? content : null }
+  })
+  if (element.type !== T.FILE) {
+    const items = files.map(({ rid, content }): MediaItem => {
+      const type = element.type === T.VIDEO ? 'video' : 'photo'
+      return { id: rid, name: content?.fileName ?? '', type, source: content?.fileUrl ?? '' }
+    })
+    return (
+      <span className="block w-full max-w-md">
+        <MediaGrid items={items} />
+      </span>
+    )
+  }
+  return files.map(({ rid, content }) => (
+    <FileLine
+      key={rid}
+      id={content?.fileReference.fileId ?? rid}
+      name={content?.fileName ?? '…'}
+      size={content?.fileSizeText ?? ''}
+      url={content?.fileUrl ?? ''}
+      extension={content?.fileExtension ?? null}
+    />
+  ))
+}

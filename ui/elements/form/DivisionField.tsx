@@ -1,0 +1,100 @@
+import { useQueries, useQuery } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import { useIntl } from 'react-intl'
+import { type CountryDivision, type CountryDivisionType, SharedDB } from '../../../app/storage/shared'
+import { FieldFrame, useField } from '../../kit/components/fields/field'
+import { Select } from '../../kit/components/fields/Select'
+import { type FieldValue, readDisplay, readList } from './element'
+import type { AnswerProps } from './FormField'
+
+export const DIVISIONS = 'country-divisions'
+/** The country that is asked about. */
+const COUNTRY = 103
+const LEVELS: readonly (readonly CountryDivisionType[])[] = [[1], [2], [3], [4, 5], [6]]
+
+/** The chosen division of each level, from the country down. */
+const readPath = (value: FieldValue): (number | null)[] => {
+  const ids = readList(value).map((id) => (id === null || id === '' ? null : Number(id)))
+  return ids.length > 0 ? ids : [COUNTRY]
+}
+
+/** Province, township and so on: each choice decides what the next one offers. */
+export function DivisionField({
+  element,
+  value,
+  onChange,
+  onLack,
+  ...props
+}: AnswerProps & { onLack?: ((isLacking: boolean) => void) | undefined }) {
+  const intl = useIntl()
+  const { frame } = useField({ ...props, value })
+  const path = readPath(value)
+  const display = readDisplay(element)
+  const asked = [false, true, display.township, display.district || display.city, display.village]
+  const shownTypes = LEVELS.map((types) => types.filter((type) => (type === 4 ? display.district : type === 5 ? display.city : true)))
+  const lists = useQueries({
+    queries: LEVELS.map((_, level) => {
+      const parent = level === 0 ? null : path[level - 1]
+      return {
+        queryKey: [DIVISIONS, parent, shownTypes[level]!.join()],
+        queryFn: async () => (await Promise.all(shownTypes[level]!.map((type) => SharedDB.getCountryDivisionData(parent, type)))).flat(),
+        enabled: Boolean(asked[level] && parent),
+        staleTime: 60_000,
+      }
+    }),
+  })
+  const optionsOf = (level: number): readonly CountryDivision[] =>
+    [...(lists[level]?.data ?? [])].sort((a, b) => a.value.localeCompare(b.value, intl.locale))
+  const nameOf = (type: number) => intl.formatMessage({ id: `form.countryDivisionTypes.${type}` })
+  const isLacking = (level: number) =>
+    Boolean(props.required && asked[level] && path[level - 1] && !path[level] && optionsOf(level).length > 0)
+  const lacksOne = [1, 2, 3, 4].some(isLacking)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told when it changes, whoever listens
+  useEffect(() => onLack?.(lacksOne), [lacksOne])
+
+  return (
+    <FieldFrame {...frame}>
+      <div className="grid gap-x-3 rounded-xl border border-dividerBorder px-4 pt-4 tablet:grid-cols-2">
+        {[1, 2, 3, 4].map(
+          (level) =>
+            asked[level] && (
+              <Select<number>
+                key={level}
+                label={shownTypes[level]!.map(nameOf).join(' / ')}
+                value={path[level] ?? null}
+                onChange={(id) => onChange(JSON.stringify([...path.slice(0, level), ...(id === null ? [] : [id])]))}
+                options={optionsOf(level).map(({ id, value: label, type }) => ({
+                  id,
+                  label,
+                  ...(shownTypes[level]!.length > 1 && { description: nameOf(type) }),
+                }))}
+                isBusy={lists[level]?.isLoading ?? false}
+                emptyText={intl.formatMessage({ id: 'form.noOption' })}
+                disabled={props.disabled || !path[level - 1]}
+                error={isLacking(level) ? intl.formatMessage({ id: 'formValidation.isRequired' }) : null}
+                showError={props.showError ?? false}
+                testId={`${props.testId}-${level}`}
+              />
+            ),
+        )}
+      </div>
+    </FieldFrame>
+  )
+}
+
+/** The names of a stored answer, from the province down. */
+export function DivisionNames({ value }: { value: string }) {
+  const intl = useIntl()
+  const ids = readList(value).slice(1).map(Number)
+  const { data = [] } = useQuery({
+    queryKey: [DIVISIONS, 'names', ids.join()],
+    queryFn: () => divisionNames(value),
+  })
+  return data.length > 0 ? data.join(`${intl.formatMessage({ id: 'comma' })} `) : '-'
+}
+
+export async function divisionNames(value: string): Promise<string[]> {
+  const ids = readList(value).slice(1, 5).map(Number)
+  const divisions = await Promise.all(ids.filter(Boolean).map((id) => SharedDB.getSingleDivision(id)))
+  return divisions.flatMap((division) => (division ? [division.value] : []))
+}

@@ -1,0 +1,135 @@
+import { useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { localizeDigits } from '../../../app/texts'
+import { readVideo } from '../../composer/attach/video-file'
+import { Button } from '../../kit/components/Button'
+import { FieldFrame, useField } from '../../kit/components/fields/field'
+import { IconButton } from '../../kit/components/IconButton'
+import { CloseIcon, DocumentIcon, DownloadIcon } from '../../kit/icons'
+import { useKitTexts } from '../../kit/texts'
+import { type FileAnswer, FormFieldType } from './element'
+import type { AnswerProps } from './FormField'
+import { MediaGrid, type MediaItem } from './media'
+import { useAnswerFiles } from './place'
+import { allowedEndings, limitOf } from './rules'
+
+const ANY: Readonly<Record<number, string>> = { [FormFieldType.PHOTO]: 'image/*', [FormFieldType.VIDEO]: 'video/*' }
+
+/** Files, photos or videos: those picked now beside those sent before. */
+export function FilesField(props: AnswerProps) {
+  const intl = useIntl()
+  const text = useKitTexts()
+  const input = useRef<HTMLInputElement>(null)
+  const { element, disabled, onChange } = props
+  const answers = (Array.isArray(props.value) ? props.value : props.value ? [props.value] : []) as FileAnswer[]
+  const [tooLong, setTooLong] = useState(false)
+  const limit = limitOf(element.ext?.durationLimit)
+  const tooLongText =
+    tooLong && limit ? intl.formatMessage({ id: 'formValidation.videoDurationLimit' }, { limit: localizeDigits(limit) }) : null
+  const { frame, control } = useField({
+    ...props,
+    value: answers,
+    error: tooLongText ?? props.error,
+    showError: props.showError || answers.length > 0 || tooLong,
+  })
+  const names = useNames(answers)
+  const most = limitOf(element.ext?.maxFileCount)
+  const takesSeveral = element.type === FormFieldType.PHOTO ? most !== 1 : most !== null && most !== 1
+  const ownEndings = element.ext?.allowedTypes?.trim() ? allowedEndings(element) : []
+
+  const take = async (list: FileList | null) => {
+    const picked = [...(list ?? [])]
+    if (picked.length === 0) return
+    if (element.type === FormFieldType.VIDEO && limit) {
+      const facts = await Promise.all(picked.map(readVideo))
+      const isTooLong = facts.some(({ duration }) => duration > limit)
+      setTooLong(isTooLong)
+      if (isTooLong) return
+    }
+    // Where one is asked for, another one takes its place.
+    onChange(takesSeveral ? [...answers, ...picked] : picked)
+  }
+  const remove = (index: number) => onChange(answers.filter((_, at) => at !== index))
+
+  return (
+    <FieldFrame {...frame}>
+      <input
+        {...control}
+        ref={input}
+        type="file"
+        hidden
+        multiple={takesSeveral}
+        accept={ownEndings.length > 0 ? ownEndings.map((ending) => `.${ending.toLowerCase()}`).join(',') : ANY[element.type]}
+        data-testid={props.testId}
+        onChange={(event) => {
+          void take(event.target.files)
+          event.target.value = ''
+        }}
+      />
+      {answers.length > 0 &&
+        (element.type === FormFieldType.PHOTO ? (
+          <div className="mb-2">
+            <MediaGrid
+              items={answers.map((answer, index): MediaItem => {
+                const { name, url } = names[index] ?? { name: '', url: '' }
+                return { id: String(index), name, type: 'photo', source: answer instanceof File ? answer : url }
+              })}
+              {...(!disabled && { onDelete: (id) => remove(Number(id)) })}
+            />
+          </div>
+        ) : (
+          <ul className="mb-2 flex flex-col gap-1.5">
+            {answers.map((_, index) => (
+              <li key={index} className="flex h-11 items-center gap-3 rounded-lg border border-dividerBorder ps-3 pe-1 text-sm">
+                <DocumentIcon color="primary" className="w-5.5" />
+                <bdi className="min-w-0 flex-1 truncate">{names[index]?.name}</bdi>
+                {!disabled && (
+                  <IconButton
+                    size="small"
+                    aria-label={`${text('remove')} ${names[index]?.name}`}
+                    tooltip={false}
+                    onPress={() => remove(index)}
+                  >
+                    <CloseIcon fontSize="small" />
+                  </IconButton>
+                )}
+              </li>
+            ))}
+          </ul>
+        ))}
+      <div className="flex flex-wrap items-center gap-2">
+        <Button
+          variant="tonal"
+          disabled={disabled || (takesSeveral && most !== null && answers.length >= most)}
+          startIcon={<DownloadIcon className="w-5 rotate-180" />}
+          onPress={() => input.current?.click()}
+        >
+          {intl.formatMessage({ id: 'form.upload' })}
+        </Button>
+        {answers.length > 1 && !disabled && (
+          <Button color="secondary" onPress={() => onChange(null)}>
+            {intl.formatMessage({ id: 'form.clearAll' })}
+          </Button>
+        )}
+        {ownEndings.length > 0 && (
+          <span className="text-typo-secondary text-xs">
+            {intl.formatMessage({ id: 'form.allowedTypes' })}: <bdi>{ownEndings.join(', ')}</bdi>
+          </span>
+        )}
+      </div>
+    </FieldFrame>
+  )
+}
+
+/** Names and addresses of what was picked or sent. One whose message isn't here keeps its place without a name. */
+function useNames(answers: readonly FileAnswer[]): { name: string; url: string }[] {
+  const rids = answers.filter((answer) => typeof answer === 'string')
+  const messages = useAnswerFiles(rids)
+  return answers.map((answer) => {
+    if (typeof answer !== 'string') return { name: answer.name, url: '' }
+    const content = messages?.[rids.indexOf(answer)]?.content
+    return content && 'fileUrl' in content && 'fileName' in content
+      ? { name: content.fileName, url: content.fileUrl }
+      : { name: '…', url: '' }
+  })
+}

@@ -1,0 +1,190 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { tell } from '../../../app/notices'
+import { Button } from '../../kit/components/Button'
+import { FieldFrame, useField } from '../../kit/components/fields/field'
+import { IconButton } from '../../kit/components/IconButton'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { AddIcon, DeleteIcon, EditIcon } from '../../kit/icons'
+import { AnswerText } from './AnswerText'
+import { type Cell, type FieldValue, type FormElement, parseStoredValue, readElements, readRows, toStoredValue } from './element'
+import { type AnswerProps, FormField } from './FormField'
+import { type FormPlace, sendAnswerFile, useFormPlace } from './place'
+import { problemOf } from './rules'
+
+type Row = readonly Cell[]
+
+/** Rows of the same columns, each filled in a dialog of its own. */
+export function TableField({ element, value, onChange, ...props }: AnswerProps) {
+  const intl = useIntl()
+  const { frame, leave } = useField({ ...props, value })
+  const rows = readRows(value)
+  const columns = readElements(element.schema)
+  const [editing, setEditing] = useState<{ index: number } | null>(null)
+  const save = (next: readonly Row[]) => onChange(JSON.stringify(next))
+  return (
+    <FieldFrame {...frame}>
+      <TableView
+        columns={columns}
+        rows={rows}
+        actions={(index) => (
+          <span className="flex justify-end">
+            <IconButton
+              size="small"
+              aria-label={intl.formatMessage({ id: 'button.edit' })}
+              disabled={props.disabled}
+              onPress={() => setEditing({ index })}
+            >
+              <EditIcon fontSize="small" color="secondary" />
+            </IconButton>
+            <IconButton
+              size="small"
+              aria-label={intl.formatMessage({ id: 'button.delete' })}
+              disabled={props.disabled}
+              onPress={() => save(rows.filter((_, at) => at !== index))}
+            >
+              <DeleteIcon fontSize="small" color="error" />
+            </IconButton>
+          </span>
+        )}
+      />
+      <Button
+        variant="outlined"
+        className="mx-auto mt-3"
+        startIcon={<AddIcon className="w-5" />}
+        disabled={props.disabled || columns.length === 0}
+        onPress={() => setEditing({ index: rows.length })}
+        data-testid={props.testId}
+      >
+        {intl.formatMessage({ id: 'form.addNewRow' })}
+      </Button>
+      {editing && (
+        <RowDialog
+          title={props.label ?? ''}
+          columns={columns}
+          row={rows[editing.index] ?? []}
+          onClose={() => {
+            leave()
+            setEditing(null)
+          }}
+          onSave={(row) => save(rows.toSpliced(editing.index, 1, row))}
+        />
+      )}
+    </FieldFrame>
+  )
+}
+
+/** The rows of a table as they stand. */
+export function TableView({
+  columns,
+  rows,
+  actions,
+}: {
+  columns: readonly FormElement[]
+  rows: readonly Row[]
+  actions?: (index: number) => React.ReactNode
+}) {
+  return (
+    <div className="overflow-x-auto rounded-xl border border-dividerBorder">
+      <table className="w-full text-start text-sm text-typo-primary">
+        <thead>
+          <tr className="bg-background-backgroundLight text-typo-secondary text-xs">
+            {columns.map(({ tag, title }) => (
+              <th key={tag} className="whitespace-nowrap px-3 py-2.5 text-start font-medium">
+                {title}
+              </th>
+            ))}
+            {actions && <th className="w-20" />}
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map((row, index) => (
+            <tr key={index} className="border-dividerBorder border-t">
+              {columns.map((column) => (
+                <td key={column.tag} className="px-3 py-2">
+                  <AnswerText element={column} value={row.find(({ tag }) => tag === column.tag)?.value ?? ''} />
+                </td>
+              ))}
+              {actions && <td className="px-1">{actions(index)}</td>}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  )
+}
+
+/** Files of a row are sent when the row is done, so that its cells can name them. */
+async function toCell(place: FormPlace, element: FormElement, value: FieldValue): Promise<Cell> {
+  if (!Array.isArray(value) || !value.some((answer) => answer instanceof File))
+    return { tag: element.tag, value: toStoredValue(value, element.type) }
+  const rids = await Promise.all(value.map((answer) => (answer instanceof File ? sendAnswerFile(place, answer) : answer)))
+  return { tag: element.tag, value: toStoredValue(rids, element.type) }
+}
+
+function RowDialog({
+  title,
+  columns,
+  row,
+  onClose,
+  onSave,
+}: {
+  title: string
+  columns: readonly FormElement[]
+  row: Row
+  onClose: () => void
+  onSave: (row: Row) => void
+}) {
+  const place = useFormPlace()
+  const [values, setValues] = useState<Record<string, FieldValue>>(() =>
+    Object.fromEntries(
+      columns.map((column) => {
+        const cell = row.find(({ tag }) => tag === column.tag)
+        return [column.tag, parseStoredValue(cell?.value ?? column.defaultValue, column)]
+      }),
+    ),
+  )
+  const [isTried, setTried] = useState(false)
+  const [isBusy, setBusy] = useState(false)
+  const submit = async () => {
+    setTried(true)
+    if (columns.some((column) => problemOf(column, values[column.tag] ?? null))) return
+    setBusy(true)
+    try {
+      const filled = columns.filter(({ tag }) => values[tag] !== null && values[tag] !== undefined && values[tag].length > 0)
+      const cells = await Promise.all(filled.map((column) => toCell(place, column, values[column.tag]!)))
+      // Cells of columns that are gone stay as they are.
+      const others = row.filter(({ tag }) => !columns.some((column) => column.tag === tag))
+      onSave([...cells, ...others])
+      onClose()
+    } catch (error) {
+      console.error('A row could not be saved', error)
+      tell('message.notSent')
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <ModalFrame
+      onClose={onClose}
+      width="xs"
+      title={title}
+      onSubmit={() => void submit()}
+      submitTextId="button.save"
+      isBusy={isBusy}
+      testId="form-table-row"
+    >
+      {columns.map((column, index) => (
+        <FormField
+          key={column.tag}
+          element={column}
+          value={values[column.tag] ?? null}
+          onChange={(value) => setValues((before) => ({ ...before, [column.tag]: value }))}
+          showError={isTried}
+          autoFocus={index === 0}
+          disabled={isBusy}
+        />
+      ))}
+    </ModalFrame>
+  )
+}

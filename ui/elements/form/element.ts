@@ -1,0 +1,234 @@
+import { enhancedJsonParse, type Json } from '../../../api/exact-json'
+
+/** What a form is made of. The numbers are those that stored forms use. */
+export const FormFieldType = {
+  HEADER: 0,
+  EDITTEXT_TEXT_SINGLELINE: 1,
+  EDITTEXT_TEXT_MULTILINE: 2,
+  EDITTEXT_NUMBER: 3,
+  PICKER_DATE: 7,
+  PICKER_TIME: 8,
+  PICKER_SINGLE: 9,
+  PICKER_MULTI: 10,
+  SWITCH: 11,
+  LOCATION: 12,
+  FILE: 13,
+  PHOTO: 14,
+  NOTE: 15,
+  QRCODE: 16,
+  VIDEO: 17,
+  USER: 18,
+  COMPUTATION: 19,
+  TABLE: 20,
+  COUNTRY_DIVISION: 21,
+  CASCADE: 22,
+  PHOTO_GUIDE: 23,
+  VIDEO_GUIDE: 24,
+  USER_INFORMATION: 25,
+  IDENTIFIER: 26,
+} as const
+
+const T = FormFieldType
+
+export const FILE_TYPES: readonly number[] = [T.FILE, T.PHOTO, T.VIDEO]
+export const GUIDE_TYPES: readonly number[] = [T.PHOTO_GUIDE, T.VIDEO_GUIDE]
+/** They say something and ask nothing. */
+export const SPEAKING_TYPES: readonly number[] = [T.HEADER, T.NOTE, ...GUIDE_TYPES]
+export const NO_DEFAULT_VALUE_TYPES: readonly number[] = [...SPEAKING_TYPES, ...FILE_TYPES]
+export const OPTION_TYPES: readonly number[] = [T.PICKER_SINGLE, T.PICKER_MULTI, T.CASCADE]
+
+/** The stored words of a yes-or-no answer, whatever the language of the page. */
+export const YES = 'بله'
+export const NO = 'خیر'
+
+/** One element of a form, as the group's settings hold it. What isn't known here stays when an element is changed. */
+export interface FormElement {
+  readonly tag: string
+  readonly type: number
+  readonly title?: string
+  readonly hint?: string
+  /** Its name towards the address that checks the answers. */
+  readonly code?: string
+  readonly color?: string
+  readonly defaultValue?: string
+  readonly required?: boolean
+  readonly readOnly?: boolean
+  readonly forAdmin?: boolean
+  readonly readOnlyForNonAdmins?: boolean
+  readonly inSummary?: boolean
+  readonly pageTag?: string
+  readonly options?: readonly string[]
+  readonly positiveText?: string
+  readonly negativeText?: string
+  /** The levels that a country division asks for, as JSON. */
+  readonly display?: string
+  readonly displayConditions?: string
+  /** The columns of a table, as JSON. */
+  readonly schema?: string
+  readonly validationUrl?: string
+  readonly validationHeaders?: Readonly<Record<string, string>>
+  readonly userExtKey?: string
+  readonly ext?: FormElementExt
+}
+
+export interface FormElementExt {
+  readonly minValidation?: string
+  readonly maxValidation?: string
+  readonly regexValidation?: string
+  readonly isMobileValidation?: boolean
+  readonly mask?: string
+  readonly hideChar?: boolean
+  readonly autoCompleteUrl?: string
+  readonly autoCompleteHeaders?: Readonly<Record<string, string>>
+  readonly fileSizeLimit?: string
+  readonly maxFileCount?: string
+  readonly durationLimit?: string
+  readonly allowedTypes?: string
+  readonly fetchURL?: string
+  readonly dataVersionHeaderKey?: string
+  readonly cascadeLevels?: string
+  readonly maxUserCount?: string
+  readonly photoContent?: string
+  readonly videoContent?: string
+  readonly seed?: string
+  readonly step?: string
+}
+
+/** A file picked just now, or the id of the message that carries one sent before. */
+export type FileAnswer = File | string
+
+/** An answer while it is being given: a text, or the list of what was chosen. */
+export type FieldValue = string | readonly string[] | readonly FileAnswer[] | null
+
+export interface Cell {
+  readonly tag: string
+  readonly value: string
+}
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** JSON that others wrote. Numbers beyond a double's reach stay texts. */
+export function readJson<Value>(text: unknown, fallback: Value): Value | Json {
+  if (typeof text !== 'string' || text === '') return fallback
+  try {
+    return enhancedJsonParse(text) ?? fallback
+  } catch {
+    return fallback
+  }
+}
+
+export function readList(text: unknown): readonly unknown[] {
+  const list = readJson(text, [])
+  return Array.isArray(list) ? list : []
+}
+
+const optionalText = (value: unknown) => (value === undefined || value === null ? undefined : String(value))
+
+/** The elements that a setting or a column list holds. An entry without a tag or type is no element. */
+export function readElements(text: unknown): readonly FormElement[] {
+  return readList(text).flatMap((entry) => {
+    if (!isRecord(entry) || entry.tag === undefined || entry.type === undefined) return []
+    const title = optionalText(entry.title)
+    const options = Array.isArray(entry.options) ? entry.options.map(String) : undefined
+    const element = { ...entry, tag: String(entry.tag), type: Number(entry.type), ...(title !== undefined && { title }) }
+    return [{ ...element, ...(options && { options }) } as FormElement]
+  })
+}
+
+/** A tag that none of the others has. */
+export function generateElementTag(tags: Iterable<string>, prefix = 'f'): string {
+  const taken = new Set(tags)
+  // Ten thousand tags are all there are; a longer form goes on with longer ones.
+  const range = taken.size < 5000 ? 10_000 : 1e9
+  for (;;) {
+    const tag = `${prefix}${Math.floor(Math.random() * range)}`
+    if (!taken.has(tag)) return tag
+  }
+}
+
+export const isValidCode = (text: string): boolean => /^[A-Za-z0-9._-]*$/.test(text)
+
+/** The number that a submission is known by; empty while the service hasn't counted it. */
+export function identifierOf({ ext }: Pick<FormElement, 'ext'>, number: number | string | null | undefined): string {
+  if (number === null || number === undefined || number === '') return ''
+  return String(Number(number) * Number(ext?.step ?? 1) + Number(ext?.seed ?? 0))
+}
+
+const SEPARATOR = ', '
+
+/** Choices stand in one text. An option that holds the separator itself is found whole. */
+export function splitChoices(text: string, options: readonly string[] = []): string[] {
+  const longestFirst = [...options].sort((a, b) => b.length - a.length)
+  const choices: string[] = []
+  let rest = text
+  while (rest !== '') {
+    const option = longestFirst.find((one) => one !== '' && (rest === one || rest.startsWith(one + SEPARATOR)))
+    const end = rest.indexOf(SEPARATOR)
+    const choice = option ?? (end < 0 ? rest : rest.slice(0, end))
+    if (choice) choices.push(choice)
+    rest = rest.slice(choice.length + SEPARATOR.length)
+  }
+  return choices
+}
+
+/** The ids of file messages: a list, or as single fields of other clients write it, one id. */
+export function readRids(text: string): string[] {
+  const value = readJson(text, [])
+  return (Array.isArray(value) ? value : [value]).filter((rid) => rid !== null && rid !== '').map(String)
+}
+
+/** A stored answer in the form in which it is edited. */
+export function parseStoredValue(value: string | null | undefined, element: Pick<FormElement, 'type' | 'options'>): FieldValue {
+  if (element.type === T.PICKER_MULTI) return splitChoices(value ?? '', element.options)
+  if (FILE_TYPES.includes(element.type)) return readRids(value ?? '')
+  return value ?? null
+}
+
+/** An answer as it is stored. Picked files must have been sent before: what is left of them is their ids. */
+export function toStoredValue(value: FieldValue, type: number): string {
+  if (value === null) return ''
+  if (FILE_TYPES.includes(type)) return value.length === 0 ? '' : JSON.stringify(typeof value === 'string' ? [value] : value)
+  if (type === T.COUNTRY_DIVISION) return JSON.stringify(readList(value).filter((id) => id !== null && id !== ''))
+  return typeof value === 'string' ? value : value.join(SEPARATOR)
+}
+
+export const readCells = (value: unknown): readonly Cell[] =>
+  (Array.isArray(value) ? value : []).flatMap((cell) =>
+    isRecord(cell) && cell.tag !== undefined ? [{ tag: String(cell.tag), value: optionalText(cell.value) ?? '' }] : [],
+  )
+
+/** The rows of a table's answer. */
+export const readRows = (value: FieldValue): readonly (readonly Cell[])[] => readList(value).map(readCells)
+
+/** The people of an answer: "[1, 2]". */
+export const readUserIds = (value: FieldValue): number[] =>
+  readList(value)
+    .map(Number)
+    .filter((id) => Number.isInteger(id) && id > 0)
+export const writeUserIds = (ids: readonly number[]): string => `[${ids.join(', ')}]`
+
+/** Minutes after midnight; none for a value that is no time of day. */
+export function readMinutes(value: unknown): number | null {
+  const minutes = value === null || value === undefined || value === '' ? Number.NaN : Number(value)
+  return minutes >= 0 && minutes < 1440 ? Math.floor(minutes) : null
+}
+
+export function readTime(value: unknown): number | null {
+  const time = value === null || value === undefined || value === '' ? Number.NaN : Number(value)
+  return Number.isNaN(new Date(time).getTime()) ? null : time
+}
+
+export const DIVISION_LEVELS = ['country', 'province', 'township', 'district', 'city', 'village'] as const
+export type DivisionLevel = (typeof DIVISION_LEVELS)[number]
+export type DivisionDisplay = Readonly<Record<DivisionLevel, boolean>>
+
+export function readDisplay(element: Pick<FormElement, 'display'>): DivisionDisplay {
+  const stored = readJson(element.display, {})
+  const shown = isRecord(stored) ? stored : {}
+  const levels = DIVISION_LEVELS.map((level, index) => [level, index < 2 || shown[level] === true])
+  return Object.fromEntries(levels) as DivisionDisplay
+}
+
+export const readCascadeLevels = (element: Pick<FormElement, 'ext'>): readonly { name: string }[] =>
+  readList(element.ext?.cascadeLevels).map((level) => ({ name: isRecord(level) ? (optionalText(level.name) ?? '') : String(level) }))

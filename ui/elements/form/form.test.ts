@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest'
+import {
+  type FieldValue,
+  type FormElement,
+  identifierOf,
+  parseStoredValue,
+  readElements,
+  splitChoices,
+  FormFieldType as T,
+  toStoredValue,
+} from './element'
+import { applyMask } from './mask'
+import { problemOf } from './rules'
+
+const file = (name: string, size = 10) => new File([new Uint8Array(size)], name)
+
+test.each<[string, Partial<FormElement>, FieldValue, string | null]>([
+  ['a required text', { required: true }, '', 'formValidation.isRequired'],
+  ['the text 0', { required: true }, '0', null],
+  ['too short', { ext: { minValidation: '3' } }, 'ab', 'formValidation.textToShort'],
+  ['too long', { ext: { maxValidation: '5' } }, 'abcdef', 'formValidation.textToLong'],
+  ['emoji count as one letter', { ext: { maxValidation: '2' } }, '👍👍', null],
+  ['a limit does not ask for an answer', { ext: { minValidation: '3' } }, '', null],
+  ['a pattern', { ext: { regexValidation: '^a+$' } }, 'b', 'formValidation.regexNotSatisfied'],
+  ['a broken pattern is none', { ext: { regexValidation: '(' } }, 'b', null],
+  ['no mobile number', { ext: { isMobileValidation: true } }, '0912', 'formValidation.mobileNotSatisfied'],
+  ['a mask with a guarded sign', { ext: { mask: '\\###' } }, 'ab', 'formValidation.maskError'],
+  ['a filled mask', { ext: { mask: '##-##' } }, '12-34', null],
+  ['digits, not size', { type: T.EDITTEXT_NUMBER, ext: { minValidation: '3' } }, '12', 'formValidation.numberMoreDigitsThanLimit'],
+  ['leading zeros count', { type: T.EDITTEXT_NUMBER, ext: { maxValidation: '3' } }, '0005', 'formValidation.numberLessDigitsThanLimit'],
+  ['no whole digits', { type: T.EDITTEXT_NUMBER, ext: { minValidation: '3' } }, '.5', null],
+  ['a comma', { type: T.EDITTEXT_NUMBER }, '1,5', 'formValidation.notAValidNumber'],
+  ['nothing chosen any more', { type: T.PICKER_MULTI, required: true }, [], 'formValidation.isRequired'],
+  ['nobody chosen any more', { type: T.USER, required: true }, '[]', 'formValidation.isRequired'],
+  ['too many people', { type: T.USER, ext: { maxUserCount: '1' } }, '[1, 2]', 'modals.formSubmissions.limitSelectUser'],
+  ['an empty table', { type: T.TABLE, required: true }, '[]', 'formValidation.fillTable'],
+  ['only the country', { type: T.COUNTRY_DIVISION, required: true }, '[103]', 'formValidation.isRequired'],
+  ['an ending in capitals', { type: T.PHOTO, ext: { allowedTypes: 'JPG,PNG' } }, [file('IMG.JPG')], null],
+  ['part of an ending', { type: T.PHOTO, ext: { allowedTypes: 'JPEG' } }, [file('a.pe')], 'formValidation.fileType'],
+  ['no photo', { type: T.PHOTO }, [file('scan.pdf')], 'formValidation.fileType'],
+  ['any file', { type: T.FILE }, [file('scan.pdf')], null],
+  ['one file of one', { type: T.FILE, ext: { maxFileCount: '1' } }, [file('a')], null],
+  ['too many files', { type: T.FILE, ext: { maxFileCount: '1' } }, [file('a'), '55'], 'formValidation.maxFileCount'],
+  ['a large file', { type: T.FILE, ext: { fileSizeLimit: '5' } }, [file('a')], 'formValidation.fileSizeLimit'],
+  ['a sent file has passed', { type: T.PHOTO, ext: { fileSizeLimit: '5' } }, ['55'], null],
+])('%s', (_, element, value, problem) => {
+  expect(problemOf({ tag: 'f1', type: T.EDITTEXT_TEXT_SINGLELINE, ...element }, value)?.id ?? null).toBe(problem)
+})
+
+test('an answer comes back as it was given', () => {
+  const options = ['Tea', 'Coffee, black', 'Coffee']
+  const multi = { type: T.PICKER_MULTI, options }
+  expect(parseStoredValue(toStoredValue(['Coffee, black', 'Tea'], T.PICKER_MULTI), multi)).toEqual(['Coffee, black', 'Tea'])
+  // An option that was renamed since is still an answer.
+  expect(splitChoices('Water, Tea', options)).toEqual(['Water', 'Tea'])
+
+  const rids = ['9007199254740993', '-12']
+  expect(parseStoredValue(toStoredValue(rids, T.FILE), { type: T.FILE })).toEqual(rids)
+  expect(parseStoredValue('9007199254740993', { type: T.PHOTO })).toEqual(['9007199254740993'])
+  expect(toStoredValue([], T.PHOTO)).toBe('')
+  expect(toStoredValue('[103, 8, null, null]', T.COUNTRY_DIVISION)).toBe('[103,8]')
+})
+
+test('what others wrote into a form cannot break it', () => {
+  expect(readElements('{"tag":1}')).toEqual([])
+  expect(readElements('no json')).toEqual([])
+  expect(readElements('[null, 3, {"tag":"f1"}, {"tag":"f2","type":"9","title":5,"options":[1,"b"],"later":true}]')).toEqual([
+    { tag: 'f2', type: 9, title: '5', options: ['1', 'b'], later: true },
+  ])
+})
+
+test('identifiers count on from their start, and wait for the number', () => {
+  expect(identifierOf({ ext: { seed: '1000', step: '5' } }, 3)).toBe('1015')
+  expect(identifierOf({}, 3)).toBe('3')
+  expect(identifierOf({}, null)).toBe('')
+})
+
+test('a mask puts its own characters in while one types', () => {
+  expect(applyMask('##-##', '123')).toBe('12-3')
+  expect(applyMask('##-##', '12-34567')).toBe('12-34')
+  expect(applyMask('(\\##)', '7')).toBe('(#7')
+})

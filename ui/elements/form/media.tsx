@@ -1,0 +1,181 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { isDesktop, toHost } from '../../../app/host'
+import { cx } from '../../kit/components/cx'
+import { useFileUrl } from '../../kit/components/fields/FileField'
+import { IconButton } from '../../kit/components/IconButton'
+import { Spinner } from '../../kit/components/Spinner'
+import { CloseIcon, DocumentIcon, ImageIcon } from '../../kit/icons'
+import { useKitTexts } from '../../kit/texts'
+import { PictureView } from '../avatar/PictureView'
+import { isRecord, readJson } from './element'
+
+export interface MediaItem {
+  id: string
+  name: string
+  type: 'photo' | 'video'
+  /** A file of this device, or the address of a sent one; empty while that isn't known. */
+  source: File | string
+}
+
+/** Pictures and videos in squares, four to a row. A picture is seen large with a press. */
+export function MediaGrid({
+  items,
+  onDelete,
+  emptyText,
+}: {
+  items: readonly MediaItem[]
+  onDelete?: (id: string) => void
+  emptyText?: boolean
+}) {
+  const intl = useIntl()
+  if (items.length === 0)
+    return emptyText ? (
+      <p className="py-10 text-center text-sm text-typo-secondary">{intl.formatMessage({ id: 'mediaGird.nothingToShow' })}</p>
+    ) : null
+  return (
+    <ul className="grid grid-cols-4 gap-2">
+      {items.map((item) => (
+        <li key={item.id} className="relative aspect-square">
+          <MediaSquare item={item} />
+          {onDelete && <RemoveButton name={item.name} onPress={() => onDelete(item.id)} />}
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function RemoveButton({ name, onPress }: { name: string; onPress: () => void }) {
+  const text = useKitTexts()
+  return (
+    <IconButton
+      size="small"
+      aria-label={`${text('remove')} ${name}`}
+      tooltip={false}
+      onPress={onPress}
+      className="absolute end-1 top-1 size-7 bg-black/55 [--icon-color:#fff]"
+    >
+      <CloseIcon className="w-4" />
+    </IconButton>
+  )
+}
+
+function MediaSquare({ item: { source, name, type } }: { item: MediaItem }) {
+  const url = useFileUrl(source)
+  const [isOpen, setOpen] = useState(false)
+  const shape = 'flex size-full items-center justify-center overflow-hidden rounded-lg bg-background-backgroundDark'
+  if (!url)
+    return (
+      <span className={shape} title={name}>
+        <ImageIcon color="secondary" />
+      </span>
+    )
+  if (type === 'video')
+    return (
+      // biome-ignore lint/a11y/useMediaCaption: what people send each other has none
+      <video src={url} controls preload="metadata" title={name} className={cx(shape, 'bg-black object-contain')} />
+    )
+  return (
+    <>
+      <button type="button" aria-label={name} onClick={() => setOpen(true)} className={cx(shape, 'cursor-zoom-in')}>
+        <img src={url} alt="" className="size-full object-cover" />
+      </button>
+      <PictureView src={url} name={name} isOpen={isOpen} onClose={() => setOpen(false)} />
+    </>
+  )
+}
+
+/** A sent file by its name and size; a press fetches it. */
+export function FileLine({
+  name,
+  size,
+  url,
+  extension,
+  id,
+}: {
+  name: string
+  size: string
+  url: string
+  extension: string | null
+  id: string
+}) {
+  const face = (
+    <>
+      <DocumentIcon color="primary" className="w-5.5 shrink-0" />
+      <bdi className="min-w-0 truncate">{name}</bdi>
+      <span className="shrink-0 text-typo-secondary text-xs">{size}</span>
+    </>
+  )
+  const shape = 'flex min-h-10 max-w-full items-center gap-2.5 rounded-lg px-2 text-sm text-typo-primary'
+  if (!url) return <span className={shape}>{face}</span>
+  return (
+    <a
+      href={url}
+      download={name}
+      target="_blank"
+      rel="noopener noreferrer"
+      onClick={(event) => {
+        if (!isDesktop()) return
+        event.preventDefault()
+        toHost('download url', {
+          url,
+          id,
+          hasCallback: false,
+          saveAs: true,
+          fileName: name,
+          ...(extension !== null && { fileExtension: extension }),
+        })
+      }}
+      className={cx(shape, 'hover:bg-background-backgroundLight')}
+    >
+      {face}
+    </a>
+  )
+}
+
+/** The address of a stored file that no message carries. */
+export function useStoredFileUrl(id: unknown, accessHash: unknown): string | null {
+  const { data } = useQuery({
+    queryKey: ['stored-file', String(id), String(accessHash)],
+    queryFn: async () => (await Api.getFileUrl(String(id), String(accessHash))) ?? null,
+    enabled: Boolean(id && accessHash),
+  })
+  return data ?? null
+}
+
+/** A picture or video that explains the form. Its small preview holds the place until it is there. */
+export function Guide({ content, isVideo }: { content: string | undefined; isVideo: boolean }) {
+  const read = readJson(content, null)
+  const record = isRecord(read) ? read : {}
+  const url = useStoredFileUrl(record.id, record.accessHash)
+  const [isOpen, setOpen] = useState(false)
+  const width = Number(record.width) || 320
+  const height = Number(record.height) || 180
+  if (!record.id) return null
+  const box = { aspectRatio: `${width} / ${height}`, width: `min(100%, ${Math.round(Math.min(width, (360 * width) / height))}px)` }
+  const shape = 'relative block overflow-hidden rounded-xl bg-background-backgroundDark'
+  const name = String(record.fileName ?? '')
+  if (isVideo && url)
+    return (
+      // biome-ignore lint/a11y/useMediaCaption: what people send each other has none
+      <video src={url} controls preload="metadata" className={cx(shape, 'bg-black')} style={box} />
+    )
+  const preview = typeof record.fastThumb === 'string' && record.fastThumb !== '' && `data:image/jpeg;base64,${record.fastThumb}`
+  if (!url)
+    return (
+      <span className={shape} style={box}>
+        {preview && <img src={preview} alt="" className="size-full scale-110 object-cover blur-md" />}
+        <Spinner className="absolute inset-0 m-auto size-7" />
+      </span>
+    )
+  return (
+    <>
+      <button type="button" aria-label={name} onClick={() => setOpen(true)} className={cx(shape, 'cursor-zoom-in')} style={box}>
+        <img src={url} alt="" className="size-full object-cover" />
+      </button>
+      <PictureView src={url} name={name} isOpen={isOpen} onClose={() => setOpen(false)} />
+    </>
+  )
+}

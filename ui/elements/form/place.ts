@@ -1,0 +1,65 @@
+import { createContext, useContext, useEffect, useState } from 'react'
+import { Api } from '../../../api'
+import { whenSent } from '../../../app/bridge/outcomes'
+import { MessagesDB } from '../../../app/messages/database'
+import { lookup } from '../../../app/messages/lookup'
+import { toUiMessage, type UiMessage } from '../../../app/messages/message'
+import type { UiPeer } from '../../../app/peers/peer'
+
+/** The group that a form belongs to, and the item that its answers make up. Files are sent there, as answers to that item. */
+export interface FormPlace {
+  peer: UiPeer | null
+  submissionId?: string | null
+  /** Who gave the answers, where somebody else adds to them: the files are for that person's eyes too. */
+  senderId?: number | null
+}
+
+export const FormPlaceContext = createContext<FormPlace>({ peer: null })
+export const useFormPlace = (): FormPlace => useContext(FormPlaceContext)
+
+/** Sends a file that an answer will name. Resolves with the id of its message once the service has it. */
+export async function sendAnswerFile({ peer, submissionId, senderId }: FormPlace, file: File): Promise<string> {
+  if (!peer) throw new Error('A file needs a group to be sent to')
+  const rid = Api.createRandomId()
+  const sent = whenSent(rid)
+  sent.catch(() => {})
+  const mark = [Api.createExtString('attachment', 'file')]
+  const receiver = senderId && senderId !== Api.getUid() ? String(senderId) : null
+  if (Api.sendFileMessage(peer, file, null, submissionId, mark, null, null, rid, null, receiver) === 1) throw new Error('FILE_TOO_LARGE')
+  await sent
+  return rid
+}
+
+const READ_AGAIN_AFTER = 200
+
+/** The messages that carry the files of an answer; null in place of one that isn't there. Null while they are looked up. */
+export function useAnswerFiles(rids: readonly string[]): readonly (UiMessage | null)[] | null {
+  const { peer } = useFormPlace()
+  const peerKey = peer?.key
+  const wanted = rids.join()
+  const [messages, setMessages] = useState<readonly (UiMessage | null)[] | null>(null)
+  useEffect(() => {
+    if (!peerKey || !wanted) return setMessages([])
+    let isShown = true
+    let due: ReturnType<typeof setTimeout> | undefined
+    const read = async (isAsking: boolean) => {
+      const rows = await MessagesDB(peerKey).getMessages(wanted.split(','))
+      if (!isShown) return
+      // What is asked for here and doesn't come is not asked for again until something changes.
+      const look = lookup((answer) => void (isAsking && answer.then(() => readSoon(false))))
+      setMessages(rows.map((row) => (row ? toUiMessage(row, look) : null)))
+    }
+    const readSoon = (isAsking: boolean) => {
+      clearTimeout(due)
+      due = setTimeout(() => void read(isAsking), READ_AGAIN_AFTER)
+    }
+    void read(true)
+    const end = MessagesDB(peerKey).watch(() => readSoon(true))
+    return () => {
+      isShown = false
+      clearTimeout(due)
+      end()
+    }
+  }, [peerKey, wanted])
+  return messages
+}

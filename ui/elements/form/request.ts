@@ -1,0 +1,26 @@
+const ANSWER_WITHIN = 20_000
+
+export function isWebAddress(text: string): boolean {
+  try {
+    return ['http:', 'https:'].includes(new URL(text).protocol)
+  } catch {
+    return false
+  }
+}
+
+/** Asks an address that a form's author named. It learns nothing but what the body says. */
+export async function askAddress(
+  url: string,
+  { headers, body }: { headers?: Readonly<Record<string, string>> | undefined; body?: unknown } = {},
+): Promise<unknown> {
+  if (!isWebAddress(url)) throw new Error('This is no web address')
+  const response = await fetch(url, {
+    credentials: 'omit',
+    referrerPolicy: 'no-referrer',
+    signal: AbortSignal.timeout(ANSWER_WITHIN),
+    headers: { ...headers, ...(body !== undefined && { 'content-type': 'application/json' }) },
+    ...(body !== undefined && { method: 'POST', body: JSON.stringify(body) }),
+  })
+  if (!response.ok) throw new Error(`${response.status} ${response.statusText}`)
+  return response.json()
+}

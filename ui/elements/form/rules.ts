@@ -1,0 +1,122 @@
+import {
+  FILE_TYPES,
+  type FieldValue,
+  type FormElement,
+  readCascadeLevels,
+  readList,
+  readRows,
+  readUserIds,
+  FormFieldType as T,
+} from './element'
+
+/** What is wrong with an answer: a text of the interface and its values. */
+export interface Problem {
+  id: string
+  values?: Record<string, string | number>
+}
+
+const PHOTO_ENDINGS = ['TIF', 'TIFF', 'BMP', 'JPG', 'JPEG', 'GIF', 'PNG', 'EPS', 'WEBP', 'HEIF', 'SVG', 'RAW']
+const VIDEO_ENDINGS = ['MP4', 'MOV', 'WMV', 'AVI', 'MKV', 'WEBM', 'FLV', 'MTS', 'MPEG', 'mpg', 'MPEG-4', 'AVCHD']
+export const DEFAULT_ENDINGS: Readonly<Record<number, readonly string[]>> = { [T.PHOTO]: PHOTO_ENDINGS, [T.VIDEO]: VIDEO_ENDINGS }
+
+const MEGABYTE = 1_048_576
+const MOBILE = /(989|09)[0-9]{9}$/
+const REQUIRED: Problem = { id: 'formValidation.isRequired' }
+
+/** A number that a form's author set; none for 0 and for what is no number. */
+export const limitOf = (text: unknown): number | null => {
+  const number = Number.parseFloat(String(text ?? ''))
+  return number > 0 ? number : null
+}
+
+const endingsIn = (text: string): string[] =>
+  text
+    .split(',')
+    .map((ending) => ending.trim().replace(/^\./, ''))
+    .filter(Boolean)
+
+/** File name endings that a field takes, without their dots; none when it takes every file. */
+export function allowedEndings({ type, ext }: Pick<FormElement, 'type' | 'ext'>): readonly string[] {
+  const own = endingsIn(ext?.allowedTypes ?? '')
+  return own.length > 0 ? own : (DEFAULT_ENDINGS[type] ?? [])
+}
+
+export const compilePattern = (pattern: string | undefined): RegExp | null => {
+  if (!pattern) return null
+  try {
+    return new RegExp(pattern)
+  } catch {
+    return null // what doesn't compile is no rule
+  }
+}
+
+/** How many characters a mask asks for: a backslash only guards the next one. */
+export const maskLength = (mask: string): number => mask.length - mask.split('\\').length + 1
+
+const hasNothing = (value: FieldValue) => value === null || value.length === 0 || value === '[]'
+
+/** What is wrong with an answer; null when nothing is. An empty one is only wrong where an answer is required. */
+export function problemOf(element: FormElement, value: FieldValue): Problem | null {
+  if (FILE_TYPES.includes(element.type)) return problemOfFiles(element, value)
+  if (element.type === T.COUNTRY_DIVISION) return element.required && readList(value).filter(Boolean).length < 2 ? REQUIRED : null
+  if (hasNothing(value)) {
+    if (!element.required) return null
+    return element.type === T.TABLE ? { id: 'formValidation.fillTable' } : REQUIRED
+  }
+  switch (element.type) {
+    case T.EDITTEXT_TEXT_SINGLELINE:
+    case T.EDITTEXT_TEXT_MULTILINE:
+    case T.EDITTEXT_NUMBER:
+      return problemOfText(element, String(value))
+    case T.TABLE:
+      return element.required && readRows(value).length === 0 ? { id: 'formValidation.fillTable' } : null
+    case T.CASCADE:
+      return readList(value).length > readCascadeLevels(element).length ? REQUIRED : null
+    case T.USER: {
+      const most = limitOf(element.ext?.maxUserCount)
+      return most && readUserIds(value).length > most ? { id: 'modals.formSubmissions.limitSelectUser', values: { count: most } } : null
+    }
+    default:
+      return null
+  }
+}
+
+function problemOfText({ type, ext = {} }: FormElement, text: string): Problem | null {
+  const isNumber = type === T.EDITTEXT_NUMBER
+  if (isNumber && !/^\d*(\.\d+)?$/.test(text)) return { id: 'formValidation.notAValidNumber' }
+  const least = limitOf(ext.minValidation)
+  const most = limitOf(ext.maxValidation)
+  // Of a number the digits before the point count, not how large it is.
+  const length = isNumber ? text.split('.')[0]!.length : [...text].length
+  if (least && length < least && (!isNumber || length > 0)) {
+    return isNumber
+      ? { id: 'formValidation.numberMoreDigitsThanLimit', values: { limit: least } }
+      : { id: 'formValidation.textToShort', values: { min: least } }
+  }
+  if (most && length > most) {
+    return isNumber
+      ? { id: 'formValidation.numberLessDigitsThanLimit', values: { limit: most } }
+      : { id: 'formValidation.textToLong', values: { max: most } }
+  }
+  if (type === T.EDITTEXT_TEXT_MULTILINE) return null
+  if (compilePattern(ext.regexValidation)?.test(text) === false) return { id: 'formValidation.regexNotSatisfied' }
+  if (ext.isMobileValidation && !MOBILE.test(text)) return { id: 'formValidation.mobileNotSatisfied' }
+  if (!isNumber && ext.mask && text.length !== maskLength(ext.mask)) return { id: 'formValidation.maskError' }
+  return null
+}
+
+/** Files that were sent before have passed already. */
+function problemOfFiles(element: FormElement, value: FieldValue): Problem | null {
+  const answers = value === null ? [] : typeof value === 'string' ? [value] : value
+  const files = answers.filter((answer) => answer instanceof File)
+  const endings = allowedEndings(element).map((ending) => ending.toLowerCase())
+  const endingOf = (name: string) => (name.includes('.') ? name.slice(name.lastIndexOf('.') + 1).toLowerCase() : '')
+  if (endings.length > 0 && files.some(({ name }) => !endings.includes(endingOf(name)))) return { id: 'formValidation.fileType' }
+  if (answers.length === 0) return element.required ? REQUIRED : null
+  const most = limitOf(element.ext?.maxFileCount)
+  if (most && answers.length > most) return { id: 'formValidation.maxFileCount', values: { max: most } }
+  const largest = limitOf(element.ext?.fileSizeLimit)
+  if (largest && files.some(({ size }) => size > largest))
+    return { id: 'formValidation.fileSizeLimit', values: { limit: Number((largest / MEGABYTE).toFixed(2)) } }
+  return null
+}
