@@ -1,0 +1,90 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { SendMessage, TextMessage } from '../../engine/schema'
+import type { Account } from '../../gateway'
+import { logIn, type Program, startProgram } from '../program'
+
+// Somebody reads a long conversation while more of it arrives at both ends.
+
+const UNREAD = 60
+let program: Program
+let page: Page
+let friend: Account
+let lastRid = 7_000_000_000n
+
+const write = (from: Account, to: Account, text: string) =>
+  from.call(SendMessage({ peer: to.peer, rid: ++lastRid, message: TextMessage({ text }) }))
+
+beforeAll(async () => {
+  program = await startProgram({ seed: 'small' })
+  const sara = program.gateway.account(program.gateway.demo.phones[0])
+  friend = program.gateway.account('989350000009', 'Long Talk')
+  const line = (n: number) => `${n}. ${'یک خط دیگر، and some more words. '.repeat(1 + (n % 7))}`
+  for (let n = 1; n <= 400; n++) write(friend, sara, line(n))
+  write(sara, friend, 'the last of mine')
+  for (let n = 1; n <= UNREAD; n++) write(friend, sara, `unread ${line(n)}`)
+  page = await program.open()
+  await logIn(page, '9121111111')
+}, 120_000)
+afterAll(() => program?.close())
+
+const list = () => page.getByTestId('message-list')
+
+/** How far the row with a text stands below the top of the list. */
+const placeOf = (text: string) =>
+  list().evaluate((frame, text) => {
+    const row = [...frame.querySelectorAll('[data-rid]')].find((one) => one.textContent?.includes(text))
+    return row ? row.getBoundingClientRect().top - frame.getBoundingClientRect().top : null
+  }, text)
+
+test('it opens where the unread messages begin', async () => {
+  await page.getByText('Long Talk').first().click()
+  await page.getByTestId('unread-divider').waitFor()
+  expect(Math.abs((await placeOf('unread 1.'))!)).toBeLessThan(2)
+  await expect.poll(() => page.getByTestId('to-end').innerText()).not.toBe('')
+})
+
+test('older messages and new ones leave the reader where he is, to the pixel', async () => {
+  const moved = await list().evaluate(async (frame) => {
+    let most = 0
+    for (let screen = 0; screen < 12; screen++) {
+      frame.scrollTop -= frame.clientHeight * 0.8
+      const row = [...frame.querySelectorAll('[data-rid]')].find((one) => one.getBoundingClientRect().top > 200)!
+      const top = row.getBoundingClientRect().top
+      const height = frame.scrollHeight
+      const until = performance.now() + 1500
+      // Long enough for what is loaded now to come in above.
+      while (performance.now() < until && (frame.scrollHeight === height || performance.now() < until - 1200)) {
+        await new Promise(requestAnimationFrame)
+        most = Math.max(most, Math.abs(row.getBoundingClientRect().top - top))
+      }
+    }
+    return most
+  })
+  expect(moved).toBe(0)
+
+  const middle = await list().evaluate((frame) => {
+    const row = [...frame.querySelectorAll('[data-rid]')].find((one) => one.getBoundingClientRect().top > 200)!
+    return { text: row.textContent!.slice(0, 12), top: row.getBoundingClientRect().top - frame.getBoundingClientRect().top }
+  })
+  const sara = program.gateway.account(program.gateway.demo.phones[0])
+  write(friend, sara, 'news from below')
+  await page.getByTestId('recent-item').getByText('news from below').waitFor()
+  expect(await placeOf(middle.text)).toBe(middle.top)
+})
+
+test('one button leads to the newest messages, which are read then; one’s own message too', async () => {
+  await page.getByTestId('to-end').click()
+  await list().getByText('news from below').waitFor()
+  await page.getByTestId('to-end').waitFor({ state: 'detached' })
+  const row = page.getByTestId('recent-item').filter({ hasText: 'Long Talk' })
+  await expect.poll(() => row.innerText()).not.toMatch(/[۰-۹]{2}$/)
+
+  await list().evaluate((frame) => frame.scrollBy(0, -3000))
+  await page.getByTestId('to-end').waitFor()
+  await page.getByTestId('compose-field').fill('my answer')
+  await page.getByTestId('compose-field').press('Enter')
+  await list().getByText('my answer').waitFor()
+  await page.getByTestId('to-end').waitFor({ state: 'detached' })
+  expect(program.complaints).toEqual([])
+})
