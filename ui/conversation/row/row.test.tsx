@@ -1,0 +1,148 @@
+// @vitest-environment jsdom
+import { fireEvent } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { applyOperations, type JsGroup, type Operations } from '../../../api'
+import type { UiContent } from '../../../app/messages/content'
+import type { UiMessage, UiQuote } from '../../../app/messages/message'
+import { getMessages, setTexts } from '../../../app/texts'
+import texts from '../../../app/texts/en.json'
+import { show } from '../../kit/testing'
+import { MessageRow, type MessageRowProps, type RowActions } from './MessageRow'
+
+globalThis.IntersectionObserver ??= class {
+  observe() {}
+  disconnect() {}
+} as unknown as typeof IntersectionObserver
+
+const actions = Object.fromEntries(
+  ['select', 'openMenu', 'showQuoted', 'reply', 'forward', 'openUser', 'react', 'sendCommand'].map((name) => [name, vi.fn()]),
+) as unknown as RowActions
+
+beforeEach(() => {
+  localStorage.setItem('prefs_language', 'en')
+  setTexts(texts, 'en')
+  vi.clearAllMocks()
+  applyOperations({ getUid: () => 1, getGroup: () => null } as unknown as Partial<Operations>)
+})
+
+const sender = {
+  peer: { type: 'user', id: 2, key: 'u2' },
+  title: '<img src=x>Ali',
+  avatar: null,
+  placeholder: 'blue',
+} as UiMessage['sender']
+const file = {
+  fileReference: { fileId: '1', accessHash: '2', fileName: 'a', fileSize: 3 },
+  fileName: 'plan.pdf',
+  fileExtension: 'pdf',
+  fileSizeText: '3 KB',
+  fileUrl: 'https://files.test/1',
+  isUploading: false,
+  caption: null,
+}
+const picture = { w: 300, h: 200, preview: '', previewW: 0, previewH: 0 }
+
+const draw = (content: UiContent, message: Partial<UiMessage> = {}, props: Partial<MessageRowProps> = {}) => {
+  const whole = {
+    rid: '5',
+    content,
+    sender,
+    isOut: false,
+    fullDate: new Date(0),
+    date: '10:00',
+    updateDate: null,
+    quote: null,
+    reactions: [],
+    ext: null,
+    views: 0,
+    state: 'unknown',
+    ...message,
+  }
+  return show(
+    <MemoryRouter>
+      <MessageRow
+        message={whole as UiMessage}
+        state="sent"
+        group={{ name: 'Office', type: 'group' } as JsGroup}
+        isThread={false}
+        isCompact={false}
+        isSelected={false}
+        isSelecting={false}
+        isMarked={false}
+        actions={actions}
+        {...props}
+      />
+    </MemoryRouter>,
+    getMessages(),
+  ).container
+}
+
+describe('a message shows as what it is', () => {
+  test.each<[UiContent, string]>([
+    [{ content: 'text', text: 'hello *you*' }, 'hello you'],
+    [{ content: 'service', text: 'Ali joined' }, 'Ali joined'],
+    [{ content: 'servicegroupact', text: 'Ali changed a task', before: '{"a":1}', after: 'new name', who: 2, where: 0 }, 'new name'],
+    [{ content: 'document', ...file }, 'plan.pdf'],
+    [{ content: 'voice', ...file, duration: 65 }, '1:05'],
+    [{ content: 'video', ...file, ...picture, duration: 5 }, '0:05'],
+    [{ content: 'photo', ...file, ...picture, caption: { content: 'text', text: 'the yard' } }, 'the yard'],
+    [{ content: 'contact', name: '', photo64: null, phones: [], emails: [] }, 'No name'],
+    [{ content: 'user', uid: 3, completeName: 'Sara', photo64: null }, 'Sara'],
+    [{ content: 'location', latitude: 35.7, longitude: 51.4, street: null, place: null }, '35.70000, 51.40000'],
+    [
+      {
+        content: 'longpost',
+        title: 'News',
+        body: '<script>',
+        source: 'x',
+        sourceLink: 'javascript:alert(1)',
+        summary: 'Short',
+        imageMap: null,
+      },
+      'Short',
+    ],
+    [{ content: 'json', dataType: 'task', data: { _title: 'Paint the wall' } }, 'Paint the wall'],
+    [{ content: 'json', dataType: 'of a later version', data: {} }, 'json'],
+    [{ content: 'unsupported' }, 'not supported'],
+    [{ content: 'kind of tomorrow' } as never, 'not supported'],
+  ])('%j', (content, expected) => {
+    const row = draw(content)
+    expect(row.textContent).toContain(expected)
+    expect(row.innerHTML).not.toMatch(/<img src="?x|javascript:|<script/)
+  })
+})
+
+test('quotes: an answer leads to its message, a deleted one says so, a forward names its source', () => {
+  const quote: UiQuote = {
+    content: { content: 'text', text: 'the question' },
+    isForward: false,
+    isRemoved: false,
+    peer: null,
+    rid: '3',
+    sender,
+    senderName: '',
+  }
+  const answer = draw({ content: 'text', text: 'yes' }, { quote })
+  fireEvent.click(answer.querySelector('[data-testid=quote]')!)
+  expect(actions.showQuoted).toHaveBeenCalledTimes(1)
+
+  const removed = draw({ content: 'text', text: 'yes' }, { quote: { ...quote, content: null, isRemoved: true, sender: null } })
+  expect(removed.querySelector('[data-testid=quote]')!.textContent).toBe('deleted')
+
+  const forward = draw(
+    { content: 'text', text: 'yes' },
+    { quote: { ...quote, content: null, isForward: true, sender: null, senderName: 'Old friend' } },
+  )
+  expect(forward.querySelector('[data-testid=forwarded-from]')!.textContent).toBe('From Old friend')
+})
+
+test('while messages are selected, a press anywhere in a message selects; a "send:" link sends otherwise', () => {
+  const content: UiContent = { content: 'text', text: '[Start](send:/start)' }
+  const press = (row: Element) => fireEvent.click(row.querySelector('[data-link]')!)
+  press(draw(content))
+  expect(actions.sendCommand).toHaveBeenCalledWith('/start')
+  press(draw(content, {}, { isSelecting: true }))
+  expect(actions.sendCommand).toHaveBeenCalledTimes(1)
+  expect(actions.select).toHaveBeenCalledTimes(1)
+})
