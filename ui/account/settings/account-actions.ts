@@ -42,7 +42,10 @@ export async function clearLocalStorage(): Promise<void> {
   await clearCache()
 }
 
+/** The engine keeps here what still has to be sent. */
+const hasUnsent = () => Boolean(Api.preferencesGetString('sender_pending'))
+
 export async function signOut(): Promise<void> {
   closeModal('settings')
-  if (await ask('modal.confirm.logout')) await setLoggedOut()
+  if (await ask(hasUnsent() ? 'modal.confirm.logoutUnsent' : 'modal.confirm.logout')) await setLoggedOut()
 }
