@@ -41,24 +41,27 @@ const open = (page: Page, name: string) =>
     return performance.now() - start
   }, name)
 
-/** Up to the first message, so far with each picture: half a screen is about as fast as a hand goes. */
-const scrollToTop = (page: Page, step: number) =>
-  page.evaluate(async (step) => {
-    const list = document.querySelector('[data-testid=message-list]')!
-    const start = performance.now()
-    let last = start
-    let frames = 0
-    let dropped = 0
-    while (!document.querySelector('[data-testid=safe-notice]')) {
-      list.scrollTop -= step
-      await new Promise(requestAnimationFrame)
-      const now = performance.now()
-      frames++
-      dropped += Math.max(0, Math.round((now - last) / (1000 / 60)) - 1)
-      last = now
-    }
-    return { time: last - start, share: `${((dropped / (frames + dropped)) * 100).toFixed(1)} %` }
-  }, step)
+/** Up by so many pixels with each picture, for so long or to the first message. Gives the share of pictures that were dropped. */
+const scrollUp = (page: Page, step: number, atMost = 600_000) =>
+  page.evaluate(
+    async ([step, atMost]) => {
+      const list = document.querySelector('[data-testid=message-list]')!
+      const start = performance.now()
+      let last = start
+      let frames = 0
+      let dropped = 0
+      while (last - start < atMost! && !document.querySelector('[data-testid=safe-notice]')) {
+        list.scrollTop -= step!
+        await new Promise(requestAnimationFrame)
+        const now = performance.now()
+        frames++
+        dropped += Math.max(0, Math.round((now - last) / (1000 / 60)) - 1)
+        last = now
+      }
+      return `${((dropped / (frames + dropped)) * 100).toFixed(1)} %`
+    },
+    [step, atMost],
+  )
 
 /** From the key to the frame that shows its letter. */
 async function typeLetters(page: Page): Promise<number> {
@@ -102,9 +105,9 @@ export async function rows(): Promise<Row[]> {
     await page.getByTestId('login-code').fill(gateway.demo.code)
     await page.getByText(MANY).first().waitFor()
     await open(page, FEW)
-    await scrollToTop(page, 100_000)
+    await scrollUp(page, 100_000)
     await open(page, MANY)
-    const loaded = await scrollToTop(page, 100_000)
+    await scrollUp(page, 100_000)
     await page.reload()
     await page.getByTestId('message-list').waitFor()
 
@@ -117,7 +120,8 @@ export async function rows(): Promise<Row[]> {
       }
     }
     const key = await typeLetters(page)
-    const scrolled = await scrollToTop(page, 400)
+    const flicked = await scrollUp(page, 100, 15_000)
+    const raced = await scrollUp(page, 400, 15_000)
     const ms = (time: number) => `${time.toFixed(0)} ms`
     return [
       {
@@ -128,10 +132,10 @@ export async function rows(): Promise<Row[]> {
       },
       { name: 'A key in the composer to the next picture', value: ms(key) },
       {
-        name: 'Scroll through 10,000 messages',
-        value: scrolled.share,
-        beside: loaded.share,
-        note: `of the frames dropped, in ${(scrolled.time / 1000).toFixed(0)} s; beside it, in ${(loaded.time / 1000).toFixed(0)} s, while they come from the service`,
+        name: 'Frames dropped while 10,000 messages are scrolled',
+        value: flicked,
+        beside: raced,
+        note: 'at 8 screens a second; beside it, at 30',
       },
     ]
   } finally {
