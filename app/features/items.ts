@@ -3,7 +3,7 @@ import { whenSent } from '../bridge/outcomes'
 import { markPending, unmarkPending } from '../bridge/pending'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
-import { buildJsonMessage } from '../messages/json'
+import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 
 export interface ItemPlace {
@@ -28,19 +28,36 @@ export function addItem(
   return { rid, sent }
 }
 
+/** What the changes under way make of their items: the database learns of it only when the service has agreed. */
+const underWay = new Map<string, Promise<JsonEnvelope>>()
+
 /**
  * Changes some fields of an item; `null` takes one away. What the item holds besides stays, also what this version of the
- * program doesn't know.
+ * program doesn't know. Changes of one item follow each other, and none undoes the one before.
  */
 export async function changeItem(peer: UiPeer, rid: string, fields: object): Promise<void> {
-  const [row] = await MessagesDB(peer.key).getMessages([rid])
-  const item = row && itemOf(row.message)
-  if (!item) throw new Error(`There is no item ${rid}`)
+  const stored = async (): Promise<JsonEnvelope> => {
+    const [row] = await MessagesDB(peer.key).getMessages([rid])
+    const item = row && itemOf(row.message)
+    if (!item) throw new Error(`There is no item ${rid}`)
+    return item
+  }
+  const write = async (item: JsonEnvelope): Promise<JsonEnvelope> => {
+    const changed = { ...item, data: { ...item.data, ...fields } }
+    await Api.editJsonMessage(peer, rid, buildJsonMessage(changed.dataType, changed.data))
+    return changed
+  }
+  const before = underWay.get(rid)
+  const change = (before ? before.catch(stored) : stored()).then(write)
+  underWay.set(rid, change)
   markPending([rid])
   try {
-    await Api.editJsonMessage(peer, rid, buildJsonMessage(item.dataType, { ...item.data, ...fields }))
+    await change
   } finally {
-    unmarkPending([rid])
+    if (underWay.get(rid) === change) {
+      underWay.delete(rid)
+      unmarkPending([rid])
+    }
   }
 }
 

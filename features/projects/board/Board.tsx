@@ -1,0 +1,175 @@
+import { type DragEvent, useEffect, useMemo, useRef } from 'react'
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { fullLoadDialog, startHistoryLoad, useLoadStatus } from '../../../app/history/load-status'
+import { setting } from '../../../app/peers/group'
+import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
+import { Button } from '../../../ui/kit/components/Button'
+import { cx } from '../../../ui/kit/components/cx'
+import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { LockIcon, ProjectIcon } from '../../../ui/kit/icons'
+import { type CompiledTask, isConfidentialProject } from '../model'
+import type { Project } from '../use-project'
+import { hasFilters, useBoardView } from '../view'
+import { addList, attempt, changeList, changeTask } from '../writes'
+import { suggestSimpleCards } from './advice'
+import { useDropTarget } from './drag'
+import { placeBefore } from './drop'
+import { filterProjectTasks } from './filter'
+import { Lane, TEMPORARY_LANE } from './Lane'
+
+const ARCHIVE = { justArchive: true, loadMode: 'forward' } as const
+
+/** The project's lists side by side, each with its tasks. */
+export function Board({ project, ...props }: FeatureViewProps & { project: Project }) {
+  const { group, peer, isAdmin } = props
+  const intl = useIntl()
+  const { filters, showsArchive, onlyMine, hasSimpleCards } = useBoardView(group.id)
+  const load = useLoadStatus(peer, showsArchive ? ARCHIVE : { loadMode: 'forward' })
+  useEffect(() => {
+    if (showsArchive) startHistoryLoad(peer, ARCHIVE, true)
+  }, [peer, showsArchive])
+
+  const archived = project.tasks.filter(({ IS_ARCHIVED }) => IS_ARCHIVED).length
+  const isSuggested = !setting(group, 'meta-show-simple-card', false) && !hasSimpleCards
+  useEffect(() => {
+    if (isSuggested) suggestSimpleCards(group.id, archived)
+  }, [isSuggested, archived, group.id])
+
+  const lists = project.lists.filter(({ IS_ARCHIVED }) => !!IS_ARCHIVED === showsArchive)
+  const lanes = useMemo(() => {
+    const ids = new Set(lists.map(({ RANDOM_ID }) => RANDOM_ID))
+    const uid = Api.getUid()
+    const here = project.tasks.filter(({ IS_ARCHIVED }) => !!IS_ARCHIVED === showsArchive)
+    const passing = filterProjectTasks(here, filters, { isAdmin, uid }).filter((task) => !onlyMine || task.MEMBER_USER_IDS.includes(uid))
+    const byList = new Map<string, { shown: CompiledTask[]; all: CompiledTask[] }>()
+    const laneOf = (task: CompiledTask) => (ids.has(task.LIST_ID ?? '') ? task.LIST_ID! : TEMPORARY_LANE)
+    const at = (lane: string) => {
+      const found = byList.get(lane) ?? { shown: [], all: [] }
+      byList.set(lane, found)
+      return found
+    }
+    for (const task of here) at(laneOf(task)).all.push(task)
+    // Tasks without a list are shown whatever is filtered: somebody has to find them a new one.
+    for (const task of passing) if (laneOf(task) !== TEMPORARY_LANE) at(laneOf(task)).shown.push(task)
+    const left = byList.get(TEMPORARY_LANE)
+    if (left) left.shown = left.all
+    return byList
+  }, [lists, project.tasks, showsArchive, filters, onlyMine, isAdmin])
+
+  const placeTask = (lane: string) => (rid: string, before: string | null) => {
+    const { all = [] } = lanes.get(lane) ?? {}
+    const task = project.tasks.find(({ RANDOM_ID }) => RANDOM_ID === rid)
+    if (!task) return
+    const isMoved = lane !== TEMPORARY_LANE && task.LIST_ID !== lane
+    const keys = placeBefore(all, rid, before)
+    for (const [id, SORT_KEY] of keys) attempt(changeTask(peer, id, { SORT_KEY, ...(id === rid && isMoved && { LIST_ID: lane }) }))
+  }
+
+  const row = useRef<HTMLDivElement>(null)
+  const laneAt = (event: DragEvent): number => {
+    const isRtl = getComputedStyle(row.current!).direction === 'rtl'
+    const found = [...row.current!.querySelectorAll('[data-lane]')].findIndex((lane) => {
+      const { left, width } = lane.getBoundingClientRect()
+      return isRtl ? event.clientX > left + width / 2 : event.clientX < left + width / 2
+    })
+    return found < 0 ? lists.length + offset : found
+  }
+  const temporary = lanes.get(TEMPORARY_LANE)
+  const offset = temporary ? 1 : 0
+  const drop = useDropTarget(
+    ({ kind }) => kind === 'list' && !showsArchive,
+    laneAt,
+    ({ rid }, place) => {
+      const before = lists[Math.max(0, place - offset)]?.RANDOM_ID ?? null
+      for (const [id, SORT_KEY] of placeBefore(lists, rid, before)) attempt(changeList(peer, id, { SORT_KEY }))
+    },
+  )
+  const isEmpty = lists.length === 0 && !temporary
+  const isLoading = !!load?.isLoading && isEmpty
+  const shared = {
+    ...props,
+    inArchive: showsArchive,
+    isSimple: hasSimpleCards,
+    isFiltered: onlyMine || hasFilters(filters) || !!filters.text,
+  }
+  return (
+    <div className="flex min-h-0 flex-1 flex-col" data-testid="project-subsystem">
+      {isConfidentialProject(group) && <ConfidentialNotice />}
+      {isEmpty ? (
+        <EmptyScreen
+          picture={<ProjectIcon className="w-16 opacity-70" />}
+          {...(isLoading && { progress: load.loadProgress })}
+          text={!isLoading && intl.formatMessage({ id: load?.loadFailed ? 'common.simpleError' : 'menu.projectFilter.nothingToShow' })}
+          action={
+            load?.loadFailed ? (
+              <Button onPress={() => void (showsArchive ? startHistoryLoad(peer, ARCHIVE, true) : fullLoadDialog(peer))}>
+                {intl.formatMessage({ id: 'button.retry' })}
+              </Button>
+            ) : (
+              isAdmin &&
+              !showsArchive &&
+              !isLoading && (
+                <Button
+                  variant="contained"
+                  data-testid="addItemButton"
+                  onPress={() => addList(peer, intl.formatMessage({ id: 'entities.project.newListDefault' }))}
+                >
+                  {intl.formatMessage({ id: 'entities.project.newListBtn' })}
+                </Button>
+              )
+            )
+          }
+        />
+      ) : (
+        <div
+          ref={row}
+          {...drop.props}
+          className="flex min-h-0 flex-1 items-start gap-3 overflow-x-auto px-4 pt-1 pb-4 max-tablet:snap-x max-tablet:snap-mandatory max-tablet:px-6"
+        >
+          {temporary && (
+            <Lane
+              {...shared}
+              rid={TEMPORARY_LANE}
+              title={intl.formatMessage({ id: 'entities.project.temporary' })}
+              {...temporary}
+              onPlace={placeTask(TEMPORARY_LANE)}
+            />
+          )}
+          {lists.map(({ RANDOM_ID, TITLE }, index) => (
+            <div key={RANDOM_ID} className="relative flex max-h-full shrink-0">
+              {drop.edge === index + offset && <Mark className="-start-2" />}
+              <Lane
+                {...shared}
+                rid={RANDOM_ID}
+                title={TITLE}
+                {...(lanes.get(RANDOM_ID) ?? { shown: [], all: [] })}
+                onPlace={placeTask(RANDOM_ID)}
+              />
+              {drop.edge === lists.length + offset && index === lists.length - 1 && <Mark className="-end-2" />}
+            </div>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}
+
+const Mark = ({ className }: { className: string }) => (
+  <span className={cx('pointer-events-none absolute inset-y-0 z-1 w-1 rounded-full bg-primary', className)} />
+)
+
+function ConfidentialNotice() {
+  const intl = useIntl()
+  return (
+    <div className="mx-4 mb-3 flex shrink-0 items-center gap-3 rounded-xl bg-background-backgroundLight px-4 py-2.5">
+      <LockIcon color="secondary" className="w-5" />
+      <p className="text-xs leading-5">
+        <span className="me-1.5 font-medium text-typo-primary">
+          {intl.formatMessage({ id: 'workspace.project.confidentialNoticeTitle' })}
+        </span>
+        <span className="text-typo-secondary">{intl.formatMessage({ id: 'workspace.project.confidentialNoticeDescription' })}</span>
+      </p>
+    </div>
+  )
+}

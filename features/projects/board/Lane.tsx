@@ -1,0 +1,214 @@
+import { type DragEvent, useCallback, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { openModal } from '../../../app/modals'
+import { useStore } from '../../../app/state'
+import { localizeDigits } from '../../../app/texts'
+import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
+import { Button } from '../../../ui/kit/components/Button'
+import { cx } from '../../../ui/kit/components/cx'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { AddIcon, CloseIcon, MoreVerticalIcon } from '../../../ui/kit/icons'
+import { EmojiText } from '../../../ui/kit/text/EmojiText'
+import { useKitTexts } from '../../../ui/kit/texts'
+import { openMenu } from '../../../ui/main/menus/menu'
+import { type CompiledTask, canCreateTask, PROJECT_STATUS_ORDER, STATUS_COLORS } from '../model'
+import { CopiedStore, copyTasks } from '../view'
+import { addTask, archive, removeItems } from '../writes'
+import { type Dragged, useDragSource, useDropTarget } from './drag'
+import { TaskCard } from './TaskCard'
+import { tellCopied } from './task-commands'
+
+/** The lane of tasks whose list is gone. */
+export const TEMPORARY_LANE = '1'
+const PAGE = 40
+
+export interface LaneProps extends FeatureViewProps {
+  rid: string
+  title: string
+  /** What the lane shows, in its order. */
+  shown: readonly CompiledTask[]
+  /** All tasks of the list, also those that a filter hides or that the archive holds. */
+  all: readonly CompiledTask[]
+  inArchive: boolean
+  isSimple: boolean
+  isFiltered: boolean
+  /** Puts a task before another one of this lane, or last for null. */
+  onPlace: (task: string, before: string | null) => void
+}
+
+/** One list of the board. */
+export function Lane(props: LaneProps) {
+  const { rid, title, shown, group, isAdmin, isGuest, inArchive, isSimple, onPlace } = props
+  const intl = useIntl()
+  const text = useKitTexts()
+  const isTemporary = rid === TEMPORARY_LANE
+  const [chosen, setChosen] = useState<ReadonlySet<string> | null>(null)
+  const [limit, setLimit] = useState(PAGE)
+  const cards = useRef<HTMLDivElement>(null)
+  const drawn = shown.slice(0, limit)
+
+  const choose = useCallback((task: string) => {
+    setChosen((before) => {
+      const next = new Set(before)
+      if (!next.delete(task)) next.add(task)
+      return next
+    })
+  }, [])
+
+  /** The place between the cards at which the pointer stands. */
+  const placeAt = (event: DragEvent): number => {
+    const found = [...cards.current!.querySelectorAll('[data-rid]')].findIndex((card) => {
+      const { top, height } = card.getBoundingClientRect()
+      return event.clientY < top + height / 2
+    })
+    return found < 0 ? drawn.length : found
+  }
+  const accepts = ({ kind, rid: task }: Dragged) =>
+    kind === 'task' && !inArchive && (!isTemporary || shown.some(({ RANDOM_ID }) => RANDOM_ID === task))
+  const drop = useDropTarget(accepts, placeAt, (dragged, place) => onPlace(dragged.rid, shown[place]?.RANDOM_ID ?? null))
+  const drag = useDragSource({ kind: 'list', rid }, isAdmin && !inArchive && !isTemporary)
+
+  const copyChosen = () => {
+    copyTasks(shown.filter(({ RANDOM_ID }) => chosen?.has(RANDOM_ID)))
+    setChosen(null)
+    tellCopied()
+  }
+  return (
+    <section
+      {...drop.props}
+      data-lane={rid}
+      data-testid={`project-list-${title}`}
+      className={cx(
+        'flex max-h-full w-[min(350px,calc(100vw-3rem))] shrink-0 snap-center flex-col rounded-2xl bg-background-backgroundDark/70 transition-opacity dark:bg-background-backgroundLight',
+        drag.isDragging && 'opacity-40',
+      )}
+    >
+      {chosen ? (
+        <header className="flex h-13 shrink-0 items-center gap-1 ps-1.5 pe-3">
+          <IconButton aria-label={text('close')} onPress={() => setChosen(null)}>
+            <CloseIcon />
+          </IconButton>
+          <span className="flex-1 text-sm text-typo-secondary">{localizeDigits(chosen.size)}</span>
+          <Button disabled={chosen.size === 0} onPress={copyChosen}>
+            {intl.formatMessage({ id: 'contextmenu.projectList.copySimple' })}
+          </Button>
+        </header>
+      ) : (
+        <header {...drag.props} className={cx('flex h-13 shrink-0 items-center gap-2 ps-4 pe-1.5', drag.props.draggable && 'cursor-grab')}>
+          <h3 className="min-w-0 truncate font-medium text-sm text-typo-primary" title={title} dir="auto">
+            <EmojiText text={title} />
+          </h3>
+          <span className="flex-1 text-typo-secondary text-xs">{localizeDigits(shown.length)}</span>
+          {isAdmin && !isTemporary && <LaneMenu {...props} startCopy={() => setChosen(new Set())} />}
+        </header>
+      )}
+      {shown.length > 0 && <StatusStrip tasks={shown} />}
+      <div
+        ref={cards}
+        onScroll={({ currentTarget: { scrollTop, scrollHeight, clientHeight } }) => {
+          if (scrollTop + clientHeight > scrollHeight - 400 && limit < shown.length) setLimit(limit + PAGE)
+        }}
+        className="flex min-h-16 flex-col gap-2 overflow-y-auto overscroll-contain px-2 py-2"
+      >
+        {drawn.map((task, index) => (
+          <div key={task.RANDOM_ID} className="relative">
+            {drop.edge === index && <Mark className="-top-1.5" />}
+            <TaskCard
+              task={task}
+              group={group}
+              isGuest={isGuest}
+              isSimple={isSimple}
+              inArchive={inArchive}
+              {...(chosen && { isChosen: chosen.has(task.RANDOM_ID), onChoose: choose })}
+            />
+            {drop.edge === drawn.length && index === drawn.length - 1 && <Mark className="-bottom-1.5" />}
+          </div>
+        ))}
+        {drawn.length === 0 && drop.edge !== null && <div className="h-12 rounded-xl border-2 border-primary border-dashed opacity-60" />}
+      </div>
+      {!inArchive && !isTemporary && canCreateTask(group, isGuest) && (
+        <div className="shrink-0 px-2 pb-2">
+          <Button
+            fullWidth
+            color="secondary"
+            className="justify-start"
+            startIcon={<AddIcon className="w-5" />}
+            data-testid="addTaskToList"
+            onPress={() => openModal('task', { gid: group.id, listId: rid })}
+          >
+            {intl.formatMessage({ id: 'entities.project.addTask' })}
+          </Button>
+        </div>
+      )}
+    </section>
+  )
+}
+
+const Mark = ({ className }: { className: string }) => (
+  <span className={cx('pointer-events-none absolute inset-x-1 z-1 h-1 rounded-full bg-primary', className)} />
+)
+
+/** How many tasks of the lane stand where. */
+function StatusStrip({ tasks }: { tasks: readonly CompiledTask[] }) {
+  const counts = new Map<string, number>()
+  for (const { STATUS } of tasks) counts.set(STATUS, (counts.get(STATUS) ?? 0) + 1)
+  return (
+    <div className="mx-4 flex h-0.5 shrink-0 gap-0.5 overflow-hidden rounded-full" data-testid="list-task-statuses">
+      {PROJECT_STATUS_ORDER.map(
+        (status) =>
+          counts.has(status) && <span key={status} style={{ flex: counts.get(status), backgroundColor: STATUS_COLORS[status] }} />,
+      )}
+    </div>
+  )
+}
+
+function LaneMenu({ rid, title, all, shown, peer, inArchive, startCopy }: LaneProps & { startCopy: () => void }) {
+  const copied = useStore(CopiedStore)
+  const text = useKitTexts()
+  const remove = () => removeItems(peer, [rid])
+  const paste = () => {
+    const now = Date.now()
+    // The last copied one comes to stand on top.
+    copied.forEach(({ TAGS, MEMBER_USER_IDS: _, SENDER_USER_ID: __, RANDOM_ID: ___, ...task }, place) => {
+      addTask(peer, rid, { ...task, TAGS: TAGS.map(({ RANDOM_ID }) => RANDOM_ID), SORT_KEY: String(-(now + 100 * place)) })
+    })
+  }
+  const commands = () => [
+    !inArchive && {
+      textId: 'contextmenu.projectList.edit',
+      icon: 'Edit',
+      run: () => openModal('projectList', { gid: peer.id, listId: rid }),
+    },
+    shown.length > 0 && { textId: 'contextmenu.projectList.copy', icon: 'Copy', run: startCopy },
+    !inArchive && copied.length > 0 && { textId: 'contextmenu.projectList.pasteTasks', icon: 'Paste', run: paste },
+    {
+      textId: `contextmenu.projectList.${inArchive ? 'unarchive' : 'archive'}`,
+      icon: 'Archive',
+      run: () =>
+        openModal('confirm', {
+          textID: `modals.confirm.${inArchive ? 'unarchiveList' : 'archiveList'}`,
+          // With all its tasks: those that a filter hides would be left without a list.
+          onConfirm: () => archive(peer, [rid, ...all.map(({ RANDOM_ID }) => RANDOM_ID)], !inArchive),
+        }),
+    },
+    {
+      textId: 'contextmenu.projectList.delete',
+      icon: 'Delete',
+      isDanger: true,
+      run: () => (all.length > 0 ? openModal('confirm', { textID: 'modals.confirm.deleteList', onConfirm: remove }) : remove()),
+    },
+  ]
+  return (
+    <IconButton
+      size="small"
+      color="secondary"
+      aria-label={`${text('more')}: ${title}`}
+      tooltip={false}
+      aria-haspopup="menu"
+      data-testid="list-dots"
+      onPress={(event) => openMenu(event.target, commands())}
+    >
+      <MoreVerticalIcon />
+    </IconButton>
+  )
+}

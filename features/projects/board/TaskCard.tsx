@@ -1,0 +1,218 @@
+import { type MouseEvent, memo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type JsGroup } from '../../../api'
+import { useIsPending } from '../../../app/bridge/pending'
+import { useThreadCount } from '../../../app/messages/threads'
+import { openModal } from '../../../app/modals'
+import { groupPeer } from '../../../app/peers/peer'
+import { useSelected } from '../../../app/state'
+import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
+import { CountBadge } from '../../../ui/kit/components/CountBadge'
+import { cx } from '../../../ui/kit/components/cx'
+import { DynamicLabels } from '../../../ui/kit/components/DynamicLabels'
+import { ProgressLine } from '../../../ui/kit/components/EmptyScreen'
+import { Tick } from '../../../ui/kit/components/fields/choices'
+import { AttachmentIcon, CalendarIcon, ChatIcon, CheckboxIcon, LockIcon, TextLinesIcon } from '../../../ui/kit/icons'
+import { EmojiText } from '../../../ui/kit/text/EmojiText'
+import { openMenu } from '../../../ui/main/menus/menu'
+import { getTaskEndDate } from '../dependencies'
+import {
+  type CompiledTask,
+  isConfidentialProject,
+  isTaskOverdue,
+  normalizeColor,
+  readChecklist,
+  specialFields,
+  taskProgress,
+  taskRights,
+} from '../model'
+import { ChangesStore } from '../writes'
+import { useDragSource } from './drag'
+import { PersonAvatar } from './Person'
+import { StatusChip } from './StatusChip'
+import { taskCommands } from './task-commands'
+
+const MOST_PEOPLE = 15
+
+export interface TaskCardProps {
+  task: CompiledTask
+  group: JsGroup
+  isGuest: boolean
+  isSimple: boolean
+  inArchive: boolean
+  /** Given while tasks are being chosen to be copied. */
+  isChosen?: boolean
+  onChoose?: (rid: string) => void
+}
+
+/** One task of the board. */
+export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple, inArchive, isChosen, onChoose }: TaskCardProps) {
+  const { RANDOM_ID: rid, TITLE, NUM } = task
+  const isUnderWay = useIsPending(rid)
+  const isChanging = useSelected(ChangesStore, (changes) => rid in changes)
+  const isPending = isUnderWay || isChanging || !!task.pending
+  const rights = taskRights(task, group, isGuest, Api.getUid())
+  const drag = useDragSource({ kind: 'task', rid }, rights.canDrag && !inArchive && !onChoose)
+  const [hasMenu, setHasMenu] = useState(false)
+  const fields = specialFields(group)
+  const press = () => (onChoose ? onChoose(rid) : openModal('task', { gid: group.id, taskId: rid }))
+  const menu = (event: MouseEvent) => {
+    event.preventDefault()
+    if (isGuest || inArchive || onChoose) return
+    setHasMenu(true)
+    setTimeout(() => setHasMenu(false), 300)
+    // By keyboard there is no point of the pointer.
+    const at = event.clientX || event.clientY ? { x: event.clientX, y: event.clientY } : event.currentTarget
+    openMenu(at, taskCommands(task, group, rights))
+  }
+  return (
+    <div
+      role="button"
+      tabIndex={0}
+      aria-pressed={onChoose && isChosen}
+      data-rid={rid}
+      data-testid={`project-task-${isPending ? 'pending-' : ''}${TITLE}`}
+      {...drag.props}
+      onClick={press}
+      onKeyDown={(event) => {
+        if (event.key !== 'Enter' && event.key !== ' ') return
+        event.preventDefault()
+        press()
+      }}
+      onContextMenu={menu}
+      className={cx(
+        'relative flex shrink-0 cursor-pointer select-none flex-col gap-2.5 overflow-hidden rounded-xl border border-transparent bg-background-backgroundPaper p-3 text-start shadow-1 outline-offset-[-2px] transition-[box-shadow,opacity,border-color] hover:shadow-3',
+        drag.isDragging && 'opacity-40',
+        hasMenu && 'shadow-3',
+        isChosen && 'border-primary',
+      )}
+    >
+      {isPending && (
+        <span className="absolute inset-x-0 top-0 h-0.5 overflow-hidden">
+          <span className="block h-full w-full animate-pulse bg-primary" />
+        </span>
+      )}
+      {isSimple && (
+        <div className="flex items-center justify-between">
+          <StatusChip status={task.STATUS} isAccepted={task.ACCEPTED} />
+          <Unread gid={group.id} rid={rid} />
+        </div>
+      )}
+      {task.IS_CONFIDENTIAL && isConfidentialProject(group) && <Confidential />}
+      <div className="flex items-start gap-2">
+        {onChoose && <Tick isOn={!!isChosen} />}
+        <p className="line-clamp-3 min-w-0 flex-1 break-words font-medium text-sm text-typo-primary leading-5" title={TITLE} dir="auto">
+          {fields.has('taskNum') && NUM !== undefined && (
+            <bdi dir="ltr" className="me-1.5 text-typo-secondary">
+              #{localizeDigits(NUM)}
+            </bdi>
+          )}
+          <EmojiText text={TITLE} />
+        </p>
+      </div>
+      {!isSimple && <Details task={task} group={group} />}
+    </div>
+  )
+})
+
+function Confidential() {
+  const intl = useIntl()
+  return (
+    <p className="flex items-center gap-1.5 text-typo-secondary text-xs">
+      <LockIcon color="secondary" className="w-4" />
+      {intl.formatMessage({ id: 'workspace.task.confidentialNotice' })}
+    </p>
+  )
+}
+
+const Unread = ({ gid, rid }: { gid: number; rid: string }) => (
+  <CountBadge count={useThreadCount(groupPeer(gid).key, rid).unseen} max={99} className="bg-error text-white" />
+)
+
+function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
+  const intl = useIntl()
+  const end = getTaskEndDate(task)
+  const progress = taskProgress(task, specialFields(group))
+  const people = task.MEMBER_USER_IDS
+  return (
+    <>
+      <div className="flex items-center gap-2">
+        <StatusChip status={task.STATUS} isAccepted={task.ACCEPTED} showTitle />
+        {end && <Due time={Number(end)} isOverdue={isTaskOverdue({ ...task, DUE_DATE: end })} />}
+        <span className="flex-1" />
+        <Unread gid={group.id} rid={task.RANDOM_ID} />
+      </div>
+      {task.TAGS.length > 0 && (
+        <DynamicLabels
+          items={task.TAGS.map((tag) => ({ id: tag.RANDOM_ID, data: { ...tag, sortKey: tag.SORT_KEY } }))}
+          height={24}
+          renderItems={({ TITLE, COLOR }) => <ChipLabel text={TITLE} backgroundColor={normalizeColor(COLOR)} />}
+          renderReminder={({ reminder }) => (
+            <ChipLabel text={`+${localizeDigits(reminder)}`} title={intl.formatMessage({ id: 'modals.meeting.moreTags' })} />
+          )}
+        />
+      )}
+      {progress !== null && (
+        <div className="flex items-center gap-2" data-testid="task-progress">
+          <ProgressLine value={progress} className="flex-1 [--color-primary:var(--color-success)]" />
+          <span className="text-typo-secondary text-xs tabular-nums">{localizeDigits(Math.round(progress))}٪</span>
+        </div>
+      )}
+      <div className="flex min-h-7 items-center gap-1 empty:hidden">
+        {people.slice(0, MOST_PEOPLE).map((uid) => (
+          <PersonAvatar key={uid} uid={uid} className="not-first:-ms-2 ring-2 ring-background-backgroundPaper" />
+        ))}
+        {people.length > MOST_PEOPLE && <span className="text-typo-secondary text-xs">{localizeDigits(people.length - MOST_PEOPLE)}+</span>}
+        <Counters task={task} gid={group.id} />
+      </div>
+    </>
+  )
+}
+
+function Due({ time, isOverdue }: { time: number; isOverdue: boolean }) {
+  return (
+    <span
+      className={cx(
+        'flex min-w-0 items-center gap-1 text-xs',
+        isOverdue ? 'text-error [--icon-color:var(--color-error)]' : 'text-typo-secondary',
+      )}
+      title={formatDateByLocale(time, 'D MMMM YYYY, HH:mm', 'jD jMMMM jYYYY، HH:mm')}
+      data-testid="task-due"
+    >
+      <CalendarIcon className="w-4" />
+      <span className="truncate">{formatDateByLocale(time, 'DD MMMM', 'jDD jMMMM')}</span>
+    </span>
+  )
+}
+
+/** What stands in the task besides: its discussion, its files, its checklist, its description. */
+function Counters({ task, gid }: { task: CompiledTask; gid: number }) {
+  const { messages, files } = useThreadCount(groupPeer(gid).key, task.RANDOM_ID)
+  const items = readChecklist(task.CHECKLIST)
+  const done = items.filter(({ checked }) => checked).length
+  if (!task.DESCRIPTION && messages === 0 && items.length === 0) return null
+  return (
+    <span className="ms-auto flex items-center gap-2 text-typo-secondary text-xs [--icon-color:var(--color-text-secondary)]">
+      {messages > 0 && (
+        <span className="flex items-center gap-0.5">
+          <ChatIcon className="w-4" />
+          {localizeDigits(messages)}
+        </span>
+      )}
+      {files > 0 && (
+        <span className="flex items-center gap-0.5">
+          <AttachmentIcon className="w-4" />
+          {localizeDigits(files)}
+        </span>
+      )}
+      {items.length > 0 && (
+        <span className="flex items-center gap-0.5" dir="ltr">
+          <CheckboxIcon className="w-4" />
+          {localizeDigits(`${done}/${items.length}`)}
+        </span>
+      )}
+      {task.DESCRIPTION && <TextLinesIcon className="w-4" />}
+    </span>
+  )
+}

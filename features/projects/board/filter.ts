@@ -1,0 +1,39 @@
+import { type CompiledTask, isTaskOverdue, isTaskVisibleToUser, type TaskStatus } from '../model'
+import type { Filters } from '../view'
+
+const startOfDay = (time: number): number => new Date(time).setHours(0, 0, 0, 0)
+const endOfDay = (time: number): number => new Date(time).setHours(23, 59, 59, 999)
+
+/** Both days included. Without any bound everything passes, also what has no date. */
+function isWithin(time: number | null, from: number | null, until: number | null): boolean {
+  if (from === null && until === null) return true
+  return time !== null && (from === null || time >= startOfDay(from)) && (until === null || time <= endOfDay(until))
+}
+
+/** Accepted tasks stand under a heading of their own, not under what they were before. */
+function hasStatus({ STATUS, ACCEPTED }: CompiledTask, status: TaskStatus): boolean {
+  if (status === 'ACCEPTED') return STATUS === 'DONE' && !!ACCEPTED
+  return STATUS === status && !(ACCEPTED && (status === 'DONE' || status === 'REJECTED'))
+}
+
+/** The tasks that pass all filters, in their order. */
+export function filterProjectTasks(
+  tasks: readonly CompiledTask[],
+  filters: Filters,
+  { isAdmin, uid, now = Date.now() }: { isAdmin: boolean; uid: number; now?: number },
+): readonly CompiledTask[] {
+  const text = filters.text.trim().toLowerCase()
+  const holds = (value: string | undefined) => !!value?.toLowerCase().includes(text)
+  return tasks.filter(
+    (task) =>
+      (filters.tags.length === 0 || task.TAGS.some(({ RANDOM_ID }) => filters.tags.includes(RANDOM_ID))) &&
+      (filters.persons.length === 0 || task.MEMBER_USER_IDS.some((uid) => filters.persons.includes(uid))) &&
+      (!text || holds(task.TITLE) || holds(task.DESCRIPTION) || holds(`#${task.NUM ?? ''}`)) &&
+      (filters.status.length === 0 || filters.status.some((status) => hasStatus(task, status))) &&
+      isWithin(task.DATE, filters.fromCreation, filters.untilCreation) &&
+      isWithin(task.DUE_DATE ? Number(task.DUE_DATE) : null, filters.fromDue, filters.untilDue) &&
+      (!filters.showMine || task.MEMBER_USER_IDS.includes(uid)) &&
+      (!filters.showOnlyExpired || isTaskOverdue(task, now)) &&
+      (!filters.showConfidential || (!!task.IS_CONFIDENTIAL && isTaskVisibleToUser(task, isAdmin, uid))),
+  )
+}

@@ -1,0 +1,73 @@
+import type { JsGroup } from '../../../api'
+import { MessagesDB } from '../../../app/messages/database'
+import { toUiMessage } from '../../../app/messages/message'
+import { openModal } from '../../../app/modals'
+import { groupPeer } from '../../../app/peers/peer'
+import { formatText } from '../../../app/texts'
+import type { MenuCommand } from '../../../ui/kit/components/CommandMenu'
+import { showSnackBar } from '../../../ui/kit/components/SnackBar'
+import { type CompiledTask, STORED_STATUSES, type TaskRights } from '../model'
+import { copyTasks } from '../view'
+import { archive, attempt, changeTask, removeItems } from '../writes'
+import { StatusIcon } from './StatusChip'
+
+export const tellCopied = (): void => void showSnackBar({ text: formatText('contextmenu.projectList.copied'), duration: 2000 })
+
+/** What can be done with a task from its card. */
+export function taskCommands(task: CompiledTask, group: JsGroup, rights: TaskRights): (MenuCommand | false)[] {
+  const { RANDOM_ID: rid, STATUS, ACCEPTED } = task
+  const peer = groupPeer(group.id)
+  const isClosed = STATUS === 'DONE' || STATUS === 'REJECTED'
+  return [
+    {
+      textId: 'modals.task.copyTask',
+      icon: 'Copy',
+      run() {
+        copyTasks([task])
+        tellCopied()
+      },
+    },
+    ...(rights.canChangeStatus && !ACCEPTED
+      ? STORED_STATUSES.map(
+          (status, index): MenuCommand => ({
+            textId: `modals.task.statuses.${status}`,
+            picture: <StatusIcon status={status} />,
+            isOn: status === STATUS,
+            startsGroup: index === 0,
+            testId: `context-menu-status-${status.toLowerCase().replace('_', '-')}`,
+            run: () => attempt(changeTask(peer, rid, { STATUS: status })),
+          }),
+        )
+      : []),
+    group.canEditAdmins &&
+      isClosed && {
+        textId: 'modals.task.adminAccept',
+        picture: <StatusIcon status={STATUS} isAccepted />,
+        isOn: !!ACCEPTED,
+        startsGroup: true,
+        testId: 'context-menu-checkbox',
+        run: () => attempt(changeTask(peer, rid, { ACCEPTED: !ACCEPTED })),
+      },
+    {
+      textId: 'message.forward',
+      icon: 'Forward',
+      startsGroup: true,
+      testId: 'context-menu-forward',
+      run: () => attempt(forward(group.id, rid)),
+    },
+    rights.canEdit && { textId: 'button.archive', icon: 'Archive', testId: 'context-menu-archive', run: () => archive(peer, [rid]) },
+    rights.canEdit && {
+      textId: 'modals.task.statuses.DELETE',
+      icon: 'Delete',
+      isDanger: true,
+      testId: 'context-menu-status-delete',
+      run: () => openModal('confirm', { textID: 'modals.confirm.deleteTask', onConfirm: () => removeItems(peer, [rid]) }),
+    },
+  ]
+}
+
+async function forward(gid: number, rid: string): Promise<void> {
+  const peer = groupPeer(gid)
+  const [row] = await MessagesDB(peer.key).getMessages([rid])
+  if (row) openModal('forward', { selectedMessages: [{ message: toUiMessage(row), peer }] })
+}

@@ -1,0 +1,101 @@
+import type { Json } from '../../api/exact-json'
+import type { FeatureCode, ItemEvent } from '../../app/features/feature'
+import { PROJECT_TABLES, ProjectDB, type ProjectListRow, type ProjectRows, type ProjectTagRow } from '../../app/tables/projects'
+import { isStatus, type ProjectState, type ProjectTask } from './model'
+
+const text = (value: Json | undefined): string | undefined =>
+  value === undefined || value === null || value === '' ? undefined : String(value)
+const number = (value: Json | undefined): number | undefined => {
+  const read = text(value)
+  return read === undefined || Number.isNaN(Number(read)) ? undefined : Number(read)
+}
+const flag = (value: Json | undefined): boolean => value === true || value === 'true'
+const list = (value: Json | undefined): Json[] => (Array.isArray(value) ? value : [])
+/** Ids that a task names twice count once. */
+const ids = <Id>(value: Json | undefined, read: (entry: Json) => Id): Id[] => [...new Set(list(value).map(read))]
+
+/** A field that the item doesn't hold is no field of the row: an index leaves such rows out. */
+const given = <Row extends object>(row: Row): Row =>
+  Object.fromEntries(Object.entries(row).filter(([, value]) => value !== undefined)) as Row
+
+export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }: ItemEvent): ProjectTask {
+  const data = item!.data
+  return given<{ [Name in keyof ProjectTask]: ProjectTask[Name] | undefined }>({
+    SENDER_USER_ID: senderId,
+    RANDOM_ID: rid,
+    DATE: date,
+    IS_ARCHIVED: isArchived,
+    pending: kind === 'messagesend',
+    TITLE: text(data._title) ?? '',
+    DESCRIPTION: text(data._description),
+    STATUS: isStatus(data._status) ? data._status : 'NOT_STARTED',
+    LIST_ID: text(data._list_id) ?? parentId ?? undefined,
+    SORT_KEY: text(data._sort_key),
+    START_DATE: text(data._start_date),
+    DUE_DATE: text(data._due_date),
+    SUPERVISION_DATE: text(data._supervision_date),
+    WEIGHT: number(data._weight),
+    BUDGET: text(data._budget),
+    ESTIMATED_TIME: number(data._estimated_time),
+    SPENT_TIME: number(data._spent_time),
+    CUSTOM_FIELDS: text(data._custom_fields),
+    ACCEPTED: flag(data.admin_accepted),
+    PROGRESS: number(data._progress),
+    NUM: number(data.num),
+    CHECKLIST: text(data._checklist),
+    IS_CONFIDENTIAL: flag(data.is_confidential),
+    RELATED_TASK_ID: text(data._related_task_id),
+    RELATIONSHIP_TYPE: number(data._relationship_type),
+    TIME_RELATIONSHIP_TYPE: number(data._time_relationship_type),
+    TIME_RELATIONSHIP_DURATION: number(data._time_relationship_duration),
+    TASK_APPROXIMATE_TIME: number(data._time_relationship_estimate),
+    TAGS: ids(data._tag_ids, String),
+    MEMBER_USER_IDS: ids(data.member_user_ids, Number),
+    SUPERVISOR_IDS: ids(data.supervisor_ids, Number),
+  }) as ProjectTask
+}
+
+const toList = ({ rid, date, isArchived, item }: ItemEvent): ProjectListRow => ({
+  RANDOM_ID: rid,
+  TITLE: text(item!.data.title) ?? '',
+  SORT_KEY: text(item!.data.sort_key) ?? String(date),
+  IS_ARCHIVED: isArchived,
+})
+
+const toTag = ({ rid, date, item }: ItemEvent): ProjectTagRow => ({
+  RANDOM_ID: rid,
+  TITLE: text(item!.data.title) ?? '',
+  COLOR: text(item!.data.color) ?? '#757575',
+  SORT_KEY: text(item!.data.sort_key) ?? String(date),
+})
+
+const WRITTEN: readonly ItemEvent['kind'][] = ['messageload', 'messagereceive', 'messagesend', 'messagesent', 'messagechange']
+
+/** The last word on an item counts; a page may hold it twice. */
+const written = (events: readonly ItemEvent[], dataType: string) => [
+  ...new Map(
+    events.flatMap((event) => (event.item?.dataType === dataType && WRITTEN.includes(event.kind) ? [[event.rid, event] as const] : [])),
+  ).values(),
+]
+
+const code: FeatureCode<ProjectRows, ProjectState> = {
+  tables: PROJECT_TABLES,
+  async process(database, events) {
+    const db = ProjectDB(database)
+    const tasks = written(events, 'task').map(toTask)
+    const lists = written(events, 'admin_list').map(toList)
+    const tags = written(events, 'admin_tag').map(toTag)
+    if (tasks.length > 0) await db.putTasks(tasks)
+    if (lists.length > 0) await db.putLists(lists)
+    if (tags.length > 0) await db.putTags(tags)
+    // The tasks of a deleted list stay: the board shows them in a lane of their own.
+    const gone = events.flatMap(({ kind, rid, rids }) => (kind === 'messagedelete' ? (rids ?? []) : kind === 'messageerror' ? [rid] : []))
+    if (gone.length > 0) await Promise.all([db.removeTasks(gone), db.removeLists(gone), db.removeTags(gone)])
+  },
+  async read(database) {
+    const db = ProjectDB(database)
+    const [lists, tags, tasks] = await Promise.all([db.getAllLists(), db.getAllTags(), db.getAllTasks()])
+    return { lists, tags, tasks }
+  },
+}
+export default code

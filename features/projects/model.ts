@@ -1,0 +1,198 @@
+import type { JsGroup } from '../../api'
+import { setting } from '../../app/peers/group'
+import type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, TaskStatus } from '../../app/tables/projects'
+
+export type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, TaskStatus }
+
+/** What the tables hold of one project. */
+export interface ProjectState {
+  lists: readonly ProjectListRow[]
+  tags: readonly ProjectTagRow[]
+  tasks: readonly ProjectTask[]
+}
+
+/** A task as the screens show it: with its tags, the name of its list, and the dates that follow from its parent. */
+export interface CompiledTask extends Omit<ProjectTask, 'TAGS'> {
+  TAGS: readonly ProjectTagRow[]
+  LIST_NAME?: string
+}
+
+// Statuses. "ACCEPTED" is shown and filtered by, never stored: a done task whose outcome an administrator confirmed.
+
+export const STORED_STATUSES = ['NOT_STARTED', 'DOING', 'STOPPED', 'CANCELED', 'DONE', 'REJECTED'] as const
+export const PROJECT_STATUS_ORDER = [...STORED_STATUSES, 'ACCEPTED'] as const
+
+export const PROJECT_STATUS_LABELS: Readonly<Record<TaskStatus, string>> = {
+  NOT_STARTED: 'project.statuses.notStarted',
+  DOING: 'project.statuses.inProgress',
+  STOPPED: 'project.statuses.stopped',
+  CANCELED: 'project.statuses.canceled',
+  DONE: 'project.statuses.done',
+  REJECTED: 'project.statuses.rejected',
+  ACCEPTED: 'project.statuses.accepted',
+}
+
+export const STATUS_COLORS: Readonly<Record<TaskStatus, string>> = {
+  NOT_STARTED: '#90a4ae',
+  DOING: '#64b5f6',
+  STOPPED: '#ffb74d',
+  CANCELED: '#e57373',
+  DONE: '#81c784',
+  REJECTED: '#ba68c8',
+  ACCEPTED: '#4caf50',
+}
+
+export const isStatus = (value: unknown): value is TaskStatus => STORED_STATUSES.some((status) => status === value)
+
+export function countTasksByStatus(tasks: readonly Pick<ProjectTaskRow, 'STATUS'>[]): Record<TaskStatus, number> {
+  const counts = Object.fromEntries(PROJECT_STATUS_ORDER.map((status) => [status, 0])) as Record<TaskStatus, number>
+  for (const { STATUS } of tasks) {
+    const status = STATUS || 'NOT_STARTED'
+    if (status in counts) counts[status]++
+  }
+  return counts
+}
+
+const OPEN_STATUSES: readonly TaskStatus[] = ['NOT_STARTED', 'DOING', 'REJECTED']
+
+/** Due before now, and still to be done. */
+export const isTaskOverdue = ({ DUE_DATE, STATUS }: Pick<ProjectTaskRow, 'DUE_DATE' | 'STATUS'>, now = Date.now()): boolean =>
+  !!DUE_DATE && Number(DUE_DATE) < now && OPEN_STATUSES.includes(STATUS || 'NOT_STARTED')
+
+// Order. Sort keys are decimal texts of whole numbers, compared as numbers.
+
+export const bySortKey = (a: { SORT_KEY?: string }, b: { SORT_KEY?: string }): number => Number(a.SORT_KEY ?? 0) - Number(b.SORT_KEY ?? 0)
+
+export function midpointSortKey(a: string | number, b: string | number): string {
+  const middle = (Number(a) + Number(b)) / 2
+  // Halves go away from zero.
+  return String(Math.sign(middle) * Math.round(Math.abs(middle)) || 0)
+}
+
+// Settings of the project.
+
+const SPECIAL_FIELDS = [
+  ...(['checklist', 'progress', 'startDate', 'dueDate', 'weight', 'budget', 'estimatedTime', 'spentTime'] as const),
+  ...(['supervision', 'taskNum', 'statusShow', 'taskListShow', 'preferedPercent', 'relationship'] as const),
+] as const
+export type SpecialField = (typeof SPECIAL_FIELDS)[number]
+export const DEFAULT_SPECIAL_FIELDS: readonly SpecialField[] = ['dueDate', 'checklist', 'statusShow', 'taskListShow']
+
+type Group = Pick<JsGroup, 'ext'> | null | undefined
+
+/** Which optional fields the project's tasks have. */
+export function specialFields(group: Group): ReadonlySet<SpecialField> {
+  const stored = setting(group, 'meta-special-fields')
+  return new Set(stored ? SPECIAL_FIELDS.filter((field) => stored.split(',').includes(field)) : DEFAULT_SPECIAL_FIELDS)
+}
+
+/** The text that the setting holds; names that this version doesn't know stay. */
+export function writeSpecialFields(group: Group, chosen: ReadonlySet<SpecialField>): string {
+  const known: readonly string[] = SPECIAL_FIELDS
+  const foreign = (setting(group, 'meta-special-fields') ?? '').split(',').filter((name) => name && !known.includes(name))
+  return [...SPECIAL_FIELDS.filter((field) => chosen.has(field)), ...foreign].join(',')
+}
+
+export const FieldType = { HEADER: 0, TEXT: 1, LINES: 2, NUMBER: 3, DATE: 7, CHOICE: 9, CHOICES: 10, YES_NO: 11, TABLE: 20 } as const
+
+export interface CustomFieldDefinition {
+  type: number
+  title: string
+  required?: boolean
+  /** Names the field in the tasks. A headline has none. */
+  tag?: string
+  readOnlyForNonAdmins?: boolean
+  options?: readonly string[]
+  positiveText?: string
+  negativeText?: string
+  schema?: string
+}
+
+export const readList = <Entry extends object>(text: unknown): Entry[] => {
+  try {
+    const list: unknown = typeof text === 'string' && text ? JSON.parse(text) : text
+    // What other clients wrote may hold anything.
+    return Array.isArray(list) ? list.filter((entry) => typeof entry === 'object' && entry !== null) : []
+  } catch {
+    return []
+  }
+}
+
+export const customFields = (group: Group): CustomFieldDefinition[] => readList<CustomFieldDefinition>(setting(group, 'meta-custom-fields'))
+
+// What a task holds as JSON text.
+
+export interface ChecklistItem {
+  title: string
+  checked: boolean
+}
+
+export const readChecklist = (text: unknown): ChecklistItem[] =>
+  readList<Partial<ChecklistItem>>(text).map(({ title, checked }) => ({ title: String(title ?? ''), checked: checked === true }))
+
+/** Values by the tag of their field. */
+export const readCustomValues = (text: unknown): Record<string, string> =>
+  Object.fromEntries(readList<{ tag?: unknown; value?: unknown }>(text).map(({ tag, value }) => [String(tag), String(value ?? '')]))
+
+/** How far a task has come, 0 to 100, by its checklist or by the percentage that somebody set; null without either. */
+export function taskProgress(task: Pick<ProjectTaskRow, 'PROGRESS' | 'CHECKLIST'>, fields: ReadonlySet<SpecialField>): number | null {
+  if (fields.has('preferedPercent')) return task.PROGRESS ? Math.round(task.PROGRESS * 100) / 100 : null
+  const items = fields.has('checklist') ? readChecklist(task.CHECKLIST) : []
+  return items.length > 0 ? Math.round((items.filter(({ checked }) => checked).length / items.length) * 10_000) / 100 : null
+}
+
+/** How far the project has come, 0 to 100: by its done tasks and what is done of the others, or by the confirmed ones alone. */
+export function projectProgress(tasks: readonly ProjectTaskRow[], group: Group): number {
+  if (tasks.length === 0) return 0
+  const isByConfirmed = setting(group, 'meta-project-progress-setting', 'default') !== 'default'
+  const byPercent = specialFields(group).has('preferedPercent')
+  const share = (task: ProjectTaskRow): number => {
+    if (isByConfirmed) return task.ACCEPTED ? 1 : 0
+    if (task.STATUS === 'DONE') return 1
+    if (task.ACCEPTED) return 0
+    if (byPercent) return Math.min(100, task.PROGRESS ?? 0) / 100
+    const items = readChecklist(task.CHECKLIST)
+    return items.length > 0 ? items.filter(({ checked }) => checked).length / items.length : 0
+  }
+  return Math.round((tasks.reduce((sum, task) => sum + share(task), 0) / tasks.length) * 100)
+}
+
+// Who sees and changes what.
+
+type People = Pick<ProjectTask, 'SENDER_USER_ID' | 'MEMBER_USER_IDS' | 'SUPERVISOR_IDS'>
+
+export const isConfidentialProject = (group: Pick<JsGroup, 'isNotificationTextHidden'> | null | undefined): boolean =>
+  !!group?.isNotificationTextHidden
+
+/** A confidential task is seen by those who have a part in it, and by administrators. */
+export const isTaskVisibleToUser = (task: People & Pick<ProjectTask, 'IS_CONFIDENTIAL'>, isAdmin: boolean, uid: number): boolean =>
+  !task.IS_CONFIDENTIAL || isAdmin || task.SENDER_USER_ID === uid || task.SUPERVISOR_IDS.includes(uid) || task.MEMBER_USER_IDS.includes(uid)
+
+export interface TaskRights {
+  /** Description, tags, start date, checklist and the like. */
+  canEdit: boolean
+  /** Title, due date and people too. */
+  isOwner: boolean
+  canChangeStatus: boolean
+  canDrag: boolean
+}
+
+export function taskRights(task: People | null, group: Pick<JsGroup, 'ext' | 'canEditAdmins'>, isGuest: boolean, uid: number): TaskRights {
+  const isAdmin = group.canEditAdmins
+  const mayAll = setting(group, 'meta-project-member-can-change-status', true)
+  if (!task) return { canEdit: !isGuest, isOwner: !isGuest, canChangeStatus: isAdmin, canDrag: false }
+  const isAuthor = task.SENDER_USER_ID === uid
+  const hasPart = isAuthor || task.MEMBER_USER_IDS.includes(uid)
+  return {
+    canEdit: !isGuest && (isAdmin || hasPart),
+    isOwner: !isGuest && (isAdmin || isAuthor),
+    canChangeStatus: !isGuest && (isAdmin || (hasPart && mayAll)),
+    canDrag: !isGuest && (isAdmin || (hasPart && setting(group, 'meta-project-member-can-reorder-task', false))),
+  }
+}
+
+export const canCreateTask = (group: Pick<JsGroup, 'ext' | 'canEditAdmins' | 'isMember'>, isGuest: boolean): boolean =>
+  group.isMember && !isGuest && (group.canEditAdmins || setting(group, 'meta-project-member-can-create-task', true))
+
+/** Other clients write colours as "#AARRGGBB"; style sheets want the transparency last. */
+export const normalizeColor = (color: string): string => color.replace(/#(..)(.{6})/, '#$2$1')

@@ -1,0 +1,198 @@
+import { type ComponentType, lazy, Suspense, useEffect } from 'react'
+import { useIntl } from 'react-intl'
+import { useLocation } from 'react-router'
+import { openModal } from '../../app/modals'
+import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { cx } from '../../ui/kit/components/cx'
+import { IconButton } from '../../ui/kit/components/IconButton'
+import { SearchBar } from '../../ui/kit/components/SearchBar'
+import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
+import { CornersIcon, FilterLinesIcon, ListIcon, TimeTrackIcon } from '../../ui/kit/icons'
+import { isDialogBuilt } from '../../ui/main/modals/registry'
+import { Board } from './board/Board'
+import { BoardSkeleton } from './board/BoardSkeleton'
+import { ProjectProgress } from './settings/ProjectProgress'
+import { useProject } from './use-project'
+import { filterBy, hasFilters, look, toggleSimpleCards, useBoardView } from './view'
+
+type Page = ComponentType<FeatureViewProps>
+
+const pages = import.meta.glob<{ default: Page }>(['./gantt/page.tsx', './reports/page.tsx'])
+const page = (path: string): Page | null => {
+  const load = pages[path]
+  return load ? lazy(load) : null
+}
+const Gantt = page('./gantt/page.tsx')
+const Reports = page('./reports/page.tsx')
+
+function View(props: FeatureViewProps) {
+  const { pathname } = useLocation()
+  const { isFullscreen } = useBoardView(props.group.id)
+  const project = useProject(props.group)
+  const gid = props.group.id
+  // Leaving the project leaves the full screen too: nothing else could.
+  useEffect(() => () => look(gid, { isFullscreen: false }), [gid])
+  const isReport = Reports !== null && pathname.endsWith('/report')
+  const isGantt = Gantt !== null && pathname.endsWith('/gantt')
+  return (
+    <div className={cx('flex h-full min-w-0 flex-col bg-background-backgroundPaper', isFullscreen && 'fixed inset-0 z-40')}>
+      {!isReport && <Bar {...props} isGantt={isGantt} />}
+      {project ? (
+        <Suspense fallback={<BoardSkeleton />}>
+          {isReport ? <Reports {...props} /> : isGantt ? <Gantt {...props} /> : <Board {...props} project={project} />}
+        </Suspense>
+      ) : (
+        <BoardSkeleton />
+      )}
+    </div>
+  )
+}
+
+/** Which view is shown, and what of the tasks. */
+function Bar({ group, isGantt }: FeatureViewProps & { isGantt: boolean }) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const { pathname } = useLocation()
+  const navigate = useNavigateKeepSearch()
+  const { filters, isFullscreen } = useBoardView(group.id)
+  const board = pathname.replace(/\/gantt$/, '')
+  return (
+    <div className="flex shrink-0 items-center gap-2 px-4 py-3">
+      {Gantt && (
+        <div className="flex shrink-0 rounded-xl bg-background-backgroundLight p-0.5">
+          {[
+            { id: 'entities.project.listView', icon: <ListIcon />, isOn: !isGantt, to: board },
+            { id: 'entities.project.ganttView', icon: <TimeTrackIcon />, isOn: isGantt, to: `${board}/gantt` },
+          ].map(({ id, icon, isOn, to }) => (
+            <IconButton
+              key={id}
+              size="small"
+              aria-label={text(id)}
+              aria-pressed={isOn}
+              color={isOn ? 'primary' : 'secondary'}
+              className={cx('rounded-[10px] transition-[background-color,box-shadow]', isOn && 'bg-background-backgroundPaper shadow-1')}
+              onPress={() => navigate(to)}
+            >
+              {icon}
+            </IconButton>
+          ))}
+        </div>
+      )}
+      {!isGantt && (
+        <>
+          <SearchBar
+            value={filters.text}
+            onChange={(typed) => filterBy(group.id, { text: typed })}
+            placeholder={text('menu.projectFilter.search')}
+            className="h-10 min-w-0 max-w-72 flex-1"
+            testId="project-search"
+          />
+          <IconButton
+            aria-label={text('tooltip.toolbar.addFilters')}
+            color={hasFilters(filters) ? 'primary' : 'secondary'}
+            className={cx(hasFilters(filters) && 'bg-background-backgroundLight')}
+            data-testid="project-filter"
+            onPress={() => openModal('projectFilter', { gid: group.id })}
+          >
+            <FilterLinesIcon />
+          </IconButton>
+        </>
+      )}
+      {isFullscreen && (
+        <>
+          <span className="flex-1" />
+          <IconButton aria-label={text('button.close')} color="secondary" onPress={() => look(group.id, { isFullscreen: false })}>
+            <CornersIcon />
+          </IconButton>
+        </>
+      )}
+    </div>
+  )
+}
+
+export default {
+  View,
+  useCommands({ group, isAdmin }) {
+    const { pathname } = useLocation()
+    const navigate = useNavigateKeepSearch()
+    const { showsArchive, hasSimpleCards, onlyMine, isFullscreen } = useBoardView(group.id)
+    const isReport = pathname.endsWith('/report')
+    const board = pathname.replace(/\/(report|gantt)$/, '')
+    /** What changes the board is done where it is seen. */
+    const onBoard = (run: () => void) => () => {
+      if (pathname !== board) navigate(board)
+      run()
+    }
+    return [
+      isAdmin && {
+        textId: `tooltip.toolbar.${showsArchive ? 'showUnarchive' : 'showArchive'}`,
+        icon: 'Archive',
+        isOn: showsArchive,
+        testId: 'project-archive',
+        run: onBoard(() => look(group.id, { showsArchive: !showsArchive })),
+      },
+      Reports && {
+        textId: 'tooltip.toolbar.report',
+        icon: 'ProjectReport',
+        isOn: isReport,
+        testId: 'project-report',
+        run: () => navigate(isReport ? board : `${board}/report`),
+      },
+      {
+        textId: 'modals.projectAdvancedOptions.showSimpleCard',
+        icon: 'CardView',
+        isOn: hasSimpleCards,
+        testId: 'project-simple-cards',
+        run: onBoard(() => toggleSimpleCards(group.id)),
+      },
+      isDialogBuilt('rootChat') &&
+        (isAdmin || !group.isNotificationTextHidden) && {
+          textId: 'filtersBar.chat',
+          icon: 'ChatBubbles',
+          testId: 'project-chat',
+          run: () => openModal('rootChat'),
+        },
+      {
+        textId: `tooltip.toolbar.${onlyMine ? 'allTasks' : 'myTasks'}`,
+        icon: 'Person',
+        isOn: onlyMine,
+        testId: 'project-my-tasks',
+        run: onBoard(() => look(group.id, { onlyMine: !onlyMine })),
+      },
+      {
+        textId: 'call.fullScreen',
+        icon: 'Corners',
+        isOn: isFullscreen,
+        testId: 'project-fullscreen',
+        run: () => look(group.id, { isFullscreen: !isFullscreen }),
+      },
+    ]
+  },
+  useInfoCommands({ group, isAdmin }) {
+    const gid = group.id
+    if (!isAdmin) return []
+    return [
+      { textId: 'modals.dialogInfo.group.project.status', icon: 'Flag', run: () => openModal('projectStatus', { gid }) },
+      { textId: 'modals.dialogInfo.group.project.timing', icon: 'Timing', run: () => openModal('projectTiming', { gid }) },
+      {
+        textId: 'modals.dialogInfo.group.project.lists',
+        icon: 'List',
+        testId: 'group-info-project-lists',
+        run: () => openModal('projectLists', { gid }),
+      },
+      {
+        textId: 'modals.dialogInfo.group.project.tags',
+        icon: 'Tag',
+        testId: 'open-project-tags-modal',
+        run: () => openModal('projectTags', { gid }),
+      },
+      {
+        textId: 'modals.dialogInfo.group.project.advancedOptions',
+        icon: 'Settings',
+        testId: 'open-project-advanced-options',
+        run: () => openModal('projectAdvancedOptions', { gid }),
+      },
+    ]
+  },
+  InfoSection: ProjectProgress,
+} satisfies FeatureScreen

@@ -1,0 +1,126 @@
+import { useIntl } from 'react-intl'
+import type { JsGroup } from '../../../api'
+import { openModal } from '../../../app/modals'
+import { changeSetting, setting } from '../../../app/peers/group'
+import { Button } from '../../../ui/kit/components/Button'
+import { CheckboxField } from '../../../ui/kit/components/fields/choices'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { Select } from '../../../ui/kit/components/fields/Select'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { type SpecialField, specialFields, writeSpecialFields } from '../model'
+import { SettingsFrame, WithGroup } from './SettingsFrame'
+
+const TEXTS = 'modals.projectAdvancedOptions.'
+
+/** Which fields tasks have, in the order of the task's form. */
+const FIELDS: readonly (readonly [SpecialField, string])[] = [
+  ['statusShow', 'statusShow'],
+  ['taskListShow', 'taskListShow'],
+  ['taskNum', 'taskNum'],
+  ['progress', 'progress'],
+  ['checklist', 'checklist'],
+  ['startDate', 'startDate'],
+  ['dueDate', 'dueDate'],
+  ['relationship', 'taskRelationships'],
+  ['weight', 'weight'],
+  ['budget', 'budget'],
+  ['estimatedTime', 'estimatedTime'],
+  ['spentTime', 'spentTime'],
+  ['supervision', 'supervision'],
+]
+
+/** What members may do. `isOff`: the box forbids what the setting allows. */
+const RIGHTS = [
+  { key: 'meta-project-member-can-create-task', textId: 'taskCreationPermission', isOff: true, fallback: true },
+  { key: 'meta-project-member-can-reorder-task', textId: 'dragPermission', isOff: true, fallback: false },
+  { key: 'meta-project-guest-can-send-message', textId: 'commentPermission', isOff: true, fallback: true },
+  { key: 'meta-project-member-can-change-status', textId: 'statusChangePermission', isOff: false, fallback: true },
+] as const
+
+type Settings = Record<(typeof RIGHTS)[number]['key'], boolean> & { fields: readonly SpecialField[] }
+
+const stored = (group: JsGroup): Settings => ({
+  ...(Object.fromEntries(RIGHTS.map(({ key, fallback }) => [key, setting(group, key, fallback)])) as Omit<Settings, 'fields'>),
+  fields: [...specialFields(group)].sort(),
+})
+
+export function toggleField(fields: readonly SpecialField[], field: SpecialField): SpecialField[] {
+  const next = new Set(fields)
+  if (next.delete(field)) {
+    // Without both dates there is nothing that could follow from another task.
+    if (field === 'startDate' || field === 'dueDate') next.delete('relationship')
+  } else {
+    next.add(field)
+    if (field === 'relationship') next.add('startDate').add('dueDate')
+  }
+  return [...next].sort()
+}
+
+/** Which fields the project's tasks have, and what its members may do. */
+export default function AdvancedOptionsModal({ gid, ...dialog }: DialogProps<'projectAdvancedOptions'>) {
+  return <WithGroup gid={gid}>{(group) => <Options {...dialog} group={group} />}</WithGroup>
+}
+
+function Options({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; onClose: () => void }) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id: TEXTS + id })
+  const { fields: settings, set, changes } = useDraft(stored(group))
+  const chosen = settings.fields
+  const save = async () => {
+    const { fields, ...rights } = changes
+    for (const [key, value] of Object.entries(rights)) await changeSetting(group.id, key, value)
+    if (!fields) return
+    await changeSetting(group.id, 'meta-special-fields', writeSpecialFields(group, new Set(fields)))
+    await changeSetting(group.id, 'meta-task-relationships', fields.includes('relationship'))
+  }
+  return (
+    <SettingsFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      titleFormattedMessageId={`${TEXTS}title`}
+      save={save}
+      testId="project-advanced-options"
+    >
+      <div className="grid grid-cols-1 gap-x-4 tablet:grid-cols-2">
+        {FIELDS.map(([field, textId]) => (
+          <CheckboxField
+            key={field}
+            label={text(textId)}
+            value={chosen.includes(field)}
+            onChange={() => set('fields', toggleField(chosen, field))}
+            testId={`project-field-${field}`}
+            className="first-letter:uppercase"
+          />
+        ))}
+      </div>
+      {(chosen.includes('progress') || chosen.includes('preferedPercent')) && (
+        <Select
+          className="mt-3"
+          label={text('changeTaskProgressDependOn')}
+          value={chosen.includes('preferedPercent') ? 'percent' : 'checklist'}
+          onChange={(by) => {
+            if (by && (by === 'percent') !== chosen.includes('preferedPercent')) set('fields', toggleField(chosen, 'preferedPercent'))
+          }}
+          options={[
+            { id: 'checklist', label: text('checkListField') },
+            { id: 'percent', label: text('percentProgressField').trim() },
+          ]}
+        />
+      )}
+      <Button
+        variant="outlined"
+        size="small"
+        className="my-3 self-start"
+        data-testid="project-custom-fields"
+        onPress={() => openModal('projectCustomFields', { gid: group.id })}
+      >
+        {text('customFields')}
+      </Button>
+      <div className="border-dividerBorder border-t pt-2">
+        {RIGHTS.map(({ key, textId, isOff }) => (
+          <CheckboxField key={key} label={text(textId)} value={settings[key] !== isOff} onChange={(isOn) => set(key, isOn !== isOff)} />
+        ))}
+      </div>
+    </SettingsFrame>
+  )
+}

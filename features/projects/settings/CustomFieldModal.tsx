@@ -1,0 +1,94 @@
+import { useIntl } from 'react-intl'
+import type { JsGroup } from '../../../api'
+import { CheckboxField } from '../../../ui/kit/components/fields/choices'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { Select } from '../../../ui/kit/components/fields/Select'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { customFields, FieldType } from '../model'
+import { changeCustomFields, type FieldForm, hasOptions, toDefinition } from './custom-fields'
+import { SettingsFrame, WithGroup } from './SettingsFrame'
+
+const TEXTS = 'modals.addOrUpdateCustomField.'
+const TYPES = [
+  FieldType.HEADER,
+  FieldType.TEXT,
+  FieldType.LINES,
+  FieldType.NUMBER,
+  FieldType.CHOICE,
+  FieldType.CHOICES,
+  FieldType.YES_NO,
+] as const
+
+/** One field of the project's own making. */
+export default function CustomFieldModal({ gid, ...dialog }: DialogProps<'projectCustomField'>) {
+  return <WithGroup gid={gid}>{(group) => <Field {...dialog} group={group} />}</WithGroup>
+}
+
+function Field({ group, index, isOpen, onClose }: Omit<DialogProps<'projectCustomField'>, 'gid'> & { group: JsGroup }) {
+  const intl = useIntl()
+  const field = index === undefined ? undefined : customFields(group)[index]
+  const { fields, set } = useDraft<FieldForm>({
+    title: field?.title ?? '',
+    type: field?.type ?? FieldType.TEXT,
+    options: field?.options?.join('\n') ?? '',
+    required: field?.required ?? false,
+    readOnlyForNonAdmins: field?.readOnlyForNonAdmins ?? false,
+  })
+  const isNamed = fields.title.trim() !== ''
+  const save = () =>
+    isNamed &&
+    changeCustomFields(group.id, (all) => {
+      const next = toDefinition({ ...fields, title: fields.title.trim() }, field, all)
+      return index === undefined ? [...all, next] : all.map((one, place) => (place === index ? next : one))
+    })
+  const types: number[] = field && !TYPES.some((type) => type === field.type) ? [...TYPES, field.type] : [...TYPES]
+  return (
+    <SettingsFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      titleFormattedMessageId={`${TEXTS}${field ? 'updateTitle' : 'addTitle'}`}
+      isSubmitDisabled={!isNamed}
+      save={save}
+    >
+      <TextField
+        labelId={`${TEXTS}title`}
+        value={fields.title}
+        onChange={(title) => set('title', title)}
+        required
+        autoFocus
+        testId="custom-field-title"
+      />
+      <Select<number>
+        labelId={`${TEXTS}type`}
+        value={fields.type}
+        onChange={(type) => set('type', type ?? FieldType.TEXT)}
+        options={types.map((id) => ({ id, label: intl.formatMessage({ id: `form.fieldTypes.${id}` }) }))}
+        testId="custom-field-type"
+      />
+      {hasOptions(fields.type) && (
+        <TextField
+          labelId={`${TEXTS}options`}
+          value={fields.options}
+          onChange={(options) => set('options', options)}
+          lines={4}
+          testId="custom-field-options"
+        />
+      )}
+      {fields.type !== FieldType.HEADER && (
+        <>
+          <CheckboxField
+            labelId="modals.projectAdvancedOptions.required"
+            value={fields.required}
+            onChange={(isOn) => set('required', isOn)}
+          />
+          <CheckboxField
+            labelId="modals.projectAdvancedOptions.readOnlyForNonAdmins"
+            value={fields.readOnlyForNonAdmins}
+            onChange={(isOn) => set('readOnlyForNonAdmins', isOn)}
+          />
+        </>
+      )}
+    </SettingsFrame>
+  )
+}

@@ -1,0 +1,40 @@
+import type { JsGroup } from '../../../api'
+import { groupPeer } from '../../../app/peers/peer'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { useProject } from '../use-project'
+import { addList, changeList } from '../writes'
+import { SettingsFrame, WithGroup } from './SettingsFrame'
+
+/** The name of a list, or a new list. */
+export default function ListModal({ gid, ...dialog }: DialogProps<'projectList'>) {
+  return <WithGroup gid={gid}>{(group) => <List {...dialog} group={group} />}</WithGroup>
+}
+
+function List({ group, listId, isOpen, onClose }: Omit<DialogProps<'projectList'>, 'gid'> & { group: JsGroup }) {
+  const peer = groupPeer(group.id)
+  const list = useProject(group)?.lists.find(({ RANDOM_ID }) => RANDOM_ID === listId)
+  const { fields, set, hasChanges } = useDraft({ title: list?.TITLE ?? '' })
+  const save = async () => {
+    // The service hears of a new list when it can: it stands on the board at once.
+    if (!listId) addList(peer, fields.title.trim())
+    else if (hasChanges) await changeList(peer, listId, { TITLE: fields.title.trim() })
+  }
+  return (
+    <SettingsFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      titleFormattedMessageId={`modals.addOrUpdateList.${listId ? 'updateTitle' : 'addTitle'}`}
+      save={save}
+    >
+      <TextField
+        labelId="modal.addOrUpdateList.title"
+        value={fields.title}
+        onChange={(title) => set('title', title)}
+        autoFocus
+        testId="newListTitle"
+      />
+    </SettingsFrame>
+  )
+}

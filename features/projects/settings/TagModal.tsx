@@ -1,0 +1,58 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { JsGroup } from '../../../api'
+import { groupPeer } from '../../../app/peers/peer'
+import { ColorField } from '../../../ui/kit/components/fields/choices'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { MATERIAL_600_COLORS } from '../../../ui/kit/theme/palettes'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { normalizeColor } from '../model'
+import { useProject } from '../use-project'
+import { addTag, changeTag } from '../writes'
+import { SettingsFrame, WithGroup } from './SettingsFrame'
+
+/** Name and colour of a label, or a new label. */
+export default function TagModal({ gid, ...dialog }: DialogProps<'projectTag'>) {
+  return <WithGroup gid={gid}>{(group) => <Tag {...dialog} group={group} />}</WithGroup>
+}
+
+function Tag({ group, tagId, isOpen, onClose }: Omit<DialogProps<'projectTag'>, 'gid'> & { group: JsGroup }) {
+  const intl = useIntl()
+  const peer = groupPeer(group.id)
+  const tag = useProject(group)?.tags.find(({ RANDOM_ID }) => RANDOM_ID === tagId)
+  const color = normalizeColor(tag?.COLOR ?? '#757575').slice(0, 7)
+  const { fields, set, hasChanges } = useDraft({ title: tag?.TITLE ?? '', color })
+  const [showError, setShowError] = useState(false)
+  const title = fields.title.trim()
+  const save = () => {
+    setShowError(true)
+    if (!title) return false
+    if (!tagId) addTag(peer, title, fields.color)
+    return tagId && hasChanges ? changeTag(peer, tagId, title, fields.color) : Promise.resolve()
+  }
+  return (
+    <SettingsFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      titleFormattedMessageId={`modals.addOrUpdateTag.${tagId ? 'updateTitle' : 'addTitle'}`}
+      save={save}
+    >
+      <TextField
+        labelId="modal.addOrUpdateList.title"
+        value={fields.title}
+        onChange={(next) => set('title', next)}
+        error={title ? null : intl.formatMessage({ id: 'modal.addTag.tagNameShouldNotBeEmpty' })}
+        showError={showError}
+        autoFocus
+        testId="tag-title"
+      />
+      <ColorField
+        value={fields.color}
+        onChange={(next) => set('color', next ?? color)}
+        // Another program's colour stays a choice.
+        colors={MATERIAL_600_COLORS.some((one) => one === color.toLowerCase()) ? MATERIAL_600_COLORS : [color, ...MATERIAL_600_COLORS]}
+      />
+    </SettingsFrame>
+  )
+}

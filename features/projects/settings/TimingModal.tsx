@@ -1,0 +1,39 @@
+import type { JsGroup } from '../../../api'
+import { changeSetting, setting } from '../../../app/peers/group'
+import { DateField } from '../../../ui/kit/components/fields/DateField'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { SettingsFrame, WithGroup } from './SettingsFrame'
+
+const dateOf = (group: JsGroup, key: string): number | null => setting(group, key, 0) || null
+
+/** When the project begins and ends. */
+export default function TimingModal({ gid, ...dialog }: DialogProps<'projectTiming'>) {
+  return <WithGroup gid={gid}>{(group) => <Timing {...dialog} group={group} />}</WithGroup>
+}
+
+function Timing({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; onClose: () => void }) {
+  const { fields, set, changes } = useDraft({
+    'meta-start-date': dateOf(group, 'meta-start-date'),
+    'meta-due-date': dateOf(group, 'meta-due-date'),
+  })
+  const save = async () => {
+    for (const [key, time] of Object.entries(changes)) await changeSetting(group.id, key, time ? BigInt(time) : null)
+  }
+  return (
+    <SettingsFrame isOpen={isOpen} onClose={onClose} titleFormattedMessageId="modals.projectTiming.title" save={save}>
+      <DateField
+        labelId="modals.projectTiming.startDate"
+        value={fields['meta-start-date']}
+        onChange={(time) => set('meta-start-date', time)}
+        autoFocus
+      />
+      <DateField
+        labelId="modals.projectTiming.dueDate"
+        value={fields['meta-due-date']}
+        onChange={(time) => set('meta-due-date', time)}
+        hour={23}
+      />
+    </SettingsFrame>
+  )
+}

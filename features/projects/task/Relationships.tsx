@@ -1,0 +1,86 @@
+import { useIntl } from 'react-intl'
+import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { Select } from '../../../ui/kit/components/fields/Select'
+import { RelationshipType, withDescendants } from '../dependencies'
+import type { CompiledTask } from '../model'
+import type { TaskForm } from './form'
+
+const TEXTS = 'modal.editTask.relationships.'
+const NONE = ''
+
+const TYPES = [
+  { id: RelationshipType.START_START, textId: 'startStart' },
+  { id: RelationshipType.END_END, textId: 'endEnd' },
+  { id: RelationshipType.START_END, textId: 'startEnd' },
+] as const
+const DIRECTIONS = ['offsetNegative', 'offsetPositive'] as const
+
+/** The task that this one follows, and how. */
+export function Relationships({
+  form,
+  set,
+  taskId,
+  tasks,
+  disabled,
+}: {
+  form: TaskForm
+  set: <Name extends keyof TaskForm>(name: Name, value: TaskForm[Name]) => void
+  taskId: string | undefined
+  tasks: readonly CompiledTask[]
+  disabled: boolean
+}) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id: TEXTS + id })
+  const excluded = taskId ? withDescendants(taskId, tasks) : new Set<string>()
+  const candidates = tasks.filter(({ RANDOM_ID }) => !excluded.has(RANDOM_ID))
+  const hasParent = candidates.some(({ RANDOM_ID }) => RANDOM_ID === form.RELATED_TASK_ID)
+  const choose = (parent: string | null) => {
+    set('RELATED_TASK_ID', parent || null)
+    if (parent) set('RELATIONSHIP_TYPE', form.RELATIONSHIP_TYPE ?? RelationshipType.START_START)
+    else
+      for (const name of ['RELATIONSHIP_TYPE', 'TIME_RELATIONSHIP_TYPE', 'TIME_RELATIONSHIP_DURATION', 'TASK_APPROXIMATE_TIME'] as const)
+        set(name, null)
+  }
+  const days = (name: 'TIME_RELATIONSHIP_DURATION' | 'TASK_APPROXIMATE_TIME', textId: string) => (
+    <NumberField
+      label={text(textId)}
+      value={form[name] === null ? '' : String(form[name])}
+      onChange={(typed) => set(name, typed === '' ? null : Number(typed))}
+      maxLength={5}
+      disabled={disabled}
+    />
+  )
+  return (
+    <fieldset className="rounded-xl border border-dividerBorder px-4 pt-2">
+      <legend className="px-1 text-typo-secondary text-xs">{text('title')}</legend>
+      <Select
+        label={text('relatedTask')}
+        value={hasParent ? form.RELATED_TASK_ID : NONE}
+        onChange={choose}
+        disabled={disabled}
+        options={[{ id: NONE, label: text('noParent') }, ...candidates.map(({ RANDOM_ID, TITLE }) => ({ id: RANDOM_ID, label: TITLE }))]}
+        testId="task-parent"
+      />
+      {hasParent && (
+        <div className="grid grid-cols-1 gap-x-3 tablet:grid-cols-2">
+          <Select<number>
+            label={text('relationshipType')}
+            value={form.RELATIONSHIP_TYPE ?? RelationshipType.START_START}
+            onChange={(type) => set('RELATIONSHIP_TYPE', type)}
+            disabled={disabled}
+            options={TYPES.map(({ id, textId }) => ({ id, label: text(textId) }))}
+          />
+          {days('TASK_APPROXIMATE_TIME', 'taskApproximateTime')}
+          <Select<number>
+            label={text('timeRelationshipType')}
+            value={form.TIME_RELATIONSHIP_TYPE ?? 0}
+            onChange={(type) => set('TIME_RELATIONSHIP_TYPE', type)}
+            disabled={disabled}
+            options={DIRECTIONS.map((textId, id) => ({ id, label: text(textId) }))}
+          />
+          {days('TIME_RELATIONSHIP_DURATION', 'timeRelationshipDuration')}
+        </div>
+      )}
+    </fieldset>
+  )
+}

@@ -1,0 +1,223 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type JsGroup } from '../../../api'
+import type { UiMessage } from '../../../app/messages/message'
+import { useThreadCount } from '../../../app/messages/threads'
+import { openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import { isGuest, setting } from '../../../app/peers/group'
+import { useGroup } from '../../../app/peers/live'
+import { groupPeer } from '../../../app/peers/peer'
+import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { Button } from '../../../ui/kit/components/Button'
+import { CountBadge } from '../../../ui/kit/components/CountBadge'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Tabs } from '../../../ui/kit/components/Tabs'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { type CompiledTask, customFields, taskRights } from '../model'
+import { type Project, useProject } from '../use-project'
+import { addTask, archive, changeTask, removeItems } from '../writes'
+import { areCustomFieldsValid, formOf, toTaskFields } from './form'
+import { TaskFields } from './TaskFields'
+
+/** One task with its discussion, or a new one. */
+export default function TaskModal({ isOpen, onClose, gid, taskId, listId }: DialogProps<'task'>) {
+  const group = useGroup(gid)
+  return group && <Loaded key={taskId ?? 'new'} isOpen={isOpen} onClose={onClose} group={group} taskId={taskId} listId={listId} />
+}
+
+interface Opened {
+  isOpen: boolean
+  onClose: () => void
+  group: JsGroup
+  taskId: string | undefined
+  listId: string | undefined
+}
+
+function Loaded(props: Opened) {
+  const project = useProject(props.group)
+  const found = project?.tasks.find(({ RANDOM_ID }) => RANDOM_ID === props.taskId)
+  // A task that somebody deletes while it is open stays readable until it is closed.
+  const [last, setLast] = useState(found)
+  if (found && found !== last) setLast(found)
+  const task = found ?? last
+  if (!project || (props.taskId && !task)) return null
+  return <TaskEditor {...props} project={project} task={task} isGone={!!props.taskId && !found} />
+}
+
+const isActivity = ({ content }: UiMessage) => ['json', 'service', 'servicegroupact'].includes(content.content)
+const comments = (messages: readonly UiMessage[]) => messages.filter((message) => !isActivity(message))
+const activities = (messages: readonly UiMessage[]) => messages.filter(isActivity)
+
+type Tab = 'details' | 'comments' | 'activities'
+
+function TaskEditor({
+  isOpen,
+  onClose,
+  group,
+  project,
+  task,
+  listId,
+  isGone,
+}: Opened & { project: Project; task: CompiledTask | undefined; isGone: boolean }) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const peer = groupPeer(group.id)
+  const rid = task?.RANDOM_ID
+  const ownFields = customFields(group)
+  const isReadOnly = !!task?.IS_ARCHIVED || isGone
+  const guest = isGuest(group)
+  const rights = taskRights(task ?? null, group, guest, Api.getUid())
+  const { fields: form, set, changes, hasChanges } = useDraft(formOf(task, listId ?? null, ownFields))
+  const [newItem, setNewItem] = useState('')
+  const [tab, setTab] = useState<Tab>('details')
+  const [showError, setShowError] = useState(false)
+  const [isBusy, setBusy] = useState(false)
+  const { unseen } = useThreadCount(peer.key, rid ?? '')
+  const isTouched = hasChanges || newItem.trim() !== ''
+  const hasOwnErrors = !areCustomFieldsValid(ownFields, form.CUSTOM_FIELDS, group.canEditAdmins)
+
+  const save = async () => {
+    setShowError(true)
+    if (!form.TITLE.trim() || !form.LIST_ID || hasOwnErrors) return
+    // What stands in the line for the next item was meant as one.
+    const CHECKLIST = newItem.trim() ? [...form.CHECKLIST, { title: newItem.trim(), checked: false }] : changes.CHECKLIST
+    const written = toTaskFields({ ...changes, ...(CHECKLIST && { CHECKLIST }) }, form, ownFields)
+    if (!rid) {
+      addTask(peer, form.LIST_ID, written)
+      return onClose()
+    }
+    setBusy(true)
+    try {
+      // In another list it comes last.
+      if (Object.keys(written).length > 0)
+        await changeTask(peer, rid, { ...written, ...(changes.LIST_ID && { SORT_KEY: String(Date.now()) }) })
+      onClose()
+    } catch (error) {
+      console.error('A task was not saved', error)
+      tell('common.simpleError')
+      setBusy(false)
+    }
+  }
+  const canClose = () => {
+    if (!isTouched || isReadOnly) return true
+    openModal('confirm', { textID: 'modals.editProfile.discard', onConfirm: onClose })
+    return false
+  }
+  const confirm = (textID: string, run: () => void) =>
+    openModal('confirm', {
+      textID,
+      onConfirm() {
+        run()
+        onClose()
+      },
+    })
+  const canWrite = !isReadOnly && !guest && (group.canEditAdmins || setting(group, 'meta-project-guest-can-send-message', true))
+
+  const details = (
+    <div className="h-full overflow-y-auto px-6 pt-4 pb-2">
+      {showError && hasOwnErrors && (
+        <p
+          role="alert"
+          className="mb-3 rounded-lg bg-[color-mix(in_oklab,var(--color-error)_10%,transparent)] px-3 py-2 text-error text-sm"
+        >
+          {text('modal.editTask.errorAlert')}
+        </p>
+      )}
+      <TaskFields
+        group={group}
+        project={project}
+        task={task}
+        rights={rights}
+        isReadOnly={isReadOnly}
+        form={form}
+        set={set}
+        customFields={ownFields}
+        showError={showError}
+        newItem={newItem}
+        onNewItem={setNewItem}
+      />
+    </div>
+  )
+  const thread = (filter: typeof comments, isWritable: boolean) =>
+    rid && <ThreadSection target={{ peer, parentId: rid }} filter={filter} canWrite={isWritable} onLeave={onClose} />
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      canClose={canClose}
+      width="sm"
+      fullScreenBelow="sm"
+      height="min(800px, 92vh)"
+      isBare
+      title={task ? task.TITLE || text('modals.task.editTitle') : text('entities.project.addTask')}
+      testId="task-modal"
+      {...(tab === 'details' && !isReadOnly && rights.canEdit && { onSubmit: () => void save() })}
+      isBusy={isBusy}
+      foot={
+        tab === 'details' &&
+        !isGone &&
+        rights.canEdit && (
+          <>
+            {rid && (
+              <Button
+                color="error"
+                data-testid="deleteTaskButton"
+                className="first-letter:uppercase"
+                onPress={() => confirm('modals.confirm.deleteTask', () => removeItems(peer, [rid]))}
+              >
+                {text('button.delete')}
+              </Button>
+            )}
+            {rid && group.canEditAdmins && (
+              <Button
+                color="secondary"
+                data-testid="archiveTaskButton"
+                onPress={() =>
+                  confirm(`modals.confirm.${isReadOnly ? 'unarchiveTask' : 'archiveTask'}`, () => archive(peer, [rid], !isReadOnly))
+                }
+              >
+                {text(isReadOnly ? 'button.unarchive' : 'button.archive')}
+              </Button>
+            )}
+            <span className="flex-1" />
+            {!isReadOnly && (
+              <Button type="submit" variant="contained" isBusy={isBusy} disabled={!!rid && !isTouched} data-testid="saveTaskModal">
+                {text('button.save')}
+              </Button>
+            )}
+          </>
+        )
+      }
+    >
+      {rid ? (
+        <Tabs
+          value={tab}
+          onChange={setTab}
+          isFullWidth
+          className="flex-1"
+          panelClassName="flex flex-col"
+          items={[
+            { id: 'details', label: text('modals.task.editTitle'), content: details },
+            {
+              id: 'comments',
+              testId: 'comments',
+              name: text('modals.task.comments'),
+              label: (
+                <>
+                  {text('modals.task.comments')}
+                  <CountBadge count={unseen} max={99} className="bg-error text-white" />
+                </>
+              ),
+              content: thread(comments, canWrite),
+            },
+            { id: 'activities', testId: 'activities', label: text('modals.task.activities'), content: thread(activities, false) },
+          ]}
+        />
+      ) : (
+        details
+      )}
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,93 @@
+import { Api } from '../../api'
+import { createStore, useSelected } from '../../app/state'
+import type { CompiledTask, TaskStatus } from './model'
+
+export interface Filters {
+  text: string
+  tags: readonly string[]
+  persons: readonly number[]
+  status: readonly TaskStatus[]
+  /** Days, as epoch milliseconds; null for no bound. */
+  fromCreation: number | null
+  untilCreation: number | null
+  fromDue: number | null
+  untilDue: number | null
+  showMine: boolean
+  showOnlyExpired: boolean
+  showConfidential: boolean
+}
+
+export const NO_FILTERS: Filters = {
+  text: '',
+  tags: [],
+  persons: [],
+  status: [],
+  fromCreation: null,
+  untilCreation: null,
+  fromDue: null,
+  untilDue: null,
+  showMine: false,
+  showOnlyExpired: false,
+  showConfidential: false,
+}
+
+/** How the open project is looked at: nothing of it is stored but the choice of small cards. */
+export interface BoardView {
+  gid: number
+  filters: Filters
+  showsArchive: boolean
+  onlyMine: boolean
+  isFullscreen: boolean
+  hasSimpleCards: boolean
+}
+
+type ViewAction = { type: 'LOOK'; gid: number; changes: Partial<Omit<BoardView, 'gid'>> }
+
+const simpleCards = (gid: number) => `meta-show-simple-card_${gid}`
+
+const fresh = (gid: number): BoardView => ({
+  gid,
+  filters: NO_FILTERS,
+  showsArchive: false,
+  onlyMine: false,
+  isFullscreen: false,
+  hasSimpleCards: gid !== 0 && String(Api.preferencesGetBool(simpleCards(gid))).toLowerCase() === 'true',
+})
+
+const views = createStore<Readonly<Record<number, BoardView>>, ViewAction>({
+  initial: {},
+  reduce: (state, { gid, changes }) => ({ ...state, [gid]: { ...(state[gid] ?? fresh(gid)), ...changes } }),
+})
+
+const untouched = new Map<number, BoardView>()
+const viewOf = (state: Readonly<Record<number, BoardView>>, gid: number): BoardView => {
+  const known = state[gid] ?? untouched.get(gid)
+  if (known) return known
+  const view = fresh(gid)
+  untouched.set(gid, view)
+  return view
+}
+
+export const useBoardView = (gid: number): BoardView => useSelected(views, (state) => viewOf(state, gid))
+
+export const look = (gid: number, changes: Partial<Omit<BoardView, 'gid'>>): void => views.dispatch({ type: 'LOOK', gid, changes })
+
+export const filterBy = (gid: number, changes: Partial<Filters>): void =>
+  look(gid, { filters: { ...viewOf(views.getState(), gid).filters, ...changes } })
+
+export const hasFilters = ({ text: _, ...filters }: Filters): boolean =>
+  Object.values(filters).some((value) => (Array.isArray(value) ? value.length > 0 : value !== null && value !== false))
+
+/** Small cards show the number and title alone: a choice of each user for each project. */
+export function toggleSimpleCards(gid: number): void {
+  const hasSimpleCards = !viewOf(views.getState(), gid).hasSimpleCards
+  Api.preferencesPutBool(simpleCards(gid), String(hasSimpleCards) as 'true' | 'false')
+  look(gid, { hasSimpleCards })
+}
+
+/** Copied tasks, to be pasted into a list of any project. */
+export const CopiedStore = createStore<readonly CompiledTask[], { type: 'COPY'; tasks: readonly CompiledTask[] }>({
+  initial: [],
+  reduce: (_, { tasks }) => tasks,
+})
+export const copyTasks = (tasks: readonly CompiledTask[]): void => CopiedStore.dispatch({ type: 'COPY', tasks })

@@ -1,0 +1,166 @@
+import { Api } from '../../api'
+import { featureState } from '../../app/features/group-items'
+import { addItem, changeItem, removeItems } from '../../app/features/items'
+import { tell } from '../../app/notices'
+import type { UiPeer } from '../../app/peers/peer'
+import { createStore, equal } from '../../app/state'
+import { formatText } from '../../app/texts'
+import type { ProjectState, ProjectTask } from './model'
+
+/** Where each field of a task stands in its item. */
+const NAMES = {
+  TITLE: '_title',
+  DESCRIPTION: '_description',
+  STATUS: '_status',
+  LIST_ID: '_list_id',
+  SORT_KEY: '_sort_key',
+  START_DATE: '_start_date',
+  DUE_DATE: '_due_date',
+  SUPERVISION_DATE: '_supervision_date',
+  WEIGHT: '_weight',
+  BUDGET: '_budget',
+  ESTIMATED_TIME: '_estimated_time',
+  SPENT_TIME: '_spent_time',
+  CUSTOM_FIELDS: '_custom_fields',
+  ACCEPTED: 'admin_accepted',
+  PROGRESS: '_progress',
+  CHECKLIST: '_checklist',
+  TAGS: '_tag_ids',
+  MEMBER_USER_IDS: 'member_user_ids',
+  SUPERVISOR_IDS: 'supervisor_ids',
+  IS_CONFIDENTIAL: 'is_confidential',
+  RELATED_TASK_ID: '_related_task_id',
+  RELATIONSHIP_TYPE: '_relationship_type',
+  TIME_RELATIONSHIP_TYPE: '_time_relationship_type',
+  TIME_RELATIONSHIP_DURATION: '_time_relationship_duration',
+  TASK_APPROXIMATE_TIME: '_time_relationship_estimate',
+} as const satisfies Partial<Record<keyof ProjectTask, string>>
+
+type Name = keyof typeof NAMES
+/** Some fields of a task; `null` empties one. */
+export type TaskFields = { readonly [Field in Name]?: ProjectTask[Field] | null }
+
+/** Zero and false mean something here; elsewhere an empty value is left out of the item. */
+const KEPT: readonly Name[] = [
+  'RELATIONSHIP_TYPE',
+  'TIME_RELATIONSHIP_TYPE',
+  'TIME_RELATIONSHIP_DURATION',
+  'TASK_APPROXIMATE_TIME',
+  'IS_CONFIDENTIAL',
+  'TITLE',
+]
+
+export const toItem = (fields: TaskFields): Record<string, unknown> =>
+  Object.fromEntries(
+    Object.entries(fields).flatMap(([name, value]) => {
+      const to = NAMES[name as Name]
+      if (!to || value === undefined) return []
+      const isEmpty = !value || (Array.isArray(value) && value.length === 0)
+      return [[to, isEmpty && !KEPT.includes(name as Name) ? null : value]]
+    }),
+  )
+
+const sentence = (gid: number, listId: string | null | undefined): string => {
+  const list = featureState<ProjectState>(gid)
+    .getState()
+    ?.lists.find(({ RANDOM_ID }) => RANDOM_ID === listId)
+  return formatText('entities.project.task', { list: list?.TITLE ?? '' })
+}
+
+export const addList = (peer: UiPeer, title: string) =>
+  addItem(peer, 'admin_list', { title, sort_key: String(Date.now()), text: formatText('entities.project.list') })
+
+export const addTag = (peer: UiPeer, title: string, color: string) =>
+  addItem(peer, 'admin_tag', { title, color: color.slice(0, 7), sort_key: String(Date.now()), text: formatText('entities.project.tag') })
+
+export const changeTag = (peer: UiPeer, rid: string, title: string, color: string): Promise<void> =>
+  changeItem(peer, rid, { title, color: color.slice(0, 7) })
+
+/** A task is written under its list. New ones come first there. */
+export const addTask = (peer: UiPeer, listId: string, fields: TaskFields) =>
+  addItem(
+    peer,
+    'task',
+    {
+      ...toItem({ SORT_KEY: String(-Date.now()), ...fields, STATUS: fields.STATUS ?? 'NOT_STARTED', LIST_ID: listId }),
+      text: sentence(peer.id, listId),
+    },
+    { parent: listId },
+  )
+
+// What was just changed shows at once, marked as on its way, until the item comes back from the service.
+
+type Shown = Readonly<Record<string, object>>
+type ShownAction = { type: 'SHOW'; rid: string; fields: object } | { type: 'HIDE'; rid: string; fields: object }
+
+export const ChangesStore = createStore<Shown, ShownAction>({
+  initial: {},
+  reduce(state, { type, rid, fields }) {
+    if (type === 'SHOW') return { ...state, [rid]: { ...state[rid], ...fields } }
+    const left = Object.entries(state[rid] ?? {}).filter(([name, value]) => fields[name as never] !== value)
+    const { [rid]: _, ...others } = state
+    return left.length > 0 ? { ...others, [rid]: Object.fromEntries(left) } : others
+  },
+})
+
+const RETURNS_WITHIN = 3000
+
+/** Resolves once the stored item says the same. */
+function whenReturned(gid: number, rid: string, fields: object): Promise<void> {
+  const store = featureState<ProjectState>(gid)
+  const isBack = () => {
+    const state = store.getState()
+    const item = [...(state?.tasks ?? []), ...(state?.lists ?? [])].find(({ RANDOM_ID }) => RANDOM_ID === rid)
+    return !item || Object.entries(fields).every(([name, value]) => equal(item[name as never] ?? null, value ?? null))
+  }
+  return new Promise((resolve) => {
+    const end = () => {
+      clearTimeout(timer)
+      unsubscribe()
+      resolve()
+    }
+    const timer = setTimeout(end, RETURNS_WITHIN)
+    const unsubscribe = store.subscribe(() => isBack() && end())
+    if (isBack()) end()
+  })
+}
+
+async function change(peer: UiPeer, rid: string, fields: object, send: () => Promise<void> | void): Promise<void> {
+  ChangesStore.dispatch({ type: 'SHOW', rid, fields })
+  try {
+    await send()
+    await whenReturned(peer.id, rid, fields)
+  } finally {
+    ChangesStore.dispatch({ type: 'HIDE', rid, fields })
+  }
+}
+
+/** Rejects when the service refuses the change. */
+export const changeTask = (peer: UiPeer, rid: string, fields: TaskFields): Promise<void> =>
+  change(peer, rid, fields, () =>
+    changeItem(peer, rid, { ...toItem(fields), ...(fields.LIST_ID && { text: sentence(peer.id, fields.LIST_ID) }) }),
+  )
+
+export const changeList = (peer: UiPeer, rid: string, fields: { TITLE?: string; SORT_KEY?: string }): Promise<void> =>
+  change(peer, rid, fields, () =>
+    changeItem(peer, rid, {
+      ...(fields.TITLE !== undefined && { title: fields.TITLE }),
+      ...(fields.SORT_KEY !== undefined && { sort_key: fields.SORT_KEY }),
+    }),
+  )
+
+/** Takes items into the archive or out of it. */
+export function archive(peer: UiPeer, rids: readonly string[], IS_ARCHIVED = true): void {
+  if (IS_ARCHIVED) Api.archiveMessages(peer, rids)
+  else Api.unarchiveMessages(peer, rids)
+  for (const rid of rids) void change(peer, rid, { IS_ARCHIVED }, () => {})
+}
+
+/** A change that nobody waits for: whoever made it is told when it didn't last. */
+export const attempt = (work: Promise<void>): void =>
+  void work.catch((error: unknown) => {
+    console.error('A project was not changed', error)
+    tell('common.simpleError')
+  })
+
+export { removeItems }
