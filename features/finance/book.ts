@@ -1,0 +1,125 @@
+import { Api, type JsGroup } from '../../api'
+import { useFeatureState } from '../../app/features/group-items'
+import { groupItems, list, long, number, text } from '../../app/features/plain-items'
+import type { UiPeer } from '../../app/peers/peer'
+
+export type Direction = 'IN' | 'OUT'
+export type LabelType = 'CAT_IN' | 'CAT_OUT' | 'TAG'
+
+/** A category or a tag: they differ by type, and only tags have a colour. */
+export interface Label {
+  rid: string
+  title: string
+  color: string
+  type: LabelType
+}
+
+/** Where the money is: a bank account or a cash box. */
+export interface Source {
+  rid: string
+  title: string
+  type: 'BANK' | 'CASH'
+  card: string
+  account: string
+}
+
+export interface Transaction {
+  rid: string
+  /** When it was written down, in epoch milliseconds. */
+  date: number
+  senderId: number
+  isNew: boolean
+  title: string
+  /** When the money moved, in epoch milliseconds. */
+  time: number
+  type: Direction
+  amount: number
+  source: Source | undefined
+  /** Whom it is assigned to. */
+  memberId: number | null
+  category: Label | undefined
+  tags: readonly Label[]
+}
+
+/** What a finance group has written down. */
+export interface Book {
+  /** In the order in which the money moved. */
+  transactions: readonly Transaction[]
+  sources: readonly Source[]
+  categories: readonly Label[]
+  tags: readonly Label[]
+}
+
+const items = groupItems({
+  transaction: {
+    title: text,
+    transaction_date: long,
+    type: text,
+    amount: number,
+    source_id: long,
+    member_user_ids: list(number),
+    tag_ids: list(long),
+    category_id: long,
+  },
+  admin_source: { title: text, type: text, card_num: text, account_num: text, sort_key: long },
+  admin_tag: { title: text, type: text, color: text, sort_key: long },
+})
+
+type Items = Awaited<ReturnType<typeof items.code.read>>
+
+export function toBook({ transaction, admin_source, admin_tag }: Items): Book {
+  const sources = admin_source.map(
+    ({ rid, title, type, card_num, account_num }): Source => ({
+      rid,
+      title,
+      type: type === 'CASH' ? 'CASH' : 'BANK',
+      card: card_num,
+      account: account_num,
+    }),
+  )
+  const labels = admin_tag.map(({ rid, title, color, type }): Label => ({ rid, title, color, type: type as LabelType }))
+  const labelOf = new Map(labels.map((label) => [label.rid, label]))
+  const sourceOf = new Map(sources.map((source) => [source.rid, source]))
+  const transactions = transaction.map((item): Transaction => {
+    // Some programs write the category among the tags.
+    const own = [item.category_id, ...item.tag_ids].flatMap((rid) => labelOf.get(rid) ?? [])
+    return {
+      rid: item.rid,
+      date: item.date,
+      senderId: item.senderId,
+      isNew: item.isNew,
+      title: item.title,
+      time: Number(item.transaction_date) || item.date,
+      type: item.type === 'IN' ? 'IN' : 'OUT',
+      amount: item.amount,
+      source: sourceOf.get(item.source_id),
+      memberId: item.member_user_ids[0] || null,
+      category: own.find(({ type }) => type !== 'TAG'),
+      tags: labels.filter((label) => label.type === 'TAG' && own.includes(label)),
+    }
+  })
+  return {
+    transactions: transactions.sort((a, b) => a.time - b.time || a.date - b.date),
+    sources,
+    categories: labels.filter(({ type }) => type !== 'TAG'),
+    tags: labels.filter(({ type }) => type === 'TAG'),
+  }
+}
+
+const { tables, process, read } = items.code
+
+export default { tables, process, read: async (...given: Parameters<typeof read>) => toBook(await read(...given)) }
+
+/** What stands in a group's book; null until it was read. */
+export const useBook = (peer: Pick<UiPeer, 'id'>): Book | null => useFeatureState<Book>(peer)
+
+export const addEntry = items.add
+export const changeEntry = items.change
+export const removeEntry = (peer: UiPeer, rid: string): void => items.remove(peer, [rid])
+
+/** Administrators may change every transaction, the others those that they wrote down or that are assigned to them. */
+export const mayChange = ({ senderId, memberId }: Transaction, group: JsGroup): boolean =>
+  group.canEditAdmins || [senderId, memberId].includes(Api.getUid())
+
+/** Whose transaction it is. */
+export const personOf = ({ senderId, memberId }: Transaction): number => memberId ?? senderId

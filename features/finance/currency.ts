@@ -1,0 +1,33 @@
+import type { JsGroup } from '../../api'
+import { changeSetting, setting } from '../../app/peers/group'
+import { getLanguage, LANGUAGE_LOCALES, localizeDigits } from '../../app/texts'
+
+const CURRENCY = 'meta-currency'
+const DECIMALS = 'meta-chart-percentage-decimals'
+
+/** By their numbers, in the order in which they are offered. */
+export const CURRENCIES = [364, 365, 366, 826, 840, 978, 250, 578, 392, 356, 643, 949, 784, 156] as const
+const TOMAN = 365
+const POUND = 826
+
+export const currencyOf = (group: JsGroup | null): number => setting(group, CURRENCY, 0) || (getLanguage() === 'fa' ? TOMAN : POUND)
+export const changeCurrency = (gid: number, currency: number): Promise<void> => changeSetting(gid, CURRENCY, currency)
+
+/** Message id of a currency's name. */
+export const currencyName = (currency: number): string => `modals.currencySelect.currencies.${currency}`
+
+/**
+ * Where nobody has chosen a currency, each person is shown the usual one of their language. With the first amount it becomes the
+ * group's, or colleagues would read the same number as different money.
+ */
+export function settleCurrency(group: JsGroup): void {
+  if (setting(group, CURRENCY, 0) || !group.canEditAdmins) return
+  changeCurrency(group.id, currencyOf(group)).catch((error) => console.warn('The currency was not settled', error))
+}
+
+/** Decimals of the percentages in charts. */
+export const decimalsOf = (group: JsGroup | null): number => Math.min(4, Math.max(0, Math.trunc(setting(group, DECIMALS, 0))))
+export const changeDecimals = (gid: number, decimals: number): Promise<void> => changeSetting(gid, DECIMALS, decimals)
+
+/** In groups of three, with the language's digits. */
+export const amountText = (amount: number): string => localizeDigits(new Intl.NumberFormat(LANGUAGE_LOCALES[getLanguage()]).format(amount))

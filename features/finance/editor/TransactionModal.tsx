@@ -1,0 +1,123 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { isGuest } from '../../../app/peers/group'
+import { useGroup } from '../../../app/peers/live'
+import { ask } from '../../../ui/account/dialogs/ask'
+import type { MessageFilter } from '../../../ui/conversation/list/MessageList'
+import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { Button } from '../../../ui/kit/components/Button'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Tabs } from '../../../ui/kit/components/Tabs'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { addEntry, changeEntry, mayChange, removeEntry, useBook } from '../book'
+import { settleCurrency } from '../currency'
+import { entryOf, fieldsOf } from '../entry'
+import { useSaving } from '../use-saving'
+import { TransactionFields } from './TransactionFields'
+
+const TABS = [
+  { id: 'transaction', textId: 'modals.transaction.transaction' },
+  { id: 'comments', textId: 'modals.formSubmission.comments' },
+  { id: 'media', textId: 'modals.formSubmission.media' },
+  { id: 'files', textId: 'modals.formSubmission.files' },
+] as const
+type Tab = (typeof TABS)[number]['id']
+
+const FILTERS: { [Name in Tab]?: MessageFilter } = {
+  media: (messages) => messages.filter(({ content }) => content.content === 'photo' || content.content === 'video'),
+  files: (messages) => messages.filter(({ content }) => content.content === 'document'),
+}
+
+/** Writes a transaction down, or shows a stored one with its discussion. */
+export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'IN' }: DialogProps<'transaction'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const group = useGroup(peer.id)
+  const book = useBook(peer)
+  const [tab, setTab] = useState<Tab>('transaction')
+  const [openedAt] = useState(Date.now)
+  const [wasTried, setTried] = useState(false)
+  const { isBusy, save } = useSaving(onClose)
+  const transaction = (rid && book?.transactions.find((one) => one.rid === rid)) || null
+  const draft = useDraft(entryOf(transaction, type, openedAt))
+
+  const isGone = Boolean(rid && book && !transaction)
+  useEffect(() => {
+    // Somebody else has deleted it.
+    if (isGone && isOpen) onClose()
+  }, [isGone, isOpen, onClose])
+  if (!group || !book || isGone) return null
+
+  const canEdit = !isGuest(group) && (!transaction || mayChange(transaction, group))
+  const submit = () => {
+    setTried(true)
+    if (draft.fields.amount === '') return
+    const fields = fieldsOf(draft.fields, draft.changes, transaction, book.categories, Date.now())
+    if (transaction) {
+      void save(() => (draft.hasChanges ? changeEntry(peer, 'transaction', transaction.rid, fields) : undefined))
+    } else {
+      addEntry(peer, 'transaction', fields)
+      settleCurrency(group)
+      onClose()
+    }
+  }
+  const remove = async () => {
+    if (!transaction || !(await ask('modals.confirm.deleteTransaction'))) return
+    removeEntry(peer, transaction.rid)
+    onClose()
+  }
+  const filter = FILTERS[tab]
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="sm"
+      fullScreenBelow="sm"
+      height="min(860px, 94vh)"
+      isBare
+      titleFormattedMessageId={transaction ? 'modals.transaction.modalTitle.edit' : 'modals.transaction.modalTitle.add'}
+      testId="transaction-modal"
+      onSubmit={tab === 'transaction' && canEdit ? submit : undefined}
+      foot={
+        tab === 'transaction' && (canEdit || (transaction && mayChange(transaction, group))) ? (
+          <>
+            {transaction && (
+              <Button color="error" className="me-auto" onPress={() => void remove()} data-testid="transaction-delete">
+                {text('button.delete')}
+              </Button>
+            )}
+            {canEdit && (
+              <Button type="submit" variant="contained" isBusy={isBusy} data-testid="transaction-save">
+                {text('button.save')}
+              </Button>
+            )}
+          </>
+        ) : null
+      }
+    >
+      {transaction && (
+        <Tabs
+          items={TABS.map(({ id, textId }) => ({ id, label: text(textId), testId: `transaction-tab-${id}` }))}
+          value={tab}
+          onChange={setTab}
+          isFullWidth
+          className="shrink-0"
+        />
+      )}
+      {tab === 'transaction' ? (
+        <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-4 pb-2">
+          <TransactionFields draft={draft} book={book} group={group} isReadOnly={!canEdit} isNew={!transaction} showError={wasTried} />
+        </div>
+      ) : (
+        <ThreadSection
+          key={tab}
+          target={{ peer, parentId: rid! }}
+          canWrite={tab === 'comments'}
+          onLeave={onClose}
+          {...(filter && { filter })}
+        />
+      )}
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,68 @@
+import type { Direction, Label, Transaction } from './book'
+
+/** Hours of the day that stand for its parts; "now" is the moment of saving. */
+export const DAY_TIMES = ['9', '12', '15', '18', '21', 'now'] as const
+export type DayTime = (typeof DAY_TIMES)[number]
+
+/** A transaction as its editor shows it. */
+export interface Entry {
+  type: Direction
+  categoryId: string | null
+  /** Midnight at which the day begins. */
+  day: number
+  dayTime: DayTime
+  sourceId: string | null
+  amount: string
+  title: string
+  tagIds: readonly string[]
+  memberId: number | null
+}
+
+const midnight = (time: number): number => new Date(time).setHours(0, 0, 0, 0)
+
+export const dayTimeOf = (time: number): DayTime => {
+  const hour = new Date(time).getHours()
+  return DAY_TIMES.find((one) => hour <= Number(one)) ?? '21'
+}
+
+export const entryOf = (transaction: Transaction | null, type: Direction, now: number): Entry => ({
+  type: transaction?.type ?? type,
+  categoryId: transaction?.category?.rid ?? null,
+  day: midnight(transaction?.time ?? now),
+  dayTime: transaction ? dayTimeOf(transaction.time) : '9',
+  sourceId: transaction?.source?.rid ?? null,
+  amount: transaction ? String(transaction.amount) : '',
+  title: transaction?.title ?? '',
+  tagIds: transaction?.tags.map(({ rid }) => rid) ?? [],
+  memberId: transaction?.memberId ?? null,
+})
+
+/** The chosen category, unless it belongs to the other direction. */
+export const categoryOf = ({ categoryId, type }: Pick<Entry, 'categoryId' | 'type'>, categories: readonly Label[]): Label | undefined =>
+  categories.find((label) => label.rid === categoryId && label.type === `CAT_${type}`)
+
+/**
+ * The fields that a change of the editor writes. Whoever corrects a word leaves the time as it was: the parts of the day are
+ * coarser than what is stored.
+ */
+export function fieldsOf(entry: Entry, changes: Partial<Entry>, stored: Transaction | null, categories: readonly Label[], now: number) {
+  const isChanged = (...names: (keyof Entry)[]) => !stored || names.some((name) => name in changes)
+  const time = () => {
+    if (entry.dayTime === 'now') return now
+    const day = new Date(entry.day)
+    if (!stored || 'dayTime' in changes) return day.setHours(Number(entry.dayTime))
+    const clock = new Date(stored.time)
+    return day.setHours(clock.getHours(), clock.getMinutes(), clock.getSeconds(), clock.getMilliseconds())
+  }
+  return {
+    ...(isChanged('title') && { title: entry.title.trim() }),
+    ...(isChanged('day', 'dayTime') && { transaction_date: String(time()) }),
+    ...(isChanged('type') && { type: entry.type }),
+    ...(isChanged('amount') && { amount: Number(entry.amount) }),
+    ...(isChanged('sourceId') && { source_id: entry.sourceId }),
+    ...(isChanged('memberId') && { member_user_ids: entry.memberId === null ? null : [entry.memberId] }),
+    // The list may hold a category too: it goes when another is chosen.
+    ...(isChanged('tagIds', 'categoryId', 'type') && { tag_ids: [...entry.tagIds] }),
+    ...(isChanged('categoryId', 'type') && { category_id: categoryOf(entry, categories)?.rid ?? null }),
+  }
+}

@@ -1,0 +1,38 @@
+import { useState } from 'react'
+import { useGroup } from '../../../app/peers/live'
+import { localizeDigits } from '../../../app/texts'
+import { RadioField } from '../../../ui/kit/components/fields/choices'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { changeDecimals, decimalsOf } from '../currency'
+import { useSaving } from '../use-saving'
+
+const CHOICES = [0, 1, 2, 3]
+
+/** How many decimals the percentages of a chart have, each choice shown as it looks. */
+export default function ChartNumberPrecisionModal({ isOpen, onClose, peer }: DialogProps<'chartNumberPrecision'>) {
+  const group = useGroup(peer.id)
+  const [chosen, setChosen] = useState<number | null>(null)
+  const decimals = chosen ?? decimalsOf(group)
+  const { isBusy, save } = useSaving(onClose)
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      titleFormattedMessageId="modals.dialogInfo.group.finance.numberPrecision"
+      submitTextId="button.save"
+      onSubmit={() => void save(() => changeDecimals(peer.id, decimals))}
+      isBusy={isBusy}
+      testId="precision-modal"
+    >
+      <RadioField
+        labelId="modals.financeChartNumberPrecision.precision"
+        options={CHOICES.map((id) => ({ id, label: localizeDigits(id), description: localizeDigits(`${(200 / 3).toFixed(id)}%`) }))}
+        value={decimals}
+        onChange={setChosen}
+        testId="precision"
+      />
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,35 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Select } from '../../../ui/kit/components/fields/Select'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { CURRENCIES, changeCurrency, currencyName } from '../currency'
+import { useSaving } from '../use-saving'
+
+export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCurrency }: DialogProps<'currencySelect'>) {
+  const intl = useIntl()
+  const [currency, setCurrency] = useState(selectedCurrency)
+  const { isBusy, save } = useSaving(onClose)
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      titleFormattedMessageId="modals.currencySelect.title"
+      submitTextId="button.save"
+      onSubmit={() => void save(() => changeCurrency(peer.id, currency))}
+      isBusy={isBusy}
+      testId="currency-modal"
+    >
+      <Select<number>
+        labelId="modals.transaction.currency"
+        options={CURRENCIES.map((id) => ({ id, label: intl.formatMessage({ id: currencyName(id) }) }))}
+        value={currency}
+        onChange={(chosen) => chosen && setCurrency(chosen)}
+        isSearchable={false}
+        autoFocus
+        testId="currency-select"
+      />
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,94 @@
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import type { UiPeer } from '../../../app/peers/peer'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { Button } from '../../../ui/kit/components/Button'
+import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { VirtualList } from '../../../ui/kit/components/VirtualList'
+import { AddIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
+import { Icon, type IconName } from '../../../ui/kit/icons/Icon'
+import { removeEntry } from '../book'
+
+/** The categories, sources or tags of a group, each with its ways to change and delete it. */
+export function EntryList<Entry extends { rid: string; title: string }>({
+  isOpen,
+  onClose,
+  peer,
+  titleId,
+  questionId,
+  icon,
+  entries,
+  edit,
+  testId,
+  children,
+}: {
+  isOpen: boolean
+  onClose: () => void
+  peer: UiPeer
+  titleId: string
+  /** Asked before one is deleted. */
+  questionId: string
+  icon: IconName
+  entries: readonly Entry[] | undefined
+  /** Opens the editor, for a new one without an id. */
+  edit: (rid?: string) => void
+  testId: string
+  children: (entry: Entry) => ReactNode
+}) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const remove = async (rid: string) => {
+    if (await ask(questionId)) removeEntry(peer, rid)
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="xs"
+      height="min(560px, 90vh)"
+      isBare
+      titleFormattedMessageId={titleId}
+      testId={testId}
+      foot={
+        <Button variant="contained" startIcon={<AddIcon className="w-5" />} onPress={() => edit()} data-testid={`${testId}-add`}>
+          {text('button.add')}
+        </Button>
+      }
+    >
+      {entries && entries.length === 0 ? (
+        <EmptyScreen picture={<Icon name={icon} className="w-12 opacity-60" />} text={text('modals.userSelection.nothingToShow')} />
+      ) : (
+        <VirtualList items={entries ?? []} keyOf={({ rid }) => rid} rowHeight={56} className="px-3 pt-2" aria-label={text(titleId)}>
+          {(entry) => (
+            <div className="flex h-full items-center gap-1 rounded-lg ps-3 pe-1 hover:bg-background-backgroundLight">
+              <div className="min-w-0 flex-1 text-sm text-typo-primary">{children(entry)}</div>
+              <IconButton
+                size="small"
+                color="secondary"
+                aria-label={`${text('common.edit')} ${entry.title}`}
+                tooltip={false}
+                data-testid={`${testId}-edit`}
+                onPress={() => edit(entry.rid)}
+              >
+                <EditIcon className="w-5" />
+              </IconButton>
+              <IconButton
+                size="small"
+                color="secondary"
+                aria-label={`${text('button.delete')} ${entry.title}`}
+                tooltip={false}
+                data-testid={`${testId}-delete`}
+                onPress={() => void remove(entry.rid)}
+              >
+                <DeleteIcon className="w-5" />
+              </IconButton>
+            </div>
+          )}
+        </VirtualList>
+      )}
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,30 @@
+import { useIntl } from 'react-intl'
+import { openModal } from '../../../app/modals'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { useBook } from '../book'
+import { EntryList } from './EntryList'
+
+export default function FinanceSourcesModal({ peer, ...frame }: DialogProps<'financeSources'>) {
+  const intl = useIntl()
+  return (
+    <EntryList
+      {...frame}
+      peer={peer}
+      titleId="modals.dialogInfo.group.finance.sources"
+      questionId="modals.confirm.deleteFinanceSource"
+      icon="Wallet"
+      entries={useBook(peer)?.sources}
+      edit={(rid) => openModal('financeSourceAddOrUpdate', { peer, ...(rid && { rid }) })}
+      testId="finance-sources"
+    >
+      {({ title, type }) => (
+        <>
+          <bdi className="block truncate leading-5">{title}</bdi>
+          <span className="inline-block text-typo-secondary text-xs leading-4 first-letter:uppercase">
+            {intl.formatMessage({ id: `modals.financeSourceAddOrUpdate.sourceTypes.${type}` })}
+          </span>
+        </>
+      )}
+    </EntryList>
+  )
+}

@@ -1,0 +1,99 @@
+import { useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useGroup } from '../../../app/peers/live'
+import { formatDate } from '../../../app/texts'
+import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { Select } from '../../../ui/kit/components/fields/Select'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { type Book, useBook } from '../book'
+import { currencyName, currencyOf } from '../currency'
+import { type Bars, MonthBars } from './MonthBars'
+import { inMonth } from './periods'
+import { ReportControls } from './ReportControls'
+import { REPORTS, type ReportChoice, type ReportName, reported, seriesOf, yearOf } from './reports'
+import { Summary } from './Summary'
+import { Transactions } from './Transactions'
+
+const isChart = (report: ReportName) => report.endsWith('Chart')
+
+/** Looks at a group's money by time, source, category, tag, person or amount. */
+export default function FinanceReportModal({ isOpen, onClose, peer }: DialogProps<'financeReport'>) {
+  const intl = useIntl()
+  const group = useGroup(peer.id)
+  const book = useBook(peer)
+  const [choice, setChoice] = useState<ReportChoice>(() => ({
+    report: 'dailyReport',
+    time: Date.now(),
+    sourceId: null,
+    categoryId: null,
+    tagIds: [],
+    memberId: null,
+    type: 'IN',
+    from: '',
+    to: '',
+  }))
+  const change = (changes: Partial<ReportChoice>) => setChoice((before) => ({ ...before, ...changes }))
+  const rows = useMemo(() => reported(book?.transactions ?? [], choice), [book, choice])
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="md"
+      fullScreenBelow="md"
+      height="90vh"
+      isBare
+      titleFormattedMessageId="modals.financeReport.title"
+      testId="finance-report-modal"
+    >
+      {group && book && (
+        <>
+          <div className="flex shrink-0 flex-wrap items-start gap-x-4 px-6 pt-3">
+            <Select<ReportName>
+              labelId="modals.financeReport.filterBy"
+              options={REPORTS.map((id) => ({ id, label: intl.formatMessage({ id: `modals.financeReport.reportTypes.${id}` }) }))}
+              value={choice.report}
+              onChange={(report) => report && change({ report })}
+              isSearchable={false}
+              className="w-full tablet:w-60"
+              testId="report-type"
+            />
+            <ReportControls book={book} choice={choice} change={change} group={group} />
+          </div>
+          {isChart(choice.report) ? (
+            <div className="min-h-0 flex-1 overflow-y-auto px-6 pb-6">
+              <Chart book={book} choice={choice} currency={intl.formatMessage({ id: currencyName(currencyOf(group)) })} />
+            </div>
+          ) : (
+            <Transactions transactions={rows} group={group} header={<Summary transactions={rows} group={group} />} />
+          )}
+        </>
+      )}
+    </ModalFrame>
+  )
+}
+
+const NOTHING: readonly number[] = Array(12).fill(0)
+
+function Chart({ book, choice, currency }: { book: Book; choice: ReportChoice; currency: string }) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const { report, time, type } = choice
+  const series = useMemo((): Bars[] => {
+    if (report === 'incomeOutcomeChart') {
+      const { income, expense } = yearOf(book.transactions, time)
+      return [
+        { id: 'IN', title: intl.formatMessage({ id: 'finance.income' }), color: 'var(--color-success)', low: NOTHING, high: income },
+        { id: 'OUT', title: intl.formatMessage({ id: 'finance.expense' }), color: 'var(--color-error)', low: NOTHING, high: expense },
+      ]
+    }
+    return seriesOf(book, choice).map(({ id, title, color, income, expense }) => ({
+      ...{ id, title, color },
+      low: type === 'showAll' ? expense.map((value) => -value) : NOTHING,
+      high: type === 'OUT' ? expense : income,
+    }))
+  }, [book, choice, report, time, type, intl])
+  const months = useMemo(() => Array.from({ length: 12 }, (_, index) => formatDate(inMonth(time, index + 1), 'jMMMM')), [time])
+  if (series.length === 0) return <EmptyScreen text={text('modals.userSelection.nothingToShow')} />
+  return <MonthBars series={series} months={months} currency={currency} name={text(`modals.financeReport.reportTypes.${report}`)} />
+}

@@ -1,0 +1,62 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { JsGroup } from '../../../api'
+import { cx } from '../../../ui/kit/components/cx'
+import type { Direction, Transaction } from '../book'
+import { amountText, currencyName, currencyOf, decimalsOf } from '../currency'
+import { Doughnut } from './Doughnut'
+
+export const sumOf = (transactions: readonly Transaction[], direction: Direction): number =>
+  transactions.reduce((sum, { type, amount }) => (type === direction ? sum + amount : sum), 0)
+
+/** What came in, what went out, and what is left. */
+export function Summary({ transactions, group }: { transactions: readonly Transaction[]; group: JsGroup }) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const [pointed, setPointed] = useState<string | null>(null)
+  if (transactions.length === 0) return null
+  const income = sumOf(transactions, 'IN')
+  const expense = sumOf(transactions, 'OUT')
+  const balance = income - expense
+  const rows = [
+    { id: 'IN', name: text('finance.income'), amount: amountText(income), color: 'text-success' },
+    { id: 'OUT', name: text('finance.expense'), amount: amountText(expense), color: 'text-error' },
+    { id: 'balance', name: text('finance.cash'), amount: `${amountText(Math.abs(balance))}${balance < 0 ? '-' : ''}`, color: 'text-info' },
+  ]
+  return (
+    <section className="flex items-center justify-center gap-5 px-4 py-4 tablet:gap-8" data-testid="finance-summary">
+      {income + expense > 0 && (
+        <div className="size-30 shrink-0 tablet:size-40">
+          <Doughnut
+            slices={[
+              { id: 'IN', value: income, color: 'success' },
+              { id: 'OUT', value: expense, color: 'error' },
+            ]}
+            decimals={decimalsOf(group)}
+            pointed={pointed}
+            onPoint={setPointed}
+            name={`${text('finance.income')}, ${text('finance.expense')}`}
+          />
+        </div>
+      )}
+      <dl className="min-w-0 max-w-80 flex-1">
+        {rows.map(({ id, name, amount, color }) => (
+          <div
+            key={id}
+            onPointerEnter={() => setPointed(id === 'balance' ? null : id)}
+            onPointerLeave={() => setPointed(null)}
+            className={cx(
+              'border-dividerBorder py-2 transition-opacity last:border-t tablet:flex tablet:items-baseline tablet:justify-between tablet:gap-4',
+              pointed !== null && pointed !== id && 'opacity-50',
+            )}
+          >
+            <dt className="text-sm text-typo-secondary first-letter:uppercase">{name}</dt>
+            <dd className={cx('truncate font-bold text-lg leading-6', color)} data-testid={`finance-total-${id}`}>
+              <span dir="ltr">{amount}</span>&nbsp;<span className="font-normal text-sm">{text(currencyName(currencyOf(group)))}</span>
+            </dd>
+          </div>
+        ))}
+      </dl>
+    </section>
+  )
+}

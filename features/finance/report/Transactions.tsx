@@ -1,0 +1,179 @@
+import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { JsGroup } from '../../../api'
+import { openModal } from '../../../app/modals'
+import { groupPeer } from '../../../app/peers/peer'
+import { formatDateByLocale } from '../../../app/texts'
+import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
+import { cx } from '../../../ui/kit/components/cx'
+import { type Column, DataTable } from '../../../ui/kit/components/DataTable'
+import { DynamicLabels } from '../../../ui/kit/components/DynamicLabels'
+import { VirtualList } from '../../../ui/kit/components/VirtualList'
+import { EmojiText } from '../../../ui/kit/text/EmojiText'
+import { stripAlpha } from '../../../ui/kit/theme/color'
+import { personOf, type Transaction } from '../book'
+import { amountText, currencyName, currencyOf } from '../currency'
+import { PersonName, PersonPicture } from './Person'
+
+/** A table needs so many px; below it each transaction is a row of two lines. */
+const TABLE_WIDTH = 720
+
+export const dateText = (time: number): string => formatDateByLocale(time, 'YYYY/MM/DD', 'jYYYY/jMM/jDD')
+
+/** Income and expense, told apart at a glance. */
+const Mark = ({ type }: Pick<Transaction, 'type'>) => (
+  <span className={cx('h-9 w-1 shrink-0 rounded-full', type === 'IN' ? 'bg-success' : 'bg-error')} />
+)
+
+/** The transactions, the latest first, with what stands above them. */
+export function Transactions({
+  transactions,
+  group,
+  header,
+}: {
+  transactions: readonly Transaction[]
+  group: JsGroup
+  header?: ReactNode
+}) {
+  const place = useRef<HTMLDivElement>(null)
+  const [isWide, setWide] = useState<boolean | null>(null)
+  useLayoutEffect(() => {
+    const measure = () => setWide(place.current!.clientWidth >= TABLE_WIDTH)
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(place.current!)
+    return () => observer.disconnect()
+  }, [])
+  const rows = useMemo(() => [...transactions].reverse(), [transactions])
+  const open = ({ rid }: Transaction) => openModal('transaction', { peer: groupPeer(group.id), rid })
+  return (
+    <div ref={place} className="flex min-h-0 flex-1 flex-col" data-testid="transactions">
+      {isWide && (
+        <>
+          {header}
+          <Table rows={rows} group={group} open={open} />
+        </>
+      )}
+      {isWide === false && (
+        <VirtualList items={rows} keyOf={({ rid }) => rid} rowHeight={68} header={header}>
+          {(transaction) => <Row transaction={transaction} open={open} />}
+        </VirtualList>
+      )}
+    </div>
+  )
+}
+
+interface RowsProps {
+  rows: readonly Transaction[]
+  group: JsGroup
+  open: (transaction: Transaction) => void
+}
+
+function Table({ rows, group, open }: RowsProps) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const title = (id: string) => <span className="inline-block first-letter:uppercase">{text(id)}</span>
+  const columns: Column<Transaction>[] = [
+    {
+      id: 'person',
+      title: title('finance.sender'),
+      width: '1.3fr',
+      render: (transaction) => (
+        <span className="flex items-center gap-2.5">
+          <Mark type={transaction.type} />
+          <PersonPicture uid={personOf(transaction)} size="xs" />
+          <span className="truncate">
+            <PersonName uid={personOf(transaction)} />
+          </span>
+        </span>
+      ),
+    },
+    {
+      id: 'description',
+      title: title('finance.description'),
+      width: '2fr',
+      render: (transaction) => (
+        <span dir="auto" className="line-clamp-2 whitespace-normal leading-5 [text-align:match-parent]" title={transaction.title}>
+          <EmojiText text={transaction.title} />
+        </span>
+      ),
+    },
+    {
+      id: 'category',
+      title: title('finance.category'),
+      width: '0.9fr',
+      render: ({ category }) => category?.title ?? <span className="text-typo-secondary">{text('finance.defaultCategory')}</span>,
+    },
+    {
+      id: 'amount',
+      title: `${text('finance.amount')} (${text(currencyName(currencyOf(group)))})`,
+      width: '8.5rem',
+      isNumber: true,
+      render: ({ amount, type }) => (
+        <span className={cx('font-medium', type === 'IN' ? 'text-success' : 'text-error')}>{amountText(amount)}</span>
+      ),
+    },
+    { id: 'tags', title: title('finance.tags'), width: '1.1fr', render: ({ tags }) => <Tags tags={tags} /> },
+    { id: 'date', title: title('finance.date'), width: '5.5rem', render: ({ time }) => dateText(time) },
+  ]
+  return (
+    <DataTable
+      columns={columns}
+      rows={rows}
+      keyOf={({ rid }) => rid}
+      onOpen={open}
+      rowHeight={56}
+      minWidth={TABLE_WIDTH}
+      aria-label={text('tooltip.toolbar.transactions')}
+    />
+  )
+}
+
+function Tags({ tags }: Pick<Transaction, 'tags'>) {
+  const intl = useIntl()
+  if (tags.length === 0) return null
+  return (
+    <DynamicLabels
+      items={tags.map((tag) => ({ id: tag.rid, data: tag }))}
+      height={24}
+      renderItems={({ title, color }) => <ChipLabel text={title} backgroundColor={stripAlpha(color)} className="max-w-24" />}
+      renderReminder={({ reminder }) => (
+        <ChipLabel
+          text={`+${amountText(reminder)}`}
+          title={`${amountText(reminder)} ${intl.formatMessage({ id: 'modals.meeting.moreTags' })}`}
+        />
+      )}
+    />
+  )
+}
+
+function Row({ transaction, open }: { transaction: Transaction; open: RowsProps['open'] }) {
+  const intl = useIntl()
+  const { type, title, category, amount, time } = transaction
+  const categoryTitle = category?.title ?? intl.formatMessage({ id: 'finance.defaultCategory' })
+  return (
+    <button
+      type="button"
+      onClick={() => open(transaction)}
+      className="flex h-full w-full items-center gap-3 border-divider border-b px-3 text-start outline-offset-[-2px] hover:bg-background-backgroundLight"
+    >
+      <Mark type={type} />
+      <PersonPicture uid={personOf(transaction)} size="sm" />
+      <span className="min-w-0 flex-1">
+        <span dir="auto" className="block truncate text-sm text-typo-primary leading-6 [text-align:match-parent]">
+          <EmojiText text={title || categoryTitle} />
+        </span>
+        <span className="block truncate text-typo-secondary text-xs leading-5">
+          <PersonName uid={personOf(transaction)} />
+          {title && ` · ${categoryTitle}`}
+        </span>
+      </span>
+      <span className="shrink-0 text-end">
+        <span className={cx('block font-medium text-sm tabular-nums leading-6', type === 'IN' ? 'text-success' : 'text-error')}>
+          {amountText(amount)}
+        </span>
+        <span className="block text-typo-secondary text-xs tabular-nums leading-5">{dateText(time)}</span>
+      </span>
+    </button>
+  )
+}

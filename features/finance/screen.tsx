@@ -1,0 +1,134 @@
+import { useIntl } from 'react-intl'
+import { useLoadStatus } from '../../app/history/load-status'
+import { openModal } from '../../app/modals'
+import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { Button } from '../../ui/kit/components/Button'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { ArrowDownLeftIcon, ArrowUpRightIcon } from '../../ui/kit/icons'
+import { isDialogBuilt } from '../../ui/main/modals/registry'
+import { useBook } from './book'
+import { currencyOf } from './currency'
+import { exportBook } from './export'
+import { LedgerPicture } from './LedgerPicture'
+import { Summary } from './report/Summary'
+import { Transactions } from './report/Transactions'
+
+function View({ peer, group, isGuest }: FeatureViewProps) {
+  const intl = useIntl()
+  const book = useBook(peer)
+  const load = useLoadStatus(peer, { loadMode: 'forward' })
+  const isLoading = load?.isLoading ?? true
+  const progress = load?.loadProgress ?? 0
+  const isEmpty = !book?.transactions.length
+  // A load that was finished before ends without progress. Sums over half of the book would be wrong.
+  if (!book || (isLoading && (isEmpty || (progress > 0 && progress < 100)))) {
+    return (
+      <div className="flex h-full">
+        <EmptyScreen isBusy {...(progress > 0 && { progress })} text={intl.formatMessage({ id: 'entities.project.loading' })} />
+      </div>
+    )
+  }
+  const buttons = !isGuest && (
+    <div className="flex justify-center gap-3">
+      <AddButton type="IN" peer={peer} />
+      <AddButton type="OUT" peer={peer} />
+    </div>
+  )
+  if (isEmpty) {
+    return (
+      <div className="flex h-full" data-testid="finance-empty">
+        <EmptyScreen
+          picture={<LedgerPicture className="w-52" />}
+          title={intl.formatMessage({ id: 'finance.emptyScreenText' })}
+          action={buttons}
+        />
+      </div>
+    )
+  }
+  return (
+    <div className="flex h-full flex-col">
+      <Transactions transactions={book.transactions} group={group} header={<Summary transactions={book.transactions} group={group} />} />
+      {buttons && <div className="shrink-0 border-dividerBorder border-t px-4 py-3">{buttons}</div>}
+    </div>
+  )
+}
+
+function AddButton({ peer, type }: Pick<FeatureViewProps, 'peer'> & { type: 'IN' | 'OUT' }) {
+  const intl = useIntl()
+  const isIncome = type === 'IN'
+  return (
+    <Button
+      variant="contained"
+      color={isIncome ? 'success' : 'error'}
+      startIcon={isIncome ? <ArrowDownLeftIcon className="w-5" /> : <ArrowUpRightIcon className="w-5" />}
+      className="min-w-34"
+      data-testid={`finance-add-${type}`}
+      onPress={() => openModal('transaction', { peer, type })}
+    >
+      <span className="inline-block first-letter:uppercase">
+        {intl.formatMessage({ id: isIncome ? 'finance.income' : 'finance.expense' })}
+      </span>
+    </Button>
+  )
+}
+
+export default {
+  View,
+  useCommands: ({ peer, group, isAdmin }) => [
+    isDialogBuilt('rootChat') &&
+      (isAdmin || !group.isNotificationTextHidden) && {
+        textId: 'filtersBar.chat',
+        icon: 'Chat',
+        testId: 'open-root-chat',
+        run: () => openModal('rootChat'),
+      },
+    { textId: 'tooltip.toolbar.report', icon: 'Report', testId: 'open-finance-report', run: () => openModal('financeReport', { peer }) },
+  ],
+  useInfoCommands: ({ peer, group, isAdmin }) =>
+    isAdmin
+      ? [
+          {
+            textId: 'modals.dialogInfo.group.finance.currency',
+            icon: 'Finance',
+            testId: 'finance-currency',
+            run: () => openModal('currencySelect', { peer, selectedCurrency: currencyOf(group) }),
+          },
+          {
+            textId: 'modals.dialogInfo.group.finance.numberPrecision',
+            icon: 'Chart',
+            testId: 'finance-precision',
+            run: () => openModal('chartNumberPrecision', { peer }),
+          },
+          {
+            textId: 'modals.dialogInfo.group.finance.category',
+            icon: 'Category',
+            testId: 'finance-add-category',
+            run: () => openModal('financeCategories', { peer }),
+          },
+          {
+            textId: 'modals.dialogInfo.group.finance.sources',
+            icon: 'Wallet',
+            testId: 'finance-sources',
+            run: () => openModal('financeSources', { peer }),
+          },
+          {
+            textId: 'modals.dialogInfo.group.finance.tags',
+            icon: 'Tag',
+            testId: 'finance-add-tag',
+            run: () => openModal('financeTags', { peer }),
+          },
+          {
+            textId: 'modals.dialogInfo.group.form.exportCsv',
+            icon: 'Download',
+            testId: 'finance-csv',
+            run: () => void exportBook(peer, 'csv'),
+          },
+          {
+            textId: 'modals.dialogInfo.group.form.exportXlsx',
+            icon: 'Download',
+            testId: 'finance-xlsx',
+            run: () => void exportBook(peer, 'xlsx'),
+          },
+        ]
+      : [],
+} satisfies FeatureScreen
