@@ -4,4 +4,5 @@ export default feature({
   type: 'meeting',
   kinds: ['admin_meeting', 'admin_agenda', 'admin_approval', 'admin_tag', 'admin_position', 'admin_guest'],
   code: () => import('./meetings'),
+  screen: () => import('./screen'),
 })

@@ -3,6 +3,7 @@ import { featureState, useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
 import { groupItems } from '../../app/features/plain-items'
 import { MessagesDB } from '../../app/messages/database'
+import { tell } from '../../app/notices'
 import { stringToPeer, type UiPeer } from '../../app/peers/peer'
 import { follow, followEach, useSelected } from '../../app/state'
 import {
@@ -17,6 +18,7 @@ import {
   type Position,
   read,
   type Standing,
+  type Status,
   type Tag,
   toWire,
 } from './model'
@@ -73,6 +75,15 @@ export const add = <Kind extends keyof Given>(peer: UiPeer, kind: Kind, fields: 
 
 export const change = <Kind extends keyof Given>(peer: UiPeer, _kind: Kind, rid: string, fields: Partial<Given[Kind]>): Promise<void> =>
   changeItem(peer, rid, toWire(fields))
+
+export async function setStatus(peer: UiPeer, rid: string, status: Status): Promise<void> {
+  try {
+    await change(peer, 'meeting', rid, { status })
+  } catch (error) {
+    console.error('The meeting was not changed', error)
+    tell('common.simpleError')
+  }
+}
 
 export interface MeetingChanges extends Partial<MeetingFields> {
   /** Only those that were changed: somebody else may be marking who came at the same time. */

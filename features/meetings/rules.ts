@@ -1,3 +1,4 @@
+import { latinDigits } from '../../app/texts'
 import type { Approval, Meeting, MeetingsState, Role, Standing } from './model'
 import { ROLES } from './model'
 
@@ -86,4 +87,6 @@ export function webAddress(link: string): string | null {
 const MOBILE = /^(?:\+98|0098|0)?(9\d{9})$/
 
 /** The ten digits that name a mobile number in every way of writing it; null for anything else. */
-export const mobileOf = (typed: string): string | null => MOBILE.exec(typed.replace(/[\s()-]/g, ''))?.[1] ?? null
+export const mobileOf = (typed: string): string | null => MOBILE.exec(latinDigits(typed).replace(/[\s()-]/g, ''))?.[1] ?? null
+
+export const isEmail = (typed: string): boolean => /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(typed)

@@ -1,0 +1,23 @@
+import { useIntl } from 'react-intl'
+import { localizeDigits } from '../../../app/texts'
+import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
+import { DynamicLabels } from '../../../ui/kit/components/DynamicLabels'
+import type { Tag } from '../model'
+
+/** Those of the group's tags that an item carries. */
+export const tagsOf = (all: readonly Tag[], ids: readonly string[]): Tag[] => all.filter(({ rid }) => ids.includes(rid))
+
+/** As many labels as fit, and how many more there are. */
+export function Labels({ tags }: { tags: readonly Tag[] }) {
+  const intl = useIntl()
+  if (tags.length === 0) return null
+  return (
+    <DynamicLabels
+      items={tags.map((tag) => ({ id: tag.rid, data: tag }))}
+      renderItems={({ title, color }) => <ChipLabel text={title} backgroundColor={color || undefined} data-testid="meeting-label" />}
+      renderReminder={({ reminder }) => (
+        <ChipLabel text={`+ ${localizeDigits(reminder)} ${intl.formatMessage({ id: 'modals.meeting.moreTags' })}`} />
+      )}
+    />
+  )
+}

@@ -1,0 +1,24 @@
+import { dialogs } from '../../ui/main/modals/dialog'
+
+declare module '../../app/modals' {
+  interface Modals {
+    /** A meeting to see and change, or a new one for `null`. */
+    meeting: { gid: number; rid: string | null }
+    /** A point of a meeting's agenda, or something that was decided there; a new one for `null`. */
+    meetingItem: { gid: number; meetingId: string; kind: 'agenda' | 'approval'; rid: string | null }
+    /** The group's tags. With `onChoose` some of them can be ticked. */
+    meetingTags: { gid: number; chosen?: readonly string[]; onChoose?: (rids: readonly string[]) => void }
+    /** Who takes part. People from outside can be invited once the meeting exists. */
+    meetingInvite: { gid: number; meetingId: string | null; members: readonly number[]; onChoose: (uids: readonly number[]) => void }
+    /** The last question before minutes are closed or signed. */
+    meetingMinutes: { gid: number; rid: string; step: 'finalize' | 'sign' }
+  }
+}
+
+export default dialogs({
+  meeting: () => import('./editor/MeetingModal'),
+  meetingInvite: () => import('./people/InviteModal'),
+  meetingItem: () => import('./editor/ItemModal'),
+  meetingMinutes: () => import('./editor/MinutesModal'),
+  meetingTags: () => import('./editor/TagsModal'),
+})

@@ -1,0 +1,101 @@
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import { openLink } from '../../../app/host'
+import type { UiPeer } from '../../../app/peers/peer'
+import { MessageText } from '../../../ui/conversation/text/MessageText'
+import { Button } from '../../../ui/kit/components/Button'
+import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
+import { Icon, type IconName } from '../../../ui/kit/icons/Icon'
+import { EmojiText } from '../../../ui/kit/text/EmojiText'
+import { tagsOf } from '../card/Labels'
+import { StatusChip } from '../card/Status'
+import { setStatus } from '../meetings'
+import type { Meeting, Tag } from '../model'
+import { webAddress } from '../rules'
+import { dayText, durationText, spanText } from '../time'
+
+/** What one wants to know of a meeting at a glance. */
+export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting: Meeting; tags: readonly Tag[]; canEdit: boolean }) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const { title, date, duration, type, location, place, link, note } = meeting
+  const address = type === 0 ? null : webAddress(link)
+  const shown = tagsOf(tags, meeting.tags)
+  return (
+    <div className="flex flex-col gap-4 pt-1 pb-5">
+      <div className="flex items-start gap-3">
+        <h2 className="min-w-0 flex-1 font-semibold text-typo-primary text-xl leading-8">
+          <bdi className="[overflow-wrap:anywhere]">
+            <EmojiText text={title} />
+          </bdi>
+        </h2>
+        <StatusChip
+          status={meeting.status}
+          onChange={canEdit && !meeting.isFinalized ? (status) => void setStatus(peer, meeting.rid, status) : undefined}
+          className="mt-0.5"
+        />
+      </div>
+      {shown.length > 0 && (
+        <div className="flex flex-wrap gap-1.5">
+          {shown.map(({ rid, title: name, color }) => (
+            <ChipLabel key={rid} text={name} backgroundColor={color || undefined} data-testid="tag-label" />
+          ))}
+        </div>
+      )}
+      {date !== null && (
+        <Fact icon="CalendarEvent">
+          {dayText(date)}
+          <span className="block text-typo-secondary text-xs">
+            {spanText(date, duration)}
+            {duration > 0 && ` (${durationText(intl, duration)})`}
+          </span>
+        </Fact>
+      )}
+      {type === 0 ? (
+        (location || place) && (
+          <Fact icon="LocationPin">
+            <bdi>{location || text('modals.meeting.meetingTypes.0')}</bdi>
+            {place && (
+              <a
+                href={`https://www.openstreetmap.org/?mlat=${place.latitude}&mlon=${place.longitude}#map=16/${place.latitude}/${place.longitude}`}
+                target="_blank"
+                rel="noopener noreferrer"
+                className="block w-fit text-info text-xs hover:underline"
+              >
+                {text('modals.meeting.map')}
+              </a>
+            )}
+          </Fact>
+        )
+      ) : (
+        <Fact icon="VideoCamera">
+          <span className="inline-block first-letter:uppercase">{text('modals.meeting.meetingTypes.1')}</span>
+          {link && (
+            <span className="flex flex-wrap items-center gap-x-3 gap-y-1.5">
+              <bdi dir="ltr" className="text-typo-secondary text-xs [overflow-wrap:anywhere]">
+                {link}
+              </bdi>
+              {address && (
+                <Button size="small" variant="tonal" onPress={() => openLink(address)} data-testid="join-meeting">
+                  <span className="first-letter:uppercase">{text('modals.meeting.meetingCardButtons.joinMeeting')}</span>
+                </Button>
+              )}
+            </span>
+          )}
+        </Fact>
+      )}
+      {note && (
+        <Fact icon="TextLines">
+          <MessageText text={note} />
+        </Fact>
+      )}
+    </div>
+  )
+}
+
+const Fact = ({ icon, children }: { icon: IconName; children: ReactNode }) => (
+  <div className="flex gap-3 text-sm text-typo-primary leading-6">
+    <Icon name={icon} color="secondary" className="mt-0.5 w-5" />
+    <div className="min-w-0 flex-1 select-text">{children}</div>
+  </div>
+)

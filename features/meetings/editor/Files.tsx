@@ -1,0 +1,98 @@
+import { useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { useIsPending } from '../../../app/bridge/pending'
+import { conversation } from '../../../app/chat/conversation'
+import { removeItems } from '../../../app/features/items'
+import { MessagesDB } from '../../../app/messages/database'
+import type { UiMessage } from '../../../app/messages/message'
+import { tell } from '../../../app/notices'
+import type { UiPeer } from '../../../app/peers/peer'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { MessageContent } from '../../../ui/conversation/content/MessageContent'
+import { FileView } from '../../../ui/conversation/media/File'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { Spinner } from '../../../ui/kit/components/Spinner'
+import { DeleteIcon } from '../../../ui/kit/icons'
+import { Section } from './Section'
+
+const FILES = ['photo', 'animation', 'video', 'voice', 'document', 'contact', 'location']
+
+/** The files that stand under an item, oldest first. */
+function useFiles(peer: UiPeer, parentId: string): readonly UiMessage[] {
+  const [messages, setMessages] = useState<readonly UiMessage[]>([])
+  const { key } = peer
+  useEffect(() => {
+    const database = MessagesDB(key)
+    const { unbind } = database.bindMessages({
+      parentId,
+      setMessages,
+      setSingleMessage: () => void database.getThread(parentId).then(setMessages),
+    })
+    return unbind
+  }, [key, parentId])
+  return messages.filter(({ content }) => FILES.includes(content.content))
+}
+
+/** The files of an item as rows. Each can be taken away by whoever sent it, and by administrators. */
+export function FileRows({ peer, parentId, isAdmin }: { peer: UiPeer; parentId: string; isAdmin: boolean }) {
+  const files = useFiles(peer, parentId)
+  if (files.length === 0) return null
+  return (
+    <ul className="flex flex-col gap-1 text-typo-primary [--link:var(--color-info)] [--quiet:var(--color-text-secondary)]">
+      {files.map((message) => (
+        <FileRow key={message.rid} peer={peer} message={message} canDelete={isAdmin || message.sender.peer.id === Api.getUid()} />
+      ))}
+    </ul>
+  )
+}
+
+function FileRow({ peer, message: { rid, content }, canDelete }: { peer: UiPeer; message: UiMessage; canDelete: boolean }) {
+  const intl = useIntl()
+  const isPending = useIsPending(rid)
+  const remove = async () => {
+    if (await ask('modals.confirm.deleteItem')) removeItems(peer, [rid])
+  }
+  return (
+    <li className="flex items-center gap-2 rounded-lg bg-background-backgroundLight px-2.5 py-1" data-testid="meeting-file">
+      <div className="min-w-0 flex-1">
+        {'fileSizeText' in content ? <FileView content={{ ...content, content: 'document' }} /> : <MessageContent content={content} />}
+      </div>
+      {isPending ? (
+        <Spinner className="m-2 text-typo-secondary" />
+      ) : (
+        canDelete && (
+          <IconButton size="small" color="secondary" aria-label={intl.formatMessage({ id: 'common.delete' })} onPress={() => void remove()}>
+            <DeleteIcon className="w-5" />
+          </IconButton>
+        )
+      )}
+    </li>
+  )
+}
+
+/** The files of an item, and the way to add one. A chosen file is sent at once. */
+export function FilesSection({ peer, parentId, canAdd, isAdmin }: { peer: UiPeer; parentId: string; canAdd: boolean; isAdmin: boolean }) {
+  const input = useRef<HTMLInputElement>(null)
+  const send = async (file: File) => {
+    const isTaken = await conversation.sendFile({ kind: 'document', file }, { peer, parentId })
+    if (!isTaken) tell('file.tooLarge')
+  }
+  return (
+    <Section titleId="common.file" icon="Attachment" onAdd={canAdd && (() => input.current?.click())}>
+      {canAdd && (
+        <input
+          ref={input}
+          type="file"
+          hidden
+          data-testid="meeting-file-input"
+          onChange={({ target }) => {
+            if (target.files?.[0]) void send(target.files[0])
+            target.value = ''
+          }}
+        />
+      )}
+      <FileRows peer={peer} parentId={parentId} isAdmin={isAdmin} />
+    </Section>
+  )
+}

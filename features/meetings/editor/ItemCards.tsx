@@ -1,0 +1,119 @@
+import { useIntl } from 'react-intl'
+import type { JsGroup } from '../../../api'
+import { useIsPending } from '../../../app/bridge/pending'
+import { openModal } from '../../../app/modals'
+import { groupPeer } from '../../../app/peers/peer'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { Spinner } from '../../../ui/kit/components/Spinner'
+import { useUsers } from '../../../ui/kit/hooks/entities'
+import { EditIcon } from '../../../ui/kit/icons'
+import { EmojiText } from '../../../ui/kit/text/EmojiText'
+import type { Agenda, Approval, Meeting, MeetingsState } from '../model'
+import { Faces } from '../people/Faces'
+import { approvalsOf } from '../rules'
+import { clockText, dayText, durationText } from '../time'
+import { FileRows } from './Files'
+import { Section } from './Section'
+
+interface Props {
+  kind: 'agenda' | 'approval'
+  group: JsGroup
+  state: MeetingsState
+  meeting: Meeting
+  canEdit: boolean
+}
+
+/** What a meeting is to talk about, or what it has decided. */
+export function ItemCards({ kind, group, state, meeting, canEdit }: Props) {
+  const open = (rid: string | null) => openModal('meetingItem', { gid: group.id, meetingId: meeting.rid, kind, rid })
+  const isAgenda = kind === 'agenda'
+  const items = isAgenda ? state.agendas.filter(({ meetingId }) => meetingId === meeting.rid) : approvalsOf(state, meeting.rid)
+  return (
+    <Section
+      titleId={isAgenda ? 'modals.meetingAgenda.modalTitle' : 'modals.meeting.approvals'}
+      icon={isAgenda ? 'List' : 'DoubleCheck'}
+      onAdd={canEdit && (() => open(null))}
+    >
+      {items.length > 0 && (
+        <ol className="flex flex-col gap-2">
+          {items.map((item) => (
+            <ItemCard
+              key={item.rid}
+              item={item}
+              agendaTitle={'agendaId' in item ? state.agendas.find(({ rid }) => rid === item.agendaId)?.title : undefined}
+              group={group}
+              onEdit={canEdit ? () => open(item.rid) : null}
+            />
+          ))}
+        </ol>
+      )}
+    </Section>
+  )
+}
+
+function ItemCard({
+  item,
+  agendaTitle,
+  group,
+  onEdit,
+}: {
+  item: Agenda | Approval
+  agendaTitle: string | undefined
+  group: JsGroup
+  onEdit: (() => void) | null
+}) {
+  const intl = useIntl()
+  const users = useUsers({ ids: item.members })
+  const isPending = useIsPending(item.rid) || item.isNew
+  const text = (id: string) => intl.formatMessage({ id })
+  const { title, description } = item
+  const dueDate = 'dueDate' in item ? item.dueDate : null
+  const duration = 'duration' in item ? item.duration : 0
+  return (
+    <li
+      className="flex flex-col gap-2 rounded-xl border border-dividerBorder px-4 py-3 aria-busy:opacity-60"
+      aria-busy={isPending}
+      data-testid={'dueDate' in item ? 'approval-card' : 'agenda-card'}
+    >
+      <div className="flex items-start gap-2">
+        <div className="min-w-0 flex-1">
+          <bdi className="block font-medium text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]">
+            <EmojiText text={title} />
+          </bdi>
+          <span className="flex flex-wrap gap-x-3 text-typo-secondary text-xs leading-5">
+            {duration > 0 && <span>{durationText(intl, duration)}</span>}
+            {dueDate !== null && (
+              <span className="first-letter:uppercase">
+                {text('modals.meetingApproval.dueDateFieldLabel')}: {dayText(dueDate)} {clockText(dueDate)}
+              </span>
+            )}
+            {agendaTitle && (
+              <span>
+                {text('modals.meetingAgenda.modalTitle')}: <bdi>{agendaTitle}</bdi>
+              </span>
+            )}
+          </span>
+        </div>
+        {isPending ? (
+          <Spinner className="m-1.5 text-typo-secondary" />
+        ) : (
+          onEdit && (
+            <IconButton
+              size="small"
+              color="secondary"
+              className="-me-2 -mt-1"
+              aria-label={`${text('common.edit')}: ${title}`}
+              data-testid="edit-item"
+              onPress={onEdit}
+            >
+              <EditIcon className="w-5" />
+            </IconButton>
+          )
+        )}
+      </div>
+      {description && <p className="whitespace-pre-line text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]">{description}</p>}
+      <Faces people={users.map((user) => ({ ...user, id: String(user.id), name: user.completeName }))} />
+      <FileRows peer={groupPeer(group.id)} parentId={item.rid} isAdmin={group.canEditAdmins} />
+    </li>
+  )
+}

@@ -1,0 +1,190 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { JsGroup } from '../../../api'
+import { useGroup } from '../../../app/peers/live'
+import { groupPeer } from '../../../app/peers/peer'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { DateField } from '../../../ui/kit/components/fields/DateField'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { Select } from '../../../ui/kit/components/fields/Select'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Typography } from '../../../ui/kit/components/Typography'
+import { DeleteIcon } from '../../../ui/kit/icons'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { viewerOf } from '../card/MeetingCard'
+import { add, change, remove, useMeetings } from '../meetings'
+import type { Agenda, Approval, MeetingsState } from '../model'
+import { MembersField } from '../people/MembersField'
+import { rightsIn } from '../rules'
+import { FilesSection } from './Files'
+import { LengthField, NoteField } from './fields'
+
+type Item = Agenda | Approval
+
+/** The form for a point of the agenda, or for what was decided. */
+export default function ItemModal({ gid, rid, kind, ...rest }: DialogProps<'meetingItem'>) {
+  const group = useGroup(gid)
+  const state = useMeetings({ id: gid })
+  const items: readonly Item[] | undefined = kind === 'agenda' ? state?.agendas : state?.approvals
+  const item = items?.find((one) => one.rid === rid) ?? null
+  const isGone = rid !== null && state !== null && !item
+  const { isOpen, onClose } = rest
+  useEffect(() => {
+    if (isGone && isOpen) onClose()
+  }, [isGone, isOpen, onClose])
+  return group && state && !isGone && <ItemForm {...rest} kind={kind} group={group} state={state} item={item} />
+}
+
+const NONE = 'none'
+
+function ItemForm({
+  isOpen,
+  onClose,
+  kind,
+  meetingId,
+  group,
+  state,
+  item,
+}: {
+  isOpen: boolean
+  onClose: () => void
+  kind: 'agenda' | 'approval'
+  meetingId: string
+  group: JsGroup
+  state: MeetingsState
+  item: Item | null
+}) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const peer = groupPeer(group.id)
+  const isAgenda = kind === 'agenda'
+  const agendas = state.agendas.filter((agenda) => agenda.meetingId === meetingId)
+  const [first] = useState(agendas[0]?.rid ?? '')
+  const { fields, set, changes, hasChanges } = useDraft({
+    title: item?.title ?? '',
+    description: item?.description ?? '',
+    members: item?.members ?? [],
+    duration: item && 'duration' in item ? item.duration : 0,
+    dueDate: item && 'dueDate' in item ? item.dueDate : null,
+    agendaId: item ? ('agendaId' in item ? item.agendaId : '') : first,
+  })
+  const [status, setStatus] = useState<'idle' | 'tried' | 'busy' | 'failed'>('idle')
+  const meeting = state.meetings.find((one) => one.rid === meetingId)
+  const rights = meeting && rightsIn(meeting, viewerOf(group))
+  const disabled = !rights?.canEdit
+  const isComplete = fields.title.trim() !== '' && (isAgenda || fields.dueDate !== null)
+
+  const save = async () => {
+    setStatus('tried')
+    if (!isComplete || disabled) return
+    const { title, description, members, duration, dueDate, agendaId } = fields
+    if (!item) {
+      const shared = { meetingId, title: title.trim(), description, members }
+      if (isAgenda) add(peer, 'agenda', { ...shared, duration })
+      else add(peer, 'approval', { ...shared, dueDate, agendaId })
+      return onClose()
+    }
+    setStatus('busy')
+    try {
+      if (hasChanges) await change(peer, kind, item.rid, { ...changes, meetingId })
+      onClose()
+    } catch (error) {
+      console.error('The item was not changed', error)
+      setStatus('failed')
+    }
+  }
+  const removeItem = async () => {
+    if (!(await ask(isAgenda ? 'modals.meeting.deleteAgendaConfirm' : 'modals.meeting.deleteApprovalConfirm'))) return
+    remove(peer, state, item!.rid)
+    onClose()
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      canClose={() => !hasChanges || status === 'busy' || ask('modals.editProfile.discard')}
+      width="sm"
+      fullScreenBelow="sm"
+      titleFormattedMessageId={`modals.${isAgenda ? 'meetingAgenda' : 'meetingApproval'}.${item ? 'editFormTitle' : 'formTitle'}`}
+      onSubmit={() => void save()}
+      submitTextId="button.save"
+      isBusy={status === 'busy'}
+      isSubmitDisabled={disabled || (status !== 'idle' && !isComplete)}
+      actions={
+        item &&
+        (rights?.canDelete || (rights?.canEdit && item.senderId === viewerOf(group).uid)) && (
+          <IconButton
+            size="small"
+            aria-label={text('common.delete')}
+            onPress={() => void removeItem()}
+            className="-my-1"
+            data-testid="delete-item"
+          >
+            <DeleteIcon />
+          </IconButton>
+        )
+      }
+      testId={`meeting-${kind}-modal`}
+    >
+      <TextField
+        labelId="modals.meeting.title"
+        value={fields.title}
+        onChange={(title) => set('title', title)}
+        autoFocus
+        required
+        disabled={disabled}
+        error={fields.title.trim() === '' ? text(`modals.meeting.${kind}NameCantBeEmpty`) : null}
+        showError={status !== 'idle'}
+        testId="item-title"
+      />
+      {isAgenda ? (
+        <LengthField value={fields.duration} onChange={(duration) => set('duration', duration)} disabled={disabled} />
+      ) : (
+        <>
+          <DateField
+            labelId="modals.meetingApproval.dueDateFieldLabel"
+            value={fields.dueDate}
+            onChange={(dueDate) => set('dueDate', dueDate)}
+            hasTime
+            required
+            disabled={disabled}
+            error={fields.dueDate === null ? text('modals.meeting.approvalDateCantBeEmpty') : null}
+            showError={status !== 'idle'}
+            testId="item-due-date"
+          />
+          <Select
+            labelId="modals.meetingAgenda.relativeAgenda"
+            value={fields.agendaId || NONE}
+            onChange={(id) => set('agendaId', id === null || id === NONE ? '' : id)}
+            options={[{ id: NONE, label: text('common.none') }, ...agendas.map(({ rid, title }) => ({ id: rid, label: title }))]}
+            disabled={disabled}
+            testId="item-agenda"
+          />
+        </>
+      )}
+      <NoteField value={fields.description} onChange={(description) => set('description', description)} disabled={disabled} />
+      <MembersField
+        labelId="modals.meetingAgenda.responsiblePeople"
+        group={group}
+        value={fields.members}
+        onChange={(members) => set('members', members)}
+        height={Math.min(300, Math.max(2, group.members.length) * 60)}
+        disabled={disabled}
+      />
+      {item ? (
+        <FilesSection peer={peer} parentId={item.rid} canAdd={!disabled && !item.isNew} isAdmin={group.canEditAdmins} />
+      ) : (
+        <p className="rounded-xl bg-background-backgroundLight px-4 py-3 text-typo-secondary text-xs leading-5 first-letter:uppercase">
+          {text(`modals.meeting.addFileTo${isAgenda ? 'Agenda' : 'Approval'}Hint`)}
+        </p>
+      )}
+      {status === 'failed' && (
+        <Typography role="alert" variant="body2" color="error">
+          {text('common.simpleError')}
+        </Typography>
+      )}
+    </ModalFrame>
+  )
+}

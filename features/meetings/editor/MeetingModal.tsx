@@ -1,0 +1,102 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { JsGroup } from '../../../api'
+import { openModal } from '../../../app/modals'
+import { useGroup } from '../../../app/peers/live'
+import { groupPeer } from '../../../app/peers/peer'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { useUsers } from '../../../ui/kit/hooks/entities'
+import { AboutIcon } from '../../../ui/kit/icons'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { add, useMeetings } from '../meetings'
+import { type MeetingFields, type MeetingsState, ONLINE } from '../model'
+import { Faces } from '../people/Faces'
+import { MeetingForm } from './fields'
+import { OpenMeeting } from './OpenMeeting'
+import { Section } from './Section'
+import { TagsSection } from './TagsSection'
+
+/** A meeting with all that belongs to it, or the form for a new one. */
+export default function MeetingModal({ isOpen, onClose, gid, rid }: DialogProps<'meeting'>) {
+  const group = useGroup(gid)
+  const state = useMeetings({ id: gid })
+  const meeting = state?.meetings.find((one) => one.rid === rid)
+  // Somebody may delete it while it is open here.
+  const isGone = rid !== null && state !== null && !meeting
+  useEffect(() => {
+    if (isGone && isOpen) onClose()
+  }, [isGone, isOpen, onClose])
+  if (!group || !state || isGone) return null
+  const shared = { group, state, isOpen, onClose }
+  return meeting ? <OpenMeeting {...shared} meeting={meeting} /> : <NewMeeting {...shared} />
+}
+
+const newMeeting = (): MeetingFields => ({
+  title: '',
+  date: Date.now(),
+  duration: 0,
+  location: '',
+  place: null,
+  link: '',
+  note: '',
+  status: 0,
+  type: ONLINE,
+  tags: [],
+  members: [],
+})
+
+function NewMeeting({ group, state, isOpen, onClose }: { group: JsGroup; state: MeetingsState; isOpen: boolean; onClose: () => void }) {
+  const intl = useIntl()
+  const [stored] = useState(newMeeting)
+  const { fields, set, hasChanges } = useDraft(stored)
+  const [showError, setShowError] = useState(false)
+  const people = useUsers({ ids: fields.members })
+  const isNameless = fields.title.trim() === ''
+  const save = () => {
+    setShowError(true)
+    if (isNameless) return
+    add(groupPeer(group.id), 'meeting', { ...fields, title: fields.title.trim() })
+    onClose()
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      canClose={() => !hasChanges || ask('modals.editProfile.discard')}
+      width="sm"
+      fullScreenBelow="sm"
+      titleFormattedMessageId="modals.meeting.meetingAddModalTitle"
+      onSubmit={save}
+      submitTextId="button.save"
+      isSubmitDisabled={showError && isNameless}
+      testId="meeting-modal"
+    >
+      <MeetingForm fields={fields} set={set} canMove showError={showError} />
+      <TagsSection gid={group.id} tags={state.tags} chosen={fields.tags} onChoose={(tags) => set('tags', tags)} />
+      <Section
+        titleId="modals.meeting.members"
+        icon="Members"
+        onAdd={() =>
+          openModal('meetingInvite', {
+            gid: group.id,
+            meetingId: null,
+            members: fields.members,
+            onChoose: (members) => set('members', members),
+          })
+        }
+      >
+        <Faces people={people.map((user) => ({ ...user, id: String(user.id), name: user.completeName }))} size="sm" />
+      </Section>
+      <ul className="flex flex-col gap-1.5 rounded-xl bg-background-backgroundLight px-4 py-3 text-typo-secondary text-xs leading-5">
+        {['addAgendaHint', 'addApprovalHint', 'addFileHint'].map((id) => (
+          <li key={id} className="flex gap-2">
+            <AboutIcon color="secondary" className="mt-0.5 w-4" />
+            <span className="first-letter:uppercase">{intl.formatMessage({ id: `modals.meeting.${id}` })}</span>
+          </li>
+        ))}
+      </ul>
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,76 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { groupPeer } from '../../../app/peers/peer'
+import { formatDateByLocale } from '../../../app/texts'
+import { Button } from '../../../ui/kit/components/Button'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Typography } from '../../../ui/kit/components/Typography'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { finalize, sign, useMeetings } from '../meetings'
+import { clockText } from '../time'
+
+/** Asks once more before minutes are closed or signed, and says what to look through first. */
+export default function MinutesModal({ isOpen, onClose, gid, rid, step }: DialogProps<'meetingMinutes'>) {
+  const intl = useIntl()
+  const meeting = useMeetings({ id: gid })?.meetings.find((one) => one.rid === rid)
+  const [state, setState] = useState<'idle' | 'busy' | 'failed'>('idle')
+  if (!meeting) return null
+  const isSigning = step === 'sign'
+  const texts = isSigning ? 'modals.meetingSign' : 'modals.meetingFinalize'
+  const { date, title } = meeting
+  const when =
+    date !== null &&
+    `${formatDateByLocale(date, 'D MMMM YYYY', 'jD jMMMM jYYYY')} ${intl.formatMessage({ id: 'common.hourLabel' })} ${clockText(date)}`
+
+  const confirm = async () => {
+    setState('busy')
+    try {
+      await (isSigning ? sign : finalize)(groupPeer(gid), meeting)
+      onClose()
+    } catch (error) {
+      console.error(`The minutes were not ${isSigning ? 'signed' : 'closed'}`, error)
+      setState('failed')
+    }
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="sm"
+      titleFormattedMessageId={`${texts}.title`}
+      testId={`meeting-${step}-modal`}
+      foot={
+        <>
+          {state === 'failed' && (
+            <Typography role="alert" variant="body2" color="error" className="w-full">
+              {intl.formatMessage({ id: 'common.simpleError' })}
+            </Typography>
+          )}
+          <Button
+            variant="contained"
+            color="success"
+            fullWidth
+            isBusy={state === 'busy'}
+            onPress={() => void confirm()}
+            data-testid="confirm-minutes"
+          >
+            <span className="first-letter:uppercase">
+              {intl.formatMessage({ id: `modals.meeting.meetingCardButtons.${isSigning ? 'confirmConclusion' : 'finishMeeting'}` })}
+            </span>
+          </Button>
+        </>
+      }
+    >
+      <div className="flex flex-col gap-3 text-sm text-typo-primary leading-7">
+        <p>
+          {intl.formatMessage(
+            { id: `${texts}.descriptionTitle` },
+            { title, date: <b key="date">{when || '–'}</b>, b: (part) => <b key="title">{part}</b> },
+          )}
+        </p>
+        <p>{intl.formatMessage({ id: `${texts}.descriptionFirstPart` })}</p>
+        <p>{intl.formatMessage({ id: `${texts}.descriptionSecondPart` })}</p>
+      </div>
+    </ModalFrame>
+  )
+}

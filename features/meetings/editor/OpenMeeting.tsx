@@ -1,0 +1,252 @@
+import { useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { JsGroup } from '../../../api'
+import { useIsPending } from '../../../app/bridge/pending'
+import type { UiMessage } from '../../../app/messages/message'
+import { openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import { groupPeer } from '../../../app/peers/peer'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { Button } from '../../../ui/kit/components/Button'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { ModalFoot, ModalFrame, ModalPages } from '../../../ui/kit/components/ModalFrame'
+import { Typography } from '../../../ui/kit/components/Typography'
+import { useLayoutKind } from '../../../ui/kit/hooks/layout'
+import { CommentIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
+import { viewerOf } from '../card/MeetingCard'
+import { changeMeeting, remove } from '../meetings'
+import type { Meeting, MeetingFields, MeetingsState, Standing } from '../model'
+import { type Attendee, useAttendees } from '../people/attendees'
+import { PeopleRows } from '../people/PeopleRows'
+import { rightsIn, rolesToGive, standingOf } from '../rules'
+import { Facts } from './Facts'
+import { FilesSection } from './Files'
+import { MeetingForm } from './fields'
+import { ItemCards } from './ItemCards'
+import { Minutes } from './Minutes'
+import { Section } from './Section'
+import { TagsSection } from './TagsSection'
+
+interface Props {
+  group: JsGroup
+  state: MeetingsState
+  meeting: Meeting
+  isOpen: boolean
+  onClose: () => void
+}
+
+/** The discussion is about what people write; the items that stand there too have places of their own. */
+const written = (messages: readonly UiMessage[]) =>
+  messages.filter(({ content }) => !['json', 'service', 'servicegroupact'].includes(content.content))
+
+const fieldsOf = ({ title, date, duration, location, place, link, note, status, type, tags, members }: Meeting): MeetingFields => ({
+  ...{ title, date, duration, location, place, link, note, status, type, tags, members },
+})
+
+export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
+  const intl = useIntl()
+  const { isMobile } = useLayoutKind()
+  const peer = groupPeer(group.id)
+  const viewer = viewerOf(group)
+  const rights = rightsIn(meeting, viewer)
+  const draft = useDraft(fieldsOf(meeting))
+  const [standings, setStandings] = useState<Readonly<Record<string, Standing>>>({})
+  const [isEditing, setEditing] = useState(false)
+  const [page, setPage] = useState<'meeting' | 'comments'>('meeting')
+  const [saving, setSaving] = useState<'no' | 'now' | 'failed'>('no')
+  const isShown = useRef(isOpen)
+  isShown.current = isOpen
+  const isPending = useIsPending(meeting.rid)
+
+  const { fields, changes } = draft
+  const hasChanges = draft.hasChanges || Object.keys(standings).length > 0
+  const guests = state.guests.filter(({ meetingId }) => meetingId === meeting.rid)
+  const people = useAttendees(peer, { ...meeting, standings: { ...meeting.standings, ...standings } }, guests, fields.members)
+  const text = (id: string) => intl.formatMessage({ id })
+
+  const forget = () => {
+    draft.reset()
+    setStandings({})
+    setSaving('no')
+  }
+  const mayForget = async () => !hasChanges || saving === 'now' || (await ask('modals.editProfile.discard'))
+  const cancel = async () => {
+    if (!(await mayForget())) return
+    forget()
+    setEditing(false)
+  }
+  const save = async () => {
+    if (fields.title.trim() === '' || saving === 'now') return setSaving('failed')
+    if (hasChanges) {
+      setSaving('now')
+      try {
+        const guestIds = guests.map(({ rid }) => rid)
+        await changeMeeting(peer, meeting, { ...changes, standings }, guestIds)
+      } catch (error) {
+        console.error('The meeting was not changed', error)
+        // What was typed stays for another try.
+        if (isShown.current) return setSaving('failed')
+        return tell('common.simpleError')
+      }
+    }
+    forget()
+    setEditing(false)
+  }
+  const removeMeeting = async () => {
+    if (!(await ask('modals.meeting.deleteMeetingConfirm'))) return
+    remove(peer, state, meeting.rid)
+    onClose()
+  }
+  const removePerson = async (person: Attendee) => {
+    if (person.phone === undefined)
+      return draft.set(
+        'members',
+        fields.members.filter((id) => String(id) !== person.id),
+      )
+    // An invitation is an item of its own, so this can't wait until the meeting is saved.
+    if (await ask('modals.confirm.kick')) remove(peer, state, person.id)
+  }
+  const invite = () =>
+    openModal('meetingInvite', {
+      gid: group.id,
+      meetingId: meeting.rid,
+      members: fields.members,
+      onChoose: (members) => {
+        draft.set('members', members)
+        setEditing(true)
+      },
+    })
+
+  const own = standingOf(meeting, viewer.uid).role
+  const canEdit = rights.canEdit && !meeting.isNew
+  const isEditor = isEditing && canEdit
+
+  const content = (
+    <form
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault()
+        event.stopPropagation()
+        void save()
+      }}
+      className="flex min-h-0 min-w-0 flex-[6] flex-col"
+    >
+      <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-3 pb-4">
+        {isEditor ? (
+          <>
+            <MeetingForm fields={fields} set={draft.set} canMove={rights.canMove} showError={saving === 'failed'} />
+            <TagsSection gid={group.id} tags={state.tags} chosen={fields.tags} onChoose={(tags) => draft.set('tags', tags)} />
+          </>
+        ) : (
+          <Facts peer={peer} meeting={meeting} tags={state.tags} canEdit={canEdit} />
+        )}
+        {!isEditor && <Minutes gid={group.id} meeting={meeting} people={people} canEdit={canEdit} />}
+        <Section titleId="modals.meeting.members" icon="Members" onAdd={canEdit && invite}>
+          <PeopleRows
+            people={people}
+            isGroupAdmin={(id) => group.members.some(({ isAdmin, peerInfo }) => isAdmin && String(peerInfo.peer.id) === id)}
+            editing={
+              isEditor
+                ? {
+                    rolesFor: (role) => rolesToGive(own, role, viewer.isAdmin),
+                    onStanding: (id, standing) => setStandings((before) => ({ ...before, [id]: standing })),
+                    onRemove: (person) => void removePerson(person),
+                  }
+                : null
+            }
+          />
+        </Section>
+        <ItemCards kind="agenda" group={group} state={state} meeting={meeting} canEdit={canEdit} />
+        <ItemCards kind="approval" group={group} state={state} meeting={meeting} canEdit={canEdit} />
+        <FilesSection peer={peer} parentId={meeting.rid} canAdd={canEdit} isAdmin={viewer.isAdmin} />
+        {isEditor && rights.canDelete && (
+          <Button
+            variant="tonal"
+            color="error"
+            fullWidth
+            startIcon={<DeleteIcon className="w-5" />}
+            onPress={() => void removeMeeting()}
+            data-testid="delete-meeting"
+          >
+            <span className="first-letter:uppercase">{text('button.delete')}</span>
+          </Button>
+        )}
+      </div>
+      {isEditor && (
+        <ModalFoot className="border-dividerBorder border-t py-3">
+          {saving === 'failed' && (
+            <Typography role="alert" variant="body2" color="error" className="me-auto">
+              {text(fields.title.trim() === '' ? 'modals.meeting.meetingNameCantBeEmpty' : 'common.simpleError')}
+            </Typography>
+          )}
+          <Button color="secondary" className="px-4" onPress={() => void cancel()} data-testid="cancel-edit-button">
+            {text('button.cancel')}
+          </Button>
+          <Button type="submit" variant="contained" isBusy={saving === 'now'} data-testid="save-meeting">
+            {text('button.save')}
+          </Button>
+        </ModalFoot>
+      )}
+    </form>
+  )
+  const comments = <ThreadSection target={{ peer, parentId: meeting.rid }} filter={written} canWrite={!viewer.isGuest} onLeave={onClose} />
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      canClose={mayForget}
+      width="lg"
+      height="min(900px, 92vh)"
+      fullScreenBelow="md"
+      isBare
+      titleFormattedMessageId={page === 'comments' ? 'modals.meeting.meetingChatTitle' : 'modals.meeting.meetingEditModalTitle'}
+      {...(page === 'comments' && { backHandler: () => setPage('meeting') })}
+      actions={
+        canEdit &&
+        !isEditing &&
+        page === 'meeting' && (
+          <IconButton
+            size="small"
+            aria-label={text('modals.meeting.editMeeting')}
+            disabled={isPending}
+            onPress={() => setEditing(true)}
+            className="-my-1"
+            data-testid="enable-edit-button"
+          >
+            <EditIcon />
+          </IconButton>
+        )
+      }
+      testId="meeting-modal"
+    >
+      {isMobile ? (
+        <ModalPages page={page} depth={page === 'comments' ? 1 : 0}>
+          {page === 'comments' ? comments : content}
+          {page === 'meeting' && !isEditor && (
+            <button
+              type="button"
+              onClick={() => setPage('comments')}
+              data-testid="open-meeting-comments"
+              className="flex h-13 shrink-0 items-center justify-center gap-2 border-dividerBorder border-t font-medium text-primary text-sm [--icon-color:var(--color-primary)]"
+            >
+              <CommentIcon className="w-5" />
+              <span className="first-letter:uppercase">{text('modals.meeting.navigateToCommentsLabel')}</span>
+            </button>
+          )}
+        </ModalPages>
+      ) : (
+        <div className="flex min-h-0 flex-1 border-dividerBorder border-t">
+          {content}
+          <aside
+            aria-label={text('modals.meeting.meetingChatTitle')}
+            className="flex min-h-0 min-w-0 flex-[4] flex-col border-dividerBorder border-s"
+          >
+            {comments}
+          </aside>
+        </div>
+      )}
+    </ModalFrame>
+  )
+}

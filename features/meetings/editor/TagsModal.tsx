@@ -1,0 +1,178 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useIsPending } from '../../../app/bridge/pending'
+import { tell } from '../../../app/notices'
+import { groupPeer } from '../../../app/peers/peer'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { Button } from '../../../ui/kit/components/Button'
+import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
+import { CheckboxField, ColorField } from '../../../ui/kit/components/fields/choices'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Spinner } from '../../../ui/kit/components/Spinner'
+import { DeleteIcon, EditIcon } from '../../../ui/kit/icons'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { add, change, remove, useMeetings } from '../meetings'
+import type { Tag } from '../model'
+
+const GREEN = '#43a047'
+
+/** The tags of a group: made, changed and deleted here, and ticked for a meeting. */
+export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: DialogProps<'meetingTags'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const state = useMeetings({ id: gid })
+  const peer = groupPeer(gid)
+  const [ticked, setTicked] = useState<readonly string[]>(chosen ?? [])
+  const [edited, setEdited] = useState<Tag | null>(null)
+  const [title, setTitle] = useState('')
+  const [color, setColor] = useState<string>(GREEN)
+  const [showError, setShowError] = useState(false)
+
+  const begin = (tag: Tag | null) => {
+    setEdited(tag)
+    setTitle(tag?.title ?? '')
+    setColor(tag?.color || GREEN)
+    setShowError(false)
+  }
+  const keep = () => {
+    if (title.trim() === '') return setShowError(true)
+    const fields = { title: title.trim(), color: color.slice(0, 7) }
+    if (edited)
+      change(peer, 'tag', edited.rid, fields).catch((error) => {
+        console.error('The tag was not changed', error)
+        tell('common.simpleError')
+      })
+    else add(peer, 'tag', fields)
+    begin(null)
+  }
+  const removeTag = async ({ rid }: Tag) => {
+    if (!state || !(await ask('modals.confirm.deleteTag'))) return
+    remove(peer, state, rid)
+    if (edited?.rid === rid) begin(null)
+  }
+  const save = () => {
+    // What was deleted meanwhile is no longer there to be ticked.
+    onChoose?.(ticked.filter((rid) => state?.tags.some((tag) => tag.rid === rid)))
+    onClose()
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="sm"
+      titleFormattedMessageId="modals.meeting.tags"
+      testId="meeting-tags-modal"
+      foot={
+        onChoose && (
+          <Button variant="contained" onPress={save} data-testid="save-tags">
+            {text('button.save')}
+          </Button>
+        )
+      }
+    >
+      <form
+        noValidate
+        onSubmit={(event) => {
+          event.preventDefault()
+          event.stopPropagation()
+          keep()
+        }}
+      >
+        <TextField
+          labelId="modals.meeting.modal.tagName"
+          value={title}
+          onChange={setTitle}
+          error={title.trim() === '' ? text('modal.addTag.tagNameShouldNotBeEmpty') : null}
+          showError={showError}
+          maxLength={50}
+          testId="tag-title"
+        />
+        <ColorField value={color} onChange={(next) => setColor(next ?? GREEN)} />
+        <div className="flex justify-end gap-2">
+          {edited && (
+            <Button color="secondary" onPress={() => begin(null)}>
+              {text('button.cancel')}
+            </Button>
+          )}
+          <Button type="submit" variant="tonal" data-testid="add-tag">
+            {text(edited ? 'button.save' : 'button.add')}
+          </Button>
+        </div>
+      </form>
+      {state && state.tags.length > 0 && (
+        <>
+          <p className="mt-4 mb-1 text-typo-secondary text-xs first-letter:uppercase">{text('modals.meeting.previousTagsTitle')}</p>
+          <ul>
+            {state.tags.map((tag) => (
+              <TagRow
+                key={tag.rid}
+                tag={tag}
+                isTicked={onChoose ? ticked.includes(tag.rid) : null}
+                onTick={(isOn) => setTicked(isOn ? [...ticked, tag.rid] : ticked.filter((rid) => rid !== tag.rid))}
+                onEdit={() => begin(tag)}
+                onRemove={() => void removeTag(tag)}
+              />
+            ))}
+          </ul>
+        </>
+      )}
+    </ModalFrame>
+  )
+}
+
+function TagRow({
+  tag,
+  isTicked,
+  onTick,
+  onEdit,
+  onRemove,
+}: {
+  tag: Tag
+  /** Null where nothing is chosen. */
+  isTicked: boolean | null
+  onTick: (isOn: boolean) => void
+  onEdit: () => void
+  onRemove: () => void
+}) {
+  const intl = useIntl()
+  const isPending = useIsPending(tag.rid) || tag.isNew
+  const label = <ChipLabel text={tag.title} backgroundColor={tag.color || undefined} className="max-w-56" />
+  return (
+    <li className="flex min-h-11 items-center gap-1" data-testid="tag-row">
+      <div className="flex min-w-0 flex-1">
+        {isTicked === null ? (
+          label
+        ) : (
+          <CheckboxField value={isTicked} onChange={onTick}>
+            {label}
+          </CheckboxField>
+        )}
+      </div>
+      {isPending ? (
+        <Spinner className="m-2 text-typo-secondary" />
+      ) : (
+        <>
+          <IconButton
+            size="small"
+            color="secondary"
+            aria-label={`${intl.formatMessage({ id: 'common.edit' })}: ${tag.title}`}
+            onPress={onEdit}
+          >
+            <EditIcon className="w-5" />
+          </IconButton>
+          <IconButton
+            size="small"
+            color="secondary"
+            aria-label={`${intl.formatMessage({ id: 'common.delete' })}: ${tag.title}`}
+            onPress={onRemove}
+          >
+            <DeleteIcon className="w-5" />
+          </IconButton>
+        </>
+      )}
+    </li>
+  )
+}

@@ -1,0 +1,151 @@
+import { lazy, Suspense } from 'react'
+import { useIntl } from 'react-intl'
+import { RadioField } from '../../../ui/kit/components/fields/choices'
+import { DateField } from '../../../ui/kit/components/fields/DateField'
+import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { Skeleton } from '../../../ui/kit/components/Skeleton'
+import type { MeetingFields, Place } from '../model'
+import { webAddress } from '../rules'
+
+const MapView = lazy(async () => ({ default: (await import('../../../ui/elements/map/MapView')).MapView }))
+
+export const LONGEST_NOTE = 500
+
+interface LengthProps {
+  /** Minutes. */
+  value: number
+  onChange: (minutes: number) => void
+  disabled?: boolean
+}
+
+/** How long something takes, up to a minute less than a day. */
+export function LengthField({ value, onChange, disabled = false }: LengthProps) {
+  const hours = Math.floor(value / 60)
+  const minutes = value % 60
+  const field = (labelId: string, part: number, most: number, change: (part: number) => void) => (
+    <NumberField
+      labelId={labelId}
+      value={part === 0 ? '' : String(part)}
+      onChange={(typed) => change(Math.min(Number(typed), most))}
+      placeholder="0"
+      maxLength={4}
+      disabled={disabled}
+      testId={labelId}
+      className="flex-1"
+    />
+  )
+  return (
+    <div className="flex gap-3">
+      {field('modals.meeting.modal.hour', hours, 23, (next) => onChange(next * 60 + minutes))}
+      {field('modals.meeting.modal.minute', minutes, 59, (next) => onChange(hours * 60 + next))}
+    </div>
+  )
+}
+
+export function NoteField({ value, onChange, disabled = false }: { value: string; onChange: (text: string) => void; disabled?: boolean }) {
+  const intl = useIntl()
+  return (
+    <TextField
+      labelId="modals.meetingAgenda.description"
+      value={value}
+      onChange={onChange}
+      lines={3}
+      maxLength={LONGEST_NOTE}
+      hint={
+        // Worth knowing only near the end.
+        value.length > LONGEST_NOTE * 0.8 &&
+        intl.formatMessage({ id: 'modals.formFieldAddOrUpdate.maxNumberOfCharacter' }, { max: LONGEST_NOTE })
+      }
+      disabled={disabled}
+      testId="description-field"
+    />
+  )
+}
+
+/** What a meeting is about, when and where. */
+export function MeetingForm({
+  fields,
+  set,
+  canMove,
+  showError,
+}: {
+  fields: MeetingFields
+  set: <Name extends keyof MeetingFields>(name: Name, value: MeetingFields[Name]) => void
+  /** The date is for those who lead the meeting. */
+  canMove: boolean
+  showError: boolean
+}) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  return (
+    <>
+      <TextField
+        labelId="modals.meeting.title"
+        value={fields.title}
+        onChange={(title) => set('title', title)}
+        autoFocus
+        required
+        error={fields.title.trim() === '' ? text('modals.meeting.meetingNameCantBeEmpty') : null}
+        showError={showError}
+        testId="meeting-title"
+      />
+      <DateField
+        labelId="modals.meeting.date"
+        value={fields.date}
+        onChange={(date) => set('date', date)}
+        hasTime
+        disabled={!canMove}
+        testId="meeting-date"
+      />
+      <LengthField value={fields.duration} onChange={(duration) => set('duration', duration)} />
+      <RadioField<number>
+        labelId="modals.meeting.meetingType"
+        value={fields.type}
+        onChange={(type) => set('type', type ?? 1)}
+        options={[0, 1].map((id) => ({ id, label: text(`modals.meeting.meetingTypes.${id}`) }))}
+        isRow
+        testId="meeting-type"
+      />
+      {fields.type === 0 ? (
+        <PlaceFields location={fields.location} place={fields.place} set={set} />
+      ) : (
+        <TextField
+          labelId="modals.meeting.meetingLinkLabel"
+          value={fields.link}
+          onChange={(link) => set('link', link)}
+          type="url"
+          error={fields.link.trim() && !webAddress(fields.link) ? text('modals.info.invalidLink') : null}
+          showError={showError}
+          testId="meeting-link-field"
+        />
+      )}
+      <NoteField value={fields.note} onChange={(note) => set('note', note)} />
+    </>
+  )
+}
+
+function PlaceFields({
+  location,
+  place,
+  set,
+}: {
+  location: string
+  place: Place | null
+  set: <Name extends 'location' | 'place'>(name: Name, value: MeetingFields[Name]) => void
+}) {
+  return (
+    <>
+      <TextField labelId="modals.meeting.location" value={location} onChange={(next) => set('location', next)} testId="meeting-address" />
+      <Suspense fallback={<Skeleton className="mb-6 h-60 rounded-xl" />}>
+        <MapView
+          place={place && [Number(place.latitude), Number(place.longitude)]}
+          zoom={place ? 15 : 10}
+          onChange={([latitude, longitude]) => set('place', { latitude: String(latitude), longitude: String(longitude) })}
+          // Without a chosen place no mark stands on the map.
+          className={`mb-6 h-60 rounded-xl ${place ? '' : '[&_.maplibregl-marker]:hidden'}`}
+        />
+      </Suspense>
+    </>
+  )
+}

@@ -1,0 +1,161 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type JsGroup } from '../../../api'
+import { groupPeer } from '../../../app/peers/peer'
+import { Button } from '../../../ui/kit/components/Button'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { Spinner } from '../../../ui/kit/components/Spinner'
+import { Typography } from '../../../ui/kit/components/Typography'
+import { inviteGuest, useMeetings } from '../meetings'
+import { isEmail, mobileOf } from '../rules'
+
+/** Sends the invitations. It has to belong to the group, and reads only what stands there. */
+const INVITATION_BOT = 544977440
+
+const EMPTY = { name: '', phone: '', email: '' }
+
+/** Invites people who don't belong to the group, by their mobile number. */
+export function GuestsForm({ group, meetingId }: { group: JsGroup; meetingId: string }) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id: `modals.MeetingInviteMemberModal.${id}` })
+  const isKnown = group.members.some(({ peerInfo }) => peerInfo.peer.id === INVITATION_BOT)
+  const found = useQuery({
+    queryKey: ['invitationBot', group.id, group.membersCount],
+    queryFn: async () => (await Api.loadMembers(group.id, 1, null, null, [INVITATION_BOT])).members.length > 0,
+    enabled: !isKnown && group.asyncMembers,
+  })
+  const isThere = isKnown || found.data === true
+  const [state, setState] = useState<'idle' | 'busy' | 'failed'>('idle')
+  const attempt = async (work: () => Promise<unknown>) => {
+    setState('busy')
+    try {
+      await work()
+      setState('idle')
+    } catch (error) {
+      console.error('An invitation failed', error)
+      setState('failed')
+    }
+  }
+  return (
+    <section className="flex min-w-0 flex-1 flex-col border-dividerBorder max-sm:border-t max-sm:pt-5 sm:border-s sm:ps-6">
+      <h3 className="mb-2 font-medium text-sm text-typo-primary">{text('inviteExternalMembers')}</h3>
+      {(state === 'failed' || found.isError) && (
+        <Typography role="alert" variant="body2" color="error" className="mb-2">
+          {intl.formatMessage({ id: 'common.simpleError' })}
+        </Typography>
+      )}
+      {found.isLoading ? (
+        <Spinner className="mx-auto my-8 text-primary" />
+      ) : isThere ? (
+        <InvitationForm group={group} meetingId={meetingId} isBusy={state === 'busy'} attempt={attempt} />
+      ) : (
+        <>
+          <Typography variant="body2" color="textSecondary" className="mb-4 leading-6">
+            {text('inviteExternalMembersBotDescription')}
+          </Typography>
+          <Button
+            variant="tonal"
+            isBusy={state === 'busy'}
+            onPress={() =>
+              void attempt(async () => {
+                await Api.inviteMember(group.id, INVITATION_BOT)
+                if (group.asyncMembers) await found.refetch()
+              })
+            }
+            data-testid="activate-robot"
+          >
+            <span className="first-letter:uppercase">{text('activateRobot')}</span>
+          </Button>
+        </>
+      )}
+    </section>
+  )
+}
+
+function InvitationForm({
+  group,
+  meetingId,
+  isBusy,
+  attempt,
+}: {
+  group: JsGroup
+  meetingId: string
+  isBusy: boolean
+  attempt: (work: () => Promise<unknown>) => Promise<void>
+}) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id: `modals.MeetingInviteMemberModal.${id}` })
+  const guests = useMeetings(group)?.guests ?? []
+  const [fields, setFields] = useState(EMPTY)
+  const [showError, setShowError] = useState(false)
+  const set = (name: keyof typeof EMPTY) => (value: string) => setFields({ ...fields, [name]: value })
+
+  const number = mobileOf(fields.phone)
+  const isInvited = guests.some((guest) => guest.meetingId === meetingId && number !== null && mobileOf(guest.phone) === number)
+  const errors = {
+    name: fields.name.trim() ? null : text('nameRequired'),
+    phone: !fields.phone.trim()
+      ? text('phoneNumberRequired')
+      : !number
+        ? text('phoneNumberInvalid')
+        : isInvited
+          ? text('invalidNumberErrorMessage')
+          : null,
+    email: !fields.email.trim() || isEmail(fields.email.trim()) ? null : text('emailInvalid'),
+  }
+  const send = () => {
+    setShowError(true)
+    if (isBusy || Object.values(errors).some(Boolean)) return
+    void attempt(async () => {
+      await inviteGuest(groupPeer(group.id), meetingId, {
+        ...{ name: fields.name.trim(), phone: `0${number}`, email: fields.email.trim() },
+      })
+      setFields(EMPTY)
+      setShowError(false)
+    })
+  }
+  return (
+    <form
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault()
+        event.stopPropagation()
+        send()
+      }}
+    >
+      <Typography variant="body2" color="textSecondary" className="mb-4 leading-6">
+        {text('inviteExternalMembersDescription')}
+      </Typography>
+      <TextField
+        label={text('fullName')}
+        value={fields.name}
+        onChange={set('name')}
+        error={errors.name}
+        showError={showError}
+        testId="guest-name"
+      />
+      <TextField
+        label={text('mobileNumber')}
+        value={fields.phone}
+        onChange={set('phone')}
+        type="tel"
+        error={errors.phone}
+        showError={showError}
+        testId="guest-phone"
+      />
+      <TextField
+        label={text('emailOptional')}
+        value={fields.email}
+        onChange={set('email')}
+        type="email"
+        error={errors.email}
+        showError={showError}
+        testId="guest-email"
+      />
+      <Button type="submit" variant="tonal" isBusy={isBusy} data-testid="send-invitation">
+        {text('sendInvitation')}
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,51 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useGroup } from '../../../app/peers/live'
+import { Button } from '../../../ui/kit/components/Button'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Typography } from '../../../ui/kit/components/Typography'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { GuestsForm } from './GuestsForm'
+import { MembersField } from './MembersField'
+
+/** Who takes part in a meeting: members of the group, and people from outside. */
+export default function InviteModal({ isOpen, onClose, gid, meetingId, members, onChoose }: DialogProps<'meetingInvite'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id: `modals.MeetingInviteMemberModal.${id}` })
+  const group = useGroup(gid)
+  const [chosen, setChosen] = useState(members)
+  if (!group) return null
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width={meetingId ? 'md' : 'xs'}
+      height="min(760px, 92vh)"
+      fullScreenBelow="sm"
+      titleFormattedMessageId="modals.meeting.members"
+      testId="meeting-invite-modal"
+      foot={
+        <Button
+          variant="contained"
+          onPress={() => {
+            onChoose(chosen)
+            onClose()
+          }}
+          data-testid="save-invited"
+        >
+          {text('save')}
+        </Button>
+      }
+    >
+      <div className="flex min-h-0 flex-1 flex-col gap-6 sm:flex-row">
+        <section className="flex min-h-96 min-w-0 flex-1 flex-col">
+          <Typography variant="body2" color="textSecondary" className="mb-3">
+            {text('presentMembersDescription')}
+          </Typography>
+          <MembersField group={group} value={chosen} onChange={setChosen} />
+        </section>
+        {meetingId && <GuestsForm group={group} meetingId={meetingId} />}
+      </div>
+    </ModalFrame>
+  )
+}

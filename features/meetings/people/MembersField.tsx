@@ -1,0 +1,78 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type JsGroup, type JsGroupMember, type MembersCursor } from '../../../api'
+import { type PeoplePage, PeoplePicker, type PickablePeer } from '../../../ui/kit/components/fields/PeoplePicker'
+import { useUsers } from '../../../ui/kit/hooks/entities'
+import { fuzzyFilter } from '../../../ui/kit/text/search'
+
+const PAGE = 30
+const TRIES = 3
+
+const pickable = ({ peerInfo: { peer, title, userName, avatar, placeholder } }: JsGroupMember): PickablePeer => ({
+  ...{ key: `u${peer.id}`, title, description: userName && `@${userName}`, avatar, placeholder },
+})
+
+async function loadPage(gid: number, search: string, cursor: unknown): Promise<PeoplePage> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      const { members, next } = await Api.loadMembers(gid, PAGE, cursor as MembersCursor | null, search.trim() || null, [])
+      return { peers: members.map(pickable), next: members.length > 0 ? next : null }
+    } catch (error) {
+      if (attempt === TRIES) throw error
+    }
+  }
+}
+
+/** Some of a group's members. Small groups know theirs; those of large ones are loaded while the list is scrolled. */
+export function MembersField({
+  group,
+  value,
+  onChange,
+  height,
+  disabled = false,
+  labelId,
+}: {
+  group: JsGroup
+  value: readonly number[]
+  onChange: (uids: readonly number[]) => void
+  /** Without one the list fills its place. */
+  height?: number
+  disabled?: boolean
+  labelId?: string
+}) {
+  const intl = useIntl()
+  const [hasFailed, setFailed] = useState(false)
+  const chosen = useUsers({ ids: value })
+  const load = async (search: string, cursor: unknown): Promise<PeoplePage> => {
+    setFailed(false)
+    if (!group.asyncMembers) {
+      const all = group.members.map(pickable)
+      return { peers: search.trim() ? fuzzyFilter(search, all, ({ title, description }) => [title, description]) : all, next: null }
+    }
+    try {
+      return await loadPage(group.id, search, cursor)
+    } catch (error) {
+      setFailed(true)
+      throw error
+    }
+  }
+  return (
+    <PeoplePicker
+      {...(labelId && { labelId })}
+      load={load}
+      value={chosen.map(({ id, completeName, avatar, placeholder }) => ({ key: `u${id}`, title: completeName, avatar, placeholder }))}
+      onChange={(people) => {
+        const known = new Set(chosen.map(({ id }) => id))
+        const picked = people.map(({ key }) => Number(key.slice(1)))
+        // Somebody who couldn't be loaded isn't shown, but stays.
+        onChange([...value.filter((id) => !known.has(id) || picked.includes(id)), ...picked.filter((id) => !value.includes(id))])
+      }}
+      placeholder={intl.formatMessage({ id: 'modals.MeetingInviteMemberModal.searchByNameInMeetingRepository' })}
+      error={hasFailed ? intl.formatMessage({ id: 'modals.MeetingInviteMemberModal.errorLoadingMembers' }) : null}
+      showError
+      disabled={disabled}
+      {...(height && { height })}
+      testId="meeting-members-search"
+    />
+  )
+}

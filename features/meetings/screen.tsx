@@ -1,0 +1,85 @@
+import { type UIEvent, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useLoadStatus } from '../../app/history/load-status'
+import { openModal } from '../../app/modals'
+import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { Button } from '../../ui/kit/components/Button'
+import { EmptyScreen, ProgressLine } from '../../ui/kit/components/EmptyScreen'
+import { FloatingButton } from '../../ui/kit/components/FloatingButton'
+import { Skeleton } from '../../ui/kit/components/Skeleton'
+import { AddIcon } from '../../ui/kit/icons'
+import { MeetingCard } from './card/MeetingCard'
+import { EmptyPicture } from './EmptyPicture'
+import { useMeetings } from './meetings'
+import { inOrder } from './rules'
+
+/** Cards drawn at first, and more with each time the end comes near. */
+const PAGE = 40
+const NEAR = 600
+
+/** The meetings of a group. What the device holds is there at once; the service adds to it. */
+function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
+  const intl = useIntl()
+  const state = useMeetings(group)
+  const load = useLoadStatus(peer, { loadMode: 'forward' })
+  const [count, setCount] = useState(PAGE)
+  const newMeeting = () => openModal('meeting', { gid: group.id, rid: null })
+  const text = (id: string) => <span className="first-letter:uppercase">{intl.formatMessage({ id })}</span>
+
+  const meetings = state ? inOrder(state.meetings) : []
+  // Without an answer of the service nobody knows whether there are none.
+  if (meetings.length === 0 && (!state || !load || load.isLoading)) return <MeetingListSkeleton progress={load?.loadProgress ?? 0} />
+  const follow = ({ currentTarget: { scrollHeight, scrollTop, clientHeight } }: UIEvent<HTMLElement>) => {
+    if (count < meetings.length && scrollHeight - scrollTop - clientHeight < NEAR) setCount(count + PAGE)
+  }
+  return (
+    <div className="relative flex h-full flex-col bg-background-backgroundLight" data-testid="meeting-subsystem">
+      {meetings.length === 0 ? (
+        <EmptyScreen
+          picture={<EmptyPicture className="w-44" />}
+          text={text('modals.meeting.emptyMessage')}
+          action={
+            isAdmin && (
+              <Button variant="contained" startIcon={<AddIcon className="w-5" />} onPress={newMeeting} data-testid="new-meeting-button">
+                {text('modals.meeting.newMeeting')}
+              </Button>
+            )
+          }
+        />
+      ) : (
+        <>
+          <div className="min-h-0 flex-1 overflow-y-auto px-3 pt-4 pb-24 tablet:px-6" onScroll={follow}>
+            <div className="mx-auto flex max-w-3xl flex-col gap-3">
+              {meetings.slice(0, count).map((meeting) => (
+                <MeetingCard key={meeting.rid} group={group} meeting={meeting} state={state!} />
+              ))}
+            </div>
+          </div>
+          {!isGuest && (
+            <FloatingButton
+              aria-label={intl.formatMessage({ id: 'modals.meeting.newMeeting' })}
+              onPress={newMeeting}
+              data-testid="new-meeting-button"
+              className="absolute end-5 bottom-5"
+            >
+              <AddIcon />
+            </FloatingButton>
+          )}
+        </>
+      )}
+    </div>
+  )
+}
+
+const MeetingListSkeleton = ({ progress }: { progress: number }) => (
+  <div className="h-full overflow-hidden bg-background-backgroundLight px-3 pt-4 tablet:px-6" data-testid="meeting-skeleton">
+    <div className="mx-auto flex max-w-3xl flex-col gap-3">
+      {progress > 0 && <ProgressLine value={progress} />}
+      {Array.from({ length: 9 }, (_, index) => (
+        <Skeleton key={index} className="h-28 rounded-2xl" />
+      ))}
+    </div>
+  </div>
+)
+
+export default { View: MeetingView } satisfies FeatureScreen
