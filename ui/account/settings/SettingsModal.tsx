@@ -16,7 +16,7 @@ export default function SettingsModal({ isOpen, onClose }: DialogProps<'settings
       fullScreenBelow="sm"
       height="46rem"
       isBare
-      titleFormattedMessageId={`modals.settings.${isDeeper ? 'notifications.title' : 'title'}`}
+      titleFormattedMessageId={isDeeper ? 'modals.settings.notifications.title' : 'modals.settings.title'}
       backHandler={isDeeper ? () => setPage('settings') : undefined}
       testId="settings-modal"
     >
