@@ -3,6 +3,7 @@ import { type ImageLocation, StickerCollection, StickerDescriptor } from '../../
 import { pairKey } from '../chats'
 import { randomLong } from '../service'
 import { type AccountRow, accountsOf, move } from '../wallet'
+import { seedLearning } from './learning'
 import { longTalk } from './long-talk'
 import { seedMeetings } from './meetings'
 import { DUSK, face, landscape, MORNING, NIGHT } from './pictures'
@@ -196,6 +197,7 @@ export function seedDemo({ scene, sara, daniel, maryam, pair, office }: SmallCas
 
   seedProject(scene, { sara, daniel, maryam, omid, negar, pooya })
   seedMeetings(scene, { sara, daniel, maryam, omid, negar, pooya })
+  seedLearning(scene, { sara, daniel, maryam, omid, negar, pooya })
   seedStickers(scene, [sara, daniel])
   seedMoney(scene, sara, daniel)
 }

@@ -1,0 +1,50 @@
+import { useMemo } from 'react'
+import type { FeatureCode } from '../../app/features/feature'
+import { dispatchFeature, useFeatureState } from '../../app/features/group-items'
+import { groupItems, long, raw, text } from '../../app/features/plain-items'
+import { EMPTY_OUTLINE, type Outline, outlineOf } from '../../ui/elements/outline/entries'
+
+const section = { title: text, description: text, sort_key: long, avatar_info: raw }
+const item = { ...section, section_id: long }
+
+export const courseItems = groupItems({ section, lesson: item, exam: item, survey: item, form: item, profile_info: {} })
+
+type Items = Awaited<ReturnType<typeof courseItems.code.read>>
+type State = Items & { isEditing?: boolean }
+type Action = { type: 'TOGGLE_EDITING' }
+
+export default {
+  ...courseItems.code,
+  reduce: (state) => ({ ...state, isEditing: !state.isEditing }),
+} as FeatureCode<never, State, Action>
+
+export interface Student {
+  uid: number
+  /** The sign-up is still on its way. */
+  isNew: boolean
+}
+
+export interface Course {
+  outline: Outline
+  students: readonly Student[]
+  isEditing: boolean
+}
+
+const toCourse = (state: State): Course => ({
+  outline: outlineOf({ section: state.section, lesson: state.lesson, exam: state.exam }),
+  // Whoever signed up twice is still one student.
+  students: [...new Map(state.profile_info.map(({ senderId, isNew }) => [senderId, { uid: senderId, isNew }])).values()],
+  isEditing: state.isEditing ?? false,
+})
+
+const NONE: Course = { outline: EMPTY_OUTLINE, students: [], isEditing: false }
+
+/** The course of a group; null until it was read. */
+export function useCourse(group: { id: number }): Course | null {
+  const state = useFeatureState<State>(group)
+  return useMemo(() => state && toCourse(state), [state])
+}
+
+export const useCourseOrNone = (group: { id: number }): Course => useCourse(group) ?? NONE
+
+export const toggleEditing = (gid: number): void => void dispatchFeature(gid, { type: 'TOGGLE_EDITING' })

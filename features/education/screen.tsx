@@ -1,0 +1,33 @@
+import { useLocation } from 'react-router'
+import { openModal, useModal } from '../../app/modals'
+import type { FeatureScreen } from '../../ui/conversation/page/feature-screen'
+import { readPlace, usePlace } from '../../ui/elements/outline/place'
+import { CoursePage } from './CoursePage'
+import { toggleEditing, useCourseOrNone } from './course'
+
+export default {
+  View: CoursePage,
+  useCommands({ group, isAdmin }) {
+    const { isEditing } = useCourseOrNone(group)
+    const { go } = usePlace()
+    const { place } = readPlace(useLocation().pathname)
+    const isListOpen = useModal('educationStudentList')?.isOpen ?? false
+    if (!isAdmin || place.itemId) return []
+    return [
+      {
+        textId: 'tooltip.toolbar.educationMembers',
+        icon: 'Members',
+        testId: 'education-members-button',
+        isOn: isListOpen || place.tab === 'students',
+        run: () => (place.tab === 'students' ? go({}) : openModal('educationStudentList', { gid: group.id })),
+      },
+      {
+        textId: 'tooltip.toolbar.educationEdit',
+        icon: isEditing ? 'Check' : 'Edit',
+        testId: 'education-EditingToggle',
+        isOn: isEditing,
+        run: () => toggleEditing(group.id),
+      },
+    ]
+  },
+} satisfies FeatureScreen

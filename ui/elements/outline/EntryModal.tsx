@@ -1,0 +1,179 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { Json } from '../../../api/exact-json'
+import { upload } from '../../../app/chat/upload'
+import { openModal } from '../../../app/modals'
+import type { UiPeer } from '../../../app/peers/peer'
+import { Button } from '../../kit/components/Button'
+import { useDraft } from '../../kit/components/fields/draft'
+import { PictureField } from '../../kit/components/fields/FileField'
+import { Select } from '../../kit/components/fields/Select'
+import { TextField } from '../../kit/components/fields/TextField'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { Typography } from '../../kit/components/Typography'
+import { usePictureUrl } from './EntryPicture'
+import type { Entry } from './entries'
+
+/** The fields that a person changed, in the form in which the item keeps them; null takes one away. */
+export interface EntryChanges {
+  title?: string
+  description?: string | null
+  section_id?: string | null
+  avatar_info?: Json
+}
+
+export interface EntryModalProps {
+  peer: UiPeer
+  titleId: string
+  /** None for a new one. */
+  entry?: Entry | undefined
+  /** Where a new one begins. */
+  sectionId?: string | undefined
+  /** To choose from; none for what can't stand in one. */
+  sections?: readonly Entry[] | undefined
+  hasPicture?: boolean
+  /** Resolves once it is saved. */
+  save(changes: EntryChanges): Promise<void> | void
+  remove(): void
+  isOpen: boolean
+  onClose: () => void
+}
+
+const NO_SECTION = 'none'
+
+/** Title, description, place and picture of one entry of an outline. */
+export function EntryModal({ peer, titleId, entry, sectionId = '', sections, hasPicture, save, remove, isOpen, onClose }: EntryModalProps) {
+  const intl = useIntl()
+  const stored = { title: entry?.title ?? '', description: entry?.description ?? '', section: entry ? entry.sectionId : sectionId }
+  const { fields, set, changes, hasChanges } = useDraft(stored)
+  const url = usePictureUrl(entry?.picture ?? null)
+  /** Undefined while it is left as it is, null once it is taken away. */
+  const [picture, setPicture] = useState<File | null>()
+  const [progress, setProgress] = useState<number>()
+  const [showError, setShowError] = useState(false)
+  const [state, setState] = useState<'idle' | 'saving' | 'failed' | 'pictureFailed'>('idle')
+
+  const submit = async () => {
+    setShowError(true)
+    if (!fields.title.trim()) return
+    setState('saving')
+    let avatar_info: Json | undefined
+    try {
+      if (picture) {
+        setProgress(0)
+        const file = await upload(peer, picture).done
+        avatar_info = {
+          avatar_id: String(file.fileId),
+          avatar_hash: String(file.accessHash),
+          avatar_size: file.fileSize,
+          avatar_name: file.fileName,
+        }
+      } else if (picture === null) avatar_info = null
+    } catch (error) {
+      console.error('The picture was not sent', error)
+      setProgress(undefined)
+      return setState('pictureFailed')
+    }
+    try {
+      const given = entry ? changes : fields
+      await save({
+        ...(given.title !== undefined && { title: given.title.trim() }),
+        ...(given.description !== undefined && { description: given.description.trim() || null }),
+        ...(sections && given.section !== undefined && { section_id: given.section || null }),
+        ...(avatar_info !== undefined && { avatar_info }),
+      })
+      onClose()
+    } catch (error) {
+      console.error('The item was not saved', error)
+      setState('failed')
+    }
+  }
+
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="sm"
+      titleFormattedMessageId={titleId}
+      onSubmit={() => void submit()}
+      testId="entry-modal"
+      foot={
+        <>
+          {entry && (
+            <Button
+              color="error"
+              className="me-auto"
+              data-testid="entry-modal-delete"
+              onPress={() => {
+                const onConfirm = () => {
+                  remove()
+                  onClose()
+                }
+                openModal('confirm', { textID: 'modals.confirm.deleteItem', onConfirm })
+              }}
+            >
+              {intl.formatMessage({ id: 'button.delete' })}
+            </Button>
+          )}
+          <Button
+            type="submit"
+            variant="contained"
+            isBusy={state === 'saving'}
+            disabled={Boolean(entry) && !hasChanges && picture === undefined}
+            data-testid="submit-button"
+          >
+            {intl.formatMessage({ id: 'button.save' })}
+          </Button>
+        </>
+      }
+    >
+      {hasPicture && (
+        <PictureField
+          value={picture === undefined ? url : picture}
+          onChange={(next) => {
+            setPicture(next)
+            setState('idle')
+          }}
+          isRound={Boolean(sections)}
+          hasFailed={state === 'pictureFailed'}
+          {...(progress !== undefined && state === 'saving' && { progress })}
+          testId="education-avatar-select"
+        />
+      )}
+      <TextField
+        labelId="modals.EducationAddOrUpdateItem.title"
+        hint={intl.formatMessage({ id: 'modals.EducationAddOrUpdateItem.titleHelper' })}
+        value={fields.title}
+        onChange={(title) => set('title', title)}
+        error={fields.title.trim() ? null : intl.formatMessage({ id: 'formValidation.isRequired' })}
+        showError={showError}
+        required
+        autoFocus
+        testId="EducationAddOrUpdateItem-title"
+      />
+      <TextField
+        labelId="modals.EducationAddOrUpdateItem.description"
+        hint={intl.formatMessage({ id: 'modals.EducationAddOrUpdateItem.descriptionHelper' })}
+        value={fields.description}
+        onChange={(description) => set('description', description)}
+        lines={2}
+        testId="EducationAddOrUpdateItem-desc"
+      />
+      {sections && sections.length > 0 && (
+        <Select
+          labelId="modals.EducationAddOrUpdateItem.section"
+          value={fields.section || NO_SECTION}
+          onChange={(section) => set('section', !section || section === NO_SECTION ? '' : section)}
+          options={[{ id: NO_SECTION, label: '—' }, ...sections.map(({ rid, title }) => ({ id: rid, label: title }))]}
+          testId="EducationAddOrUpdateItem-sections"
+        />
+      )}
+      {state === 'failed' && (
+        <Typography role="alert" variant="body2" color="error">
+          {intl.formatMessage({ id: 'common.simpleError' })}
+        </Typography>
+      )}
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,56 @@
+import { useMemo } from 'react'
+import { useLocation } from 'react-router'
+import { useNavigateKeepSearch } from '../../kit/hooks/router'
+
+/** Where somebody is inside a group's outline. */
+export interface Place {
+  /** "students", "results". */
+  tab?: string
+  studentId?: number
+  sectionId?: string
+  /** The kind of the open item. */
+  kind?: string
+  itemId?: string
+}
+
+const GROUP = /^(.*?\/g-?\d+)(?:\/(.*?))?\/*$/
+
+/** Reads "…/g5/students/7/section/12/lesson/34". `base` is the group's own address. What it can't read is the top level. */
+export function readPlace(pathname: string): { base: string; place: Place } {
+  const [, base = pathname, rest = ''] = GROUP.exec(pathname) ?? []
+  const parts = rest.split('/').filter(Boolean)
+  const place: Place = {}
+  while (parts.length > 0) {
+    const name = parts.shift()!
+    const id = /^-?\d+$/.test(parts[0] ?? '') ? parts.shift() : undefined
+    if (name === 'students' || name === 'results') {
+      place.tab = name
+      if (id) place.studentId = Number(id)
+    } else if (!id) break
+    else if (name === 'section') place.sectionId = id
+    else {
+      place.kind = name
+      place.itemId = id
+    }
+  }
+  return { base, place }
+}
+
+export function pathOf(base: string, { tab, studentId, sectionId, kind, itemId }: Place): string {
+  const parts = [base]
+  if (studentId !== undefined) parts.push('students', String(studentId))
+  else if (tab) parts.push(tab)
+  if (sectionId) parts.push('section', sectionId)
+  if (kind && itemId) parts.push(kind, itemId)
+  return parts.join('/')
+}
+
+/** Where one is, and how to go elsewhere in the same group. */
+export function usePlace(): Place & { go: (place: Place, options?: { replace?: boolean }) => void } {
+  const { pathname } = useLocation()
+  const navigate = useNavigateKeepSearch()
+  return useMemo(() => {
+    const { base, place } = readPlace(pathname)
+    return { ...place, go: (next, options) => navigate(pathOf(base, next), options) }
+  }, [pathname, navigate])
+}
