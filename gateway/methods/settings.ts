@@ -52,23 +52,24 @@ function changeStickers(context: Context, request: { id: number; accessHash: big
 
 // ---- Lists that forms offer ---------------------------------------------------------------------------------------------
 
-interface CollectionRow {
+/** The one collection there is: countries with their provinces, townships and so on. */
+const DIVISIONS = 1
+
+interface DivisionRow {
   id: number
-  type: number
+  level: number
   parent: number | null
   value: string
 }
 
 const collection = on(rpc.LoadCollectionData, ({ store }, request) => {
   const limit = Math.min(Math.max(request.limit, 0), 10_000)
-  const rows = store.all<CollectionRow>(
-    'SELECT * FROM collections WHERE type = ? AND id > ? ORDER BY id LIMIT ?',
-    request.type,
-    request.afterId,
-    limit,
-  )
+  const rows =
+    request.type === DIVISIONS
+      ? store.all<DivisionRow>('SELECT * FROM divisions WHERE id > ? ORDER BY id LIMIT ?', request.afterId, limit)
+      : []
   return rpc.LoadCollectionData.answer({
-    items: rows.map((row) => CollectionData({ id: row.id, value: row.value, parentId: row.parent ?? undefined, type: row.type })),
+    items: rows.map((row) => CollectionData({ id: row.id, value: row.value, parentId: row.parent ?? undefined, type: row.level })),
   })
 })
 
@@ -127,7 +128,7 @@ export const settingsMethods = [
   on(rpc.RemoveStickerCollection, (context, request) => changeStickers(context, request, false)),
   on(rpc.CollectionDataCount, ({ store }, request) =>
     Int({
-      value: store.get<{ count: number }>('SELECT count(*) AS count FROM collections WHERE ?1 IS NULL OR type = ?1', request.type)!.count,
+      value: (request.type ?? DIVISIONS) === DIVISIONS ? store.get<{ count: number }>('SELECT count(*) AS count FROM divisions')!.count : 0,
     }),
   ),
   collection,

@@ -1,0 +1,80 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { tell } from '../../app/notices'
+import { changeSetting, setting } from '../../app/peers/group'
+import { useGroup } from '../../app/peers/live'
+import { ask } from '../../ui/account/dialogs/ask'
+import { isWebAddress } from '../../ui/elements/form/request'
+import { SwitchField } from '../../ui/kit/components/fields/choices'
+import { useDraft } from '../../ui/kit/components/fields/draft'
+import { NumberField } from '../../ui/kit/components/fields/NumberField'
+import { TextField } from '../../ui/kit/components/fields/TextField'
+import { ModalFrame } from '../../ui/kit/components/ModalFrame'
+import type { DialogProps } from '../../ui/main/modals/dialog'
+import { changeSettings, useFormSettings } from './definition'
+
+/** What members may do with a form. */
+export default function FormSettingsModal({ isOpen, onClose, gid }: DialogProps<'formSettings'>) {
+  const intl = useIntl()
+  const group = useGroup(gid)
+  const { fields, set, changes, hasChanges } = useDraft(useFormSettings(group))
+  const [isBusy, setBusy] = useState(false)
+  const [isTried, setTried] = useState(false)
+  const isWrong = fields.validationUrl !== '' && !isWebAddress(fields.validationUrl)
+  const save = async () => {
+    setTried(true)
+    if (isWrong) return
+    if (!hasChanges) return onClose()
+    setBusy(true)
+    try {
+      await changeSetting(gid, 'meta-settings', changeSettings(setting(group, 'meta-settings'), changes))
+      onClose()
+    } catch (error) {
+      console.error('The settings of the form were not saved', error)
+      tell('message.notSent')
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      canClose={() => isBusy || !hasChanges || ask('modals.editProfile.discard')}
+      width="sm"
+      titleFormattedMessageId="modals.formSettings.modalTitle"
+      onSubmit={() => void save()}
+      submitTextId="button.save"
+      isBusy={isBusy}
+      testId="form-settings"
+    >
+      {(['editableByUser', 'deletableByUser', 'disabled'] as const).map((name) => (
+        <SwitchField
+          key={name}
+          labelId={`modals.formSettings.${name}`}
+          value={fields[name]}
+          onChange={(value) => set(name, value)}
+          testId={`form-settings-${name}`}
+        />
+      ))}
+      <NumberField
+        className="mt-4"
+        labelId="modals.formSettings.submissionLimit"
+        hint={intl.formatMessage({ id: 'modals.formSettings.submissionLimitDescription' })}
+        value={String(fields.submissionLimit)}
+        onChange={(value) => set('submissionLimit', Number(value))}
+        maxLength={6}
+        testId="form-settings-submissionLimit"
+      />
+      <TextField
+        labelId="modals.formSettings.validationUrl"
+        type="url"
+        placeholder="https://"
+        value={fields.validationUrl}
+        onChange={(value) => set('validationUrl', value.trim())}
+        error={isWrong ? intl.formatMessage({ id: 'yupValidation.url' }) : null}
+        showError={isTried}
+      />
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,76 @@
+import { Button } from 'react-aria-components/Button'
+import { GridList, GridListItem } from 'react-aria-components/GridList'
+import { useDragAndDrop } from 'react-aria-components/useDragAndDrop'
+import { useIntl } from 'react-intl'
+import type { FormElement } from '../../../ui/elements/form/element'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { DeleteIcon, DragHandleIcon, EditIcon } from '../../../ui/kit/icons'
+
+/** Fields one below the other; mouse, finger and keyboard bring them into another order. */
+export function FieldList({
+  fields,
+  onEdit,
+  onDelete,
+  onMove,
+}: {
+  fields: readonly FormElement[]
+  onEdit: (field: FormElement) => void
+  onDelete: (field: FormElement) => void
+  onMove: (fields: FormElement[]) => void
+}) {
+  const intl = useIntl()
+  const { dragAndDropHooks } = useDragAndDrop({
+    getItems: (keys) => [...keys].map((key) => ({ 'text/plain': fields.find(({ tag }) => tag === key)?.title ?? '' })),
+    onReorder({ keys, target }) {
+      const moved = fields.filter(({ tag }) => keys.has(tag))
+      const others = fields.filter(({ tag }) => !keys.has(tag))
+      const at = others.findIndex(({ tag }) => tag === target.key) + (target.dropPosition === 'after' ? 1 : 0)
+      onMove(others.toSpliced(Math.max(0, at), 0, ...moved))
+    },
+  })
+  const typeOf = ({ type }: FormElement) => intl.formatMessage({ id: `form.fieldTypes.${type}` })
+  return (
+    <GridList
+      aria-label={intl.formatMessage({ id: 'modals.formFields.modalTitle' })}
+      items={fields}
+      dragAndDropHooks={dragAndDropHooks}
+      className="flex flex-col outline-none"
+    >
+      {(field) => (
+        <GridListItem
+          id={field.tag}
+          textValue={field.title || typeOf(field)}
+          data-testid="form-field-row"
+          className="flex min-h-14 items-center gap-2 rounded-lg px-2 outline-none data-hovered:bg-background-backgroundLight data-dragging:opacity-40 data-focus-visible:outline-2 data-focus-visible:outline-primary"
+        >
+          <Button slot="drag" className="flex size-8 shrink-0 cursor-grab items-center justify-center rounded-md">
+            <DragHandleIcon color="secondary" className="w-5" />
+          </Button>
+          <span className="flex min-w-0 flex-1 flex-col">
+            <bdi className="truncate text-sm text-typo-primary">
+              {field.title || typeOf(field)}
+              {field.required && <span className="ms-1 text-error">*</span>}
+            </bdi>
+            <span className="truncate text-typo-secondary text-xs first-letter:uppercase">{typeOf(field)}</span>
+          </span>
+          <IconButton
+            size="small"
+            aria-label={intl.formatMessage({ id: 'button.edit' })}
+            onPress={() => onEdit(field)}
+            data-testid="form-field-edit"
+          >
+            <EditIcon fontSize="small" color="secondary" />
+          </IconButton>
+          <IconButton
+            size="small"
+            aria-label={intl.formatMessage({ id: 'button.delete' })}
+            onPress={() => onDelete(field)}
+            data-testid="form-field-delete"
+          >
+            <DeleteIcon fontSize="small" color="error" />
+          </IconButton>
+        </GridListItem>
+      )}
+    </GridList>
+  )
+}

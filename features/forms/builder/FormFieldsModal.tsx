@@ -1,0 +1,195 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
+import { useGroup } from '../../../app/peers/live'
+import { groupPeer } from '../../../app/peers/peer'
+import { localizeDigits } from '../../../app/texts'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { type FormElement, generateElementTag } from '../../../ui/elements/form/element'
+import { FormPlaceContext } from '../../../ui/elements/form/place'
+import { Button } from '../../../ui/kit/components/Button'
+import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { AddIcon, EditIcon, FormIcon } from '../../../ui/kit/icons'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { dependsOn } from '../conditions'
+import { type FormDefinition, type FormPage, saveDefinition, useDefinition } from '../definition'
+import { FieldEditor } from './FieldEditor'
+import { FieldList } from './FieldList'
+import { PageEditor } from './PageEditor'
+
+/** A form without pages gets its first one when it is designed, and keeps every element. */
+function withPages({ elements, pages }: FormDefinition): FormDefinition {
+  if (pages.length > 0 || elements.length === 0) return { elements, pages }
+  const tag = generateElementTag([], 'p')
+  return { pages: [{ tag }], elements: elements.map((element) => ({ ...element, pageTag: tag })) }
+}
+
+/** Pages in their order, and in each page its elements in theirs. Pages that were left empty are no pages. */
+function inOrder({ elements, pages }: FormDefinition): FormDefinition {
+  const used = pages.filter(({ tag }) => elements.some(({ pageTag }) => pageTag === tag))
+  return { pages: used, elements: used.flatMap(({ tag }) => elements.filter(({ pageTag }) => pageTag === tag)) }
+}
+
+/** Where a form is designed: its pages, and the fields of each. Nothing is stored before it is saved. */
+export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'formFields'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const stored = useDefinition(useGroup(gid))
+  const [changed, setChanged] = useState<FormDefinition | null>(null)
+  const { elements, pages } = changed ?? withPages(stored)
+  const [pageTag, setPageTag] = useState('')
+  const [editing, setEditing] = useState<FormElement | 'new' | 'page' | null>(null)
+  const [isBusy, setBusy] = useState(false)
+  const at = Math.max(
+    0,
+    pages.findIndex(({ tag }) => tag === pageTag),
+  )
+  const page = pages[at]
+  const fields = elements.filter((element) => element.pageTag === page?.tag)
+
+  const change = (next: Partial<FormDefinition>) => setChanged({ elements, pages, ...next })
+  const addPage = (): FormPage => {
+    const tag = generateElementTag([...pages.map((one) => one.tag), ...elements.flatMap((element) => element.pageTag ?? [])], 'p')
+    return { tag }
+  }
+  const saveField = (field: FormElement) => {
+    const isNew = !elements.some(({ tag }) => tag === field.tag)
+    if (isNew) change({ elements: [...elements, field] })
+    else change({ elements: elements.map((element) => (element.tag === field.tag ? field : element)) })
+  }
+  const remove = async (field: FormElement) => {
+    if (elements.some((element) => element.tag !== field.tag && dependsOn(element, field.tag)))
+      return openModal('info', { textId: 'modals.confirm.deleteHint' })
+    if (await ask('modals.confirm.deleteField')) change({ elements: elements.filter(({ tag }) => tag !== field.tag) })
+  }
+  const save = async () => {
+    if (!changed) return onClose()
+    setBusy(true)
+    try {
+      await saveDefinition(gid, inOrder(changed))
+      onClose()
+    } catch (error) {
+      console.error('The form was not saved', error)
+      tell('message.notSent')
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return (
+    <FormPlaceContext value={{ peer: groupPeer(gid) }}>
+      <ModalFrame
+        isOpen={isOpen}
+        onClose={onClose}
+        canClose={() => isBusy || !changed || ask('modals.editProfile.discard')}
+        width="sm"
+        fullScreenBelow="sm"
+        height="min(720px, 92vh)"
+        titleFormattedMessageId="modals.formFields.modalTitle"
+        isBare
+        testId="form-fields"
+        foot={
+          <>
+            <Button
+              startIcon={<AddIcon className="w-5" />}
+              onPress={() => {
+                const next = addPage()
+                change({ pages: [...pages, next] })
+                setPageTag(next.tag)
+              }}
+              data-testid="form-fields-newPage"
+            >
+              {text('modals.formFields.newPage')}
+            </Button>
+            <span className="flex-1" />
+            <Button variant="contained" isBusy={isBusy} onPress={() => void save()} data-testid="form-fields-save">
+              {text('modals.formFields.save')}
+            </Button>
+          </>
+        }
+      >
+        {page ? (
+          <>
+            <div className="flex items-center gap-1 border-dividerBorder border-b px-6 py-2">
+              <span
+                className="min-w-0 truncate font-medium text-sm text-typo-primary first-letter:uppercase"
+                data-testid="form-fields-page"
+              >
+                {page.title || `${text('modals.formFields.page')}${localizeDigits(at + 1)}`}
+              </span>
+              <IconButton size="small" aria-label={text('modals.formPageUpdate.modalTitle')} onPress={() => setEditing('page')}>
+                <EditIcon fontSize="small" color="secondary" />
+              </IconButton>
+              <span className="flex-1" />
+              <Button
+                variant="tonal"
+                startIcon={<AddIcon className="w-5" />}
+                onPress={() => setEditing('new')}
+                data-testid="form-fields-newField"
+              >
+                {text('form.newField')}
+              </Button>
+            </div>
+            <div className="min-h-0 flex-1 overflow-y-auto px-3 py-2">
+              <FieldList
+                fields={fields}
+                onEdit={setEditing}
+                onDelete={(field) => void remove(field)}
+                onMove={(ordered) => change({ elements: [...elements.filter((element) => element.pageTag !== page.tag), ...ordered] })}
+              />
+            </div>
+            {pages.length > 1 && (
+              <div className="flex items-center justify-center gap-3 border-dividerBorder border-t py-1.5">
+                <Button disabled={at === 0} onPress={() => setPageTag(pages[at - 1]!.tag)}>
+                  {text('modals.formFields.pagination.prev')}
+                </Button>
+                <span className="text-sm text-typo-secondary tabular-nums">{localizeDigits(`${at + 1} / ${pages.length}`)}</span>
+                <Button disabled={at === pages.length - 1} onPress={() => setPageTag(pages[at + 1]!.tag)}>
+                  {text('modals.formFields.pagination.next')}
+                </Button>
+              </div>
+            )}
+          </>
+        ) : (
+          <EmptyScreen
+            picture={<FormIcon className="w-16 opacity-80" />}
+            action={
+              <Button
+                variant="contained"
+                startIcon={<AddIcon className="w-5" />}
+                onPress={() => {
+                  const first = addPage()
+                  change({ pages: [first] })
+                  setPageTag(first.tag)
+                  setEditing('new')
+                }}
+                data-testid="form-fields-newField"
+              >
+                {text('form.newField')}
+              </Button>
+            }
+          />
+        )}
+      </ModalFrame>
+      {editing === 'page' && page && (
+        <PageEditor
+          page={page}
+          onClose={() => setEditing(null)}
+          onSave={(next) => change({ pages: pages.map((one) => (one.tag === next.tag ? next : one)) })}
+        />
+      )}
+      {editing && editing !== 'page' && page && (
+        <FieldEditor
+          field={editing === 'new' ? null : editing}
+          pageTag={page.tag}
+          elements={elements}
+          onClose={() => setEditing(null)}
+          onSave={saveField}
+        />
+      )}
+    </FormPlaceContext>
+  )
+}

@@ -1,0 +1,294 @@
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { timeText } from '../../../ui/elements/form/AnswerText'
+import { type FormElement, readMinutes, FormFieldType as T } from '../../../ui/elements/form/element'
+import { FormField } from '../../../ui/elements/form/FormField'
+import { Button } from '../../../ui/kit/components/Button'
+import { cx } from '../../../ui/kit/components/cx'
+import { box, FieldFrame } from '../../../ui/kit/components/fields/field'
+import { Select } from '../../../ui/kit/components/fields/Select'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { AddIcon, CloseIcon } from '../../../ui/kit/icons'
+import { useKitTexts } from '../../../ui/kit/texts'
+import { type Condition, compileFormula, type DisplayConditions, newConditionId, OPERATORS, type Operator, tokensOf } from '../conditions'
+
+const SIGNS = ['&', '|', '!', '(', ')'] as const
+const TEXTS: readonly number[] = [T.EDITTEXT_TEXT_SINGLELINE, T.EDITTEXT_TEXT_MULTILINE, T.QRCODE]
+const ORDERED: readonly number[] = [T.EDITTEXT_NUMBER, T.PICKER_DATE, T.PICKER_TIME]
+const TESTED: readonly number[] = [...TEXTS, ...ORDERED, T.PICKER_SINGLE, T.PICKER_MULTI, T.SWITCH]
+
+const operatorsOf = (type: number): Operator[] => [
+  ...(ORDERED.includes(type) ? (['BIGGER', 'SMALLER'] as const) : []),
+  ...(TEXTS.includes(type) || type === T.EDITTEXT_NUMBER ? (['REGEX'] as const) : []),
+  'EQUAL',
+  'ANY',
+]
+
+const ID = 'modals.formFieldDisplayConditions'
+const CONDITION_ID = 'modals.formFieldDisplayConditionAddOrUpdate'
+
+/** When an element is shown: tests of other answers, joined by "and", "or", "not" and parentheses. */
+export function FormulaEditor({
+  value,
+  onChange,
+  elements,
+}: {
+  value: DisplayConditions
+  onChange: (value: DisplayConditions) => void
+  elements: readonly FormElement[]
+}) {
+  const intl = useIntl()
+  const tokens = tokensOf(value.formula) ?? []
+  const [caret, setCaret] = useState(tokens.length)
+  const [editing, setEditing] = useState<Condition | 'new' | null>(null)
+  const field = useRef<HTMLDivElement>(null)
+  const at = Math.min(caret, tokens.length)
+  const isWrong = tokens.length > 0 && !compileFormula(value.formula)
+  const tested = elements.filter(({ type }) => TESTED.includes(type))
+
+  const write = (next: readonly string[], conditions = value.conditions) => {
+    onChange({ formula: next.join(' '), conditions: conditions.filter(({ id }) => next.includes(id)) })
+  }
+  const insert = (token: string, conditions?: readonly Condition[]) => {
+    write(tokens.toSpliced(at, 0, token), conditions)
+    setCaret(at + 1)
+    field.current?.focus()
+  }
+  const saveCondition = (condition: Condition) => {
+    if (value.conditions.some(({ id }) => id === condition.id))
+      return write(
+        tokens,
+        value.conditions.map((one) => (one.id === condition.id ? condition : one)),
+      )
+    // Two tests side by side say nothing; most often both are meant.
+    const isBeside = at > 0 && !['&', '|', '!', '('].includes(tokens[at - 1]!)
+    const added = isBeside ? ['&', condition.id] : [condition.id]
+    write(tokens.toSpliced(at, 0, ...added), [...value.conditions, condition])
+    setCaret(at + added.length)
+    field.current?.focus()
+  }
+  const press = (event: KeyboardEvent) => {
+    if (event.target !== field.current) return
+    const { key } = event
+    const isBack = key === 'Backspace'
+    const forward = getComputedStyle(event.currentTarget).direction === 'rtl' ? 'ArrowLeft' : 'ArrowRight'
+    if ((SIGNS as readonly string[]).includes(key)) insert(key)
+    else if (isBack && at > 0) {
+      write(tokens.toSpliced(at - 1, 1))
+      setCaret(at - 1)
+    } else if (key === 'ArrowLeft' || key === 'ArrowRight') setCaret(Math.max(0, Math.min(tokens.length, at + (key === forward ? 1 : -1))))
+    else return
+    event.preventDefault()
+  }
+  if (tested.length === 0 && tokens.length === 0) return null
+  return (
+    <FieldFrame
+      id="form-field-conditions"
+      name={intl.formatMessage({ id: 'modals.formFieldAddOrUpdate.displayConditions' })}
+      message={tokens.length > 0 && intl.formatMessage({ id: `${ID}.formulaEditor.${isWrong ? 'invalidFormula' : 'instructions'}` })}
+      isInvalid={isWrong}
+    >
+      <div
+        ref={field}
+        role="textbox"
+        tabIndex={0}
+        aria-labelledby="form-field-conditions-label"
+        aria-describedby="form-field-conditions-message"
+        onKeyDown={press}
+        className={box(isWrong, 'group/formula min-h-14 cursor-text flex-wrap gap-x-1 gap-y-1.5 p-2 outline-none focus:border-primary')}
+        data-testid="form-field-conditions"
+      >
+        {tokens.length === 0 && (
+          <span className="px-1 text-typo-hint">{intl.formatMessage({ id: `${ID}.formulaEditor.insertFormula` })}</span>
+        )}
+        {tokens.map((token, index) => {
+          const condition = value.conditions.find(({ id }) => id === token)
+          return (
+            <span key={index} className="contents">
+              {index === at && <Caret />}
+              {condition ? (
+                <Chip
+                  condition={condition}
+                  elements={elements}
+                  onOpen={() => setEditing(condition)}
+                  onRemove={() => write(tokens.toSpliced(index, 1))}
+                />
+              ) : (
+                // biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys reach the same place
+                // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+                <span onClick={() => setCaret(index + 1)} className="px-1.5 font-bold text-base text-primary">
+                  {token}
+                </span>
+              )}
+            </span>
+          )
+        })}
+        {at === tokens.length && <Caret />}
+      </div>
+      <div className="mt-2 flex items-center gap-1">
+        <Button
+          variant="tonal"
+          size="small"
+          startIcon={<AddIcon className="w-4" />}
+          onPress={() => setEditing('new')}
+          data-testid="form-condition-add"
+        >
+          {intl.formatMessage({ id: 'button.add' })}
+        </Button>
+        <span className="flex-1" />
+        {tokens.length > 0 &&
+          SIGNS.map((sign) => (
+            <Button key={sign} size="small" color="secondary" onPress={() => insert(sign)} className="size-8 font-bold text-sm">
+              {sign}
+            </Button>
+          ))}
+      </div>
+      {editing && (
+        <ConditionEditor
+          condition={editing === 'new' ? null : editing}
+          elements={tested}
+          onClose={() => setEditing(null)}
+          onSave={saveCondition}
+        />
+      )}
+    </FieldFrame>
+  )
+}
+
+const Caret = () => (
+  <span aria-hidden="true" className="-mx-0.5 hidden h-5 w-0.5 animate-pulse bg-primary group-focus/formula:inline-block" />
+)
+
+function Chip({
+  condition,
+  elements,
+  onOpen,
+  onRemove,
+}: {
+  condition: Condition
+  elements: readonly FormElement[]
+  onOpen: () => void
+  onRemove: () => void
+}) {
+  const intl = useIntl()
+  const text = useKitTexts()
+  const element = elements.find(({ tag }) => tag === condition.fieldTag)
+  const operator = OPERATORS[condition.operator as Operator]
+  const name = [
+    element?.title,
+    operator && intl.formatMessage({ id: `${CONDITION_ID}.digitTypes.${operator}` }),
+    constantText(condition, element),
+  ]
+    .filter(Boolean)
+    .join(' ')
+  return (
+    <span className="inline-flex h-8 min-w-0 max-w-full items-center rounded-full bg-background-backgroundLight ps-1 pe-1">
+      <button type="button" onClick={onOpen} title={name} className="min-w-0 truncate rounded-full px-2 text-sm text-typo-primary">
+        <bdi>{name}</bdi>
+      </button>
+      <button
+        type="button"
+        onClick={onRemove}
+        aria-label={`${text('remove')} ${name}`}
+        className="flex size-6 shrink-0 items-center justify-center rounded-full hover:bg-background-backgroundDark"
+      >
+        <CloseIcon color="secondary" className="w-4" />
+      </button>
+    </span>
+  )
+}
+
+function constantText({ constant, operator }: Condition, element: FormElement | undefined): string {
+  if (constant === null || operator === 'ANY') return ''
+  if (element?.type === T.PICKER_DATE) return formatDateByLocale(Number(constant), 'D MMMM YYYY', 'jD jMMMM jYYYY')
+  if (element?.type === T.PICKER_TIME) return timeText(readMinutes(constant) ?? 0)
+  return element?.type === T.EDITTEXT_NUMBER ? localizeDigits(constant) : constant
+}
+
+function ConditionEditor({
+  condition,
+  elements,
+  onClose,
+  onSave,
+}: {
+  condition: Condition | null
+  elements: readonly FormElement[]
+  onClose: () => void
+  onSave: (condition: Condition) => void
+}) {
+  const intl = useIntl()
+  const [fieldTag, setFieldTag] = useState(condition?.fieldTag ?? null)
+  const [operator, setOperator] = useState(condition?.operator ?? null)
+  const [constant, setConstant] = useState(condition?.constant ?? null)
+  const element = elements.find(({ tag }) => tag === fieldTag)
+  const needsConstant = operator !== null && operator !== 'ANY'
+  const isReady = element && operator !== null && (!needsConstant || Boolean(constant))
+  const label = (name: string) => intl.formatMessage({ id: `${CONDITION_ID}.${name}` })
+  return (
+    <ModalFrame
+      onClose={onClose}
+      width="xs"
+      titleFormattedMessageId={`${CONDITION_ID}.modalTitle`}
+      onSubmit={() => {
+        if (!isReady) return
+        onSave({ id: condition?.id ?? newConditionId(), fieldTag: element.tag, operator, constant: needsConstant ? constant : null })
+        onClose()
+      }}
+      submitTextId="button.confirm"
+      isSubmitDisabled={!isReady}
+      testId="form-condition"
+    >
+      <Select
+        label={label('selectOneField')}
+        value={fieldTag}
+        onChange={(tag) => {
+          setFieldTag(tag)
+          setOperator(null)
+          setConstant(null)
+        }}
+        options={elements.map(({ tag, title = '', type }) => ({
+          id: tag,
+          label: title,
+          description: intl.formatMessage({ id: `form.fieldTypes.${type}` }),
+        }))}
+        required
+        autoFocus
+        testId="form-condition-field"
+      />
+      {element && (
+        <Select
+          label={label('digitFieldConditionType')}
+          value={operator}
+          onChange={(next) => {
+            setOperator(next)
+            if (next === 'REGEX' || operator === 'REGEX') setConstant(null)
+          }}
+          options={operatorsOf(element.type).map((id) => ({ id, label: label(`digitTypes.${OPERATORS[id]}`) }))}
+          required
+          testId="form-condition-operator"
+        />
+      )}
+      {element && operator === 'REGEX' && (
+        <TextField label={label('digitTypes.regex')} isLatin value={constant ?? ''} onChange={setConstant} testId="form-condition-regex" />
+      )}
+      {element && needsConstant && operator !== 'REGEX' && (
+        <div className={cx(element.type === T.PICKER_MULTI && 'contents')}>
+          <FormField
+            // It is compared with, not filled in: what the field asks of its answers doesn't hold here.
+            element={{
+              tag: element.tag,
+              type: element.type,
+              title: element.title ?? '',
+              ...(element.options && { options: element.options }),
+            }}
+            value={constant}
+            onChange={(value) => setConstant(typeof value === 'string' ? value : null)}
+            isSingle
+          />
+        </div>
+      )}
+    </ModalFrame>
+  )
+}

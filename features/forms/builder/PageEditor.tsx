@@ -1,0 +1,43 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { isWebAddress } from '../../../ui/elements/form/request'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import type { FormPage } from '../definition'
+
+export function PageEditor({ page, onClose, onSave }: { page: FormPage; onClose: () => void; onSave: (page: FormPage) => void }) {
+  const intl = useIntl()
+  const [title, setTitle] = useState(page.title ?? '')
+  const [url, setUrl] = useState(page.validationUrl ?? '')
+  const [isTried, setTried] = useState(false)
+  const isWrong = url !== '' && !isWebAddress(url)
+  const submit = () => {
+    setTried(true)
+    if (isWrong) return
+    const { validationUrl: _, title: __, ...others } = page
+    onSave({ ...others, ...(title.trim() && { title: title.trim() }), ...(url && { validationUrl: url }) })
+    onClose()
+  }
+  return (
+    <ModalFrame
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="never"
+      titleFormattedMessageId="modals.formPageUpdate.modalTitle"
+      onSubmit={submit}
+      submitTextId="button.save"
+      testId="form-page"
+    >
+      <TextField labelId="modals.formFieldAddOrUpdate.title" value={title} onChange={setTitle} autoFocus testId="form-page-title" />
+      <TextField
+        labelId="modals.formPageUpdate.validationUrl"
+        type="url"
+        placeholder="https://"
+        value={url}
+        onChange={(value) => setUrl(value.trim())}
+        error={isWrong ? intl.formatMessage({ id: 'yupValidation.url' }) : null}
+        showError={isTried}
+      />
+    </ModalFrame>
+  )
+}

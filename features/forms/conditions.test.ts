@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { type FormElement, FormFieldType as T } from '../../ui/elements/form/element'
+import { compileFormula, displayTest, readConditions, type Values } from './conditions'
+
+test.each([
+  ['a | b & !c', 'a', true],
+  ['a | b & !c', 'b', true],
+  ['a | b & !c', 'b c', false],
+  ['!a & !b', '', true],
+  ['!a & !b', 'b', false],
+  ['(a|b)&c', 'a', false],
+  ['  ( a | b )  &  c ', 'b c', true],
+  ['a | b | c', 'c', true],
+  ['!!a', 'a', true],
+])('%s with "%s"', (formula, given, expected) => {
+  const true_ = given.split(' ')
+  expect(compileFormula(formula)!((id) => true_.includes(id))).toBe(expected)
+})
+
+test.each(['', 'a b', '(a', 'a)', 'a &', '& a', 'a && b', 'a . b', 'a ! b', '()'])('"%s" says nothing', (formula) => {
+  expect(compileFormula(formula)).toBeNull()
+})
+
+const show = (field: Partial<FormElement>, condition: object, value: Values[string]) => {
+  const conditions = { formula: 'c1', conditions: [{ id: 'c1', fieldTag: 'f1', ...condition }] }
+  const shown: FormElement = { tag: 'f2', type: T.NOTE, displayConditions: JSON.stringify(conditions) }
+  return displayTest([{ tag: 'f1', type: T.EDITTEXT_TEXT_SINGLELINE, ...field }, shown])(shown, { f1: value })
+}
+
+test('conditions look at the answer as it is edited', () => {
+  const multi = { type: T.PICKER_MULTI, options: ['Tea', 'Green Tea'] }
+  expect(show(multi, { operator: 'EQUAL', constant: 'Tea' }, ['Tea'])).toBe(true)
+  expect(show(multi, { operator: 'EQUAL', constant: 'Tea' }, ['Green Tea'])).toBe(false)
+  expect(show({ type: T.PICKER_SINGLE, options: ['Tea', 'Green Tea'] }, { operator: 'EQUAL', constant: 'Tea' }, 'Green Tea')).toBe(false)
+  expect(show(multi, { operator: 'EQUAL', constant: 'Coffee' }, [])).toBe(true) // an option that is gone
+  expect(show(multi, { operator: 'ANY', constant: null }, [])).toBe(false)
+  expect(show({}, { operator: 'SMALLER', constant: '5' }, '')).toBe(false)
+  expect(show({}, { operator: 'BIGGER', constant: '5' }, '10')).toBe(true)
+  expect(show({}, { operator: 'REGEX', constant: '(' }, 'x')).toBe(false)
+  expect(show({}, { fieldTag: 'f9', operator: 'ANY', constant: null }, '')).toBe(true) // a field that is gone
+})
+
+test('the older list of values reads as one of them having to fit', () => {
+  const { formula, conditions } = readConditions('[{"t":"f1","va":["a","b"]},{"t":"f2"}]')
+  expect(conditions).toMatchObject([
+    { fieldTag: 'f1', operator: 'EQUAL', constant: 'a' },
+    { fieldTag: 'f1', operator: 'EQUAL', constant: 'b' },
+    { fieldTag: 'f2', operator: 'ANY', constant: null },
+  ])
+  expect(formula).toBe(conditions.map(({ id }) => id).join(' | '))
+})

@@ -1,0 +1,19 @@
+import { dialogs } from '../../ui/main/modals/dialog'
+
+declare module '../../app/modals' {
+  interface Modals {
+    formFields: { gid: number }
+    formSettings: { gid: number }
+    formSubmissions: { gid: number /** Those of everybody, with what administrators may do. Otherwise one's own. */; displayAll: boolean }
+    formSubmission: { gid: number; rid: string }
+    formExport: { gid: number; format: 'csv' | 'xlsx' }
+  }
+}
+
+export default dialogs({
+  formFields: () => import('./builder/FormFieldsModal'),
+  formSettings: () => import('./FormSettingsModal'),
+  formSubmissions: () => import('./submissions/FormSubmissionsModal'),
+  formSubmission: () => import('./submissions/FormSubmissionModal'),
+  formExport: () => import('./submissions/FormExportModal'),
+})

@@ -1,0 +1,3 @@
+import { feature } from '../../app/features/feature'
+
+export default feature({ type: 'form', kinds: ['wg_form'], code: () => import('./forms'), screen: () => import('./screen') })

@@ -1,0 +1,262 @@
+import { useMemo, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type JsGroup } from '../../../api'
+import { tell } from '../../../app/notices'
+import type { UiPeer } from '../../../app/peers/peer'
+import { localizeDigits } from '../../../app/texts'
+import { type FieldValue, type FormElement, SPEAKING_TYPES, FormFieldType as T } from '../../../ui/elements/form/element'
+import { FormField } from '../../../ui/elements/form/FormField'
+import { type FormPlace, FormPlaceContext } from '../../../ui/elements/form/place'
+import { problemOf } from '../../../ui/elements/form/rules'
+import { Button } from '../../../ui/kit/components/Button'
+import { cx } from '../../../ui/kit/components/cx'
+import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { showSnackBar } from '../../../ui/kit/components/SnackBar'
+import { Spinner } from '../../../ui/kit/components/Spinner'
+import { useIsTouch } from '../../../ui/kit/hooks/layout'
+import { displayTest } from '../conditions'
+import { type FormDefinition, type FormSettings, limitPerMember } from '../definition'
+import { endEditing } from '../editing'
+import type { Submission } from '../forms'
+import { draftKey, removeDraft } from './drafts'
+import { FormSkeleton } from './FormSkeleton'
+import { elementsOf, shownPages } from './pages'
+import type { Sent } from './SuccessModal'
+import { sendForm, useIsSending } from './sending'
+import { useAnswers } from './use-answers'
+
+/** Types that tell the form's checking address of every change. Typed texts wait for the end of the page. */
+const CHECKED_AT_ONCE: readonly number[] = [
+  ...[T.PICKER_DATE, T.PICKER_TIME, T.PICKER_SINGLE, T.PICKER_MULTI, T.SWITCH, T.LOCATION, T.TABLE, T.COUNTRY_DIVISION, T.CASCADE, T.USER],
+  ...[T.FILE, T.PHOTO, T.VIDEO],
+]
+
+export interface FillerProps {
+  peer: UiPeer
+  group: JsGroup
+  isAdmin: boolean
+  definition: FormDefinition
+  settings: FormSettings
+  submissions: readonly Submission[]
+  /** The submission to change; null for a new one. */
+  edited: Submission | null
+  onSent: (sent: Sent) => void
+}
+
+/** A form to fill in, page by page. */
+export function Filler({ peer, group, isAdmin, definition, settings, submissions, edited, onSent }: FillerProps) {
+  const intl = useIntl()
+  const isTouch = useIsTouch()
+  const text = (id: string) => intl.formatMessage({ id })
+  const form = useAnswers({ elements: definition.elements, settings, edited, draft: draftKey(peer.key, edited?.rid) })
+  const { elements, answers, errors } = form
+  const isShown = useMemo(() => displayTest(definition.elements), [definition])
+  const isSending = useIsSending(group.id)
+  const [rid, setRid] = useState(() => edited?.rid ?? Api.createRandomId())
+  const [pageTag, setPageTag] = useState<string | null>(null)
+  const [isTried, setTried] = useState(false)
+  const [lacking, setLacking] = useState<Readonly<Record<string, boolean>>>({})
+  const area = useRef<HTMLDivElement>(null)
+  const place = useMemo((): FormPlace => ({ peer, submissionId: rid, senderId: edited?.senderId ?? null }), [peer, rid, edited?.senderId])
+
+  if (settings.disabled && !isAdmin) return <EmptyScreen className="h-full" title={text('form.errors.general.disabled')} />
+  if (!answers) return <FormSkeleton />
+
+  // What administrators fill in comes after the form was sent, unless they are asked for it at once.
+  const isForMe = (element: FormElement) => !element.forAdmin || (isAdmin && (edited !== null || element.readOnlyForNonAdmins === true))
+  const shown = elements.filter((element) => isForMe(element) && isShown(element, answers))
+  const pages = shownPages(definition.pages, shown)
+  const at = Math.max(
+    0,
+    pages.findIndex((page) => page?.tag === pageTag),
+  )
+  const page = pages[at]!
+  const fields = elementsOf(page, shown)
+  const isLast = at === pages.length - 1
+
+  const own = submissions.filter(({ senderId }) => senderId === Api.getUid()).length
+  const limit = limitPerMember(settings)
+  const isFull = !edited && !isAdmin && limit > 0 && own >= limit
+
+  const isWrong = (element: FormElement) =>
+    Boolean(errors[element.tag]) ||
+    // Nobody can mend what may only be read.
+    (!element.readOnly && (lacking[element.tag] === true || problemOf(element, answers[element.tag] ?? null) !== null))
+
+  const goTo = (next: number) => {
+    setPageTag(pages[next]?.tag ?? null)
+    area.current?.scrollTo({ top: 0 })
+  }
+  /** Shows what is wrong, and puts the keyboard where it can be mended. */
+  const complain = (wrong: FormElement) => {
+    setTried(true)
+    setPageTag(wrong.pageTag ?? null)
+    showSnackBar({ text: text('form.submissionValidation'), isError: true, duration: 3000 })
+    requestAnimationFrame(() => {
+      const field = area.current?.querySelector<HTMLElement>(`[data-element="${CSS.escape(wrong.tag)}"]`)
+      field?.scrollIntoView({ block: 'center', behavior: 'smooth' })
+      field?.querySelector<HTMLElement>('input:not([type=file]), textarea, button')?.focus({ preventScroll: true })
+    })
+  }
+  const send = async () => {
+    const wrong = shown.find(isWrong)
+    if (wrong) return complain(wrong)
+    form.letGo()
+    try {
+      // What its conditions hide doesn't count. What administrators have filled in does, though it isn't shown.
+      const counting = elements.filter((element) => isShown(element, answers))
+      await sendForm({ peer, rid, elements: counting, answers, edited })
+    } catch (error) {
+      console.error('The form was not sent', error)
+      tell(error instanceof Error && error.message === 'FILE_TOO_LARGE' ? 'file.tooLarge' : 'message.notSent')
+      return
+    }
+    onSent({ rid, isUpdate: edited !== null })
+    if (edited) return endEditing(group.id)
+    setRid(Api.createRandomId())
+    setTried(false)
+    setLacking({})
+    goTo(0)
+    await form.begin()
+  }
+  const next = async () => {
+    const wrong = fields.find(isWrong)
+    if (wrong) return complain(wrong)
+    if (page?.validationUrl) {
+      const isValid = await form.check({ url: page.validationUrl, headers: page.validationHeaders }).catch(() => false)
+      if (!isValid) return setTried(true)
+    }
+    if (isLast) return send()
+    setTried(false)
+    goTo(at + 1)
+  }
+  const change = (element: FormElement) => (value: FieldValue) => {
+    form.set(element.tag, value)
+    const { validationUrl, validationHeaders, tag, type } = element
+    if (!validationUrl || !CHECKED_AT_ONCE.includes(type)) return
+    void form.check({ url: validationUrl, headers: validationHeaders, changed: { tag, value } }).catch(() => {})
+  }
+  const firstInput = fields.find(({ type, readOnly }) => !SPEAKING_TYPES.includes(type) && !readOnly)
+
+  return (
+    <FormPlaceContext value={place}>
+      <div className="relative flex h-full flex-col bg-background-backgroundLight" data-testid="form-filler">
+        <div ref={area} className="min-h-0 flex-1 overflow-y-auto">
+          <div className="mx-auto my-0 w-full max-w-2xl bg-background-backgroundPaper px-5 pt-6 pb-4 tablet:my-5 tablet:rounded-2xl tablet:px-8 tablet:shadow-1">
+            {form.general.length > 0 && (
+              <ul
+                role="alert"
+                className="mb-5 rounded-lg bg-[color-mix(in_oklab,var(--color-error)_10%,transparent)] px-4 py-3 text-error text-sm leading-6"
+              >
+                {form.general.map((line) => (
+                  <li key={line}>{line}</li>
+                ))}
+              </ul>
+            )}
+            <div className="flex flex-col gap-1" key={page?.tag ?? ''}>
+              {fields.map((element) => (
+                <div
+                  key={element.tag}
+                  data-element={element.tag}
+                  className={cx(
+                    element.forAdmin && '-mx-3 rounded-xl bg-[color-mix(in_oklab,var(--color-success)_9%,transparent)] px-3 pt-3',
+                  )}
+                >
+                  <FormField
+                    element={element}
+                    value={answers[element.tag] ?? null}
+                    onChange={change(element)}
+                    error={errors[element.tag]}
+                    showError={isTried}
+                    disabled={isSending}
+                    // On a phone the keyboard would cover the form before it was read.
+                    autoFocus={!isTouch && element === firstInput}
+                    submissionNumber={edited?.number}
+                    onLack={(isLacking) =>
+                      setLacking((held) => (Boolean(held[element.tag]) === isLacking ? held : { ...held, [element.tag]: isLacking }))
+                    }
+                  />
+                </div>
+              ))}
+            </div>
+            {isFull && (
+              <p className="mt-2 rounded-lg bg-background-backgroundLight px-4 py-3 text-sm text-typo-secondary" data-testid="form-limit">
+                {text('form.errors.general.formSubmissionLimitReached')}
+              </p>
+            )}
+          </div>
+        </div>
+        {!settings.disabled && (
+          <div className="border-dividerBorder border-t bg-background-backgroundPaper">
+            <div className="mx-auto flex min-h-16 w-full max-w-2xl items-center gap-2 px-5 tablet:px-8">
+              {edited && (
+                <Button
+                  color="secondary"
+                  disabled={isSending}
+                  onPress={() => {
+                    form.letGo()
+                    void removeDraft(draftKey(peer.key, edited.rid))
+                    endEditing(group.id)
+                  }}
+                  data-testid="form-cancelEdit"
+                >
+                  {text('form.cancelEdit')}
+                </Button>
+              )}
+              {pages.length > 1 && (
+                <>
+                  <Button disabled={at === 0 || isSending} onPress={() => goTo(at - 1)} data-testid="form-previous">
+                    {text('button.previous')}
+                  </Button>
+                  <span className="text-sm text-typo-secondary tabular-nums" data-testid="form-page">
+                    {localizeDigits(`${at + 1} / ${pages.length}`)}
+                  </span>
+                </>
+              )}
+              <span className="flex-1" />
+              <Button
+                variant="contained"
+                isBusy={isSending}
+                disabled={form.checking === 'now' || (isLast && isFull)}
+                onPress={() => void next()}
+                className="min-w-24"
+                data-testid="form-next"
+              >
+                {text(isLast ? 'button.send' : 'button.next')}
+              </Button>
+            </div>
+          </div>
+        )}
+        {form.checking !== 'no' && <CheckCover hasFailed={form.checking === 'failed'} onRetry={form.retry} />}
+      </div>
+    </FormPlaceContext>
+  )
+}
+
+/** Lies over the form while its author's address looks at the answers. */
+function CheckCover({ hasFailed, onRetry }: { hasFailed: boolean; onRetry: () => void }) {
+  const intl = useIntl()
+  return (
+    <div
+      className={cx(
+        'absolute inset-0 z-1 flex items-center justify-center animate-[fade-in_200ms_300ms_both]',
+        // Without an answer the form can still be changed; only the next step waits.
+        hasFailed ? 'pointer-events-none' : 'bg-background-backgroundPaper/60',
+      )}
+    >
+      {hasFailed ? (
+        <div
+          role="alert"
+          className="pointer-events-auto flex items-center gap-3 rounded-xl bg-background-backgroundPaper py-3 ps-5 pe-3 text-error text-sm shadow-8"
+        >
+          {intl.formatMessage({ id: 'formValidation.validationApiError' })}
+          <Button variant="tonal" onPress={onRetry}>
+            {intl.formatMessage({ id: 'button.retry' })}
+          </Button>
+        </div>
+      ) : (
+        <Spinner className="size-8 text-primary" />
+      )}
+    </div>
+  )
+}

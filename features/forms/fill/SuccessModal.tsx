@@ -1,0 +1,54 @@
+import { FormattedMessage } from 'react-intl'
+import { localizeDigits } from '../../../app/texts'
+import { type FormElement, FormFieldType, identifierOf } from '../../../ui/elements/form/element'
+import { Button } from '../../../ui/kit/components/Button'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { SuccessIcon } from '../../../ui/kit/icons'
+import type { Submission } from '../forms'
+
+export interface Sent {
+  rid: string
+  isUpdate: boolean
+}
+
+/** The form has arrived. Its number follows once the service has counted it. */
+export function SuccessModal({
+  sent: { rid, isUpdate },
+  elements,
+  submissions,
+  onClose,
+}: {
+  sent: Sent
+  elements: readonly FormElement[]
+  submissions: readonly Submission[]
+  onClose: () => void
+}) {
+  const number = submissions.find((one) => one.rid === rid)?.number
+  return (
+    <ModalFrame
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="never"
+      testId="form-success"
+      foot={
+        <Button variant="contained" autoFocus onPress={onClose} data-testid="form-success-ok">
+          <FormattedMessage id="button.ok" />
+        </Button>
+      }
+    >
+      <div className="flex flex-col items-center gap-4 py-2 text-center">
+        <SuccessIcon color="success" className="w-18 animate-[pop-in_320ms_cubic-bezier(0.2,0,0,1.4)]" />
+        <p className="font-medium text-base text-typo-primary">
+          <FormattedMessage id={isUpdate ? 'form.submissionUpdateSuccess' : 'form.submissionSuccess'} />
+        </p>
+        {elements
+          .filter(({ type }) => type === FormFieldType.IDENTIFIER)
+          .map((element) => (
+            <p key={element.tag} className="text-sm text-typo-secondary">
+              {element.title}: <b className="text-typo-primary tabular-nums">{localizeDigits(identifierOf(element, number))}</b>
+            </p>
+          ))}
+      </div>
+    </ModalFrame>
+  )
+}

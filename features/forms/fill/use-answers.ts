@@ -1,0 +1,177 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useLocation, useNavigate } from 'react-router'
+import {
+  type FieldValue,
+  type FormElement,
+  isRecord,
+  NO_DEFAULT_VALUE_TYPES,
+  parseStoredValue,
+  readJson,
+} from '../../../ui/elements/form/element'
+import type { FormSettings } from '../definition'
+import type { Submission } from '../forms'
+import { askForFindings, codedAnswers, readFindings } from './checks'
+import { type Answers, loadDraft, saveDraft } from './drafts'
+
+const KEEP_AFTER = 500
+
+/** Answers that came with the address, by code. They are taken out of it, so that they count once. */
+function useAddressAnswers(): () => Record<string, unknown> {
+  const { pathname, search } = useLocation()
+  const navigate = useNavigate()
+  return () => {
+    const query = new URLSearchParams(search)
+    if (!query.has('formValues')) return {}
+    const given = readJson(query.get('formValues'), {})
+    const category = query.get('category')
+    navigate(category === null ? pathname : `${pathname}?category=${encodeURIComponent(category)}`, { replace: true })
+    return isRecord(given) ? given : {}
+  }
+}
+
+function firstAnswers(elements: readonly FormElement[], draft: Answers, given: Record<string, unknown>): Answers {
+  const first = elements.flatMap((element): [string, FieldValue][] => {
+    const { tag, code, type, defaultValue } = element
+    if (NO_DEFAULT_VALUE_TYPES.includes(type)) return []
+    const fromAddress = code === undefined ? undefined : given[code]
+    if (fromAddress !== undefined && fromAddress !== null) return [[tag, parseStoredValue(String(fromAddress), element)]]
+    if (draft[tag] !== undefined) return [[tag, draft[tag]!]]
+    return defaultValue ? [[tag, parseStoredValue(defaultValue, element)]] : []
+  })
+  return Object.fromEntries(first)
+}
+
+const storedAnswers = (elements: readonly FormElement[], { answers }: Submission): Answers => {
+  const byTag = new Map(elements.map((element) => [element.tag, element]))
+  return Object.fromEntries(
+    answers.flatMap(({ tag, value }) => {
+      const element = byTag.get(tag)
+      return element ? [[tag, parseStoredValue(value, element)]] : []
+    }),
+  )
+}
+
+export interface Check {
+  url: string
+  headers: Readonly<Record<string, string>> | undefined
+  /** The answer that was just given. */
+  changed?: { tag: string; value: FieldValue }
+}
+
+/** What has been filled in so far. It is kept while the form is closed, and checked where its author asks for that. */
+export function useAnswers({
+  elements: defined,
+  settings,
+  edited,
+  draft: key,
+}: {
+  elements: readonly FormElement[]
+  settings: FormSettings
+  edited: Submission | null
+  draft: string
+}) {
+  const intl = useIntl()
+  const readAddress = useAddressAnswers()
+  const [answers, setAnswers] = useState<Answers | null>(null)
+  const [errors, setErrors] = useState<Readonly<Record<string, string>>>({})
+  const [general, setGeneral] = useState<readonly string[]>([])
+  const [changes, setChanges] = useState<Readonly<Record<string, Partial<FormElement>>>>({})
+  const [checking, setChecking] = useState<'no' | 'now' | 'failed'>('no')
+  const lastCheck = useRef<Check | null>(null)
+  const checks = useRef(0)
+  const elements = defined.map((element) => (changes[element.tag] ? { ...element, ...changes[element.tag] } : element))
+  const now = useRef({ answers, elements })
+  now.current = { answers, elements }
+
+  /** True when nothing was found wrong. Rejects when the address doesn't answer. */
+  const check = useCallback(
+    async (asked: Check): Promise<boolean> => {
+      lastCheck.current = asked
+      const mine = ++checks.current
+      setChecking('now')
+      try {
+        const before = { ...now.current.answers, ...(asked.changed && { [asked.changed.tag]: asked.changed.value }) }
+        const answer = await askForFindings(asked.url, asked.headers, codedAnswers(now.current.elements, before))
+        // A later check has seen more than this one.
+        if (mine !== checks.current) return false
+        const invalid = intl.formatMessage({ id: 'formValidation.invalid' })
+        const found = readFindings(answer, now.current.elements, now.current.answers ?? {}, invalid)
+        setAnswers((held) => ({ ...held, ...found.answers }))
+        setErrors((held) => ({ ...held, ...found.errors }))
+        setChanges((held) => {
+          const next = { ...held }
+          for (const [tag, change] of Object.entries(found.elements)) next[tag] = { ...next[tag], ...change }
+          return next
+        })
+        setGeneral(found.general)
+        setChecking('no')
+        return found.isValid
+      } catch (error) {
+        if (mine === checks.current) setChecking('failed')
+        throw error
+      }
+    },
+    [intl],
+  )
+
+  const begin = async () => {
+    const { validationUrl, validationHeaders } = settings
+    setErrors({})
+    setGeneral([])
+    setChanges({})
+    const draft = await loadDraft(key)
+    if (edited) setAnswers({ ...storedAnswers(defined, edited), ...draft })
+    // Such an address gives the first answers itself.
+    else setAnswers(validationUrl ? {} : firstAnswers(defined, draft ?? {}, readAddress()))
+    if (validationUrl) await check({ url: validationUrl, headers: validationHeaders }).catch(() => {})
+  }
+
+  const begun = useRef<unknown>(null)
+  useEffect(() => {
+    // Anew for another form, but not for a change of its settings while somebody fills it in.
+    if (begun.current === key) return
+    begun.current = key
+    void begin()
+  })
+
+  const due = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const letGo = () => {
+    clearTimeout(due.current)
+    due.current = undefined
+  }
+  const keepNow = () => {
+    if (due.current === undefined) return
+    letGo()
+    if (now.current.answers) void saveDraft(key, now.current.answers, now.current.elements)
+  }
+  const keep = useRef(keepNow)
+  keep.current = keepNow
+  useEffect(() => {
+    const leave = () => keep.current()
+    window.addEventListener('pagehide', leave)
+    return () => {
+      window.removeEventListener('pagehide', leave)
+      leave()
+    }
+  }, [])
+
+  return {
+    elements,
+    answers,
+    errors,
+    general,
+    checking,
+    check,
+    retry: () => lastCheck.current && check(lastCheck.current).catch(() => {}),
+    begin,
+    /** Whoever sends the answers looks after them from then on. */
+    letGo,
+    set(tag: string, value: FieldValue) {
+      clearTimeout(due.current)
+      due.current = setTimeout(() => keep.current(), KEEP_AFTER)
+      setAnswers((held) => ({ ...held, [tag]: value }))
+      setErrors((held) => (held[tag] ? { ...held, [tag]: '' } : held))
+    },
+  }
+}

@@ -1,0 +1,82 @@
+import { useEffect } from 'react'
+import type { FeatureCode, ItemEvent } from '../../app/features/feature'
+import { useFeatureState } from '../../app/features/group-items'
+import { fullLoadDialog, useLoadStatus } from '../../app/history/load-status'
+import type { UiPeer } from '../../app/peers/peer'
+import type { Database } from '../../app/storage/database'
+import { type CountryDivision, SharedDB } from '../../app/storage/shared'
+import { FORM_TABLES, FormDB, type FormRows, type Submission as Row } from '../../app/tables/forms'
+import { type Cell, isRecord, readCells } from '../../ui/elements/form/element'
+
+/** A filled form, as somebody sent it. */
+export interface Submission {
+  rid: string
+  senderId: number
+  /** Epoch milliseconds. */
+  date: number
+  /** Counted by the service; null until it has. */
+  number: number | null
+  answers: readonly Cell[]
+  /** The whole of what it holds, also what isn't known here. */
+  content: Readonly<Record<string, unknown>>
+}
+
+export interface FormState {
+  /** The latest first. */
+  submissions: readonly Submission[]
+}
+
+const WRITTEN: readonly ItemEvent['kind'][] = ['messageload', 'messagereceive', 'messagesend', 'messagechange']
+
+async function process(database: Database<FormRows>, events: readonly ItemEvent[]): Promise<void> {
+  const db = FormDB(database)
+  const rows = events.flatMap(({ kind, rid, date, senderId, item }): Row[] =>
+    item && WRITTEN.includes(kind) ? [{ date, senderUserId: senderId, randomId: rid, data: item.data }] : [],
+  )
+  if (rows.length > 0) await db.putSubmissions(rows)
+  for (const { kind, rid, rids, date, collectionData } of events) {
+    if (kind === 'messagesent') await db.updateDataDate(date, rid)
+    else if (kind === 'messageerror') await db.removeData([rid])
+    else if (kind === 'messagedelete') await db.removeData(rids ?? [])
+    else if (kind === 'collectiondataload') {
+      const divisions = (collectionData ?? []).filter(({ value, type }) => value !== null && type !== null)
+      await SharedDB.addOrUpdateBulkCountryDivisionData(divisions as CountryDivision[])
+    }
+  }
+}
+
+const toSubmission = ({ randomId, senderUserId, date, data }: Row): Submission => {
+  const content = isRecord(data.content) ? data.content : {}
+  return {
+    rid: randomId,
+    senderId: senderUserId,
+    date,
+    number: data.num === undefined || data.num === null ? null : Number(data.num),
+    answers: readCells(content.fields),
+    content,
+  }
+}
+
+export default {
+  tables: FORM_TABLES,
+  process,
+  read: async (database) => {
+    const rows = await FormDB(database).getAllData()
+    return { submissions: rows.map(toSubmission).sort((a, b) => b.date - a.date) }
+  },
+} satisfies FeatureCode<FormRows, FormState>
+
+/** The submissions of a form; null until they were read. */
+export const useSubmissions = (peer: Pick<UiPeer, 'id'>): readonly Submission[] | null =>
+  useFeatureState<FormState>(peer)?.submissions ?? null
+
+/** Brings in the submissions of a form that wasn't opened yet, and tells whether all are here. */
+export function useWholeForm(peer: UiPeer): { isWhole: boolean; isLoading: boolean } {
+  const status = useLoadStatus(peer, { loadMode: 'forward' })
+  const isWhole = status?.loadComplete ?? false
+  const mustLoad = !isWhole && !status?.isLoading && !status?.loadFailed
+  useEffect(() => {
+    if (mustLoad) fullLoadDialog(peer)
+  }, [mustLoad, peer])
+  return { isWhole, isLoading: !isWhole && !status?.loadFailed }
+}

@@ -1,0 +1,123 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { openModal } from '../../app/modals'
+import { setting } from '../../app/peers/group'
+import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { Button } from '../../ui/kit/components/Button'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { AddIcon, FormIcon } from '../../ui/kit/icons'
+import { cloneForm } from './clone'
+import { useDefinition, useFormSettings } from './definition'
+import { useEditedRid } from './editing'
+import { Filler } from './fill/Filler'
+import { FormSkeleton } from './fill/FormSkeleton'
+import { type Sent, SuccessModal } from './fill/SuccessModal'
+import { useSubmissions } from './forms'
+import { useUnseen } from './submissions/seen'
+
+/** A form as its members see it: something to fill in. */
+function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
+  const intl = useIntl()
+  const submissions = useSubmissions(peer)
+  const definition = useDefinition(group)
+  const settings = useFormSettings(group)
+  const editedRid = useEditedRid(group.id)
+  const [sent, setSent] = useState<Sent | null>(null)
+  if (!submissions) return <FormSkeleton />
+  const edited = submissions.find(({ rid }) => rid === editedRid) ?? null
+  if (isGuest || definition.elements.length === 0)
+    return (
+      <EmptyScreen
+        className="h-full"
+        picture={<FormIcon className="w-20 opacity-80" />}
+        title={group.name}
+        text={group.about}
+        action={
+          isAdmin &&
+          !isGuest && (
+            <Button
+              variant="contained"
+              size="large"
+              startIcon={<AddIcon className="w-5" />}
+              onPress={() => openModal('formFields', { gid: group.id })}
+              data-testid="form-newField"
+            >
+              {intl.formatMessage({ id: 'form.newField' })}
+            </Button>
+          )
+        }
+      />
+    )
+  return (
+    <>
+      <Filler
+        key={edited?.rid ?? 'new'}
+        peer={peer}
+        group={group}
+        isAdmin={isAdmin}
+        definition={definition}
+        settings={settings}
+        submissions={submissions}
+        edited={edited}
+        onSent={setSent}
+      />
+      {sent && <SuccessModal sent={sent} elements={definition.elements} submissions={submissions} onClose={() => setSent(null)} />}
+    </>
+  )
+}
+
+export default {
+  View: FormView,
+  useCommands: ({ group }) => [
+    {
+      textId: 'tooltip.toolbar.mySubmissions',
+      icon: 'List',
+      testId: 'form-mySubmissions',
+      run: () => openModal('formSubmissions', { gid: group.id, displayAll: false }),
+    },
+  ],
+  useInfoCommands({ peer, group, isAdmin }) {
+    const unseen = useUnseen(peer, useSubmissions(peer) ?? []).size
+    if (!isAdmin) return []
+    const gid = group.id
+    return [
+      {
+        textId: 'modals.formSettings.modalTitle',
+        icon: 'Settings',
+        testId: 'openFormSettings-modal',
+        run: () => openModal('formSettings', { gid }),
+      },
+      {
+        textId: 'modals.dialogInfo.group.form.submissions',
+        icon: 'List',
+        testId: 'open-formSubmissionsModal',
+        badge: unseen,
+        run: () => openModal('formSubmissions', { gid, displayAll: true }),
+      },
+      {
+        textId: 'modals.dialogInfo.group.form.schema',
+        icon: 'Form',
+        testId: 'form-editFormField',
+        run: () => openModal('formFields', { gid }),
+      },
+      setting(group, 'meta-schema') !== undefined && {
+        textId: 'modals.dialogInfo.group.clone',
+        icon: 'Copy',
+        testId: 'form-clone',
+        run: () => cloneForm(group),
+      },
+      {
+        textId: 'modals.dialogInfo.group.form.exportCsv',
+        icon: 'Download',
+        testId: 'form-exportCsv',
+        run: () => openModal('formExport', { gid, format: 'csv' }),
+      },
+      {
+        textId: 'modals.dialogInfo.group.form.exportXlsx',
+        icon: 'Download',
+        testId: 'form-exportXlsx',
+        run: () => openModal('formExport', { gid, format: 'xlsx' }),
+      },
+    ]
+  },
+} satisfies FeatureScreen

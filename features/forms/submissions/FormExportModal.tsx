@@ -1,0 +1,71 @@
+import { useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { tell } from '../../../app/notices'
+import { useGroup } from '../../../app/peers/live'
+import { groupPeer } from '../../../app/peers/peer'
+import { offerFile, toCsv, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
+import { DateField } from '../../../ui/kit/components/fields/DateField'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { useDefinition } from '../definition'
+import { useSubmissions, useWholeForm } from '../forms'
+import { toRows } from './export'
+
+const DAY = 86_400_000
+
+/** The submissions of some days as a table for a spreadsheet. */
+export default function FormExportModal({ isOpen, onClose, gid, format }: DialogProps<'formExport'>) {
+  const intl = useIntl()
+  const { elements } = useDefinition(useGroup(gid))
+  const peer = useMemo(() => groupPeer(gid), [gid])
+  const submissions = useSubmissions(peer)
+  const { isWhole, isLoading } = useWholeForm(peer)
+  const [start, setStart] = useState<number | null>(null)
+  const [end, setEnd] = useState<number | null>(null)
+  const [isEmpty, setEmpty] = useState(false)
+  const [isBusy, setBusy] = useState(false)
+  const save = async () => {
+    // The last day counts as a whole.
+    const chosen = (submissions ?? []).filter(({ date }) => (start === null || date >= start) && (end === null || date < end + DAY))
+    setEmpty(chosen.length === 0)
+    if (chosen.length === 0) return
+    setBusy(true)
+    try {
+      const rows = await toRows(elements, chosen)
+      const content =
+        format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv;charset=utf-8' }) : await toXlsx(rows, 'Form Submissions')
+      offerFile(`export-${Date.now()}.${format}`, content)
+      onClose()
+    } catch (error) {
+      console.error('The submissions were not exported', error)
+      tell('menu.errors.UNKNOWN_ERROR')
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="never"
+      titleFormattedMessageId="modals.formExport.modalTitle"
+      onSubmit={() => void save()}
+      submitTextId="modals.formExport.submitButton"
+      isBusy={isBusy || isLoading}
+      isSubmitDisabled={!isWhole || submissions === null}
+      testId="form-export"
+    >
+      <p className="mb-4 text-sm text-typo-secondary first-letter:uppercase">
+        {intl.formatMessage({ id: 'modals.formExport.dateRangeTitle' })}
+      </p>
+      <DateField labelId="modals.formExport.startDate" value={start} onChange={setStart} />
+      <DateField labelId="modals.formExport.endDate" value={end} onChange={setEnd} />
+      {isEmpty && (
+        <p role="alert" className="text-error text-sm" data-testid="form-export-empty">
+          {intl.formatMessage({ id: 'modals.formExport.noSubErrorMessage' })}
+        </p>
+      )}
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,185 @@
+import { useEffect, useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useLocation, useNavigate } from 'react-router'
+import { Api } from '../../../api'
+import { useCurrentPeer } from '../../../app/chat/dialogs'
+import { removeItems } from '../../../app/features/items'
+import { MessagesDB } from '../../../app/messages/database'
+import type { UiMessage } from '../../../app/messages/message'
+import { closeAllModals } from '../../../app/modals'
+import { isGroupAdmin } from '../../../app/peers/group'
+import { useGroup, useUser } from '../../../app/peers/live'
+import { groupPeer, type UiPeer } from '../../../app/peers/peer'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { MediaGrid, type MediaItem } from '../../../ui/elements/form/media'
+import { FormPlaceContext } from '../../../ui/elements/form/place'
+import { SubmissionView } from '../../../ui/elements/form/SubmissionView'
+import { Avatar } from '../../../ui/kit/components/Avatar'
+import { Button } from '../../../ui/kit/components/Button'
+import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { ModalFoot, ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Tabs } from '../../../ui/kit/components/Tabs'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { useDefinition } from '../definition'
+import { editSubmission } from '../editing'
+import { type Submission, useSubmissions } from '../forms'
+import { whenText } from './FormSubmissionsModal'
+import { rightsOn } from './rights'
+import { useUnseen } from './seen'
+
+// Files of the answers stand with the answers.
+const isTalk = ({ ext }: UiMessage) => ext?.attachment !== 'file'
+const talk = (messages: readonly UiMessage[]) => messages.filter(isTalk)
+const files = (messages: readonly UiMessage[]) => messages.filter(({ content }) => content.content === 'document')
+
+/** One submission with its discussion. */
+export default function FormSubmissionModal({ isOpen, onClose, gid, rid }: DialogProps<'formSubmission'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const peer = useMemo(() => groupPeer(gid), [gid])
+  const submissions = useSubmissions(peer)
+  const submission = submissions?.find((one) => one.rid === rid)
+  const [tab, setTab] = useState<'view' | 'comments' | 'media' | 'files'>('view')
+
+  // Deleted meanwhile, here or by somebody else.
+  const isGone = submissions !== null && !submission
+  useEffect(() => {
+    if (isGone) onClose()
+  }, [isGone, onClose])
+  useMarkSeen(peer, submission)
+
+  const target = submission && { peer, parentId: rid, receiverId: submission.senderId }
+  const thread = (filter: typeof talk, canWrite: boolean) =>
+    target && <ThreadSection target={target} filter={filter} canWrite={canWrite} onLeave={closeAllModals} />
+  return (
+    <FormPlaceContext value={{ peer, submissionId: rid, senderId: submission?.senderId ?? null }}>
+      <ModalFrame
+        isOpen={isOpen}
+        onClose={onClose}
+        width="sm"
+        fullScreenBelow="sm"
+        height="min(800px, 92vh)"
+        isBare
+        foot={null}
+        titleFormattedMessageId="modals.formSubmission.modalTitle"
+        testId="form-submission"
+      >
+        {submission ? (
+          <Tabs
+            isFullWidth
+            className="min-h-0 flex-1"
+            panelClassName="flex flex-col"
+            value={tab}
+            onChange={setTab}
+            items={[
+              {
+                id: 'view',
+                label: text('modals.formSubmission.formSubmissionView'),
+                content: <Answers gid={gid} submission={submission} onClose={onClose} />,
+              },
+              {
+                id: 'comments',
+                label: text('modals.formSubmission.comments'),
+                testId: 'form-submission-comments',
+                content: thread(talk, true),
+              },
+              { id: 'media', label: text('modals.formSubmission.media'), content: <Media peer={peer} rid={rid} /> },
+              { id: 'files', label: text('modals.formSubmission.files'), content: thread(files, false) },
+            ]}
+          />
+        ) : (
+          <EmptyScreen isBusy />
+        )}
+      </ModalFrame>
+    </FormPlaceContext>
+  )
+}
+
+function useMarkSeen(peer: UiPeer, submission: Submission | undefined): void {
+  const isUnseen = useUnseen(peer, submission ? [submission] : []).size > 0
+  const rid = submission?.rid
+  useEffect(() => {
+    if (isUnseen && rid) Api.seenMessages(peer, [rid]).catch((error) => console.warn('A submission stays marked as new', error))
+  }, [isUnseen, peer, rid])
+}
+
+function Answers({ gid, submission, onClose }: { gid: number; submission: Submission; onClose: () => void }) {
+  const intl = useIntl()
+  const group = useGroup(gid)
+  const user = useUser(submission.senderId)
+  const { elements, pages } = useDefinition(group)
+  const { canEdit, canDelete } = rightsOn(group, submission.senderId)
+  const current = useCurrentPeer()
+  const navigate = useNavigate()
+  const { search } = useLocation()
+  const peer = groupPeer(gid)
+  const edit = () => {
+    editSubmission(gid, submission.rid)
+    closeAllModals()
+    if (current?.key !== peer.key) void navigate(`/im/${peer.key}${search}`)
+  }
+  const remove = async () => {
+    if (!(await ask('modals.confirm.deleteSubmission'))) return
+    removeItems(peer, [submission.rid])
+    onClose()
+  }
+  return (
+    <>
+      <div className="min-h-0 flex-1 overflow-y-auto px-6 py-5">
+        <div className="mb-5 flex items-center gap-3">
+          <Avatar src={user?.avatar} name={user?.completeName} placeholder={user?.placeholder ?? 'empty'} />
+          <div className="min-w-0">
+            <bdi className="block truncate font-medium text-sm text-typo-primary">{user?.completeName}</bdi>
+            <span className="text-typo-secondary text-xs">{whenText(submission.date, intl.formatMessage({ id: 'moment.at' }))}</span>
+          </div>
+        </div>
+        <SubmissionView
+          elements={elements}
+          pages={pages}
+          answers={submission.answers}
+          number={submission.number}
+          isAdmin={isGroupAdmin(group)}
+        />
+      </div>
+      {(canEdit || canDelete) && (
+        <ModalFoot className="border-dividerBorder border-t">
+          {canDelete && (
+            <Button color="error" onPress={() => void remove()} data-testid="form-submission-delete">
+              {intl.formatMessage({ id: 'button.delete' })}
+            </Button>
+          )}
+          {canEdit && (
+            <Button variant="contained" onPress={edit} data-testid="form-submission-edit">
+              {intl.formatMessage({ id: 'button.edit' })}
+            </Button>
+          )}
+        </ModalFoot>
+      )}
+    </>
+  )
+}
+
+/** Pictures and videos of the discussion, the latest first. */
+function Media({ peer, rid }: { peer: UiPeer; rid: string }) {
+  const [messages, setMessages] = useState<ReadonlyMap<string, UiMessage>>(new Map())
+  useEffect(() => {
+    const binding = MessagesDB(peer.key).bindMessages({
+      parentId: rid,
+      setMessages: (list) => setMessages(new Map(list.map((message) => [message.rid, message]))),
+      setSingleMessage: (id, parts) => setMessages((held) => new Map(held).set(id, { ...held.get(id), ...parts } as UiMessage)),
+    })
+    return () => binding.unbind()
+  }, [peer.key, rid])
+  const items = [...messages.values()]
+    .sort((a, b) => b.sortDate - a.sortDate)
+    .flatMap(({ rid: id, content }): MediaItem[] => {
+      if (content.content !== 'photo' && content.content !== 'video' && content.content !== 'animation') return []
+      return [{ id, name: content.fileName, type: content.content === 'video' ? 'video' : 'photo', source: content.fileUrl }]
+    })
+  return (
+    <div className="min-h-0 flex-1 overflow-y-auto px-6 py-5">
+      <MediaGrid items={items} emptyText />
+    </div>
+  )
+}

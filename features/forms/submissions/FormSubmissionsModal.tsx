@@ -1,0 +1,229 @@
+import { useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { removeItems } from '../../../app/features/items'
+import { openModal } from '../../../app/modals'
+import { useGroup } from '../../../app/peers/live'
+import { groupPeer } from '../../../app/peers/peer'
+import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { AnswerText } from '../../../ui/elements/form/AnswerText'
+import type { FormElement } from '../../../ui/elements/form/element'
+import { FormPlaceContext } from '../../../ui/elements/form/place'
+import { personOfUser } from '../../../ui/groups/people-selection/selection'
+import { Avatar } from '../../../ui/kit/components/Avatar'
+import { cx } from '../../../ui/kit/components/cx'
+import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { Tick } from '../../../ui/kit/components/fields/choices'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { SearchBar } from '../../../ui/kit/components/SearchBar'
+import { Tabs } from '../../../ui/kit/components/Tabs'
+import { VirtualList } from '../../../ui/kit/components/VirtualList'
+import { useUsers } from '../../../ui/kit/hooks/entities'
+import { CheckboxIcon, DeleteIcon, DoubleCheckIcon, FilterLinesIcon, FormIcon } from '../../../ui/kit/icons'
+import { fuzzyFilter } from '../../../ui/kit/text/search'
+import { openMenu } from '../../../ui/main/menus/menu'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { useDefinition } from '../definition'
+import { type Submission, useSubmissions, useWholeForm } from '../forms'
+import { useUnseen } from './seen'
+
+const HEADER = 76
+const LINE = 26
+const MOST_LINES = 6
+
+/** What was sent with a form: everybody's for its administrators, one's own otherwise. */
+export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll }: DialogProps<'formSubmissions'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const group = useGroup(gid)
+  const peer = useMemo(() => groupPeer(gid), [gid])
+  const { elements } = useDefinition(group)
+  const stored = useSubmissions(peer)
+  const { isLoading } = useWholeForm(peer)
+  const all = (stored ?? []).filter(({ senderId }) => displayAll || senderId === Api.getUid())
+  const unseen = useUnseen(peer, all)
+  const senders = [...new Set(all.map(({ senderId }) => senderId))]
+  const users = useUsers({ ids: senders })
+  const nameOf = (uid: number) => users.find(({ id }) => id === uid)
+
+  const [tab, setTab] = useState<'all' | 'new'>('all')
+  const [search, setSearch] = useState('')
+  const [senderId, setSenderId] = useState<number | null>(null)
+  const [selected, setSelected] = useState<ReadonlySet<string> | null>(null)
+
+  const listed = all.filter((one) => (tab === 'all' || unseen.has(one.rid)) && (senderId === null || one.senderId === senderId))
+  const found = search.trim()
+    ? fuzzyFilter(search, listed, (one) => [nameOf(one.senderId)?.completeName, ...one.answers.map(({ value }) => value)])
+    : listed
+  const summary = elements.filter(({ inSummary }) => inSummary).slice(0, MOST_LINES)
+  const chosen = found.filter(({ rid }) => selected?.has(rid)).map(({ rid }) => rid)
+
+  const remove = async () => {
+    if (!(await ask('modals.confirm.deleteSubmissions'))) return
+    removeItems(peer, chosen)
+    setSelected(null)
+  }
+  const chooseSender = () =>
+    openModal('userSelection', {
+      sections: [
+        { id: 'users', tabName: '', type: 'grid', users: users.map((user) => ({ ...personOfUser(user), selected: user.id === senderId })) },
+      ],
+      modalTitleId: 'modals.formSubmissions.selectSender',
+      isSingleSelect: true,
+      onConfirmClick: (key) => setSenderId(key ? Number(String(key).slice(1)) : null),
+    })
+  const press = ({ rid }: Submission) => {
+    if (!selected) return openModal('formSubmission', { gid, rid })
+    const next = new Set(selected)
+    if (!next.delete(rid)) next.add(rid)
+    setSelected(next)
+  }
+
+  return (
+    <FormPlaceContext value={{ peer }}>
+      <ModalFrame
+        isOpen={isOpen}
+        onClose={onClose}
+        width="sm"
+        fullScreenBelow="sm"
+        height="min(760px, 90vh)"
+        isBare
+        foot={null}
+        titleFormattedMessageId={displayAll ? 'modals.formSubmissions.modalTitle' : 'tooltip.toolbar.mySubmissions'}
+        testId="form-submissions"
+      >
+        <div className="flex items-center gap-1 px-5 pt-2 pb-3">
+          <SearchBar value={search} onChange={setSearch} className="flex-1" testId="form-submissions-search" />
+          {displayAll && (
+            <>
+              <IconButton
+                aria-label={text('modals.formSubmissions.filterBySender')}
+                color={senderId === null ? 'secondary' : 'primary'}
+                onPress={(event) =>
+                  senderId === null
+                    ? chooseSender()
+                    : openMenu(event.target, [
+                        { textId: 'modals.formSubmissions.filterBySender', run: chooseSender },
+                        { textId: 'modals.formSubmissions.clearFilters', run: () => setSenderId(null) },
+                      ])
+                }
+              >
+                <FilterLinesIcon />
+              </IconButton>
+              <IconButton
+                aria-label={text('message.select')}
+                tooltip={false}
+                color={selected ? 'primary' : 'secondary'}
+                onPress={() => setSelected(selected ? null : new Set())}
+                data-testid="form-submissions-select"
+              >
+                <CheckboxIcon />
+              </IconButton>
+              {selected && (
+                <>
+                  <IconButton
+                    aria-label={text('modals.formSubmissions.showAllSubmissions')}
+                    color="secondary"
+                    // Only what is listed: nobody should delete what they don't see.
+                    onPress={() => setSelected(new Set(chosen.length === found.length ? [] : found.map(({ rid }) => rid)))}
+                  >
+                    <DoubleCheckIcon />
+                  </IconButton>
+                  <IconButton
+                    aria-label={text('button.delete')}
+                    color="error"
+                    disabled={chosen.length === 0}
+                    onPress={() => void remove()}
+                    data-testid="form-submissions-delete"
+                  >
+                    <DeleteIcon />
+                  </IconButton>
+                </>
+              )}
+            </>
+          )}
+        </div>
+        {displayAll && (
+          <Tabs
+            isFullWidth
+            className="shrink-0"
+            items={[
+              { id: 'all', label: text('modals.formSubmissions.showAllSubmissions') },
+              {
+                id: 'new',
+                label: `${text('modals.formSubmissions.showNewSubmissions')}${unseen.size > 0 ? ` (${localizeDigits(unseen.size)})` : ''}`,
+              },
+            ]}
+            value={tab}
+            onChange={setTab}
+          />
+        )}
+        {found.length === 0 ? (
+          <EmptyScreen
+            isBusy={isLoading}
+            picture={!isLoading && <FormIcon className="w-14 opacity-70" />}
+            title={!isLoading && text('modals.formSubmissions.emptyState')}
+          />
+        ) : (
+          <VirtualList
+            items={found}
+            keyOf={({ rid }) => rid}
+            rowHeight={HEADER + summary.length * LINE + 12}
+            aria-label={text('modals.formSubmissions.modalTitle')}
+          >
+            {(one) => {
+              const user = nameOf(one.senderId)
+              const isNew = unseen.has(one.rid)
+              return (
+                <button
+                  type="button"
+                  onClick={() => press(one)}
+                  aria-pressed={selected ? selected.has(one.rid) : undefined}
+                  data-testid="formSubmission-item"
+                  className={cx(
+                    'flex h-full w-full flex-col border-dividerBorder border-b px-5 text-start outline-offset-[-2px] hover:bg-background-backgroundLight',
+                    isNew && 'bg-[color-mix(in_oklab,var(--color-primary)_7%,transparent)]',
+                  )}
+                >
+                  <span className="flex w-full items-center gap-3" style={{ height: HEADER }}>
+                    {selected && <Tick isOn={selected.has(one.rid)} />}
+                    <Avatar src={user?.avatar} name={user?.completeName} placeholder={user?.placeholder ?? 'empty'} />
+                    <span className="flex min-w-0 flex-1 flex-col">
+                      <bdi className="truncate font-medium text-sm text-typo-primary">{user?.completeName}</bdi>
+                      <span className="truncate text-typo-secondary text-xs">{whenText(one.date, text('moment.at'))}</span>
+                    </span>
+                    {isNew && (
+                      <span className="rounded-full bg-primary px-2.5 py-0.5 text-primary-contrastText text-xs">
+                        {text('modals.formSubmissions.new')}
+                      </span>
+                    )}
+                  </span>
+                  <Summary elements={summary} submission={one} />
+                </button>
+              )
+            }}
+          </VirtualList>
+        )}
+      </ModalFrame>
+    </FormPlaceContext>
+  )
+}
+
+export const whenText = (time: number, at: string): string =>
+  `${formatDateByLocale(time, 'dddd D MMMM YYYY', 'dddd jD jMMMM jYYYY')} ${at} ${formatDateByLocale(time, 'HH:mm', 'HH:mm')}`
+
+const Summary = ({ elements, submission }: { elements: readonly FormElement[]; submission: Submission }) =>
+  elements.map((element) => (
+    <span key={element.tag} className="flex w-full min-w-0 gap-1.5 text-xs" style={{ height: LINE }}>
+      <bdi className="max-w-1/2 shrink-0 truncate text-typo-secondary">{element.title}:</bdi>
+      <span className="min-w-0 truncate text-typo-primary">
+        <AnswerText
+          element={element}
+          value={submission.answers.find(({ tag }) => tag === element.tag)?.value ?? ''}
+          number={submission.number}
+        />
+      </span>
+    </span>
+  ))

@@ -1,0 +1,65 @@
+import { Api } from '../../../api'
+import { formatDate, formatText, getLanguage, LANGUAGE_LOCALES, localizeDigits } from '../../../app/texts'
+import { timeText } from '../../../ui/elements/form/AnswerText'
+import { divisionNames } from '../../../ui/elements/form/DivisionField'
+import { type FormElement, identifierOf, NO, readMinutes, readTime, FormFieldType as T, YES } from '../../../ui/elements/form/element'
+import type { Submission } from '../forms'
+
+const EXPORTED: readonly number[] = [
+  ...[T.EDITTEXT_NUMBER, T.EDITTEXT_TEXT_MULTILINE, T.EDITTEXT_TEXT_SINGLELINE, T.PICKER_MULTI, T.PICKER_SINGLE, T.SWITCH, T.TABLE],
+  ...[T.COUNTRY_DIVISION, T.PICKER_TIME, T.PICKER_DATE, T.QRCODE, T.LOCATION, T.IDENTIFIER],
+]
+
+async function cellOf(element: FormElement, value: string, number: number | null): Promise<string> {
+  if (element.type === T.IDENTIFIER) return identifierOf(element, number)
+  if (value === '') return ''
+  switch (element.type) {
+    case T.TABLE:
+      return formatText('form.export.notSupported')
+    case T.COUNTRY_DIVISION:
+      return (await divisionNames(value)).join(`${formatText('comma')} `)
+    case T.PICKER_DATE: {
+      const time = readTime(value)
+      return time === null ? '' : formatDate(time, getLanguage() === 'fa' ? 'jYYYY jMM jDD' : 'YYYY MM DD')
+    }
+    case T.PICKER_TIME: {
+      const minutes = readMinutes(value)
+      return minutes === null ? '' : timeText(minutes)
+    }
+    case T.SWITCH:
+      if (getLanguage() === 'fa') return value
+      return value === YES ? 'yes' : value === NO ? 'no' : ''
+    default:
+      return value
+  }
+}
+
+function when(time: number): string[] {
+  const locale = LANGUAGE_LOCALES[getLanguage()]
+  return [
+    new Intl.DateTimeFormat(locale).format(time),
+    new Intl.DateTimeFormat(locale, { weekday: 'long' }).format(time),
+    localizeDigits(formatDate(time, 'HH:mm')),
+  ]
+}
+
+async function nameOf(uid: number): Promise<string> {
+  try {
+    return (Api.getUser(uid) ?? (await Api.loadAndGetUser(uid)))?.completeName ?? ''
+  } catch (error) {
+    console.warn(`User ${uid} stands without a name`, error)
+    return ''
+  }
+}
+
+/** A heading, then a row for each submission. */
+export async function toRows(elements: readonly FormElement[], submissions: readonly Submission[]): Promise<string[][]> {
+  const columns = elements.filter(({ type }) => EXPORTED.includes(type))
+  const heading = ['sender', 'date', 'dayOfWeek', 'time'].map((name) => formatText(`form.export.${name}`))
+  const rows = submissions.map(async ({ senderId, date, answers, number }) => {
+    const values = new Map(answers.map(({ tag, value }) => [tag, value]))
+    const cells = columns.map((element) => cellOf(element, values.get(element.tag) ?? '', number))
+    return [await nameOf(senderId), ...when(date), ...(await Promise.all(cells))]
+  })
+  return [[...heading, ...columns.map(({ title = '' }) => title)], ...(await Promise.all(rows))]
+}

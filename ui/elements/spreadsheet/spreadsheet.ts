@@ -1,0 +1,40 @@
+import { getLanguage } from '../../../app/texts'
+
+export type SheetCell = string | number
+
+function csvCell(cell: SheetCell): string {
+  if (typeof cell === 'number') return String(cell)
+  // Spreadsheets would run what other people wrote as a formula.
+  const text = /^[=+\-@\t\r]/.test(cell) ? `'${cell}` : cell
+  return /[",\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+}
+
+/** With the mark by which spreadsheets know that the text is UTF-8. */
+export const toCsv = (rows: readonly (readonly SheetCell[])[]): string =>
+  `\uFEFF${rows.map((row) => row.map(csvCell).join(',')).join('\n')}`
+
+export async function toXlsx(rows: readonly (readonly SheetCell[])[], sheet: string): Promise<Blob> {
+  const { default: write } = await import('write-excel-file/universal')
+  const cells = rows.map((row, index) =>
+    row.map((cell) => ({
+      value: cell,
+      type: typeof cell === 'number' ? Number : String,
+      wrap: true,
+      ...(index === 0 && { fontWeight: 'bold' as const }),
+    })),
+  )
+  return write(cells, {
+    sheet,
+    rightToLeft: ['fa', 'ar'].includes(getLanguage()),
+    columns: (rows[0] ?? []).map(() => ({ width: 18 })),
+  }).toBlob()
+}
+
+/** Hands a file that was made here to the person, as a download. */
+export function offerFile(name: string, content: Blob): void {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(content)
+  link.download = name
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+}
