@@ -1,5 +1,5 @@
-import { MapValueItem, StringValue } from '../../engine/schema/structs'
-import type { MessageRow } from '../messages'
+import { BoolValue, MapValue, MapValueItem, StringValue } from '../../engine/schema/structs'
+import { type MessageRow, WITH_ADMINS } from '../messages'
 import type { Person, Scene } from './scene'
 
 interface School {
@@ -42,11 +42,12 @@ function seedCourse(scene: Scene, { sara, daniel, negar, pooya }: School): void 
   add('lesson', 'Choosing the grain', undefined, wood)
   add('lesson', 'چسب‌ها', 'کدام چسب برای کدام چوب', wood)
 
-  for (const student of [daniel, pooya]) scene.item(course, student, 'profile_info', {})
+  for (const student of [daniel, pooya]) scene.item(course, student, 'profile_info', {}, undefined, WITH_ADMINS)
   scene.ago(24 * 3)
-  scene.say(course, sara, 'سلام به همه. پیش از جلسهٔ اول یک کاتر نو بخرید.', { parent: welcome })
-  scene.say(course, sara, 'این هفته ده نوار یک‌سانتی ببرید و عکسش را همین‌جا بفرستید.', { parent: cut })
-  scene.say(course, daniel, 'My edges fray on the last centimetre. Blunt blade?', { parent: cut, after: 30 })
+  const forAll = MapValue({ items: [MapValueItem({ key: 'is-public', value: BoolValue({ value: true }) })] })
+  scene.say(course, sara, 'سلام به همه. پیش از جلسهٔ اول یک کاتر نو بخرید.', { parent: welcome, ext: forAll })
+  scene.say(course, sara, 'این هفته ده نوار یک‌سانتی ببرید و عکسش را همین‌جا بفرستید.', { parent: cut, ext: forAll })
+  scene.say(course, daniel, 'My edges fray on the last centimetre. Blunt blade?', { parent: cut, after: 30, audience: WITH_ADMINS })
   for (const who of [sara, daniel]) scene.read(who, course)
 }
 
@@ -98,16 +99,23 @@ function seedExam(scene: Scene, { sara, daniel, maryam, pooya }: School): void {
     ext: [MapValueItem({ key: 'meta-schema', value: StringValue({ text: JSON.stringify(definition) }) })],
   })
   const began = scene.service.now()
-  scene.item(exam, pooya, 'submission', {
-    start_time: began,
-    end_time: began + 11 * 60_000,
-    status: 1,
-    answers: JSON.stringify([
-      { q_id: 'q1', c_id: 'q1c2' },
-      { q_id: 'q2', c_id: 'q2c1' },
-      { q_id: 'q3', text: '250' },
-      { q_id: 'q4', text: 'برق دستگاه‌ها را قطع می‌کنم و پنجره‌ها را می‌بندم.' },
-    ]),
-  })
+  scene.item(
+    exam,
+    pooya,
+    'submission',
+    {
+      start_time: began,
+      end_time: began + 11 * 60_000,
+      status: 1,
+      answers: JSON.stringify([
+        { q_id: 'q1', c_id: 'q1c2' },
+        { q_id: 'q2', c_id: 'q2c1' },
+        { q_id: 'q3', text: '250' },
+        { q_id: 'q4', text: 'برق دستگاه‌ها را قطع می‌کنم و پنجره‌ها را می‌بندم.' },
+      ]),
+    },
+    undefined,
+    WITH_ADMINS,
+  )
   for (const who of [sara, daniel]) scene.read(who, exam)
 }

@@ -5,6 +5,7 @@ import {
   DocumentExPhoto,
   DocumentMessage,
   type FileLocation,
+  type MapValue,
   type MapValueItem,
   type MessageContentUnion,
   TextMessage,
@@ -31,6 +32,9 @@ interface Said {
   reply?: MessageRow
   forward?: MessageRow
   parent?: MessageRow
+  ext?: MapValue
+  /** Who sees it; everybody when nothing is said. */
+  audience?: number
 }
 
 /** Tells what happened before anybody logged in. It keeps its own time, which only its messages move on. */
@@ -101,7 +105,12 @@ export class Scene {
     return key
   }
 
-  send(chat: string | GroupRow, who: Person, content: MessageContentUnion, { after = 1, reply, forward, parent }: Said = {}): MessageRow {
+  send(
+    chat: string | GroupRow,
+    who: Person,
+    content: MessageContentUnion,
+    { after = 1, reply, forward, parent, ext, audience }: Said = {},
+  ): MessageRow {
     this.time = Math.min(this.time + after * MINUTE, this.end)
     const source = reply ?? forward
     return storeMessage(this.service, typeof chat === 'string' ? chat : groupKey(chat.id), {
@@ -109,6 +118,8 @@ export class Scene {
       content,
       parent: parent && BigInt(parent.rid),
       quote: source && quoteOf(this.service, source, forward !== undefined),
+      ext,
+      audience,
     })
   }
 
@@ -117,8 +128,11 @@ export class Scene {
   }
 
   /** An item of a group's work. */
-  item(group: GroupRow, who: Person, dataType: string, data: object, parent?: MessageRow): MessageRow {
-    return this.send(group, who, jsonMessage(JSON.stringify({ dataType, data })), { ...(parent && { parent }) })
+  item(group: GroupRow, who: Person, dataType: string, data: object, parent?: MessageRow, audience?: number): MessageRow {
+    return this.send(group, who, jsonMessage(JSON.stringify({ dataType, data })), {
+      ...(parent && { parent }),
+      ...(audience !== undefined && { audience }),
+    })
   }
 
   /** A whole conversation: who speaks, and what. */
