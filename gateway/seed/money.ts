@@ -63,8 +63,8 @@ export function seedCashBook(
   })
   move(4, maryam, -2_100_000, 'میوه و چای هفته', kitchen, box)
   move(2, daniel, 4_000_000, 'Two places in the model class', course, box)
-  scene.ago(24 * 4)
-  scene.say(cash, sara, 'رسیدش را فردا می‌آورم.', { parent: sheets })
+  scene.ago(7)
+  scene.say(cash, sara, 'رسیدش را بعدازظهر می‌آورم.', { parent: sheets })
   scene.say(cash, hanieh, 'ممنون، تا آن موقع پرداختش می‌کنم.', { parent: sheets, after: 12 })
   for (const who of [sara, daniel, maryam, hanieh]) scene.read(who, cash)
 }

@@ -77,24 +77,26 @@ function Table({ rows, group, open }: RowsProps) {
     {
       id: 'person',
       title: title('finance.sender'),
-      width: '1.3fr',
+      width: '1.7fr',
       render: (transaction) => (
         <span className="flex items-center gap-2.5">
           <Mark type={transaction.type} />
           <PersonPicture uid={personOf(transaction)} size="xs" />
-          <span className="truncate">
+          <bdi className="truncate">
             <PersonName uid={personOf(transaction)} />
-          </span>
+          </bdi>
         </span>
       ),
     },
     {
       id: 'description',
       title: title('finance.description'),
-      width: '2fr',
+      width: '1.9fr',
       render: (transaction) => (
-        <span dir="auto" className="line-clamp-2 whitespace-normal leading-5 [text-align:match-parent]" title={transaction.title}>
-          <EmojiText text={transaction.title} />
+        <span className="line-clamp-2 whitespace-normal leading-5" title={transaction.title}>
+          <bdi>
+            <EmojiText text={transaction.title} />
+          </bdi>
         </span>
       ),
     },
@@ -107,13 +109,14 @@ function Table({ rows, group, open }: RowsProps) {
     {
       id: 'amount',
       title: `${text('finance.amount')} (${text(currencyName(currencyOf(group)))})`,
-      width: '8.5rem',
+      width: '7.5rem',
       isNumber: true,
       render: ({ amount, type }) => (
-        <span className={cx('font-medium', type === 'IN' ? 'text-success' : 'text-error')}>{amountText(amount)}</span>
+        // Persian digits of equal width would stand far apart.
+        <span className={cx('font-medium normal-nums', type === 'IN' ? 'text-success' : 'text-error')}>{amountText(amount)}</span>
       ),
     },
-    { id: 'tags', title: title('finance.tags'), width: '1.1fr', render: ({ tags }) => <Tags tags={tags} /> },
+    { id: 'tags', title: title('finance.tags'), width: '1fr', render: ({ tags }) => <Tags tags={tags} /> },
     { id: 'date', title: title('finance.date'), width: '5.5rem', render: ({ time }) => dateText(time) },
   ]
   return (
@@ -160,19 +163,28 @@ function Row({ transaction, open }: { transaction: Transaction; open: RowsProps[
       <Mark type={type} />
       <PersonPicture uid={personOf(transaction)} size="sm" />
       <span className="min-w-0 flex-1">
-        <span dir="auto" className="block truncate text-sm text-typo-primary leading-6 [text-align:match-parent]">
-          <EmojiText text={title || categoryTitle} />
+        <span className="block truncate text-sm text-typo-primary leading-6">
+          <bdi>
+            <EmojiText text={title || categoryTitle} />
+          </bdi>
         </span>
         <span className="block truncate text-typo-secondary text-xs leading-5">
-          <PersonName uid={personOf(transaction)} />
-          {title && ` · ${categoryTitle}`}
+          <bdi>
+            <PersonName uid={personOf(transaction)} />
+          </bdi>
+          {title && (
+            <>
+              {' · '}
+              <bdi>{categoryTitle}</bdi>
+            </>
+          )}
         </span>
       </span>
       <span className="shrink-0 text-end">
-        <span className={cx('block font-medium text-sm tabular-nums leading-6', type === 'IN' ? 'text-success' : 'text-error')}>
+        <span className={cx('block font-medium text-sm leading-6', type === 'IN' ? 'text-success' : 'text-error')}>
           {amountText(amount)}
         </span>
-        <span className="block text-typo-secondary text-xs tabular-nums leading-5">{dateText(time)}</span>
+        <span className="block text-typo-secondary text-xs leading-5">{dateText(time)}</span>
       </span>
     </button>
   )

@@ -7,24 +7,28 @@ import type { MenuCommand } from '../../kit/components/CommandMenu'
 
 declare module '../../../app/modals' {
   interface Modals {
-    /** The editors of a workgroup's items, for a new one. */
-    workgroupTask: object
-    workgroupTransaction: object
-    workgroupTimeTrack: object
+    /** The editors of a workgroup's items; without an id for a new one. */
+    workgroupTask: { peer: UiPeer; rid?: string }
+    workgroupTransaction: { peer: UiPeer; rid?: string }
+    workgroupTimeTrack: { peer: UiPeer; rid?: string }
   }
 }
 
 const WORK = [
-  { textId: 'compose.task', icon: 'List', dialog: 'workgroupTask' },
-  { textId: 'compose.transaction', icon: 'Transaction', dialog: 'workgroupTransaction' },
-  { textId: 'compose.timeTrack', icon: 'TimeTrack', dialog: 'workgroupTimeTrack' },
+  { textId: 'compose.task', icon: 'List', dialog: 'workgroupTask', kind: 'task' },
+  { textId: 'compose.transaction', icon: 'Transaction', dialog: 'workgroupTransaction', kind: 'transaction' },
+  { textId: 'compose.timeTrack', icon: 'TimeTrack', dialog: 'workgroupTimeTrack', kind: 'time_track' },
 ] as const
+
+/** The dialog in which an item of a workgroup is changed. */
+export const editorOf = (group: JsGroup | null, kind: string) =>
+  group?.type === 'workgroup' ? WORK.find((work) => work.kind === kind)?.dialog : undefined
 
 /** What can be made here besides a message. Each entry appears once its dialog is there. */
 export function speedDialEntries(peer: UiPeer, group: JsGroup | null, isDialogBuilt: (key: ModalKey) => boolean): MenuCommand[] {
   const isWorkgroup = group?.type === 'workgroup'
   const work = WORK.filter(({ dialog }) => isWorkgroup && isDialogBuilt(dialog)).map(
-    ({ dialog, ...look }): MenuCommand => ({ ...look, run: () => openModal(dialog) }),
+    ({ dialog, textId, icon }): MenuCommand => ({ textId, icon, run: () => openModal(dialog, { peer }) }),
   )
   const mayPay = peer.type === 'user' || ((isWorkgroup || group?.type === 'group') && group.canEditAdmins)
   if (!mayPay || !isDialogBuilt('walletActions')) return work

@@ -5,6 +5,7 @@ import type { UiMessage } from '../../../app/messages/message'
 import { type ModalKey, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { isGroupPeer } from '../../../app/peers/peer'
+import { editorOf } from '../../composer/attach/speed-dial'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 
 export interface MessagePlace {
@@ -62,6 +63,7 @@ export function messageActions({
   if (content.content === 'service' || content.content === 'servicegroupact') return [remove]
 
   const copy = (text: string) => () => void navigator.clipboard.writeText(text).catch(failed)
+  const itemEditor = content.content === 'json' ? editorOf(group, content.dataType) : undefined
   const { selected } = chat.messages.getState()
   const pinned = String(group?.ext?.['meta-pinned-message'] ?? '')
   const isPinned = pinned.includes(message.rid)
@@ -86,6 +88,14 @@ export function messageActions({
           if (content.content === 'longpost') openModal('longPost', { chat, target, edited: { rid: message.rid, post: content } })
           else chat.startEdit(message)
         },
+      },
+    canWrite &&
+      itemEditor &&
+      isDialogBuilt(itemEditor) && {
+        textId: 'message.edit',
+        icon: 'Edit',
+        testId: 'message-edit',
+        run: () => openModal(itemEditor, { peer, rid: message.rid }),
       },
     content.content === 'text' && { textId: 'contextmenu.messageItem.copy', icon: 'Copy', run: copy(content.text) },
     content.content === 'text' && link !== undefined && { textId: 'contextmenu.messageItem.copyLink', icon: 'Link', run: copy(link) },

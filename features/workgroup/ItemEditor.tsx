@@ -1,0 +1,78 @@
+import { type ReactNode, useEffect } from 'react'
+import { useIntl } from 'react-intl'
+import type { ItemBase } from '../../app/features/plain-items'
+import type { UiPeer } from '../../app/peers/peer'
+import { ask } from '../../ui/account/dialogs/ask'
+import { Button } from '../../ui/kit/components/Button'
+import { ModalFrame } from '../../ui/kit/components/ModalFrame'
+import { work } from './items'
+
+/** The item that an editor was opened for: nothing for a new one, and while the items are being read. */
+export const itemOf = <Item extends ItemBase>(items: readonly Item[] | undefined, rid: string | undefined): Item | undefined =>
+  rid === undefined ? undefined : items?.find((item) => item.rid === rid)
+
+/** The dialog around the fields of a task, transaction or working time. */
+export function ItemEditor({
+  isOpen,
+  onClose,
+  peer,
+  rid,
+  items,
+  texts,
+  canDelete,
+  isBusy,
+  onSubmit,
+  testId,
+  children,
+}: {
+  isOpen: boolean
+  onClose: () => void
+  peer: UiPeer
+  rid: string | undefined
+  /** Those of the item's kind. */
+  items: readonly ItemBase[] | undefined
+  /** The message ids "….modalTitle.add" and "….modalTitle.update" name the dialog. */
+  texts: string
+  canDelete?: boolean
+  isBusy: boolean
+  onSubmit: () => void
+  testId: string
+  children: ReactNode
+}) {
+  const intl = useIntl()
+  const isGone = Boolean(rid && items && !itemOf(items, rid))
+  useEffect(() => {
+    // Deleted here or by somebody else.
+    if (isGone && isOpen) onClose()
+  }, [isGone, isOpen, onClose])
+  if (!items || isGone) return null
+  const remove = async () => {
+    if (!rid || !(await ask('modals.deleteMessage.doYouWant'))) return
+    work.remove(peer, [rid])
+    onClose()
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      titleFormattedMessageId={`${texts}.modalTitle.${rid ? 'update' : 'add'}`}
+      onSubmit={onSubmit}
+      testId={testId}
+      foot={
+        <>
+          {rid && canDelete && (
+            <Button color="error" className="me-auto" onPress={() => void remove()} data-testid={`${testId}-delete`}>
+              {intl.formatMessage({ id: 'button.delete' })}
+            </Button>
+          )}
+          <Button type="submit" variant="contained" isBusy={isBusy} data-testid={`${testId}-save`}>
+            {intl.formatMessage({ id: 'button.save' })}
+          </Button>
+        </>
+      }
+    >
+      {children}
+    </ModalFrame>
+  )
+}

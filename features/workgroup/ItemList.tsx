@@ -1,0 +1,82 @@
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import type { ItemBase } from '../../app/features/plain-items'
+import { formatDateByLocale } from '../../app/texts'
+import { Button } from '../../ui/kit/components/Button'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { ModalFrame } from '../../ui/kit/components/ModalFrame'
+import { VirtualList } from '../../ui/kit/components/VirtualList'
+import { AddIcon } from '../../ui/kit/icons'
+import { PersonName, PersonPicture } from '../finance/report/Person'
+
+/** All items of a kind, each with who made it and when. */
+export function ItemList<Item extends ItemBase>({
+  isOpen,
+  onClose,
+  titleId,
+  items,
+  open,
+  testId,
+  end,
+  line,
+}: {
+  isOpen: boolean
+  onClose: () => void
+  titleId: string
+  items: readonly Item[] | undefined
+  /** For a new one without an id. */
+  open: (rid?: string) => void
+  testId: string
+  /** Stands at the end of an item's first line. */
+  end?: (item: Item) => ReactNode
+  /** What the item is about. */
+  line: (item: Item) => ReactNode
+}) {
+  const intl = useIntl()
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="xs"
+      height="min(620px, 90vh)"
+      isBare
+      titleFormattedMessageId={titleId}
+      testId={testId}
+      foot={
+        <Button variant="contained" startIcon={<AddIcon className="w-5" />} onPress={() => open()} data-testid={`${testId}-add`}>
+          {intl.formatMessage({ id: 'button.add' })}
+        </Button>
+      }
+    >
+      {items && items.length === 0 ? (
+        <EmptyScreen text={intl.formatMessage({ id: 'modals.userSelection.nothingToShow' })} />
+      ) : (
+        <VirtualList items={items ?? []} keyOf={({ rid }) => rid} rowHeight={92} className="px-4 pt-2">
+          {(item) => (
+            <button
+              type="button"
+              onClick={() => open(item.rid)}
+              data-testid={`${testId}-item`}
+              className="flex h-[calc(100%-8px)] w-full flex-col justify-center gap-1.5 rounded-xl border border-dividerBorder px-3 text-start transition-colors hover:bg-background-backgroundLight"
+            >
+              <span className="flex w-full items-center gap-2.5">
+                <PersonPicture uid={item.senderId} size="xs" />
+                <span className="min-w-0 flex-1">
+                  <bdi className="block truncate font-medium text-sm text-typo-primary leading-5">
+                    <PersonName uid={item.senderId} />
+                  </bdi>
+                  <span className="block truncate text-typo-secondary text-xs leading-4">
+                    {formatDateByLocale(item.date, 'dddd D MMMM YYYY', 'dddd jD jMMMM jYYYY')}
+                  </span>
+                </span>
+                {end?.(item)}
+              </span>
+              <span className="flex w-full min-w-0 items-center gap-2 text-sm text-typo-primary leading-6">{line(item)}</span>
+            </button>
+          )}
+        </VirtualList>
+      )}
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,14 @@
+import { groupItems, type Item, long, number, text } from '../../app/features/plain-items'
+
+const task = { _title: text, _status: text, _description: text }
+const transaction = { title: text, amount: text, type: text }
+const time_track = { start_date: long, end_date: long, miscellaneous_duration: number, description: text }
+
+/** What the members of a workgroup put between their messages. */
+export const work = groupItems({ task, transaction, time_track })
+
+export type Task = Item<typeof task>
+export type Payment = Item<typeof transaction>
+export type TimeTrack = Item<typeof time_track>
+
+export default work.code

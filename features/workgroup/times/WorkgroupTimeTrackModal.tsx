@@ -1,0 +1,106 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { localizeDigits } from '../../../app/texts'
+import { DateField } from '../../../ui/kit/components/fields/DateField'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { Select } from '../../../ui/kit/components/fields/Select'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { TimeField } from '../../../ui/kit/components/fields/TimeField'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { ItemEditor, itemOf } from '../ItemEditor'
+import { work } from '../items'
+import { useItemSaving } from '../use-item-saving'
+import { hoursText, mistakesOf, timeOf, trackOf } from './working-time'
+
+const TEXTS = 'modals.workgroup.workgroupTimeTrackAddOrUpdate'
+const numbers = (count: number) => Array.from({ length: count }, (_, id) => ({ id, label: localizeDigits(id) }))
+const HOURS = numbers(24)
+const MINUTES = numbers(60)
+
+export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTimeTrack'>) {
+  const intl = useIntl()
+  const [openedAt] = useState(Date.now)
+  const tracks = work.use(peer)?.time_track
+  const { fields, set, changes } = useDraft(timeOf(itemOf(tracks, rid), openedAt))
+  const { isBusy, wasTried, submit } = useItemSaving(peer, 'time_track', rid, onClose)
+  const mistakes = mistakesOf(fields, Date.now())
+  const isRight = Object.values(mistakes).every((mistake) => !mistake)
+  const error = (name: keyof typeof mistakes) => mistakes[name] && intl.formatMessage({ id: `${TEXTS}.error.${mistakes[name]}` })
+  const { entrance, leaving, miscellaneous } = fields
+  const hasTimes = entrance !== null && leaving !== null
+  const other = { disabled: !hasTimes, isSearchable: false, error: error('miscellaneous'), showError: hasTimes, className: 'flex-1' }
+  return (
+    <ItemEditor
+      {...{ isOpen, onClose, peer, rid, isBusy }}
+      items={tracks}
+      texts={TEXTS}
+      onSubmit={() => {
+        const track = isRight ? trackOf(fields) : {}
+        submit(isRight, track, Object.keys(changes).length > 0 ? track : {})
+      }}
+      testId="workgroup-time-track"
+    >
+      <DateField
+        labelId={`${TEXTS}.date`}
+        value={fields.day}
+        onChange={(day) => day !== null && set('day', day)}
+        clearable={false}
+        disableFuture
+        testId="time-track-day"
+      />
+      <div className="flex gap-3">
+        <TimeField
+          labelId={`${TEXTS}.entranceTime`}
+          value={entrance}
+          onChange={(time) => set('entrance', time)}
+          error={error('entrance')}
+          showError={wasTried || hasTimes}
+          className="flex-1"
+          testId="time-track-entrance"
+        />
+        <TimeField
+          labelId={`${TEXTS}.leavingTime`}
+          value={leaving}
+          onChange={(time) => set('leaving', time)}
+          error={error('leaving')}
+          showError={wasTried || hasTimes}
+          className="flex-1"
+          testId="time-track-leaving"
+        />
+      </div>
+      <p className="mb-5 flex items-baseline justify-between rounded-lg bg-background-backgroundLight px-3 py-2.5 text-sm text-typo-primary">
+        <span className="first-letter:uppercase">{intl.formatMessage({ id: `${TEXTS}.workDuration` })}</span>
+        <span dir="ltr" className="font-medium text-base" data-testid="time-track-duration">
+          {hasTimes && isRight ? hoursText(leaving - entrance) : '–'}
+        </span>
+      </p>
+      <p className="mb-2 text-typo-secondary text-xs">{intl.formatMessage({ id: `${TEXTS}.durationOfMiscellaneousWork` })}</p>
+      <div className="flex gap-3">
+        <Select<number>
+          {...other}
+          labelId="moment.hour"
+          options={HOURS}
+          value={Math.floor(miscellaneous / 60)}
+          onChange={(hours) => hours !== null && set('miscellaneous', hours * 60 + (miscellaneous % 60))}
+          testId="time-track-hours"
+        />
+        <Select<number>
+          {...other}
+          error={other.error && ' '}
+          labelId="moment.minute"
+          options={MINUTES}
+          value={miscellaneous % 60}
+          onChange={(minutes) => minutes !== null && set('miscellaneous', Math.floor(miscellaneous / 60) * 60 + minutes)}
+          testId="time-track-minutes"
+        />
+      </div>
+      <TextField
+        labelId={`${TEXTS}.description`}
+        value={fields.description}
+        onChange={(description) => set('description', description)}
+        lines={2}
+        testId="time-track-description"
+      />
+    </ItemEditor>
+  )
+}

@@ -1,0 +1,64 @@
+import { localizeDigits } from '../../../app/texts'
+import type { TimeTrack } from '../items'
+
+/** A working time as its editor shows it. Times of day are minutes after midnight. */
+export interface WorkingTime {
+  /** A time within the day. */
+  day: number
+  entrance: number | null
+  leaving: number | null
+  /** Minutes of other work in between. */
+  miscellaneous: number
+  description: string
+}
+
+export const minutesOfDay = (time: number): number => new Date(time).getHours() * 60 + new Date(time).getMinutes()
+export const atMinutes = (day: number, minutes: number): number => new Date(day).setHours(0, minutes, 0, 0)
+
+export const timeOf = (track: TimeTrack | undefined, now: number): WorkingTime => ({
+  day: new Date(track ? Number(track.start_date) : now).setHours(0, 0, 0, 0),
+  entrance: track ? minutesOfDay(Number(track.start_date)) : null,
+  leaving: track ? minutesOfDay(Number(track.end_date)) : null,
+  miscellaneous: track?.miscellaneous_duration ?? 0,
+  description: track?.description ?? '',
+})
+
+/** What is wrong with a working time, by field: the last part of a message id. */
+export function mistakesOf({ day, entrance, leaving, miscellaneous }: WorkingTime, now: number) {
+  const isSwapped = entrance !== null && leaving !== null && entrance > leaving
+  const isFuture = (minutes: number | null) => minutes !== null && atMinutes(day, minutes) > now
+  return {
+    entrance: entrance === null ? 'required' : isSwapped ? 'startTime' : isFuture(entrance) ? 'maximumEnter' : null,
+    leaving: leaving === null ? 'required' : isSwapped ? 'endTime' : isFuture(leaving) ? 'maximumLeave' : null,
+    miscellaneous: entrance !== null && leaving !== null && !isSwapped && miscellaneous > leaving - entrance ? 'miscellaneous' : null,
+  }
+}
+
+export const trackOf = ({ day, entrance, leaving, miscellaneous, description }: WorkingTime) => ({
+  start_date: String(atMinutes(day, entrance!)),
+  end_date: String(atMinutes(day, leaving!)),
+  miscellaneous_duration: miscellaneous,
+  description,
+})
+
+/** Sums in minutes over the days from one to another, both included. */
+export function totalsOf(tracks: readonly TimeTrack[], from: number, until: number) {
+  const start = new Date(from).setHours(0, 0, 0, 0)
+  const end = new Date(until).setHours(23, 59, 59, 999)
+  let operating = 0
+  let miscellaneous = 0
+  for (const { start_date, end_date, miscellaneous_duration } of tracks) {
+    const time = Number(start_date)
+    if (!(time >= start && time <= end)) continue
+    operating += minutesOfDay(Number(end_date)) - minutesOfDay(time)
+    miscellaneous += miscellaneous_duration
+  }
+  return { operating, miscellaneous, net: operating - miscellaneous }
+}
+
+/** "126:05". */
+export function hoursText(minutes: number): string {
+  const two = (value: number) => String(value).padStart(2, '0')
+  const whole = Math.abs(minutes)
+  return localizeDigits(`${minutes < 0 ? '-' : ''}${two(Math.floor(whole / 60))}:${two(whole % 60)}`)
+}

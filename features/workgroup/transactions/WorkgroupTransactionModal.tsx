@@ -1,0 +1,63 @@
+import { useIntl } from 'react-intl'
+import { RadioField } from '../../../ui/kit/components/fields/choices'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { ItemEditor, itemOf } from '../ItemEditor'
+import { work } from '../items'
+import { useItemSaving } from '../use-item-saving'
+
+const TEXTS = 'modals.workgroup.workgroupTransactionAddOrUpdate'
+
+export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTransaction'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const payments = work.use(peer)?.transaction
+  const payment = itemOf(payments, rid)
+  const { fields, set, changes } = useDraft({ amount: payment?.amount ?? '', title: payment?.title ?? '', type: payment?.type ?? 'IN' })
+  const { isBusy, wasTried, submit } = useItemSaving(peer, 'transaction', rid, onClose)
+  // What others sent is read as it is; the field itself lets only numbers through.
+  const error = fields.amount === '' ? 'required' : Number.isNaN(Number(fields.amount)) ? 'number' : null
+  return (
+    <ItemEditor
+      {...{ isOpen, onClose, peer, rid, isBusy }}
+      items={payments}
+      texts={TEXTS}
+      canDelete
+      onSubmit={() => submit(!error, fields, changes)}
+      testId="workgroup-transaction"
+    >
+      <NumberField
+        labelId={`${TEXTS}.amount`}
+        value={fields.amount}
+        onChange={(amount) => set('amount', amount)}
+        groupBy={3}
+        decimals={2}
+        error={error && text(`${TEXTS}.error.amount.${error}`)}
+        showError={wasTried}
+        required
+        autoFocus
+        testId="workgroup-transaction-amount"
+      />
+      <TextField
+        labelId={`${TEXTS}.title`}
+        value={fields.title}
+        onChange={(title) => set('title', title)}
+        lines={2}
+        testId="workgroup-transaction-title"
+      />
+      <RadioField
+        labelId={`${TEXTS}.type`}
+        isRow
+        options={[
+          { id: 'IN', label: text('finance.income') },
+          { id: 'OUT', label: text('finance.expense') },
+        ]}
+        value={fields.type}
+        onChange={(type) => type && set('type', type)}
+        testId="workgroup-transaction-type"
+      />
+    </ItemEditor>
+  )
+}

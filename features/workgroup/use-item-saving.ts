@@ -1,0 +1,25 @@
+import { useState } from 'react'
+import type { UiPeer } from '../../app/peers/peer'
+import { useSaving } from '../finance/use-saving'
+import { work } from './items'
+
+type Kind = 'task' | 'transaction' | 'time_track'
+
+/** Sends a new item whole, and of a stored one what was changed. From the first try on, the fields tell what is wrong. */
+export function useItemSaving(peer: UiPeer, kind: Kind, rid: string | undefined, onClose: () => void) {
+  const [wasTried, setTried] = useState(false)
+  const { isBusy, save } = useSaving(onClose)
+  return {
+    isBusy,
+    wasTried,
+    submit: (isRight: boolean, fields: object, changes: object) => {
+      setTried(true)
+      if (!isRight) return
+      if (rid) void save(() => (Object.keys(changes).length > 0 ? work.change(peer, kind, rid, changes) : undefined))
+      else {
+        work.add(peer, kind, fields)
+        onClose()
+      }
+    },
+  }
+}
