@@ -1,4 +1,4 @@
-import { ALL_FORMATS, BlobSource, BufferTarget, Conversion, Input, OggOutputFormat, Output } from 'mediabunny'
+import { BlobSource, BufferTarget, Conversion, Input, MP4, OGG, OggOutputFormat, Output, WEBM } from 'mediabunny'
 
 export interface OggVoice {
   data: ArrayBuffer
@@ -11,7 +11,7 @@ export interface OggVoice {
  * is only packed anew, all other is encoded by the browser.
  */
 async function toOgg(recording: Blob): Promise<OggVoice> {
-  const input = new Input({ formats: ALL_FORMATS, source: new BlobSource(recording) })
+  const input = new Input({ formats: [WEBM, MP4, OGG], source: new BlobSource(recording) })
   const target = new BufferTarget()
   const output = new Output({ format: new OggOutputFormat(), target })
   const conversion = await Conversion.init({ input, output, video: { discard: true }, audio: { codec: 'opus', numberOfChannels: 1 } })

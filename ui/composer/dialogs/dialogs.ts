@@ -4,6 +4,7 @@ export default dialogs({
   deleteMessage: () => import('./DeleteMessageModal'),
   deleteMultipleMessages: () => import('./DeleteMultipleMessagesModal'),
   forward: () => import('./ForwardModal'),
+  locationPicker: () => import('./LocationPickerModal'),
   prompt: () => import('./PromptModal'),
   reactions: () => import('./ReactionsModal'),
   shareContact: () => import('./ShareContactModal'),

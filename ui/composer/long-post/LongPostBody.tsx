@@ -22,6 +22,9 @@ export const BLOCK_STYLES: Record<string, string> = {
   li: 'my-1 leading-7',
 }
 
+/** Each block runs as its text does. A list does so as a whole, so that its marks stand in one line. */
+export const directionOf = (type: string | undefined): 'auto' | undefined => (type === 'li' ? undefined : 'auto')
+
 /** A text with its marks around it, the one that was set first innermost. */
 export function marked(leaf: PostText, content: ReactNode): ReactNode {
   let drawn = content
@@ -57,7 +60,7 @@ function draw(node: PostNode, key: number, pictures: Pictures): ReactNode {
     )
   const Tag = node.type ?? 'div'
   return (
-    <Tag key={key} dir="auto" className={cx('whitespace-pre-wrap', BLOCK_STYLES[node.type ?? 'p'])}>
+    <Tag key={key} dir={directionOf(node.type)} className={cx('whitespace-pre-wrap', BLOCK_STYLES[node.type ?? 'p'])}>
       {children}
     </Tag>
   )

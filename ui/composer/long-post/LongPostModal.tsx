@@ -149,7 +149,7 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
   /** A draft brings the text back, but no pictures; an edit has no draft. */
   const canClose = () => {
     if (isSending) return false
-    const wouldLose = edited ? post !== first : imagesOf(post.body).length > 0
+    const wouldLose = edited ? postJson(post, []) !== postJson(first, []) : imagesOf(post.body).length > 0
     return !wouldLose || ask('modals.editProfile.discard')
   }
 

@@ -11,7 +11,7 @@ import { BoldIcon, ImageIcon, ItalicIcon, LinkIcon, ListIcon, NumberedListIcon, 
 import type { BlockType, Mark, PostBlock } from './codec'
 import { isWebPage } from './codec'
 import { type PostEditor as Editor, insertLink, isActive, isMarked, removeLink, toggleBlock, toggleMark } from './editor'
-import { BLOCK_STYLES, marked, usePostImage } from './LongPostBody'
+import { BLOCK_STYLES, directionOf, marked, usePostImage } from './LongPostBody'
 
 /** What the pictures in the text are: picked now, or there before. */
 export interface PostPictures {
@@ -96,7 +96,7 @@ function PostElement({ attributes, children, element }: RenderElementProps) {
     )
   const Tag = element.type ?? 'div'
   return (
-    <Tag {...attributes} dir="auto" className={BLOCK_STYLES[element.type ?? 'p']}>
+    <Tag {...attributes} dir={directionOf(element.type)} className={BLOCK_STYLES[element.type ?? 'p']}>
       {children}
     </Tag>
   )

@@ -53,6 +53,8 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
   if (message.content.content === 'service') return <ServiceLine {...props} text={message.content.text} />
 
   const openMenu = (event: MouseEvent) => {
+    // A tap on a player or button is meant for that.
+    if (event.type === 'click' && (event.target as Element).closest('button, input, video, audio')) return
     event.preventDefault()
     event.stopPropagation()
     // A finger that rests selects; only its tap opens the menu.
