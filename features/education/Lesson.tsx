@@ -2,16 +2,7 @@ import { useCallback } from 'react'
 import type { UiMessage } from '../../app/messages/message'
 import type { UiPeer } from '../../app/peers/peer'
 import { ThreadSection } from '../../ui/conversation/threads/ThreadSection'
-
-const isPublic = ({ ext }: UiMessage) => ext?.['is-public'] === 'true'
-
-/**
- * What belongs into a teacher's view of a lesson: what is said to everybody; with a student also what that student wrote, and
- * what was written to that student alone.
- */
-export const belongs = (message: UiMessage, studentId: number | undefined): boolean =>
-  isPublic(message) ||
-  (studentId !== undefined && (message.sender.peer.id === studentId || message.ext?.['receiver-id'] === String(studentId)))
+import { belongs } from './belongs'
 
 /** The talk of one lesson: with everybody, or between the teachers and one student. */
 export function Lesson({

@@ -1,5 +1,6 @@
 import { FormattedMessage, useIntl } from 'react-intl'
 import { useUser } from '../../app/peers/live'
+import { Crumbs } from '../../ui/elements/outline/Crumbs'
 import type { Outline } from '../../ui/elements/outline/entries'
 import { type Place, usePlace } from '../../ui/elements/outline/place'
 import { Button } from '../../ui/kit/components/Button'
@@ -21,53 +22,24 @@ export function Path({ outline }: { outline: Outline }) {
   const { previous, next } = neighbours(outline, { ...(sectionId && { sectionId }), ...(itemId && { itemId }) })
   const open = (place: Place | null) => place && (() => go({ ...within, ...place }))
   return (
-    <nav
-      className="flex h-12 shrink-0 items-center gap-1 border-dividerBorder border-b bg-background-backgroundPaper px-2 tablet:px-3"
-      data-testid="education-header"
+    <Crumbs
+      testId="education-header"
+      crumbs={[
+        {
+          name: student ? <EmojiText text={student.completeName} /> : <FormattedMessage id="education.common.list" />,
+          open: () => go(within),
+        },
+        ...(section ? [{ name: <EmojiText text={section.title} />, open: item && (() => go({ ...within, sectionId: section.rid })) }] : []),
+        ...(item ? [{ name: <EmojiText text={item.title} /> }] : []),
+      ]}
     >
-      <ol className="flex min-w-0 flex-1 items-center">
-        <Crumb onOpen={() => go(within)} isFirst>
-          {student ? <EmojiText text={student.completeName} /> : <FormattedMessage id="education.common.list" />}
-        </Crumb>
-        {section && (
-          <Crumb onOpen={item ? () => go({ ...within, sectionId: section.rid }) : undefined}>
-            <EmojiText text={section.title} />
-          </Crumb>
-        )}
-        {item && (
-          <Crumb>
-            <EmojiText text={item.title} />
-          </Crumb>
-        )}
-      </ol>
       {(section || item) && (
         <>
           <Step textId="education.common.previous" open={open(previous)} isBack />
           <Step textId="education.common.next" open={open(next)} />
         </>
       )}
-    </nav>
-  )
-}
-
-function Crumb({ onOpen, isFirst, children }: { onOpen?: (() => void) | undefined; isFirst?: boolean; children: React.ReactNode }) {
-  return (
-    <li className={cx('flex min-w-0 items-center', isFirst && 'max-w-1/3 shrink-0')}>
-      {!isFirst && <span className="mx-1 h-4 w-px shrink-0 bg-dividerBorder" />}
-      {onOpen ? (
-        <button
-          type="button"
-          onClick={onOpen}
-          className="min-w-0 truncate rounded-md px-2 py-1 text-sm text-typo-secondary first-letter:uppercase hover:text-primary"
-        >
-          <bdi>{children}</bdi>
-        </button>
-      ) : (
-        <span aria-current="page" className="min-w-0 truncate px-2 font-medium text-sm text-typo-primary">
-          <bdi>{children}</bdi>
-        </span>
-      )}
-    </li>
+    </Crumbs>
   )
 }
 

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useContext, useEffect, useRef, useState } from 'react'
 import type { UiMessage } from '../../../app/messages/message'
 import { tell } from '../../../app/notices'
 import { setting } from '../../../app/peers/group'
@@ -9,7 +9,7 @@ import { CommandMenu, type MenuAnchor } from '../../kit/components/CommandMenu'
 import { ReactionEmojiPicker, ReactionsBar } from '../../kit/emoji/reactions/Reactions'
 import { allowedReactions, toggleReaction } from '../../kit/emoji/reactions/reactions'
 import { isDialogBuilt } from '../../main/modals/registry'
-import { useChat } from '../chat-context'
+import { MessageExtrasContext, useChat } from '../chat-context'
 import { messageActions } from './message-actions'
 
 export interface OpenMessageMenu {
@@ -22,6 +22,7 @@ export interface OpenMessageMenu {
 /** The menu of a message: reactions above, what can be done with it below. A list has one. */
 export function MessageMenu({ menu, onClose }: { menu: OpenMessageMenu | null; onClose: () => void }) {
   const chat = useChat()
+  const extras = useContext(MessageExtrasContext)
   // What it shows stays while it fades out.
   const last = useRef(menu)
   if (menu) last.current = menu
@@ -55,7 +56,11 @@ export function MessageMenu({ menu, onClose }: { menu: OpenMessageMenu | null; o
     <CommandMenu
       anchor={menu?.anchor ?? null}
       onClose={onClose}
-      commands={isPickerOpen ? [] : messageActions({ message, chat, group, canWrite, link, isDialogBuilt })}
+      commands={
+        isPickerOpen
+          ? []
+          : [...(extras.commands?.(message) ?? []), ...messageActions({ message, chat, group, canWrite, link, isDialogBuilt })]
+      }
       header={
         isPickerOpen ? (
           <ReactionEmojiPicker {...reactions} className="shadow-none" />

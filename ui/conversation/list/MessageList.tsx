@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react'
+import { useContext, useMemo, useRef, useState } from 'react'
 import { Api, type JsGroup } from '../../../api'
 import { selectDialogPeerUser } from '../../../app/chat/conversation'
 import { getDisplayState } from '../../../app/chat/message-list'
@@ -14,7 +14,7 @@ import { useBreakpoint } from '../../kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { isDialogBuilt } from '../../main/modals/registry'
 import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
-import { useChat } from '../chat-context'
+import { MessageExtrasContext, useChat } from '../chat-context'
 import { UnsupportedView } from '../content/cards'
 import { MessageRow, type RowActions } from '../row/MessageRow'
 import { DayDivider, SafeNotice, UnreadDivider } from './dividers'
@@ -42,6 +42,7 @@ export function MessageList({
   onLeave?: (() => void) | undefined
 }) {
   const chat = useChat()
+  const { mark } = useContext(MessageExtrasContext)
   const { selected, unreadId, receiveDate, readDate } = useStore(chat.messages)
   const isThread = Boolean(chat.target()?.parentId)
   const isCompact = useBreakpoint() === 'mobile'
@@ -93,6 +94,7 @@ export function MessageList({
                 {index === 0 && scroll.isBeginning && !isThread && group?.type !== 'channel' && <SafeNotice />}
                 {message.rid === unreadLine && <UnreadDivider isShown={unreadId !== null} />}
                 {days[index] && <DayDivider label={days[index]} />}
+                {mark?.(message)}
                 <ErrorBoundary fallback={notShown}>
                   <MessageRow
                     message={message}

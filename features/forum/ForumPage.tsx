@@ -1,0 +1,93 @@
+import { useEffect } from 'react'
+import { FormattedMessage } from 'react-intl'
+import { openModal } from '../../app/modals'
+import type { FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { Crumbs } from '../../ui/elements/outline/Crumbs'
+import { EntryCard } from '../../ui/elements/outline/EntryCard'
+import { EntryList } from '../../ui/elements/outline/EntryList'
+import { useGroupLoad } from '../../ui/elements/outline/load'
+import { NewButton } from '../../ui/elements/outline/NewButton'
+import { usePlace } from '../../ui/elements/outline/place'
+import { countUnseen, useUnseenTalk } from '../../ui/elements/outline/unseen'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { ForumIcon } from '../../ui/kit/icons'
+import { EmojiText } from '../../ui/kit/text/EmojiText'
+import { useForum } from './forum'
+import { SubjectPage } from './SubjectPage'
+
+/** A forum: its sections and subjects, and the discussion of each subject. */
+export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
+  const forum = useForum(group)
+  const load = useGroupLoad(peer)
+  const { go, sectionId, itemId } = usePlace()
+  const talk = useUnseenTalk(peer.key)
+  const { outline, subjects, isEditing } = forum ?? { outline: null, subjects: [], isEditing: false }
+  const subject = itemId ? subjects.find(({ rid }) => rid === itemId) : undefined
+  const entry = itemId ? outline?.byRid.get(itemId) : undefined
+  const section = outline?.byRid.get(itemId ? (entry?.sectionId ?? '') : (sectionId ?? ''))
+
+  // What the address names may have been deleted.
+  const isLost = Boolean(outline) && load.isDone && ((itemId && !subject) || (!itemId && sectionId && !section))
+  useEffect(() => {
+    if (isLost) go({}, { replace: true })
+  }, [isLost, go])
+
+  if (!outline || (outline.root.length === 0 && !load.isDone))
+    return (
+      <div className="flex h-full" data-testid="forum-emptyScreen">
+        <EmptyScreen picture={<ForumIcon className="w-20" />} progress={load.progress} />
+      </div>
+    )
+  const list = { name: <FormattedMessage id="forum.list" />, open: () => go({}) }
+  const within = section
+    ? [{ name: <EmojiText text={section.title} />, open: itemId ? () => go({ sectionId: section.rid }) : undefined }]
+    : []
+  if (itemId)
+    return (
+      <div className="flex h-full flex-col" data-testid="forum-subsystem">
+        <Crumbs testId="forum-header" crumbs={[list, ...within, { name: <EmojiText text={subject?.title ?? ''} /> }]} />
+        {subject && <SubjectPage peer={peer} subject={subject} isAdmin={isAdmin} isGuest={isGuest} />}
+      </div>
+    )
+
+  // Sections first, then the subjects that stand in none.
+  const entries = section
+    ? (outline.inside.get(section.rid) ?? [])
+    : [...outline.sections, ...outline.root.filter(({ kind }) => kind !== 'section')]
+  const unseen = countUnseen(talk, outline).byEntry
+  return (
+    <div className="flex h-full flex-col" data-testid="forum-subsystem">
+      {section && <Crumbs testId="forum-header" crumbs={[list, ...within]} />}
+      <div className="relative min-h-0 flex-1">
+        {entries.length === 0 ? (
+          <EmptyScreen picture={<ForumIcon className="w-20" />} text={section?.description} className="h-full" />
+        ) : (
+          <EntryList entries={entries} testId={section ? 'forum-sectionsItems' : 'forum-sectionsAndItemsView'}>
+            {(one) => (
+              <EntryCard
+                entry={one}
+                unseen={unseen.get(one.rid) ?? 0}
+                testId="forumItemView"
+                onOpen={() =>
+                  go(
+                    one.kind === 'section'
+                      ? { sectionId: one.rid }
+                      : { ...(section && { sectionId: section.rid }), kind: 'subject', itemId: one.rid },
+                  )
+                }
+                onEdit={isAdmin && isEditing ? () => openModal('forumAddOrUpdateItem', { gid: group.id, rid: one.rid }) : undefined}
+              />
+            )}
+          </EntryList>
+        )}
+        {isAdmin && isEditing && (
+          <NewButton
+            textId="forum.addNewItem"
+            testId="forum-fab"
+            onPress={() => openModal('forumAddItemTypeSelect', { gid: group.id, sectionId: section?.rid })}
+          />
+        )}
+      </div>
+    </div>
+  )
+}
