@@ -10,6 +10,8 @@ declare module '../../app/modals' {
     meetingTags: { gid: number; chosen?: readonly string[]; onChoose?: (rids: readonly string[]) => void }
     /** Who takes part. People from outside can be invited once the meeting exists. */
     meetingInvite: { gid: number; meetingId: string | null; members: readonly number[]; onChoose: (uids: readonly number[]) => void }
+    /** The roles that the group has made up itself. */
+    meetingRoles: { gid: number }
     /** The last question before minutes are closed or signed. */
     meetingMinutes: { gid: number; rid: string; step: 'finalize' | 'sign' }
   }
@@ -20,5 +22,6 @@ export default dialogs({
   meetingInvite: () => import('./people/InviteModal'),
   meetingItem: () => import('./editor/ItemModal'),
   meetingMinutes: () => import('./editor/MinutesModal'),
+  meetingRoles: () => import('./people/RolesModal'),
   meetingTags: () => import('./editor/TagsModal'),
 })

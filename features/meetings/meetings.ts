@@ -70,7 +70,10 @@ const newKey = () => ({ sort_key: String(Date.now()) })
 
 /** A new item stands in its place at once; whoever is offline finds it there until it can be sent. */
 export const add = <Kind extends keyof Given>(peer: UiPeer, kind: Kind, fields: Given[Kind]): void => {
-  addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey() })
+  addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey() }).sent.catch((error) => {
+    console.error(`The ${kind} was refused`, error)
+    tell('message.notSent')
+  })
 }
 
 export const change = <Kind extends keyof Given>(peer: UiPeer, _kind: Kind, rid: string, fields: Partial<Given[Kind]>): Promise<void> =>

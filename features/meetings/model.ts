@@ -26,6 +26,9 @@ export interface Place {
   longitude: string
 }
 
+/** Sends invitations to people from outside. It has to belong to the group for that. */
+export const INVITATION_BOT = 544977440
+
 export interface ItemBase {
   rid: string
   sortKey: string
@@ -187,7 +190,7 @@ const WIRE = {
   meetingId: 'meeting_id',
   agendaId: 'agenda_id',
   members: 'member_user_ids',
-  sortKey: 'sort_key',
+  isCustom: 'is_custom',
 } as const
 
 /** Fields under the names that travel. What is empty on purpose becomes null, which takes it out of the item. */

@@ -82,4 +82,20 @@ const MeetingListSkeleton = ({ progress }: { progress: number }) => (
   </div>
 )
 
-export default { View: MeetingView } satisfies FeatureScreen
+/** What all meetings of the group share. */
+const useInfoCommands: FeatureScreen['useInfoCommands'] = ({ group, isAdmin, isGuest }) => [
+  !isGuest && {
+    textId: 'modals.meeting.tags',
+    icon: 'Tag',
+    testId: 'meeting-tags',
+    run: () => openModal('meetingTags', { gid: group.id }),
+  },
+  isAdmin && {
+    textId: 'modals.meetingRoles.modalTitle',
+    icon: 'Admin',
+    testId: 'meeting-roles',
+    run: () => openModal('meetingRoles', { gid: group.id }),
+  },
+]
+
+export default { View: MeetingView, useInfoCommands } satisfies FeatureScreen

@@ -1,4 +1,5 @@
 import type { MessageRow } from '../messages'
+import { randomLong } from '../service'
 import type { Person, Scene } from './scene'
 
 interface Team {
@@ -15,8 +16,9 @@ const DAY = 24 * HOUR
 
 /** A group for meetings: one to come, one that was put off, and one whose minutes wait for signatures. */
 export function seedMeetings(scene: Scene, { sara, daniel, maryam, omid, negar, pooya }: Team): void {
+  const bot = inviter(scene)
   const now = scene.ago(0).service.now()
-  const group = scene.ago(24 * 14).group('MEETING', 'جلسه‌های دفتر', [sara, maryam, daniel, omid, negar, pooya], {
+  const group = scene.ago(24 * 14).group('MEETING', 'جلسه‌های دفتر', [sara, maryam, daniel, omid, negar, pooya, bot], {
     about: 'جلسه‌ها، دستور هر کدام و آنچه تصویب شد',
   })
   scene.role(group, maryam, 'admin')
@@ -81,4 +83,14 @@ export function seedMeetings(scene: Scene, { sara, daniel, maryam, omid, negar, 
   })
   meeting(maryam, 'ناهار با شهرداری', [maryam, sara], { status: 2, type: 0, date: at(-1, 13), duration: 60, location: 'رستوران باغ' })
   for (const who of [maryam, daniel, omid, negar, pooya]) scene.read(who, group)
+}
+
+/** Clients know by its number who invites people from outside. */
+function inviter({ service }: Scene): Person {
+  const bot = { id: 544977440, name: 'دعوت به جلسه' }
+  service.store.run(
+    `INSERT INTO users (id, hash, name, nick, about, created, is_bot) VALUES (?, ?, ?, 'meeting_invitations', ?, ?, 1)`,
+    ...[bot.id, randomLong(), bot.name, 'از بیرون گروه هم می‌توان به جلسه دعوت کرد.', service.now()],
+  )
+  return bot
 }

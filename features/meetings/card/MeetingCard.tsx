@@ -16,7 +16,7 @@ import type { Meeting, MeetingsState } from '../model'
 import { useAttendees } from '../people/attendees'
 import { Faces } from '../people/Faces'
 import { rightsIn, webAddress } from '../rules'
-import { dayText, spanText } from '../time'
+import { dayText, spanText } from '../texts'
 import { Labels, tagsOf } from './Labels'
 import { StatusChip } from './Status'
 
@@ -50,9 +50,11 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
             // The whole card opens it; what can be pressed by itself lies above.
             className="min-w-0 flex-1 text-start font-semibold text-base text-typo-primary leading-6 outline-none after:absolute after:inset-0 after:rounded-2xl focus-visible:after:outline-2 focus-visible:after:outline-primary"
           >
-            <bdi className="line-clamp-2 [overflow-wrap:anywhere]">
-              <EmojiText text={meeting.title} />
-            </bdi>
+            <span className="line-clamp-2 [overflow-wrap:anywhere]">
+              <bdi>
+                <EmojiText text={meeting.title} />
+              </bdi>
+            </span>
           </button>
           {isPending ? (
             <Spinner className="m-1 size-5 text-primary" />
@@ -107,10 +109,11 @@ function When({ meeting: { date, duration, type, location } }: { meeting: Meetin
   return (
     <div className="flex flex-wrap gap-x-4 gap-y-1 text-sm text-typo-secondary leading-5 [--icon-color:var(--color-text-secondary)]">
       {date !== null && (
-        <span className="flex items-center gap-1.5">
-          <ClockIcon className="w-4" />
-          {dayText(date)}
-          <span>{spanText(date, duration)}</span>
+        <span className="flex items-start gap-1.5">
+          <ClockIcon className="mt-0.5 w-4" />
+          <span>
+            {dayText(date)} <span className="ms-1 whitespace-nowrap">{spanText(date, duration)}</span>
+          </span>
         </span>
       )}
       {place && (

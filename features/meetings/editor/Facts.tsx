@@ -12,7 +12,7 @@ import { StatusChip } from '../card/Status'
 import { setStatus } from '../meetings'
 import type { Meeting, Tag } from '../model'
 import { webAddress } from '../rules'
-import { dayText, durationText, spanText } from '../time'
+import { dayText, durationText, spanText } from '../texts'
 
 /** What one wants to know of a meeting at a glance. */
 export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting: Meeting; tags: readonly Tag[]; canEdit: boolean }) {

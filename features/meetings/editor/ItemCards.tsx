@@ -3,6 +3,7 @@ import type { JsGroup } from '../../../api'
 import { useIsPending } from '../../../app/bridge/pending'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
+import { MessageText } from '../../../ui/conversation/text/MessageText'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { useUsers } from '../../../ui/kit/hooks/entities'
@@ -11,7 +12,7 @@ import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import type { Agenda, Approval, Meeting, MeetingsState } from '../model'
 import { Faces } from '../people/Faces'
 import { approvalsOf } from '../rules'
-import { clockText, dayText, durationText } from '../time'
+import { clockText, dayText, durationText } from '../texts'
 import { FileRows } from './Files'
 import { Section } from './Section'
 
@@ -77,9 +78,11 @@ function ItemCard({
     >
       <div className="flex items-start gap-2">
         <div className="min-w-0 flex-1">
-          <bdi className="block font-medium text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]">
-            <EmojiText text={title} />
-          </bdi>
+          <span className="block font-medium text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]">
+            <bdi>
+              <EmojiText text={title} />
+            </bdi>
+          </span>
           <span className="flex flex-wrap gap-x-3 text-typo-secondary text-xs leading-5">
             {duration > 0 && <span>{durationText(intl, duration)}</span>}
             {dueDate !== null && (
@@ -111,7 +114,11 @@ function ItemCard({
           )
         )}
       </div>
-      {description && <p className="whitespace-pre-line text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]">{description}</p>}
+      {description && (
+        <div className="text-sm text-typo-primary leading-6">
+          <MessageText text={description} />
+        </div>
+      )}
       <Faces people={users.map((user) => ({ ...user, id: String(user.id), name: user.completeName }))} />
       <FileRows peer={groupPeer(group.id)} parentId={item.rid} isAdmin={group.canEditAdmins} />
     </li>

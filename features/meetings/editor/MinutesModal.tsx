@@ -7,7 +7,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Typography } from '../../../ui/kit/components/Typography'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { finalize, sign, useMeetings } from '../meetings'
-import { clockText } from '../time'
+import { clockText } from '../texts'
 
 /** Asks once more before minutes are closed or signed, and says what to look through first. */
 export default function MinutesModal({ isOpen, onClose, gid, rid, step }: DialogProps<'meetingMinutes'>) {

@@ -85,7 +85,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
           labelId="modals.meeting.modal.tagName"
           value={title}
           onChange={setTitle}
-          error={title.trim() === '' ? text('modal.addTag.tagNameShouldNotBeEmpty') : null}
+          error={showError && title.trim() === '' ? text('modal.addTag.tagNameShouldNotBeEmpty') : null}
           showError={showError}
           maxLength={50}
           testId="tag-title"

@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useId } from 'react'
 import { useIntl } from 'react-intl'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
@@ -7,6 +7,7 @@ import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { Skeleton } from '../../../ui/kit/components/Skeleton'
 import type { MeetingFields, Place } from '../model'
 import { webAddress } from '../rules'
+import { capital } from '../texts'
 
 const MapView = lazy(async () => ({ default: (await import('../../../ui/elements/map/MapView')).MapView }))
 
@@ -21,24 +22,31 @@ interface LengthProps {
 
 /** How long something takes, up to a minute less than a day. */
 export function LengthField({ value, onChange, disabled = false }: LengthProps) {
+  const intl = useIntl()
+  const id = useId()
   const hours = Math.floor(value / 60)
   const minutes = value % 60
-  const field = (labelId: string, part: number, most: number, change: (part: number) => void) => (
+  const field = (unitId: string, part: number, most: number, change: (part: number) => void) => (
     <NumberField
-      labelId={labelId}
       value={part === 0 ? '' : String(part)}
       onChange={(typed) => change(Math.min(Number(typed), most))}
+      unit={intl.formatMessage({ id: unitId })}
       placeholder="0"
       maxLength={4}
       disabled={disabled}
-      testId={labelId}
+      testId={unitId}
       className="flex-1"
     />
   )
   return (
-    <div className="flex gap-3">
-      {field('modals.meeting.modal.hour', hours, 23, (next) => onChange(next * 60 + minutes))}
-      {field('modals.meeting.modal.minute', minutes, 59, (next) => onChange(hours * 60 + next))}
+    <div role="group" aria-labelledby={id}>
+      <span id={id} className="mb-1.5 block font-medium text-sm text-typo-primary leading-5 first-letter:uppercase">
+        {intl.formatMessage({ id: 'modals.meeting.duration' })}
+      </span>
+      <div className="flex gap-3">
+        {field('modals.meeting.modal.hour', hours, 23, (next) => onChange(next * 60 + minutes))}
+        {field('modals.meeting.modal.minute', minutes, 59, (next) => onChange(hours * 60 + next))}
+      </div>
     </div>
   )
 }
@@ -103,7 +111,7 @@ export function MeetingForm({
         labelId="modals.meeting.meetingType"
         value={fields.type}
         onChange={(type) => set('type', type ?? 1)}
-        options={[0, 1].map((id) => ({ id, label: text(`modals.meeting.meetingTypes.${id}`) }))}
+        options={[0, 1].map((id) => ({ id, label: capital(text(`modals.meeting.meetingTypes.${id}`)) }))}
         isRow
         testId="meeting-type"
       />

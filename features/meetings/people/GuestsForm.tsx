@@ -8,10 +8,8 @@ import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { Typography } from '../../../ui/kit/components/Typography'
 import { inviteGuest, useMeetings } from '../meetings'
+import { INVITATION_BOT } from '../model'
 import { isEmail, mobileOf } from '../rules'
-
-/** Sends the invitations. It has to belong to the group, and reads only what stands there. */
-const INVITATION_BOT = 544977440
 
 const EMPTY = { name: '', phone: '', email: '' }
 
@@ -38,7 +36,7 @@ export function GuestsForm({ group, meetingId }: { group: JsGroup; meetingId: st
     }
   }
   return (
-    <section className="flex min-w-0 flex-1 flex-col border-dividerBorder max-sm:border-t max-sm:pt-5 sm:border-s sm:ps-6">
+    <section className="flex min-w-0 flex-1 flex-col border-dividerBorder max-laptop:border-t max-laptop:pt-5 laptop:border-s laptop:ps-6">
       <h3 className="mb-2 font-medium text-sm text-typo-primary">{text('inviteExternalMembers')}</h3>
       {(state === 'failed' || found.isError) && (
         <Typography role="alert" variant="body2" color="error" className="mb-2">
@@ -131,7 +129,7 @@ function InvitationForm({
         label={text('fullName')}
         value={fields.name}
         onChange={set('name')}
-        error={errors.name}
+        error={showError ? errors.name : null}
         showError={showError}
         testId="guest-name"
       />
@@ -140,7 +138,7 @@ function InvitationForm({
         value={fields.phone}
         onChange={set('phone')}
         type="tel"
-        error={errors.phone}
+        error={showError ? errors.phone : null}
         showError={showError}
         testId="guest-phone"
       />
@@ -149,7 +147,7 @@ function InvitationForm({
         value={fields.email}
         onChange={set('email')}
         type="email"
-        error={errors.email}
+        error={showError ? errors.email : null}
         showError={showError}
         testId="guest-email"
       />

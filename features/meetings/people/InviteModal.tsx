@@ -37,7 +37,7 @@ export default function InviteModal({ isOpen, onClose, gid, meetingId, members, 
         </Button>
       }
     >
-      <div className="flex min-h-0 flex-1 flex-col gap-6 sm:flex-row">
+      <div className="flex min-h-0 flex-1 flex-col gap-6 laptop:flex-row">
         <section className="flex min-h-96 min-w-0 flex-1 flex-col">
           <Typography variant="body2" color="textSecondary" className="mb-3">
             {text('presentMembersDescription')}

@@ -4,6 +4,7 @@ import { Api, type JsGroup, type JsGroupMember, type MembersCursor } from '../..
 import { type PeoplePage, PeoplePicker, type PickablePeer } from '../../../ui/kit/components/fields/PeoplePicker'
 import { useUsers } from '../../../ui/kit/hooks/entities'
 import { fuzzyFilter } from '../../../ui/kit/text/search'
+import { INVITATION_BOT } from '../model'
 
 const PAGE = 30
 const TRIES = 3
@@ -46,7 +47,7 @@ export function MembersField({
   const load = async (search: string, cursor: unknown): Promise<PeoplePage> => {
     setFailed(false)
     if (!group.asyncMembers) {
-      const all = group.members.map(pickable)
+      const all = group.members.map(pickable).filter(({ key }) => key !== `u${INVITATION_BOT}`)
       return { peers: search.trim() ? fuzzyFilter(search, all, ({ title, description }) => [title, description]) : all, next: null }
     }
     try {
@@ -71,7 +72,7 @@ export function MembersField({
       error={hasFailed ? intl.formatMessage({ id: 'modals.MeetingInviteMemberModal.errorLoadingMembers' }) : null}
       showError
       disabled={disabled}
-      {...(height && { height })}
+      {...(height && { height, className: 'flex-none' })}
       testId="meeting-members-search"
     />
   )

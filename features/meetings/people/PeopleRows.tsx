@@ -7,6 +7,7 @@ import { Spinner } from '../../../ui/kit/components/Spinner'
 import { AdminIcon, CheckIcon, ChevronDownIcon, CloseIcon } from '../../../ui/kit/icons'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import type { Role, Standing } from '../model'
+import { capital } from '../texts'
 import type { Attendee } from './attendees'
 import { Face } from './Faces'
 
@@ -50,9 +51,11 @@ function Who({ person, isGroupAdmin, hasRole }: { person: Attendee; isGroupAdmin
   return (
     <span className="flex min-w-32 flex-1 flex-col">
       <span className="flex items-center gap-1.5">
-        <bdi className="truncate text-sm text-typo-primary leading-5">
-          <EmojiText text={name} />
-        </bdi>
+        <span className="truncate text-sm text-typo-primary leading-5">
+          <bdi>
+            <EmojiText text={name} />
+          </bdi>
+        </span>
         {isGroupAdmin && <AdminIcon color="secondary" className="w-4" />}
       </span>
       {line.length > 0 && (
@@ -91,7 +94,7 @@ function Controls({ person, editing }: { person: Attendee; editing: PeopleEditin
               // Pressed again it takes the mark back.
               onClick={() => editing.onStanding(id, { ...standing, presence: isOn ? 'UNSET' : presence })}
               className={cx(
-                'h-8 px-2.5 text-typo-secondary text-xs outline-offset-[-2px] transition-colors not-first:border-field not-first:border-s hover:bg-background-backgroundLight',
+                'block h-8 px-2.5 text-typo-secondary first-letter:uppercase text-xs outline-offset-[-2px] transition-colors not-first:border-field not-first:border-s hover:bg-background-backgroundLight',
                 isOn && (presence === 'PRESENT' ? 'bg-success/15 font-medium text-success' : 'bg-error/12 font-medium text-error'),
               )}
             >
@@ -127,7 +130,7 @@ function RolePicker({
   const intl = useIntl()
   const [anchor, setAnchor] = useState<Element | null>(null)
   const text = (one: Role) => intl.formatMessage({ id: `modals.meeting.meetingMemberTypes.${one}` })
-  if (roles.length === 0) return <span className="px-2 text-typo-secondary text-xs">{text(role)}</span>
+  if (roles.length === 0) return <span className="inline-block px-2 text-typo-secondary text-xs first-letter:uppercase">{text(role)}</span>
   return (
     <>
       <button
@@ -138,7 +141,7 @@ function RolePicker({
         onClick={(event) => setAnchor(event.currentTarget)}
         className="flex h-8 items-center gap-1 rounded-lg border border-field ps-2.5 pe-1 text-typo-primary text-xs hover:bg-background-backgroundLight"
       >
-        {text(role)}
+        <span className="inline-block first-letter:uppercase">{text(role)}</span>
         <ChevronDownIcon color="secondary" className="w-4" />
       </button>
       <CommandMenu
@@ -146,7 +149,7 @@ function RolePicker({
         onClose={() => setAnchor(null)}
         placement="bottom end"
         commands={roles.map((one) => ({
-          text: text(one),
+          text: capital(text(one)),
           testId: `meeting-${one}`,
           picture: <CheckIcon color="primary" className={cx('w-5', one !== role && 'invisible')} />,
           run: () => one !== role && onChange(one),

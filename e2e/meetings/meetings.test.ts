@@ -1,0 +1,86 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+// One calls a meeting and keeps its minutes, the other follows on a phone and signs them.
+
+const data = mkdtempSync(path.join(tmpdir(), 'meetings-'))
+let program: Program
+let sara: Page
+let daniel: Page
+
+beforeAll(async () => {
+  program = await startProgram({ seed: 'small', data })
+  sara = await program.open()
+  daniel = await program.open({ viewport: { width: 400, height: 760 } })
+  await daniel.evaluate(() => localStorage.setItem('prefs_language', 'en'))
+  await daniel.reload()
+  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+}, 120_000)
+afterAll(async () => {
+  await program?.close()
+  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const card = (page: Page) => page.getByTestId('meeting-card')
+const open = (page: Page) => card(page).locator('[data-open]').click()
+
+test('a meeting is called, held, closed and signed', async () => {
+  await sara.getByTestId('create-group-button').click()
+  await sara.getByTestId('group-type-meeting').click()
+  await sara.getByTestId('createGroup-groupName').fill('جلسه‌ها')
+  await sara.keyboard.press('Enter')
+  await sara.getByTestId('createGroup-contact').filter({ hasText: 'Daniel' }).click()
+  await sara.getByTestId('create-group-confirm-button').click()
+  await sara.getByTestId('new-meeting-button').click()
+  await sara.getByTestId('meeting-title').fill('بازبینی نقشه‌ها')
+  await sara.getByTestId('add-button-modals.meeting.members').click()
+  await sara.getByTestId('meeting-invite-modal').getByRole('button', { name: 'Daniel' }).click()
+  await sara.getByTestId('save-invited').click()
+  await sara.getByTestId('submit-button').click()
+
+  await daniel.getByTestId('recent-item').filter({ hasText: 'جلسه‌ها' }).click()
+  await open(daniel)
+  // Only a guest of the meeting, he can't change it.
+  await daniel.getByTestId('meeting-member-card').waitFor()
+  expect(await daniel.getByTestId('enable-edit-button').count()).toBe(0)
+
+  await open(sara)
+  await sara.getByTestId('add-button-modals.meetingAgenda.modalTitle').click()
+  await sara.getByTestId('item-title').fill('پله')
+  await sara.keyboard.press('Enter')
+  await daniel.getByTestId('agenda-card').filter({ hasText: 'پله' }).waitFor()
+
+  await sara.getByTestId('enable-edit-button').click()
+  await sara.getByTestId('meeting-present').click()
+  await sara.getByTestId('save-meeting').click()
+  await sara.getByTestId('meeting-modal').getByTestId('meeting-status-button').click()
+  await sara.getByTestId('status-meeting.status.DONE').click()
+  await sara.getByTestId('meeting-finalization-button').click()
+  await sara.getByTestId('confirm-minutes').click()
+
+  await daniel.getByTestId('sign-button').click()
+  await daniel.getByTestId('confirm-minutes').click()
+  await daniel.getByTestId('sign-button').waitFor({ state: 'detached' })
+  expect(program.complaints).toEqual([])
+})
+
+test('without the service the meetings are there after a restart, and a new one waits to be sent', async () => {
+  await program.stopGateway()
+  await sara.reload()
+  await card(sara).filter({ hasText: 'بازبینی نقشه‌ها' }).waitFor()
+  await open(sara)
+  await sara.getByTestId('agenda-card').waitFor()
+  await sara.keyboard.press('Escape')
+  await sara.getByTestId('new-meeting-button').click()
+  await sara.getByTestId('meeting-title').fill('ناهار')
+  await sara.keyboard.press('Enter')
+  await sara.getByTestId('pending-meeting-card').filter({ hasText: 'ناهار' }).waitFor()
+
+  await program.startGateway()
+  await daniel.getByTestId('close-modal').click()
+  await card(daniel).filter({ hasText: 'ناهار' }).waitFor()
+})

@@ -1,0 +1,107 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useIsPending } from '../../../app/bridge/pending'
+import { tell } from '../../../app/notices'
+import { groupPeer } from '../../../app/peers/peer'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { Button } from '../../../ui/kit/components/Button'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Spinner } from '../../../ui/kit/components/Spinner'
+import { DeleteIcon, EditIcon } from '../../../ui/kit/icons'
+import { EmojiText } from '../../../ui/kit/text/EmojiText'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { add, change, remove, useMeetings } from '../meetings'
+import type { Position } from '../model'
+
+/** The roles that a group has besides those that every meeting knows. */
+export default function RolesModal({ isOpen, onClose, gid }: DialogProps<'meetingRoles'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const peer = groupPeer(gid)
+  const state = useMeetings({ id: gid })
+  const [edited, setEdited] = useState<Position | null>(null)
+  const [title, setTitle] = useState('')
+  const begin = (position: Position | null) => {
+    setEdited(position)
+    setTitle(position?.title ?? '')
+  }
+  const keep = () => {
+    const fields = { title: title.trim(), isCustom: true }
+    if (!fields.title) return
+    if (edited)
+      change(peer, 'position', edited.rid, fields).catch((error) => {
+        console.error('The role was not changed', error)
+        tell('common.simpleError')
+      })
+    else add(peer, 'position', fields)
+    begin(null)
+  }
+  const removeRole = async ({ rid }: Position) => {
+    if (!state || !(await ask('modals.confirm.deletePosition'))) return
+    remove(peer, state, rid)
+    if (edited?.rid === rid) begin(null)
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      titleFormattedMessageId="modals.meetingRoles.modalTitle"
+      onSubmit={keep}
+      foot={null}
+      testId="meeting-roles-modal"
+    >
+      <div className="flex items-end gap-2">
+        <TextField
+          labelId="modals.meetingCustomRole.title"
+          value={title}
+          onChange={setTitle}
+          autoFocus
+          maxLength={50}
+          testId="role-title"
+          className="flex-1"
+        />
+        <Button type="submit" variant="tonal" disabled={title.trim() === ''} className="mb-6 h-11" data-testid="save-role">
+          {text(edited ? 'button.save' : 'button.add')}
+        </Button>
+      </div>
+      <ul>
+        {state?.positions.map((position) => (
+          <RoleRow key={position.rid} position={position} onEdit={() => begin(position)} onRemove={() => void removeRole(position)} />
+        ))}
+      </ul>
+    </ModalFrame>
+  )
+}
+
+function RoleRow({ position, onEdit, onRemove }: { position: Position; onEdit: () => void; onRemove: () => void }) {
+  const intl = useIntl()
+  const { rid, title, isCustom, isNew } = position
+  const isPending = useIsPending(rid) || isNew
+  const name = (id: string) => `${intl.formatMessage({ id })}: ${title}`
+  return (
+    <li className="flex min-h-11 items-center gap-1 border-dividerBorder/60 not-last:border-b" data-testid="role-row">
+      <span className="min-w-0 flex-1 truncate text-sm text-typo-primary">
+        <bdi>
+          <EmojiText text={title} />
+        </bdi>
+      </span>
+      {isPending ? (
+        <Spinner className="m-2 text-typo-secondary" />
+      ) : (
+        isCustom && (
+          <>
+            <IconButton size="small" color="secondary" aria-label={name('common.edit')} onPress={onEdit}>
+              <EditIcon className="w-5" />
+            </IconButton>
+            <IconButton size="small" color="secondary" aria-label={name('common.delete')} onPress={onRemove} data-testid="delete">
+              <DeleteIcon className="w-5" />
+            </IconButton>
+          </>
+        )
+      )}
+    </li>
+  )
+}
