@@ -32,6 +32,16 @@ function View(props: FeatureViewProps) {
   const gid = props.group.id
   // Leaving the project leaves the full screen too: nothing else could.
   useEffect(() => () => look(gid, { isFullscreen: false }), [gid])
+  useEffect(() => {
+    if (!isFullscreen) return
+    const onKey = (event: KeyboardEvent) => {
+      // In a dialog, menu or field it means something else.
+      if (event.key === 'Escape' && !event.defaultPrevented && !document.querySelector('[role=dialog], [role=menu]'))
+        look(gid, { isFullscreen: false })
+    }
+    document.addEventListener('keydown', onKey)
+    return () => document.removeEventListener('keydown', onKey)
+  }, [isFullscreen, gid])
   const isReport = Reports !== null && pathname.endsWith('/report')
   const isGantt = Gantt !== null && pathname.endsWith('/gantt')
   return (

@@ -11,7 +11,7 @@ import { isConfidentialProject, normalizeColor, PROJECT_STATUS_ORDER } from '../
 import { useProject } from '../use-project'
 import { filterBy, NO_FILTERS, useBoardView } from '../view'
 import { PersonAvatar } from './Person'
-import { StatusIcon } from './StatusChip'
+import { StatusIcon, useStatusName } from './StatusChip'
 
 const TEXTS = 'menu.projectFilter.'
 
@@ -33,7 +33,7 @@ export default function FilterModal({ isOpen, onClose, gid }: DialogProps<'proje
 }
 
 function Fields({ group }: { group: NonNullable<ReturnType<typeof useGroup>> }) {
-  const intl = useIntl()
+  const statusName = useStatusName()
   const { filters } = useBoardView(group.id)
   const project = useProject(group)
   // Whoever has a task can be looked for, also in groups whose members aren't all here.
@@ -47,7 +47,7 @@ function Fields({ group }: { group: NonNullable<ReturnType<typeof useGroup>> }) 
         onChange={(status) => set({ status })}
         options={PROJECT_STATUS_ORDER.map((id) => ({
           id,
-          label: intl.formatMessage({ id: `modal.editTask.statuses.${id}` }),
+          label: statusName(id),
           picture: <StatusIcon status={id} />,
         }))}
       />

@@ -23,6 +23,15 @@ export function StatusIcon({ status, isAccepted }: { status: TaskStatus; isAccep
   return <Drawing className="w-5 shrink-0" />
 }
 
+/** The name of a status, as it stands at the beginning of a line. */
+export function useStatusName(): (status: TaskStatus) => string {
+  const intl = useIntl()
+  return (status) => {
+    const [first = '', ...rest] = intl.formatMessage({ id: `modal.editTask.statuses.${status}` })
+    return first.toLocaleUpperCase(intl.locale) + rest.join('')
+  }
+}
+
 const tint = (token: string) => `color-mix(in oklab, var(--color-${token}) 12%, transparent)`
 const BACKGROUNDS: Readonly<Record<TaskStatus, string>> = {
   NOT_STARTED: 'var(--color-background-dark)',
@@ -42,8 +51,7 @@ const testIdOf = (status: TaskStatus, isAccepted?: boolean): string => {
 }
 
 export function StatusChip({ status, isAccepted, showTitle }: { status: TaskStatus; isAccepted?: boolean; showTitle?: boolean }) {
-  const intl = useIntl()
-  const name = intl.formatMessage({ id: `modal.editTask.statuses.${status === 'DONE' && isAccepted ? 'ACCEPTED' : status}` })
+  const name = useStatusName()(status === 'DONE' && isAccepted ? 'ACCEPTED' : status)
   return (
     <span
       data-testid={testIdOf(status, isAccepted)}
@@ -55,7 +63,7 @@ export function StatusChip({ status, isAccepted, showTitle }: { status: TaskStat
       style={{ backgroundColor: BACKGROUNDS[status] }}
     >
       <StatusIcon status={status} isAccepted={isAccepted} />
-      {showTitle && <span className="first-letter:uppercase">{name}</span>}
+      {showTitle && name}
     </span>
   )
 }

@@ -104,10 +104,10 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
         {onChoose && <Tick isOn={!!isChosen} />}
         <p className="line-clamp-3 min-w-0 flex-1 break-words font-medium text-sm text-typo-primary leading-5" title={TITLE} dir="auto">
           {fields.has('taskNum') && NUM !== undefined && (
-            <bdi dir="ltr" className="me-1.5 text-typo-secondary">
+            <bdi dir="ltr" className="text-typo-secondary">
               #{localizeDigits(NUM)}
             </bdi>
-          )}
+          )}{' '}
           <EmojiText text={TITLE} />
         </p>
       </div>
@@ -156,7 +156,7 @@ function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
       {progress !== null && (
         <div className="flex items-center gap-2" data-testid="task-progress">
           <ProgressLine value={progress} className="flex-1 [--color-primary:var(--color-success)]" />
-          <span className="text-typo-secondary text-xs tabular-nums">{localizeDigits(Math.round(progress))}٪</span>
+          <span className="text-typo-secondary text-xs tabular-nums">{intl.formatNumber(progress / 100, { style: 'percent' })}</span>
         </div>
       )}
       <div className="flex min-h-7 items-center gap-1 empty:hidden">

@@ -89,7 +89,6 @@ function Options({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; 
             value={chosen.includes(field)}
             onChange={() => set('fields', toggleField(chosen, field))}
             testId={`project-field-${field}`}
-            className="first-letter:uppercase"
           />
         ))}
       </div>
@@ -114,7 +113,7 @@ function Options({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; 
         data-testid="project-custom-fields"
         onPress={() => openModal('projectCustomFields', { gid: group.id })}
       >
-        {text('customFields')}
+        <span className="block first-letter:uppercase">{text('customFields')}</span>
       </Button>
       <div className="border-dividerBorder border-t pt-2">
         {RIGHTS.map(({ key, textId, isOff }) => (

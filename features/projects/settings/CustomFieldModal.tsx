@@ -1,10 +1,12 @@
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
+import { readElements } from '../../../ui/elements/form/element'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { ColumnsEditor } from '../../forms/builder/ColumnsEditor'
 import { customFields, FieldType } from '../model'
 import { changeCustomFields, type FieldForm, hasOptions, toDefinition } from './custom-fields'
 import { SettingsFrame, WithGroup } from './SettingsFrame'
@@ -18,6 +20,7 @@ const TYPES = [
   FieldType.CHOICE,
   FieldType.CHOICES,
   FieldType.YES_NO,
+  FieldType.TABLE,
 ] as const
 
 /** One field of the project's own making. */
@@ -34,6 +37,7 @@ function Field({ group, index, isOpen, onClose }: Omit<DialogProps<'projectCusto
     options: field?.options?.join('\n') ?? '',
     required: field?.required ?? false,
     readOnlyForNonAdmins: field?.readOnlyForNonAdmins ?? false,
+    columns: readElements(field?.schema),
   })
   const isNamed = fields.title.trim() !== ''
   const save = () =>
@@ -74,6 +78,9 @@ function Field({ group, index, isOpen, onClose }: Omit<DialogProps<'projectCusto
           lines={4}
           testId="custom-field-options"
         />
+      )}
+      {fields.type === FieldType.TABLE && (
+        <ColumnsEditor value={fields.columns} onChange={(columns) => set('columns', columns)} testId="custom-field-columns" />
       )}
       {fields.type !== FieldType.HEADER && (
         <>

@@ -41,7 +41,9 @@ function Fields({ group }: { group: JsGroup }) {
         content: (
           <>
             <p className="truncate text-sm text-typo-primary">{field.title}</p>
-            <p className="text-typo-secondary text-xs">{intl.formatMessage({ id: `form.fieldTypes.${field.type}` })}</p>
+            <p className="text-typo-secondary text-xs first-letter:uppercase">
+              {intl.formatMessage({ id: `form.fieldTypes.${field.type}` })}
+            </p>
           </>
         ),
         edit: () => openModal('projectCustomField', { gid: group.id, index }),

@@ -1,5 +1,6 @@
 import { Api } from '../../../api'
 import { changeSetting } from '../../../app/peers/group'
+import type { FormElement } from '../../../ui/elements/form/element'
 import { type CustomFieldDefinition, customFields, FieldType } from '../model'
 
 /** Changes the fields as the group holds them now. */
@@ -15,6 +16,8 @@ export interface FieldForm {
   options: string
   required: boolean
   readOnlyForNonAdmins: boolean
+  /** Of a table. */
+  columns: readonly FormElement[]
 }
 
 export const hasOptions = (type: number): boolean => type === FieldType.CHOICE || type === FieldType.CHOICES
@@ -30,7 +33,7 @@ export function freeTag(fields: readonly CustomFieldDefinition[]): string {
 
 /** What the form says, laid over the field as it was: members that this version doesn't know stay while the type does. */
 export function toDefinition(
-  { title, type, options, required, readOnlyForNonAdmins }: FieldForm,
+  { title, type, options, required, readOnlyForNonAdmins, columns }: FieldForm,
   before: CustomFieldDefinition | undefined,
   fields: readonly CustomFieldDefinition[],
 ): CustomFieldDefinition {
@@ -52,6 +55,7 @@ export function toDefinition(
         ),
       ],
     }),
+    ...(type === FieldType.TABLE && { schema: JSON.stringify(columns) }),
     ...(type === FieldType.YES_NO && { positiveText: before?.positiveText ?? 'بله', negativeText: before?.negativeText ?? 'خیر' }),
   }
 }

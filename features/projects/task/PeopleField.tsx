@@ -70,8 +70,8 @@ export function PeopleField({ group, ...props }: FieldProps<readonly number[]> &
           </IconButton>
         )}
         {!disabled && value.length === 0 && (
-          <Button size="small" className="first-letter:uppercase" onPress={() => onChange([Api.getUid()])}>
-            {intl.formatMessage({ id: 'button.assignMyself' })}
+          <Button size="small" onPress={() => onChange([Api.getUid()])}>
+            <span className="block first-letter:uppercase">{intl.formatMessage({ id: 'button.assignMyself' })}</span>
           </Button>
         )}
         {disabled && value.length === 0 && <span className="text-typo-secondary">—</span>}

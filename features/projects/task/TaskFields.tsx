@@ -1,14 +1,16 @@
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
+import { groupPeer } from '../../../app/peers/peer'
 import { formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { FormField } from '../../../ui/elements/form/FormField'
+import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { CheckboxField, SliderField, SwitchField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { MultiSelect, Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { useEntity } from '../../../ui/kit/hooks/entities'
-import { StatusIcon } from '../board/StatusChip'
+import { StatusIcon, useStatusName } from '../board/StatusChip'
 import {
   type CompiledTask,
   type CustomFieldDefinition,
@@ -57,11 +59,15 @@ export function TaskFields({
 }: TaskFieldsProps) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
+  const statusName = useStatusName()
   const fields = specialFields(group)
   const isFixed = isReadOnly || !rights.canEdit
   const isOwnersOnly = isReadOnly || !rights.isOwner
   const parent = project.tasks.find(({ RANDOM_ID }) => RANDOM_ID === form.RELATED_TASK_ID)
   const dates = datesFromParent(form, parent)
+  /** Whoever can only read isn't shown what nobody filled in. */
+  const isShown = (...names: (keyof TaskForm)[]) =>
+    !isFixed || names.some((name) => form[name] && !(Array.isArray(form[name]) && form[name].length === 0))
   const fromParent = text('modal.editTask.relationships.calculatedFromParent')
 
   const byChecklist = form.CHECKLIST.length > 0 && fields.has('checklist') && !fields.has('preferedPercent')
@@ -98,7 +104,7 @@ export function TaskFields({
             disabled={isReadOnly || !rights.canChangeStatus || form.ACCEPTED}
             options={STORED_STATUSES.map((id) => ({
               id,
-              label: text(`modal.editTask.statuses.${id}`),
+              label: statusName(id),
               picture: <StatusIcon status={id} />,
             }))}
             testId="form-task-status-Select"
@@ -136,7 +142,7 @@ export function TaskFields({
         testId="task-assignees"
       />
       <div className="grid grid-cols-1 gap-x-3 tablet:grid-cols-2">
-        {fields.has('startDate') && (
+        {fields.has('startDate') && (isShown('START_DATE') || dates.start) && (
           <DateField
             labelId={`${TEXTS}startDate`}
             value={dates.start ?? form.START_DATE}
@@ -146,7 +152,7 @@ export function TaskFields({
             hint={dates.fixesStart && fromParent}
           />
         )}
-        {fields.has('dueDate') && (
+        {fields.has('dueDate') && (isShown('DUE_DATE') || dates.due) && (
           <DateField
             labelId={`${TEXTS}dueDate`}
             value={dates.due ?? form.DUE_DATE}
@@ -158,15 +164,17 @@ export function TaskFields({
           />
         )}
       </div>
-      <TextField
-        labelId={`${TEXTS}description`}
-        value={form.DESCRIPTION}
-        onChange={(description) => set('DESCRIPTION', description)}
-        lines={3}
-        disabled={isFixed}
-        testId="task-modal-description-field"
-      />
-      {fields.has('checklist') && (
+      {isShown('DESCRIPTION') && (
+        <TextField
+          labelId={`${TEXTS}description`}
+          value={form.DESCRIPTION}
+          onChange={(description) => set('DESCRIPTION', description)}
+          lines={3}
+          disabled={isFixed}
+          testId="task-modal-description-field"
+        />
+      )}
+      {fields.has('checklist') && isShown('CHECKLIST') && (
         <Checklist
           labelId={`${TEXTS}checklist`}
           value={form.CHECKLIST}
@@ -185,7 +193,7 @@ export function TaskFields({
           unit="%"
         />
       )}
-      {(project.tags.length > 0 || form.TAGS.length > 0) && (
+      {project.tags.length > 0 && isShown('TAGS') && (
         <MultiSelect
           labelId={`${TEXTS}tags`}
           value={form.TAGS}
@@ -200,12 +208,12 @@ export function TaskFields({
         />
       )}
       <div className="grid grid-cols-1 gap-x-3 tablet:grid-cols-2">
-        {fields.has('weight') && amount('WEIGHT', 'weight')}
-        {fields.has('budget') && amount('BUDGET', 'budget')}
-        {fields.has('estimatedTime') && amount('ESTIMATED_TIME', 'estimatedTime')}
-        {fields.has('spentTime') && amount('SPENT_TIME', 'spentTime')}
+        {fields.has('weight') && isShown('WEIGHT') && amount('WEIGHT', 'weight')}
+        {fields.has('budget') && isShown('BUDGET') && amount('BUDGET', 'budget')}
+        {fields.has('estimatedTime') && isShown('ESTIMATED_TIME') && amount('ESTIMATED_TIME', 'estimatedTime')}
+        {fields.has('spentTime') && isShown('SPENT_TIME') && amount('SPENT_TIME', 'spentTime')}
       </div>
-      {fields.has('supervision') && (
+      {fields.has('supervision') && isShown('SUPERVISOR_IDS', 'SUPERVISION_DATE') && (
         <div className="grid grid-cols-1 gap-x-3 tablet:grid-cols-2">
           <PeopleField
             group={group}
@@ -233,21 +241,23 @@ export function TaskFields({
           className="mb-4"
         />
       )}
-      {fields.has('relationship') && (
+      {fields.has('relationship') && isShown('RELATED_TASK_ID') && (
         <Relationships form={form} set={set} taskId={task?.RANDOM_ID} tasks={project.tasks} disabled={isFixed} />
       )}
       {customFields.length > 0 && (
         <section className="mt-3 border-dividerBorder border-t pt-4" data-testid="task-custom-fields">
-          {customFields.map((field, index) => (
-            <FormField
-              key={field.tag ?? `headline-${index}`}
-              element={elementOf(field)}
-              value={form.CUSTOM_FIELDS[field.tag ?? ''] ?? null}
-              onChange={(value) => field.tag && set('CUSTOM_FIELDS', { ...form.CUSTOM_FIELDS, [field.tag]: value })}
-              showError={showError}
-              disabled={isFixed || (!!field.readOnlyForNonAdmins && !group.canEditAdmins)}
-            />
-          ))}
+          <FormPlaceContext value={{ peer: groupPeer(group.id), submissionId: task?.RANDOM_ID ?? null }}>
+            {customFields.map((field, index) => (
+              <FormField
+                key={field.tag ?? `headline-${index}`}
+                element={elementOf(field)}
+                value={form.CUSTOM_FIELDS[field.tag ?? ''] ?? null}
+                onChange={(value) => field.tag && set('CUSTOM_FIELDS', { ...form.CUSTOM_FIELDS, [field.tag]: value })}
+                showError={showError}
+                disabled={isFixed || (!!field.readOnlyForNonAdmins && !group.canEditAdmins)}
+              />
+            ))}
+          </FormPlaceContext>
         </section>
       )}
     </div>

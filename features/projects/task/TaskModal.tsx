@@ -164,10 +164,9 @@ function TaskEditor({
               <Button
                 color="error"
                 data-testid="deleteTaskButton"
-                className="first-letter:uppercase"
                 onPress={() => confirm('modals.confirm.deleteTask', () => removeItems(peer, [rid]))}
               >
-                {text('button.delete')}
+                <span className="block first-letter:uppercase">{text('button.delete')}</span>
               </Button>
             )}
             {rid && group.canEditAdmins && (

@@ -71,7 +71,7 @@ export function CheckboxField({
         className="peer sr-only"
       />
       <Tick className={FOCUS} isOn={value} />
-      {children ?? frame.name}
+      {children ?? <span className="block first-letter:uppercase">{frame.name}</span>}
     </label>
   )
 }
