@@ -12,6 +12,8 @@ export interface ItemPlace {
   isPublic?: boolean | null
   /** The only other person who sees the item. */
   receiver?: number | null
+  /** Its id, where it was named before. */
+  rid?: string
 }
 
 /** Sends a new item. It shows at once as one on its way; the promise tells what became of it. */
@@ -19,9 +21,8 @@ export function addItem(
   peer: UiPeer,
   kind: string,
   fields: object,
-  { parent, isPublic, receiver }: ItemPlace = {},
+  { parent, isPublic, receiver, rid = Api.createRandomId() }: ItemPlace = {},
 ): { rid: string; sent: Promise<void> } {
-  const rid = Api.createRandomId()
   const sent = whenSent(rid)
   sent.catch(() => {}) // whoever doesn't wait must not bring an error into the console
   Api.sendJsonMessage(peer, buildJsonMessage(kind, fields), parent, rid, null, isPublic, receiver == null ? null : String(receiver))
