@@ -11,7 +11,6 @@ import { problemOf } from '../../../ui/elements/form/rules'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
-import { showSnackBar } from '../../../ui/kit/components/SnackBar'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { useIsTouch } from '../../../ui/kit/hooks/layout'
 import { displayTest } from '../conditions'
@@ -91,7 +90,6 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
   const complain = (wrong: FormElement) => {
     setTried(true)
     setPageTag(wrong.pageTag ?? null)
-    showSnackBar({ text: text('form.submissionValidation'), isError: true, duration: 3000 })
     requestAnimationFrame(() => {
       const field = area.current?.querySelector<HTMLElement>(`[data-element="${CSS.escape(wrong.tag)}"]`)
       field?.scrollIntoView({ block: 'center', behavior: 'smooth' })
@@ -188,6 +186,15 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
         </div>
         {!settings.disabled && (
           <div className="border-dividerBorder border-t bg-background-backgroundPaper">
+            {isTried && fields.some(isWrong) && (
+              <p
+                role="alert"
+                className="mx-auto -mb-2 w-full max-w-2xl px-5 pt-2.5 text-error text-xs tablet:px-8"
+                data-testid="form-hasErrors"
+              >
+                {text('form.submissionValidation')}
+              </p>
+            )}
             <div className="mx-auto flex min-h-16 w-full max-w-2xl items-center gap-2 px-5 tablet:px-8">
               {edited && (
                 <Button
@@ -206,7 +213,7 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
               {pages.length > 1 && (
                 <>
                   <Button disabled={at === 0 || isSending} onPress={() => goTo(at - 1)} data-testid="form-previous">
-                    {text('button.previous')}
+                    {text('modals.formFields.pagination.prev')}
                   </Button>
                   <span className="text-sm text-typo-secondary tabular-nums" data-testid="form-page">
                     {localizeDigits(`${at + 1} / ${pages.length}`)}
@@ -222,7 +229,7 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
                 className="min-w-24"
                 data-testid="form-next"
               >
-                {text(isLast ? 'button.send' : 'button.next')}
+                {text(isLast ? 'button.send' : 'modals.formFields.pagination.next')}
               </Button>
             </div>
           </div>

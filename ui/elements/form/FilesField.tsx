@@ -104,11 +104,11 @@ export function FilesField(props: AnswerProps) {
           startIcon={<DownloadIcon className="w-5 rotate-180" />}
           onPress={() => input.current?.click()}
         >
-          {intl.formatMessage({ id: 'form.upload' })}
+          <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'form.upload' })}</span>
         </Button>
         {answers.length > 1 && !disabled && (
           <Button color="secondary" onPress={() => onChange(null)}>
-            {intl.formatMessage({ id: 'form.clearAll' })}
+            <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'form.clearAll' })}</span>
           </Button>
         )}
         {ownEndings.length > 0 && (

@@ -97,7 +97,11 @@ export function FormField({
         </h3>
       )
     case T.NOTE:
-      return <Note text={title} color={element.color} />
+      return (
+        <div className="pb-5">
+          <Note text={title} color={element.color} />
+        </div>
+      )
     case T.EDITTEXT_TEXT_SINGLELINE:
     case T.EDITTEXT_TEXT_MULTILINE:
       return <TextInput {...shared} value={text} onChange={onChange} ext={ext} lines={type === T.EDITTEXT_TEXT_MULTILINE ? 4 : 1} />
@@ -159,13 +163,18 @@ export function FormField({
       return <Guide content={ext?.videoContent} isVideo />
     case T.USER_INFORMATION:
       return <UserInformation {...answer} />
-    case T.IDENTIFIER:
+    case T.IDENTIFIER: {
+      // The service counts a submission once it has it.
+      const identifier = identifierOf(element, submissionNumber)
       return (
-        <div className="text-sm">
-          <div className="font-medium text-typo-primary">{title}</div>
-          <div className="text-typo-secondary">{localizeDigits(identifierOf(element, submissionNumber))}</div>
-        </div>
+        identifier && (
+          <div className="pb-6 text-sm">
+            <div className="font-medium text-typo-primary">{title}</div>
+            <div className="text-typo-secondary tabular-nums">{localizeDigits(identifier)}</div>
+          </div>
+        )
       )
+    }
     default:
       return null
   }

@@ -23,7 +23,7 @@ export async function sendAnswerFile({ peer, submissionId, senderId }: FormPlace
   const rid = Api.createRandomId()
   const sent = whenSent(rid)
   sent.catch(() => {})
-  const mark = [Api.createExtString('attachment', 'file')]
+  const mark = submissionId ? [Api.createExtString('attachment', 'file')] : null
   const receiver = senderId && senderId !== Api.getUid() ? String(senderId) : null
   if (Api.sendFileMessage(peer, file, null, submissionId, mark, null, null, rid, null, receiver) === 1) throw new Error('FILE_TOO_LARGE')
   await sent

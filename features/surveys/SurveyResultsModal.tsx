@@ -1,0 +1,122 @@
+import { useEffect, useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { fullLoadDialog, useLoadStatus } from '../../app/history/load-status'
+import { useGroup } from '../../app/peers/live'
+import { groupPeer } from '../../app/peers/peer'
+import { localizeDigits } from '../../app/texts'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { ModalFrame } from '../../ui/kit/components/ModalFrame'
+import { Tabs } from '../../ui/kit/components/Tabs'
+import { ChartIcon, StarFilledIcon } from '../../ui/kit/icons'
+import type { DialogProps } from '../../ui/main/modals/dialog'
+import { type Question, QuestionType, useSurvey } from './definition'
+import { type Result, resultOf } from './results'
+import { sheets } from './sheets'
+import { useSurveyTexts } from './texts'
+
+/** What all participants have answered, question by question. */
+export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps<'surveyResults'>) {
+  const intl = useIntl()
+  const text = useSurveyTexts()
+  const peer = useMemo(() => groupPeer(gid), [gid])
+  const { questions } = useSurvey(useGroup(gid))
+  const all = sheets.use(peer)?.submission
+  const status = useLoadStatus(peer, { loadMode: 'forward' })
+  const mustLoad = !status?.loadComplete && !status?.isLoading && !status?.loadFailed
+  useEffect(() => {
+    if (mustLoad) fullLoadDialog(peer)
+  }, [mustLoad, peer])
+  const [tab, setTab] = useState('')
+  const yesNo = { yes: intl.formatMessage({ id: 'form.yesNoTypes.yes' }), no: intl.formatMessage({ id: 'form.yesNoTypes.no' }) }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="sm"
+      fullScreenBelow="sm"
+      height="80vh"
+      isBare
+      foot={null}
+      title={text('results')}
+      testId="survey-results"
+    >
+      {questions.length === 0 || !all ? (
+        <EmptyScreen isBusy={!all} picture={all && <ChartIcon className="w-14 opacity-70" />} title={all && text('noAnswers')} />
+      ) : (
+        <Tabs
+          className="min-h-0 flex-1"
+          panelClassName="overflow-y-auto"
+          value={questions.some(({ id }) => id === tab) ? tab : questions[0]!.id}
+          onChange={setTab}
+          items={questions.map((question, index) => ({
+            id: question.id,
+            name: question.title,
+            label: <span className="max-w-40 truncate">{`${localizeDigits(index + 1)}. ${question.title}`}</span>,
+            content: <ResultView question={question} result={resultOf(question, all, yesNo)} />,
+          }))}
+        />
+      )}
+    </ModalFrame>
+  )
+}
+
+function ResultView({ question, result: { count, bars, texts, average } }: { question: Question; result: Result }) {
+  const intl = useIntl()
+  const text = useSurveyTexts()
+  const percent = (value: number) => intl.formatNumber(value / 100, { style: 'percent', maximumFractionDigits: 1 })
+  return (
+    <div className="flex flex-col gap-5 px-6 py-6">
+      <div>
+        <h3 dir="auto" className="font-medium text-base text-typo-primary leading-7">
+          {question.title}
+        </h3>
+        <p className="text-sm text-typo-secondary">
+          <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'survey.common.answers' })}</span>:{' '}
+          {localizeDigits(count)}
+          {average !== null && (
+            <>
+              {' · '}
+              {intl.formatMessage({ id: 'survey.common.average' })}: {intl.formatNumber(average, { maximumFractionDigits: 1 })}
+            </>
+          )}
+        </p>
+      </div>
+      {bars.length > 0 && (
+        <ul className="flex flex-col gap-4">
+          {bars.map((bar) => (
+            <li key={bar.id} className="flex flex-col gap-1.5">
+              <div className="flex items-baseline justify-between gap-3 text-sm">
+                <span className="flex min-w-0 items-center gap-1 text-typo-primary">
+                  <bdi className="truncate">{question.q_type === QuestionType.POINT ? localizeDigits(bar.label) : bar.label || '-'}</bdi>
+                  {question.q_type === QuestionType.POINT && <StarFilledIcon color="#f5ba14" className="w-4" />}
+                </span>
+                <span className="shrink-0 text-typo-secondary tabular-nums">
+                  {localizeDigits(bar.count)} · {percent(bar.percentage)}
+                </span>
+              </div>
+              <div className="h-3 overflow-hidden rounded-full bg-background-backgroundDark">
+                <div className="h-full rounded-full bg-success transition-[width] duration-500" style={{ width: `${bar.percentage}%` }} />
+              </div>
+            </li>
+          ))}
+        </ul>
+      )}
+      {question.q_type === QuestionType.EXPLANATION &&
+        (texts.length > 0 ? (
+          <ul className="flex flex-col gap-2.5">
+            {texts.map((answer, index) => (
+              <li
+                key={index}
+                dir="auto"
+                className="select-text whitespace-pre-line rounded-xl bg-background-backgroundLight px-4 py-3 text-start text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]"
+              >
+                {answer}
+              </li>
+            ))}
+          </ul>
+        ) : (
+          <p className="py-8 text-center text-sm text-typo-secondary">{text('noAnswers')}</p>
+        ))}
+    </div>
+  )
+}

@@ -1,0 +1,100 @@
+import { useMemo } from 'react'
+import type { JsGroup } from '../../api'
+import { changeSetting, setting } from '../../app/peers/group'
+import { isRecord, readJson } from '../../ui/elements/form/element'
+
+/** Numbers that stored surveys use. */
+export const QuestionType = { POINT: 0, MULTIPLE_CHOICE: 1, YES_NO: 2, EXPLANATION: 3 } as const
+
+export interface Choice {
+  readonly id: string
+  readonly title: string
+  readonly sortKey: number
+}
+
+export interface Question {
+  readonly id: string
+  readonly q_type: number
+  readonly title: string
+  readonly isRequired: boolean
+  readonly sort_key: number
+  readonly choices: readonly Choice[]
+}
+
+/** What stands before the first question, and after the last. */
+export interface SurveyPage {
+  readonly desc?: string
+  /** The message that carries its picture. */
+  readonly f_id?: string
+}
+
+/** A survey as its group's settings hold it. */
+export interface Survey {
+  readonly questions: readonly Question[]
+  readonly start_page: SurveyPage
+  readonly finish_page: SurveyPage
+  /** In minutes; 0 for as long as it takes. */
+  readonly duration_limit: number
+  /** How many may answer; 0 for everybody. */
+  readonly submission_limit: number
+  /** Against its name it says that members may take part. */
+  readonly disabled: boolean
+  /** Epoch milliseconds. */
+  readonly start_time: number | null
+  readonly end_time: number | null
+}
+
+const wholeNumber = (value: unknown): number => Math.max(0, Math.floor(Number(value ?? 0)) || 0)
+const time = (value: unknown): number | null => wholeNumber(value) || null
+
+function readPage(value: unknown): SurveyPage {
+  if (!isRecord(value)) return {}
+  const { desc, f_id } = value
+  return { ...(desc ? { desc: String(desc) } : {}), ...(f_id ? { f_id: String(f_id) } : {}) }
+}
+
+function readQuestion(value: unknown): Question[] {
+  if (!isRecord(value) || value.id === undefined) return []
+  const choices = (Array.isArray(value.choices) ? value.choices : []).flatMap((choice: unknown): Choice[] =>
+    isRecord(choice) && choice.id !== undefined
+      ? [{ ...choice, id: String(choice.id), title: String(choice.title ?? ''), sortKey: Number(choice.sortKey) || 0 }]
+      : [],
+  )
+  const question = { id: String(value.id), q_type: wholeNumber(value.q_type), title: String(value.title ?? '') }
+  return [{ ...value, ...question, isRequired: value.isRequired === true, sort_key: Number(value.sort_key) || 0, choices }]
+}
+
+export function readSurvey(text: unknown): Survey {
+  const stored = readJson(text, {})
+  const held = isRecord(stored) ? stored : {}
+  return {
+    questions: (Array.isArray(held.questions) ? held.questions : []).flatMap(readQuestion),
+    start_page: readPage(held.start_page),
+    finish_page: readPage(held.finish_page),
+    duration_limit: wholeNumber(held.duration_limit),
+    submission_limit: wholeNumber(held.submission_limit),
+    disabled: held.disabled !== false,
+    start_time: time(held.start_time),
+    end_time: time(held.end_time),
+  }
+}
+
+export function useSurvey(group: Pick<JsGroup, 'ext'> | null): Survey {
+  const text = setting(group, 'meta-schema')
+  return useMemo(() => readSurvey(text), [text])
+}
+
+/** What this version of the program doesn't know of a survey stays. */
+export function saveSurvey(group: JsGroup, survey: Survey): Promise<void> {
+  const stored = readJson(setting(group, 'meta-schema'), {})
+  return changeSetting(group.id, 'meta-schema', JSON.stringify({ ...(isRecord(stored) ? stored : {}), ...survey }))
+}
+
+export const hasContent = ({ desc, f_id }: SurveyPage): boolean => Boolean(desc || f_id)
+
+export type Opening = 'open' | 'notYet' | 'isOver'
+
+export function openingOf({ start_time, end_time }: Pick<Survey, 'start_time' | 'end_time'>, now: number): Opening {
+  if (start_time !== null && start_time > now) return 'notYet'
+  return end_time !== null && end_time <= now ? 'isOver' : 'open'
+}

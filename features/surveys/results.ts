@@ -1,0 +1,53 @@
+import { type Question, QuestionType as T } from './definition'
+import { readAnswers, type Sheet } from './sheets'
+
+export interface Bar {
+  /** What was answered: stars, a choice's id, or "true" and "false". */
+  id: string
+  label: string
+  count: number
+  /** 0 to 100. */
+  percentage: number
+}
+
+export interface Result {
+  /** How many have answered. */
+  count: number
+  bars: readonly Bar[]
+  texts: readonly string[]
+  /** Of stars. */
+  average: number | null
+}
+
+const STARS = ['5', '4', '3', '2', '1']
+
+/** What all sheets say to one question. */
+export function resultOf(question: Question, sheets: readonly Sheet[], yesNo: { yes: string; no: string }): Result {
+  const answers = sheets.flatMap((sheet) => readAnswers(sheet.answers)[question.id] ?? [])
+  if (question.q_type === T.EXPLANATION) {
+    const texts = answers.flatMap(({ text }) => (text?.trim() ? [text] : []))
+    return { count: texts.length, bars: [], texts, average: null }
+  }
+  const isStars = question.q_type === T.POINT
+  const given = answers.flatMap(({ rate, c_id, is_yes }) => {
+    if (!isStars) return (question.q_type === T.YES_NO ? is_yes : c_id) ?? []
+    // Stars that were taken back are no answer.
+    return Number(rate) > 0 ? String(Math.round(Number(rate))) : []
+  })
+  const offered = isStars
+    ? STARS.map((id) => ({ id, label: id }))
+    : question.q_type === T.YES_NO
+      ? [
+          { id: 'true', label: yesNo.yes },
+          { id: 'false', label: yesNo.no },
+        ]
+      : question.choices.map(({ id, title }) => ({ id, label: title }))
+  // Choices that are gone still have their answers.
+  const gone = [...new Set(given)].filter((id) => !offered.some((one) => one.id === id)).map((id) => ({ id, label: '' }))
+  const bars = [...offered, ...gone].map(({ id, label }): Bar => {
+    const count = given.filter((one) => one === id).length
+    return { id, label, count, percentage: given.length === 0 ? 0 : Number(((count / given.length) * 100).toFixed(3)) }
+  })
+  const average = isStars && given.length > 0 ? given.reduce((sum, stars) => sum + Number(stars), 0) / given.length : null
+  return { count: given.length, bars, texts: [], average }
+}

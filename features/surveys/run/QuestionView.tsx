@@ -1,0 +1,73 @@
+import { useIntl } from 'react-intl'
+import { RadioField, StarsField } from '../../../ui/kit/components/fields/choices'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { type Question, QuestionType as T } from '../definition'
+import type { Answer } from '../sheets'
+import { useSurveyTexts } from '../texts'
+
+/** One question to answer. */
+export function QuestionView({
+  question,
+  answer,
+  onAnswer,
+  problem,
+}: {
+  question: Question
+  answer: Answer | undefined
+  onAnswer: (answer: Answer) => void
+  /** Why one can't go on. */
+  problem: string | null
+}) {
+  const intl = useIntl()
+  const text = useSurveyTexts()
+  const shared = { label: question.title, required: question.isRequired, error: problem, showError: problem !== null }
+  switch (question.q_type) {
+    case T.POINT:
+      return (
+        <StarsField
+          {...shared}
+          value={Math.floor(Number(answer?.rate ?? 0)) || null}
+          onChange={(stars) => onAnswer({ rate: (stars ?? 0).toFixed(1) })}
+        />
+      )
+    case T.MULTIPLE_CHOICE: {
+      const options = question.choices.map(({ id, title }) => ({ id, label: title }))
+      return (
+        <RadioField
+          {...shared}
+          options={options}
+          value={answer?.c_id ?? null}
+          onChange={(id) => id !== null && onAnswer({ c_id: id })}
+          testId="survey-choice"
+        />
+      )
+    }
+    case T.YES_NO: {
+      const options = [
+        { id: 'true', label: intl.formatMessage({ id: 'form.yesNoTypes.yes' }) },
+        { id: 'false', label: intl.formatMessage({ id: 'form.yesNoTypes.no' }) },
+      ]
+      return (
+        <RadioField
+          {...shared}
+          options={options}
+          value={answer?.is_yes ?? null}
+          onChange={(id) => id !== null && onAnswer({ is_yes: id })}
+          testId="survey-yesNo"
+        />
+      )
+    }
+    default:
+      return (
+        <TextField
+          {...shared}
+          lines={5}
+          autoFocus
+          placeholder={text('answer')}
+          value={answer?.text ?? ''}
+          onChange={(typed) => onAnswer({ text: typed })}
+          testId="survey-text"
+        />
+      )
+  }
+}

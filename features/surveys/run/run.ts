@@ -1,0 +1,105 @@
+import { useRef, useState } from 'react'
+import { Api } from '../../../api'
+import { changeItem } from '../../../app/features/items'
+import { tell } from '../../../app/notices'
+import type { UiPeer } from '../../../app/peers/peer'
+import { SharedDB } from '../../../app/storage/shared'
+import type { Survey } from '../definition'
+import { type Answer, type Answers, FINISHED, isUnfinished, readAnswers, type Sheet, sheets, writeAnswers } from '../sheets'
+
+interface Run {
+  rid: string
+  startedAt: number
+  /** Resolves once the service has the sheet. */
+  sent: Promise<void>
+}
+
+const keyOf = (peer: UiPeer, rid: string) => `${peer.key} ${rid}`
+
+/** Answers given on this device since the sheet was last saved. */
+async function unsaved(peer: UiPeer, rid: string): Promise<Answers> {
+  try {
+    return readAnswers((await SharedDB.getTempData(keyOf(peer, rid)))?.data ?? '')
+  } catch (error) {
+    console.warn('Unsaved answers can not be read', error)
+    return {}
+  }
+}
+
+const keep = (peer: UiPeer, rid: string, answers: Answers): void =>
+  void SharedDB.setTempData(keyOf(peer, rid), writeAnswers(answers)).catch((error) => console.warn('Answers can not be kept', error))
+
+/** One participant on the way through a survey. The sheet is saved after every question, and a later visit goes on with it. */
+export function useRun(peer: UiPeer, survey: Survey, all: readonly Sheet[]) {
+  const [run, setRun] = useState<Run | null>(null)
+  const [answers, setAnswers] = useState<Answers>({})
+  const [at, setAt] = useState(0)
+  const [isBusy, setBusy] = useState(false)
+  const unfinished = all.find((sheet) => sheet.senderId === Api.getUid() && isUnfinished(sheet))
+  const latest = useRef({ run, answers })
+  latest.current = { run, answers }
+
+  const begin = async () => {
+    if (unfinished) {
+      const held = { ...readAnswers(unfinished.answers), ...(await unsaved(peer, unfinished.rid)) }
+      setAnswers(held)
+      const open = survey.questions.findIndex(({ id }) => !held[id])
+      setAt(open < 0 ? survey.questions.length - 1 : open)
+      return setRun({ rid: unfinished.rid, startedAt: Number(unfinished.start_time) || unfinished.date, sent: Promise.resolve() })
+    }
+    const startedAt = Date.now()
+    const { rid, sent } = sheets.add(peer, 'submission', { start_time: String(startedAt), status: 0 })
+    setAnswers({})
+    setAt(0)
+    setRun({ rid, startedAt, sent })
+  }
+
+  const save = async (fields: object = {}) => {
+    const { run: now, answers: given } = latest.current
+    if (!now) return
+    await now.sent
+    await changeItem(peer, now.rid, { start_time: now.startedAt, status: 0, answers: writeAnswers(given), ...fields })
+  }
+
+  /** True once the service has the whole sheet. */
+  const finish = async (): Promise<boolean> => {
+    const { run: now } = latest.current
+    if (!now) return false
+    setBusy(true)
+    try {
+      await save({ end_time: Date.now(), status: FINISHED })
+      void SharedDB.removeTempData(keyOf(peer, now.rid)).catch(() => {})
+      setRun(null)
+      return true
+    } catch (error) {
+      console.error('The answers were not sent', error)
+      tell('message.notSent')
+      return false
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  const ends = run && survey.duration_limit > 0 ? run.startedAt + survey.duration_limit * 60_000 : null
+
+  return {
+    isRunning: run !== null,
+    hasUnfinished: unfinished !== undefined,
+    answers,
+    at,
+    isBusy,
+    ends,
+    begin,
+    finish,
+    answer(question: string, answer: Answer) {
+      const next = { ...answers, [question]: answer }
+      setAnswers(next)
+      if (run) keep(peer, run.rid, next)
+    },
+    goTo(next: number) {
+      setAt(next)
+      // The next question doesn't wait for this. What can't be saved now goes with the next answer.
+      save().catch((error) => console.warn('The answers are saved later', error))
+    },
+  }
+}

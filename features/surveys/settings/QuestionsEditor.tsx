@@ -1,0 +1,172 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { generateElementTag } from '../../../ui/elements/form/element'
+import { Button } from '../../../ui/kit/components/Button'
+import { SwitchField } from '../../../ui/kit/components/fields/choices'
+import { Select } from '../../../ui/kit/components/fields/Select'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { AddIcon, CloseIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
+import { type Choice, type Question, QuestionType as T } from '../definition'
+import { type SurveyText, useSurveyTexts } from '../texts'
+
+export function QuestionsEditor({
+  questions,
+  onChange,
+}: {
+  questions: readonly Question[]
+  onChange: (questions: readonly Question[]) => void
+}) {
+  const intl = useIntl()
+  const text = useSurveyTexts()
+  const [editing, setEditing] = useState<Question | 'new' | null>(null)
+  const remove = async (question: Question) => {
+    if (await ask('modals.confirm.deleteQuestion')) onChange(questions.filter(({ id }) => id !== question.id))
+  }
+  const save = (question: Question) => {
+    const isNew = !questions.some(({ id }) => id === question.id)
+    onChange(isNew ? [...questions, question] : questions.map((one) => (one.id === question.id ? question : one)))
+  }
+  return (
+    <>
+      <ul className="-mx-2 flex flex-col">
+        {questions.map((question) => (
+          <li key={question.id} className="flex min-h-14 items-center gap-1 rounded-lg px-2 hover:bg-background-backgroundLight">
+            <span className="flex min-w-0 flex-1 flex-col">
+              <span className="truncate text-sm text-typo-primary">
+                <bdi>{question.title}</bdi>
+                {question.isRequired && <span className="ms-1 text-error">*</span>}
+              </span>
+              <span className="text-typo-secondary text-xs">{text(`type${question.q_type}` as SurveyText)}</span>
+            </span>
+            <IconButton size="small" aria-label={intl.formatMessage({ id: 'button.edit' })} onPress={() => setEditing(question)}>
+              <EditIcon fontSize="small" color="secondary" />
+            </IconButton>
+            <IconButton size="small" aria-label={intl.formatMessage({ id: 'button.delete' })} onPress={() => void remove(question)}>
+              <DeleteIcon fontSize="small" color="error" />
+            </IconButton>
+          </li>
+        ))}
+      </ul>
+      <Button
+        variant="tonal"
+        fullWidth
+        className="mt-2"
+        startIcon={<AddIcon className="w-5" />}
+        onPress={() => setEditing('new')}
+        data-testid="survey-newQuestion"
+      >
+        {text('addQuestion')}
+      </Button>
+      {editing && (
+        <QuestionEditor question={editing === 'new' ? null : editing} others={questions} onClose={() => setEditing(null)} onSave={save} />
+      )}
+    </>
+  )
+}
+
+function QuestionEditor({
+  question,
+  others,
+  onClose,
+  onSave,
+}: {
+  question: Question | null
+  others: readonly Question[]
+  onClose: () => void
+  onSave: (question: Question) => void
+}) {
+  const text = useSurveyTexts()
+  const [type, setType] = useState<number>(question?.q_type ?? T.POINT)
+  const [title, setTitle] = useState(question?.title ?? '')
+  const [isRequired, setRequired] = useState(question?.isRequired ?? false)
+  const [choices, setChoices] = useState<readonly Choice[]>(question?.choices ?? [])
+  const [isTried, setTried] = useState(false)
+  const given = choices.filter((choice) => choice.title.trim() !== '')
+  const lacksChoices = type === T.MULTIPLE_CHOICE && given.length < 2
+  const add = () => {
+    const id = generateElementTag(
+      choices.map((choice) => choice.id),
+      'c',
+    )
+    setChoices([...choices, { id, title: '', sortKey: Date.now() }])
+  }
+  const save = () => {
+    setTried(true)
+    if (title.trim() === '' || lacksChoices) return
+    const id =
+      question?.id ??
+      generateElementTag(
+        others.map((one) => one.id),
+        'q',
+      )
+    onSave({ ...question, id, q_type: type, title, isRequired, sort_key: Date.now(), choices: type === T.MULTIPLE_CHOICE ? given : [] })
+    onClose()
+  }
+  return (
+    <ModalFrame
+      onClose={onClose}
+      width="xs"
+      title={text(question ? 'editQuestion' : 'addQuestion')}
+      onSubmit={save}
+      submitTextId="button.save"
+      testId="survey-question-editor"
+    >
+      <Select<number>
+        label={text('question')}
+        value={type}
+        onChange={(next) => {
+          if (next === null) return
+          setType(next)
+          if (next === T.MULTIPLE_CHOICE && choices.length === 0) {
+            setChoices(['c1', 'c2'].map((id, index) => ({ id, title: '', sortKey: Date.now() + index })))
+          }
+        }}
+        options={[T.POINT, T.YES_NO, T.EXPLANATION, T.MULTIPLE_CHOICE].map((id) => ({ id, label: text(`type${id}`) }))}
+        testId="survey-question-type"
+      />
+      <TextField
+        label={text('question')}
+        value={title}
+        onChange={setTitle}
+        lines={2}
+        required
+        showError={isTried}
+        autoFocus
+        testId="survey-question-title"
+      />
+      {type === T.MULTIPLE_CHOICE && (
+        <fieldset className="mb-3">
+          <legend className="mb-1.5 font-medium text-sm text-typo-primary">{text('choices')}</legend>
+          {choices.map((choice, index) => (
+            <div key={choice.id} className="flex items-start gap-1">
+              <TextField
+                className="-mb-3 flex-1"
+                placeholder={text('newChoice')}
+                value={choice.title}
+                onChange={(value) => setChoices(choices.map((one) => (one.id === choice.id ? { ...one, title: value } : one)))}
+                required={lacksChoices}
+                showError={isTried}
+                testId={`survey-choice-${index}`}
+              />
+              <IconButton
+                aria-label={`${text('choices')} ${index + 1}`}
+                tooltip={false}
+                onPress={() => setChoices(choices.filter(({ id }) => id !== choice.id))}
+                className="mt-0.5"
+              >
+                <CloseIcon fontSize="small" color="secondary" />
+              </IconButton>
+            </div>
+          ))}
+          <Button startIcon={<AddIcon className="w-5" />} onPress={add} className="mt-2" data-testid="survey-newChoice">
+            {text('newChoice')}
+          </Button>
+        </fieldset>
+      )}
+      <SwitchField label={text('isRequired')} value={isRequired} onChange={setRequired} testId="survey-question-required" />
+    </ModalFrame>
+  )
+}

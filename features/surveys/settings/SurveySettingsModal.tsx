@@ -1,0 +1,135 @@
+import { useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { tell } from '../../../app/notices'
+import { useGroup } from '../../../app/peers/live'
+import { groupPeer } from '../../../app/peers/peer'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { FormPlaceContext, sendAnswerFile } from '../../../ui/elements/form/place'
+import { Button } from '../../../ui/kit/components/Button'
+import { SwitchField } from '../../../ui/kit/components/fields/choices'
+import { DateField } from '../../../ui/kit/components/fields/DateField'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { DurationField } from '../../../ui/kit/components/fields/TimeField'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Tabs } from '../../../ui/kit/components/Tabs'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { type SurveyPage, saveSurvey, useSurvey } from '../definition'
+import { useSurveyTexts } from '../texts'
+import { PageEditor } from './PageEditor'
+import { QuestionsEditor } from './QuestionsEditor'
+
+const MINUTE = 60_000
+
+/** A page while it is edited: its picture may be one that was picked just now. */
+export interface PageDraft extends SurveyPage {
+  file?: File
+}
+
+/** Where a survey is made: its questions, the pages around them, and its rules. Everything is saved together. */
+export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProps<'surveySettings'>) {
+  const intl = useIntl()
+  const text = useSurveyTexts()
+  const group = useGroup(gid)
+  const place = useMemo(() => ({ peer: groupPeer(gid) }), [gid])
+  const { fields, set, hasChanges } = useDraft(useSurvey(group))
+  const [tab, setTab] = useState<'questions' | 'start' | 'finish' | 'settings'>('questions')
+  const [isBusy, setBusy] = useState(false)
+
+  const savePage = async ({ file, ...page }: PageDraft): Promise<SurveyPage> =>
+    file ? { ...page, f_id: await sendAnswerFile(place, file) } : page
+  const save = async () => {
+    if (!hasChanges || !group) return onClose()
+    setBusy(true)
+    try {
+      const [start_page, finish_page] = await Promise.all([savePage(fields.start_page), savePage(fields.finish_page)])
+      await saveSurvey(group, { ...fields, start_page, finish_page })
+      onClose()
+    } catch (error) {
+      console.error('The survey was not saved', error)
+      tell(error instanceof Error && error.message === 'FILE_TOO_LARGE' ? 'file.tooLarge' : 'message.notSent')
+    } finally {
+      setBusy(false)
+    }
+  }
+  const moment = (name: 'start_time' | 'end_time', label: string) => (
+    <DateField hasTime label={label} value={fields[name]} onChange={(value) => set(name, value)} testId={`survey-${name}`} />
+  )
+
+  return (
+    <FormPlaceContext value={place}>
+      <ModalFrame
+        isOpen={isOpen}
+        onClose={onClose}
+        canClose={() => isBusy || !hasChanges || ask('modals.editProfile.discard')}
+        width="sm"
+        fullScreenBelow="sm"
+        height="min(720px, 92vh)"
+        titleFormattedMessageId="modals.survey.settings.modalTitle"
+        isBare
+        testId="survey-settings"
+        foot={
+          <Button variant="contained" isBusy={isBusy} onPress={() => void save()} data-testid="survey-settings-save">
+            {intl.formatMessage({ id: 'button.save' })}
+          </Button>
+        }
+      >
+        <Tabs
+          isFullWidth
+          className="min-h-0 flex-1"
+          panelClassName="overflow-y-auto px-6 py-5"
+          value={tab}
+          onChange={setTab}
+          items={[
+            {
+              id: 'questions',
+              label: text('questions'),
+              content: <QuestionsEditor questions={fields.questions} onChange={(value) => set('questions', value)} />,
+            },
+            {
+              id: 'start',
+              label: text('startPage'),
+              content: <PageEditor page={fields.start_page} onChange={(value) => set('start_page', value)} />,
+            },
+            {
+              id: 'finish',
+              label: text('finishPage'),
+              content: <PageEditor page={fields.finish_page} onChange={(value) => set('finish_page', value)} />,
+            },
+            {
+              id: 'settings',
+              label: text('settings'),
+              testId: 'survey-settings-rules',
+              content: (
+                <>
+                  <DurationField
+                    units={['hours', 'minutes']}
+                    label={text('duration')}
+                    hint={text('durationHelper')}
+                    value={fields.duration_limit * MINUTE}
+                    onChange={(value) => set('duration_limit', Math.round((value ?? 0) / MINUTE))}
+                  />
+                  <NumberField
+                    label={text('limit')}
+                    hint={text('limitHint')}
+                    value={String(fields.submission_limit)}
+                    onChange={(value) => set('submission_limit', Number(value))}
+                    maxLength={6}
+                  />
+                  <SwitchField
+                    className="mb-4"
+                    label={text('usersCanFill')}
+                    value={fields.disabled}
+                    onChange={(value) => set('disabled', value)}
+                  />
+                  {moment('start_time', text('startTime'))}
+                  {moment('end_time', text('endTime'))}
+                </>
+              ),
+            },
+          ]}
+        />
+      </ModalFrame>
+    </FormPlaceContext>
+  )
+}

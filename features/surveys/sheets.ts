@@ -1,0 +1,42 @@
+import { groupItems, type Item, long, number, text } from '../../app/features/plain-items'
+import { isRecord, readList } from '../../ui/elements/form/element'
+
+const FIELDS = { start_time: long, end_time: long, status: number, answers: text }
+
+/** What one participant has answered. */
+export type Sheet = Item<typeof FIELDS>
+
+export const sheets = groupItems({ submission: FIELDS })
+
+export default sheets.code
+
+export const FINISHED = 1
+
+/** An answer in the field that belongs to the question's type. */
+export interface Answer {
+  /** Stars, "4.0". */
+  readonly rate?: string
+  /** The chosen one's id. */
+  readonly c_id?: string
+  /** "true" or "false". */
+  readonly is_yes?: string
+  readonly text?: string
+}
+
+/** By question, in the order in which they were first answered. */
+export type Answers = Readonly<Record<string, Answer>>
+
+export const readAnswers = (written: string): Answers =>
+  Object.fromEntries(
+    readList(written).flatMap((entry) => {
+      if (!isRecord(entry) || entry.q_id === undefined) return []
+      const { q_id, ...answer } = entry
+      const texts = Object.entries(answer).filter(([, value]) => value !== null && value !== undefined)
+      return [[String(q_id), Object.fromEntries(texts.map(([name, value]) => [name, String(value)]))]]
+    }),
+  )
+
+export const writeAnswers = (answers: Answers): string =>
+  JSON.stringify(Object.entries(answers).map(([q_id, answer]) => ({ q_id, ...answer })))
+
+export const isUnfinished = (sheet: Sheet): boolean => sheet.status !== FINISHED && !sheet.end_time
