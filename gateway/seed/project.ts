@@ -18,7 +18,10 @@ export function seedProject(scene: Scene, { sara, daniel, maryam, omid, negar, p
   const project = scene.ago(24 * 12).group('PROJECT', 'نمایشگاه پاییز', [sara, daniel, maryam, omid, negar, pooya], {
     about: 'غرفه، پوستر، ماکت و هر چه تا اول آبان باید آماده شود',
     ext: [
-      MapValueItem({ key: 'meta-special-fields', value: StringValue({ text: 'checklist,dueDate,taskNum,statusShow,taskListShow' }) }),
+      MapValueItem({
+        key: 'meta-special-fields',
+        value: StringValue({ text: 'checklist,startDate,dueDate,taskNum,statusShow,taskListShow,relationship' }),
+      }),
       MapValueItem({ key: 'meta-project-guest-can-send-message', value: BoolValue({ value: true }) }),
     ],
   })
@@ -46,6 +49,7 @@ export function seedProject(scene: Scene, { sara, daniel, maryam, omid, negar, p
     )
   const stand = task(sara, doing, 'چیدمان غرفه', 'DOING', {
     _description: 'دو میز، یک ویترین، و راه عبور به پهنای دست‌کم ۱۲۰ سانتی‌متر',
+    _start_date: `${now + 6 * DAY}`,
     _due_date: `${now + 20 * DAY}`,
     member_user_ids: [sara.id, omid.id],
     _tag_ids: [idOf(build)],
@@ -55,13 +59,27 @@ export function seedProject(scene: Scene, { sara, daniel, maryam, omid, negar, p
       { title: 'سفارش میزها', checked: false },
     ]),
   })
-  task(negar, doing, 'پوستر اصلی', 'DOING', { _due_date: `${now + 9 * DAY}`, member_user_ids: [negar.id], _tag_ids: [idOf(print)] })
+  task(negar, doing, 'پوستر اصلی', 'DOING', {
+    _start_date: `${now + 3 * DAY}`,
+    _due_date: `${now + 9 * DAY}`,
+    member_user_ids: [negar.id],
+    _tag_ids: [idOf(print)],
+  })
   task(daniel, toDo, 'Model of the reading terrace, 1:50', 'NOT_STARTED', {
+    // Five days, from the day on which the stand is ready.
+    _related_task_id: idOf(stand),
+    _relationship_type: 2,
+    _time_relationship_estimate: 5,
     member_user_ids: [daniel.id, pooya.id],
     _tag_ids: [idOf(build)],
   })
   task(sara, toDo, 'فهرست مهمانان شب افتتاح', 'NOT_STARTED', { member_user_ids: [maryam.id], _due_date: `${now + 15 * DAY}` })
-  task(maryam, done, 'اجارهٔ گالری', 'DONE', { admin_accepted: true, member_user_ids: [maryam.id] })
+  task(maryam, done, 'اجارهٔ گالری', 'DONE', {
+    _start_date: `${now}`,
+    _due_date: `${now + 5 * DAY}`,
+    admin_accepted: true,
+    member_user_ids: [maryam.id],
+  })
   service.store.run('UPDATE groups SET counter = ? WHERE id = ?', num, project.id)
 
   scene.ago(22)

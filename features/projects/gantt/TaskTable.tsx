@@ -1,0 +1,47 @@
+import { useIntl } from 'react-intl'
+import { localizeDigits } from '../../../app/texts'
+import { cx } from '../../../ui/kit/components/cx'
+import { EmojiText } from '../../../ui/kit/text/EmojiText'
+import { PersonAvatar } from '../board/Person'
+import { StatusChip } from '../board/StatusChip'
+import type { CompiledTask } from '../model'
+
+// The columns beside the chart. Where there is little room the names keep it.
+const COLUMNS = 'grid w-full grid-cols-[minmax(0,1fr)] items-center gap-1 ps-4 pe-2 text-start laptop:grid-cols-[minmax(0,1fr)_3.75rem_2.75rem]'
+const WIDE = 'hidden laptop:flex'
+
+export function TableHead() {
+  const intl = useIntl()
+  return (
+    <div className={cx(COLUMNS, 'h-9 text-typo-secondary text-xs')}>
+      <span className="truncate">{intl.formatMessage({ id: 'gantt.taskName' })}</span>
+      <span className={cx(WIDE, 'justify-center')}>{intl.formatMessage({ id: 'gantt.members' })}</span>
+      <span className={cx(WIDE, 'justify-center')}>{intl.formatMessage({ id: 'gantt.status' })}</span>
+    </div>
+  )
+}
+
+export function TableRow({ task, dates, onPress }: { task: CompiledTask; dates: string | undefined; onPress: () => void }) {
+  const [person, ...others] = task.MEMBER_USER_IDS
+  return (
+    <button type="button" onClick={onPress} data-testid={`gantt-row-${task.TITLE}`} className={cx(COLUMNS, 'h-full outline-offset-[-2px]')}>
+      <span className="flex min-w-0 text-sm text-typo-primary" title={task.TITLE}>
+        <span dir="auto" className="truncate">
+          <EmojiText text={task.TITLE} />
+        </span>
+        {dates && <span className="sr-only">, {dates}</span>}
+      </span>
+      <span className={cx(WIDE, 'items-center justify-center gap-1')}>
+        {others.length > 0 && (
+          <bdi dir="ltr" className="rounded-full bg-primary px-1.5 text-primary-contrastText text-xs leading-5">
+            +{localizeDigits(others.length)}
+          </bdi>
+        )}
+        {person !== undefined && <PersonAvatar uid={person} />}
+      </span>
+      <span className={cx(WIDE, 'justify-center')}>
+        <StatusChip status={task.STATUS} isAccepted={task.ACCEPTED} />
+      </span>
+    </button>
+  )
+}

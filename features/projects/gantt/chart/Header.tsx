@@ -1,0 +1,53 @@
+import { isRtl } from '../../../../app/texts'
+import type { Scale } from './scale'
+import type { View } from './use-view'
+
+export const HEADER_HEIGHT = 85
+
+/** Two lines of names over the columns: above what several of them share, which stays in sight while any of them is. */
+export function Header({ scale, view, edge, now }: { scale: Scale; view: View; edge: number; now: number | null }) {
+  const { mode } = scale
+  const direction = isRtl() ? 'rtl' : 'ltr'
+  const current = now === null ? null : scale.column(now)
+  const first = Math.floor(view.left / mode.columnWidth)
+  const last = Math.min(scale.count, Math.ceil(view.right / mode.columnWidth))
+  const columns = Array.from({ length: Math.max(0, last - first) }, (_, index) => first + index)
+  const groups: { name: string; from: number; to: number }[] = []
+  for (const column of columns) {
+    const name = mode.upper(scale.start(column))
+    const group = groups.at(-1)
+    if (group?.name === name) group.to = column + 1
+    else groups.push({ name, from: column, to: column + 1 })
+  }
+  return (
+    <div className="relative shrink-0 border-dividerBorder border-b bg-background-backgroundPaper text-xs" style={{ width: scale.width }}>
+      {groups.map(({ name, from, to }) => (
+        <div
+          key={from}
+          className="absolute top-0 h-11 leading-11"
+          style={{ left: from * mode.columnWidth, width: (to - from) * mode.columnWidth }}
+        >
+          <span
+            dir={direction}
+            className="sticky inline-block max-w-full truncate px-3 font-medium text-sm text-typo-primary"
+            style={{ left: edge }}
+          >
+            {name}
+          </span>
+        </div>
+      ))}
+      {columns.map((column) => (
+        <div
+          key={column}
+          dir={direction}
+          aria-current={column === current ? 'date' : undefined}
+          className="absolute top-12 h-8 truncate text-center text-typo-secondary leading-8 aria-[current]:font-bold aria-[current]:text-primary"
+          style={{ left: column * mode.columnWidth, width: mode.columnWidth }}
+        >
+          {mode.lower(scale.start(column), scale.start(column + 1))}
+        </div>
+      ))}
+      {now !== null && <span className="absolute -bottom-[3px] size-1.5 rounded-full bg-primary" style={{ left: scale.x(now) - 2.5 }} />}
+    </div>
+  )
+}

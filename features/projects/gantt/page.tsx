@@ -1,0 +1,47 @@
+import { useMemo, useState } from 'react'
+import { openModal } from '../../../app/modals'
+import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
+import { specialFields } from '../model'
+import { useProject } from '../use-project'
+import { describeSpan } from './chart/Bar'
+import { GanttChart } from './chart/GanttChart'
+import type { ViewMode } from './chart/scale'
+import { spanOf } from './chart/tasks'
+import { ListFilter } from './ListFilter'
+import { listsOf, toChartTask } from './rows'
+import { TableHead, TableRow } from './TaskTable'
+
+const NONE: ReadonlySet<string> = new Set()
+
+/** The project's tasks over time. Their dates are changed in the task itself. */
+export default function ProjectGanttPage({ group }: FeatureViewProps) {
+  const project = useProject(group)
+  const [mode, setMode] = useState<ViewMode['name']>('Week')
+  const [hidden, setHidden] = useState(NONE)
+  const tasks = useMemo(() => project?.tasks.filter(({ IS_ARCHIVED }) => !IS_ARCHIVED) ?? [], [project])
+  const { rows, byId } = useMemo(() => {
+    const shown = tasks.filter(({ LIST_ID }) => !hidden.has(LIST_ID ?? ''))
+    const fields = specialFields(group)
+    return { rows: shown.map((task) => toChartTask(task, fields)), byId: new Map(shown.map((task) => [task.RANDOM_ID, task])) }
+  }, [tasks, hidden, group])
+  const open = (taskId: string) => openModal('task', { gid: group.id, taskId })
+  const spans = useMemo(() => new Map(rows.map((row) => [row.id, spanOf(row)])), [rows])
+  return (
+    <GanttChart
+      tasks={rows}
+      mode={mode}
+      onModeChange={setMode}
+      onPress={open}
+      corner={
+        <>
+          <ListFilter title={group.name} lists={listsOf(tasks)} hidden={hidden} onChange={setHidden} />
+          <TableHead />
+        </>
+      }
+      side={(id) => {
+        const span = spans.get(id)
+        return <TableRow task={byId.get(id)!} dates={span ? describeSpan(span) : undefined} onPress={() => open(id)} />
+      }}
+    />
+  )
+}
