@@ -16,6 +16,7 @@ import type { Book, Direction } from '../book'
 import { currencyName, currencyOf } from '../currency'
 import { categoryOf, DAY_TIMES, type DayTime, type Entry } from '../entry'
 import { usePerson } from '../report/Person'
+import { useName } from '../use-name'
 
 /** Up to here a number holds every amount exactly. */
 const MOST_DIGITS = 15
@@ -39,10 +40,7 @@ export function TransactionFields({
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const named = (id: string) => {
-    const name = text(id)
-    return name.charAt(0).toLocaleUpperCase(intl.locale) + name.slice(1)
-  }
+  const named = useName()
   const other = { id: OTHER, label: named('modals.transaction.defaultCategory') }
   const common = { disabled: isReadOnly }
   return (

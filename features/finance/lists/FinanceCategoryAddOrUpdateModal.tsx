@@ -1,15 +1,14 @@
-import { useIntl } from 'react-intl'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type LabelType, useBook } from '../book'
+import { useName } from '../use-name'
 import { useEntrySaving } from './use-entry-saving'
 
 export default function FinanceCategoryAddOrUpdateModal({ isOpen, onClose, peer, rid }: DialogProps<'financeCategoryAddOrUpdate'>) {
-  const intl = useIntl()
-  const text = (id: string) => intl.formatMessage({ id })
+  const named = useName()
   const stored = useBook(peer)?.categories.find((category) => category.rid === rid)
   const { fields, set, changes } = useDraft({ title: stored?.title ?? '', type: stored?.type ?? ('CAT_IN' as LabelType) })
   const { isBusy, save } = useEntrySaving(peer, 'admin_tag', rid, onClose)
@@ -37,8 +36,8 @@ export default function FinanceCategoryAddOrUpdateModal({ isOpen, onClose, peer,
         labelId="modals.transaction.category"
         isRow
         options={[
-          { id: 'CAT_IN', label: text('finance.income') },
-          { id: 'CAT_OUT', label: text('finance.expense') },
+          { id: 'CAT_IN', label: named('finance.income') },
+          { id: 'CAT_OUT', label: named('finance.expense') },
         ]}
         value={fields.type}
         onChange={(type) => type && set('type', type as LabelType)}

@@ -1,16 +1,16 @@
-import { useIntl } from 'react-intl'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type Source, useBook } from '../book'
+import { useName } from '../use-name'
 import { useEntrySaving } from './use-entry-saving'
 
 const TYPES = ['BANK', 'CASH'] as const
 
 export default function FinanceSourceAddOrUpdateModal({ isOpen, onClose, peer, rid }: DialogProps<'financeSourceAddOrUpdate'>) {
-  const intl = useIntl()
+  const named = useName()
   const stored = useBook(peer)?.sources.find((source) => source.rid === rid)
   const { fields, set, changes } = useDraft({
     title: stored?.title ?? '',
@@ -42,7 +42,7 @@ export default function FinanceSourceAddOrUpdateModal({ isOpen, onClose, peer, r
       <RadioField
         labelId="modals.financeSourceAddOrUpdate.type"
         isRow
-        options={TYPES.map((id) => ({ id, label: intl.formatMessage({ id: `modals.financeSourceAddOrUpdate.sourceTypes.${id}` }) }))}
+        options={TYPES.map((id) => ({ id, label: named(`modals.financeSourceAddOrUpdate.sourceTypes.${id}`) }))}
         value={fields.type}
         onChange={(type) => type && set('type', type)}
         testId="finance-source-type"

@@ -8,6 +8,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type Book, useBook } from '../book'
 import { currencyName, currencyOf } from '../currency'
+import { useName } from '../use-name'
 import { type Bars, MonthBars } from './MonthBars'
 import { inMonth } from './periods'
 import { ReportControls } from './ReportControls'
@@ -20,6 +21,7 @@ const isChart = (report: ReportName) => report.endsWith('Chart')
 /** Looks at a group's money by time, source, category, tag, person or amount. */
 export default function FinanceReportModal({ isOpen, onClose, peer }: DialogProps<'financeReport'>) {
   const intl = useIntl()
+  const named = useName()
   const group = useGroup(peer.id)
   const book = useBook(peer)
   const [choice, setChoice] = useState<ReportChoice>(() => ({
@@ -51,7 +53,7 @@ export default function FinanceReportModal({ isOpen, onClose, peer }: DialogProp
           <div className="flex shrink-0 flex-wrap items-start gap-x-4 px-6 pt-3">
             <Select<ReportName>
               labelId="modals.financeReport.filterBy"
-              options={REPORTS.map((id) => ({ id, label: intl.formatMessage({ id: `modals.financeReport.reportTypes.${id}` }) }))}
+              options={REPORTS.map((id) => ({ id, label: named(`modals.financeReport.reportTypes.${id}`) }))}
               value={choice.report}
               onChange={(report) => report && change({ report })}
               isSearchable={false}

@@ -11,6 +11,7 @@ import { useUsers } from '../../../ui/kit/hooks/entities'
 import { ChevronLeftIcon, ChevronRightIcon } from '../../../ui/kit/icons'
 import { type Book, personOf } from '../book'
 import { currencyName, currencyOf } from '../currency'
+import { useName } from '../use-name'
 import { inMonth, inYear, jalaliDay, move, type PeriodUnit, periodOf } from './periods'
 import type { ReportChoice } from './reports'
 
@@ -25,6 +26,7 @@ interface ControlsProps {
 export function ReportControls({ book, group, choice, change }: ControlsProps) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
+  const named = useName()
   const { report, time } = choice
   const label = `modals.financeReport.selectTypeLabel.${report}`
   const go = (next: number | null) => next !== null && change({ time: next })
@@ -35,7 +37,7 @@ export function ReportControls({ book, group, choice, change }: ControlsProps) {
       className="tablet:pt-6.5"
       options={(['IN', 'OUT', 'showAll'] as const).map((id) => ({
         id,
-        label: text({ IN: 'finance.income', OUT: 'finance.expense', showAll: 'modals.financeReport.showAll' }[id]),
+        label: named({ IN: 'finance.income', OUT: 'finance.expense', showAll: 'modals.financeReport.showAll' }[id]),
       }))}
       value={choice.type}
       onChange={(type) => type && change({ type })}

@@ -13,6 +13,7 @@ import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { stripAlpha } from '../../../ui/kit/theme/color'
 import { personOf, type Transaction } from '../book'
 import { amountText, currencyName, currencyOf } from '../currency'
+import { useName } from '../use-name'
 import { PersonName, PersonPicture } from './Person'
 
 /** A table needs so many px; below it each transaction is a row of two lines. */
@@ -72,7 +73,7 @@ interface RowsProps {
 function Table({ rows, group, open }: RowsProps) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const title = (id: string) => <span className="inline-block first-letter:uppercase">{text(id)}</span>
+  const title = useName()
   const columns: Column<Transaction>[] = [
     {
       id: 'person',
@@ -108,7 +109,7 @@ function Table({ rows, group, open }: RowsProps) {
     },
     {
       id: 'amount',
-      title: `${text('finance.amount')} (${text(currencyName(currencyOf(group)))})`,
+      title: `${title('finance.amount')} (${text(currencyName(currencyOf(group)))})`,
       width: '7.5rem',
       isNumber: true,
       render: ({ amount, type }) => (

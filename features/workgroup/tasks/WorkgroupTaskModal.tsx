@@ -3,6 +3,7 @@ import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { useName } from '../../finance/use-name'
 import { ItemEditor, itemOf } from '../ItemEditor'
 import { work } from '../items'
 import { useItemSaving } from '../use-item-saving'
@@ -13,6 +14,7 @@ const STATUSES = ['NOT_STARTED', 'DOING', 'STOPPED', 'CANCELED', 'DONE', 'REJECT
 
 export default function WorkgroupTaskModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTask'>) {
   const intl = useIntl()
+  const named = useName()
   const tasks = work.use(peer)?.task
   const task = itemOf(tasks, rid)
   const { fields, set, changes } = useDraft({
@@ -54,7 +56,7 @@ export default function WorkgroupTaskModal({ isOpen, onClose, peer, rid }: Dialo
         labelId={`${TEXTS}.status`}
         options={statuses.map((id) => ({
           id,
-          label: intl.formatMessage({ id: `modal.editTask.statuses.${id}` }),
+          label: named(`modal.editTask.statuses.${id}`),
           picture: <StatusIcon status={id} />,
         }))}
         value={fields._status}

@@ -4,6 +4,7 @@ import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { useName } from '../../finance/use-name'
 import { ItemEditor, itemOf } from '../ItemEditor'
 import { work } from '../items'
 import { useItemSaving } from '../use-item-saving'
@@ -12,6 +13,7 @@ const TEXTS = 'modals.workgroup.workgroupTransactionAddOrUpdate'
 
 export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTransaction'>) {
   const intl = useIntl()
+  const named = useName()
   const text = (id: string) => intl.formatMessage({ id })
   const payments = work.use(peer)?.transaction
   const payment = itemOf(payments, rid)
@@ -51,8 +53,8 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
         labelId={`${TEXTS}.type`}
         isRow
         options={[
-          { id: 'IN', label: text('finance.income') },
-          { id: 'OUT', label: text('finance.expense') },
+          { id: 'IN', label: named('finance.income') },
+          { id: 'OUT', label: named('finance.expense') },
         ]}
         value={fields.type}
         onChange={(type) => type && set('type', type)}
