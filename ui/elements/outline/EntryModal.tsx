@@ -4,6 +4,7 @@ import type { Json } from '../../../api/exact-json'
 import { upload } from '../../../app/chat/upload'
 import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
+import { ask } from '../../account/dialogs/ask'
 import { Button } from '../../kit/components/Button'
 import { useDraft } from '../../kit/components/fields/draft'
 import { PictureField } from '../../kit/components/fields/FileField'
@@ -93,6 +94,7 @@ export function EntryModal({ peer, titleId, entry, sectionId = '', sections, has
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      canClose={() => state === 'saving' || (!hasChanges && picture === undefined) || ask('modals.editProfile.discard')}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId={titleId}
@@ -165,7 +167,10 @@ export function EntryModal({ peer, titleId, entry, sectionId = '', sections, has
           labelId="modals.EducationAddOrUpdateItem.section"
           value={fields.section || NO_SECTION}
           onChange={(section) => set('section', !section || section === NO_SECTION ? '' : section)}
-          options={[{ id: NO_SECTION, label: '—' }, ...sections.map(({ rid, title }) => ({ id: rid, label: title }))]}
+          options={[
+            { id: NO_SECTION, label: intl.formatMessage({ id: 'common.none' }) },
+            ...sections.map(({ rid, title }) => ({ id: rid, label: title })),
+          ]}
           testId="EducationAddOrUpdateItem-sections"
         />
       )}

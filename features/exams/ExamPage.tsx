@@ -1,0 +1,69 @@
+import { useEffect, useMemo } from 'react'
+import { FormattedMessage } from 'react-intl'
+import { Api } from '../../api'
+import { openModal } from '../../app/modals'
+import type { FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { FormPlaceContext } from '../../ui/elements/form/place'
+import { useGroupLoad } from '../../ui/elements/outline/load'
+import { Button } from '../../ui/kit/components/Button'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { CheckboxIcon } from '../../ui/kit/icons'
+import { definitionOf } from './definition'
+import { Run } from './Run'
+import { SheetList } from './SheetList'
+import { openRun, SheetStatus, useExam } from './sheets'
+
+/** An exam: an attempt under way, or the answer sheets so far. */
+export function ExamPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
+  const exam = useExam(group)
+  const load = useGroupLoad(peer)
+  const definition = useMemo(() => definitionOf(group), [group])
+  const place = useMemo(() => ({ peer }), [peer])
+  const isDesigned = definition.questions.length > 0
+  const own = exam?.sheets.filter(({ senderId }) => senderId === Api.getUid()) ?? []
+  const unfinished = own.find(({ status }) => status === SheetStatus.ANSWERING)
+  const isReady = exam !== null && (load.isDone || own.length > 0)
+
+  // An attempt that was broken off goes on; whoever was never here stands before the first one.
+  const isIdle = isReady && isDesigned && !isGuest && exam.run === null
+  const next = !isIdle ? null : unfinished ? unfinished.rid : !isAdmin && own.length === 0 ? 'new' : null
+  useEffect(() => {
+    if (next) openRun(group.id, next === 'new' ? Api.createRandomId() : next)
+  }, [next, group.id])
+
+  if (!isReady || !isDesigned)
+    return (
+      <EmptyScreen
+        picture={<CheckboxIcon className="w-20" />}
+        {...(isReady
+          ? { text: <FormattedMessage id={`emptyScreen.exam.title.${isAdmin ? 'admin' : 'common'}`} /> }
+          : { progress: load.progress })}
+        action={
+          isReady &&
+          isAdmin && (
+            <Button variant="contained" onPress={() => openModal('examSettings', { gid: group.id })} data-testid="exam-add-question">
+              <FormattedMessage id="emptyScreen.exam.buttonTitle" />
+            </Button>
+          )
+        }
+        className="h-full"
+      />
+    )
+  const run = exam.run
+  return (
+    <FormPlaceContext value={place}>
+      {run ? (
+        <Run
+          key={run}
+          peer={peer}
+          definition={definition}
+          rid={run}
+          sheet={exam.sheets.find(({ rid }) => rid === run) ?? null}
+          isEnding={exam.isEnding}
+        />
+      ) : (
+        !next && <SheetList group={group} isOwn={!isAdmin} />
+      )}
+    </FormPlaceContext>
+  )
+}

@@ -1,0 +1,171 @@
+import { useState } from 'react'
+import { FormattedMessage, useIntl } from 'react-intl'
+import { useNow } from '../../app/state'
+import { latinDigits, localizeDigits } from '../../app/texts'
+import { MessageText } from '../../ui/conversation/text/MessageText'
+import { useAnswerFiles } from '../../ui/elements/form/place'
+import { Button } from '../../ui/kit/components/Button'
+import { cx } from '../../ui/kit/components/cx'
+import { RadioField } from '../../ui/kit/components/fields/choices'
+import { FileField } from '../../ui/kit/components/fields/FileField'
+import { NumberField } from '../../ui/kit/components/fields/NumberField'
+import { TextField } from '../../ui/kit/components/fields/TextField'
+import { type Question, QuestionType } from './definition'
+import { FilePicture } from './FilePicture'
+import { Page } from './run-pages'
+import { type Answer, answerTo } from './sheets'
+import { clockText } from './texts'
+import { Words } from './Words'
+
+export interface TakePageProps {
+  questions: readonly Question[]
+  answers: readonly Answer[]
+  files: Readonly<Record<string, File | null>>
+  onAnswer: (answer: Answer) => void
+  onFile: (questionId: string, file: File | null) => void
+  /** Keeps what was answered so far. False when a file was not taken. */
+  onTurn: () => Promise<boolean>
+  onSend: () => void
+  isBusy: boolean
+  hasFailed: boolean
+  /** When the time is up; null shows no clock. */
+  deadline: number | null
+}
+
+/** The questions, one at a time. */
+export function TakePage({ questions, answers, files, onAnswer, onFile, onTurn, onSend, isBusy, hasFailed, deadline }: TakePageProps) {
+  const [at, setAt] = useState(0)
+  const [isTurning, setTurning] = useState(false)
+  const question = questions[Math.min(at, questions.length - 1)]!
+  const isLast = at >= questions.length - 1
+  const turn = async (to: number) => {
+    setTurning(true)
+    const isKept = await onTurn()
+    setTurning(false)
+    if (isKept) setAt(to)
+  }
+  return (
+    <>
+      {deadline !== null && <Countdown until={deadline} />}
+      <Page
+        testId="exam-take-page"
+        foot={
+          <>
+            {questions.length > 1 && (
+              <>
+                <Button disabled={at === 0 || isTurning || isBusy} onPress={() => void turn(at - 1)} className="first-letter:uppercase">
+                  <Words id="button.previous" />
+                </Button>
+                <span className="text-sm text-typo-secondary tabular-nums" data-testid="exam-place">
+                  {localizeDigits(at + 1)} / {localizeDigits(questions.length)}
+                </span>
+              </>
+            )}
+            <Button
+              variant="contained"
+              isBusy={isBusy || isTurning}
+              onPress={() => (isLast ? onSend() : void turn(at + 1))}
+              className="min-w-24"
+              data-testid="form-submitButton"
+            >
+              <Words id={isLast ? 'button.send' : 'button.next'} />
+            </Button>
+          </>
+        }
+      >
+        <h2 className="font-medium text-lg text-typo-primary leading-8">
+          <MessageText text={question.title} />
+        </h2>
+        <FilePicture rid={question.f_id} alt="exam-question-image" />
+        <AnswerField
+          key={question.id}
+          question={question}
+          answer={answerTo(answers, question)}
+          onAnswer={onAnswer}
+          file={files[question.id] ?? null}
+          onFile={(file) => onFile(question.id, file)}
+        />
+        {hasFailed && (
+          <p role="alert" className="text-error text-sm">
+            <FormattedMessage id="common.simpleError" />
+          </p>
+        )}
+      </Page>
+    </>
+  )
+}
+
+function AnswerField({
+  question: { id, q_type, choices },
+  answer,
+  onAnswer,
+  file,
+  onFile,
+}: {
+  question: Question
+  answer: Answer | undefined
+  onAnswer: (answer: Answer) => void
+  file: File | null
+  onFile: (file: File | null) => void
+}) {
+  const intl = useIntl()
+  const sent = useAnswerFiles(answer?.f_id ? [answer.f_id] : [])?.[0]?.content
+  const shared = { labelId: 'exam.answer.labelText', testId: 'exam-answer' }
+  switch (q_type) {
+    case QuestionType.MULTIPLE_CHOICE:
+      return (
+        <RadioField
+          {...shared}
+          value={answer?.c_id ?? null}
+          onChange={(c_id) => c_id !== null && onAnswer({ q_id: id, c_id })}
+          options={choices.map((choice) => ({ id: choice.id, label: choice.title }))}
+        />
+      )
+    case QuestionType.NUMERIC:
+      return (
+        <NumberField
+          {...shared}
+          autoFocus
+          value={answer?.text ?? ''}
+          onChange={(typed) => onAnswer({ q_id: id, text: latinDigits(typed).replace(/\D/g, '') })}
+        />
+      )
+    case QuestionType.FILE:
+      return (
+        <FileField
+          {...shared}
+          value={file}
+          onChange={onFile}
+          hint={sent && 'fileName' in sent ? sent.fileName : intl.formatMessage({ id: 'uploadFile' })}
+        />
+      )
+    default:
+      return <TextField {...shared} autoFocus lines={4} value={answer?.text ?? ''} onChange={(text) => onAnswer({ q_id: id, text })} />
+  }
+}
+
+function Countdown({ until }: { until: number }) {
+  const left = until - useNow(1000)
+  const seconds = Math.floor(left / 1000)
+  return (
+    <div
+      role="timer"
+      data-testid="exam-countdown"
+      className={cx(
+        'flex h-10 shrink-0 items-center justify-center gap-2 text-sm transition-colors duration-500',
+        seconds > 60
+          ? 'bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)] text-typo-primary'
+          : seconds > 0
+            ? 'bg-[#f6c34a] text-[#3a2a00]'
+            : 'bg-[#b3261e] text-white',
+      )}
+    >
+      <span className="inline-block first-letter:uppercase">
+        <FormattedMessage id="exam.countdown.remainingTime" />
+      </span>
+      <span className="font-medium tabular-nums" dir="ltr">
+        {clockText(left)}
+      </span>
+    </div>
+  )
+}

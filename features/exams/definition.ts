@@ -1,0 +1,172 @@
+import { type Json, parseLong, writeJson } from '../../api/exact-json'
+import { setting } from '../../app/peers/group'
+import { type FormElement, isRecord, readElements, readJson } from '../../ui/elements/form/element'
+
+// What an exam asks, as one text of its group's settings. Other programs read and write it too: the spelling of its keys is fixed.
+
+export const SETTING = 'meta-schema'
+
+export const QuestionType = { DESCRIPTIVE: 0, MULTIPLE_CHOICE: 1, NUMERIC: 2, FILE: 3 } as const
+export const QUESTION_TYPES = Object.entries(QuestionType).map(([name, type]) => ({ name, type }))
+
+export interface Choice {
+  readonly id: string
+  readonly sortKey: number
+  readonly title: string
+}
+
+export interface Question {
+  readonly id: string
+  readonly q_type: number
+  readonly title: string
+  /** The most points it can give. */
+  readonly score: number
+  readonly choices: readonly Choice[]
+  readonly correct_ids: readonly string[]
+  readonly sort_key: number
+  /** Decimal text: the message that carries the picture. */
+  readonly f_id?: string
+}
+
+export interface ExamPage {
+  readonly desc: string
+  readonly f_id?: string
+}
+
+export interface Definition {
+  questions: readonly Question[]
+  /** The sign-up form; null where there is none. */
+  signUp: readonly FormElement[] | null
+  isSignUpFirst: boolean
+  isShuffled: boolean
+  hidesResult: boolean
+  hidesSubmissions: boolean
+  showsSummary: boolean
+  /** In minutes; 0 for no limit. */
+  durationLimit: number
+  submissionLimit: number
+  startTime: number | null
+  endTime: number | null
+  start: ExamPage
+  finish: ExamPage
+}
+
+const text = (value: unknown): string => (value === null || value === undefined ? '' : String(value))
+const number = (value: unknown): number => Number(value) || 0
+const time = (value: unknown): number | null => number(value) || null
+
+const toPage = (value: unknown): ExamPage => {
+  const page = isRecord(value) ? value : {}
+  return { desc: text(page.desc), ...(page.f_id ? { f_id: text(page.f_id) } : {}) }
+}
+
+const toQuestion = (value: Json): Question[] => {
+  if (!isRecord(value) || value.id === undefined) return []
+  const choices = Array.isArray(value.choices) ? value.choices : []
+  const question = {
+    ...value,
+    id: text(value.id),
+    q_type: number(value.q_type),
+    title: text(value.title),
+    score: number(value.score),
+    choices: choices.flatMap((choice) =>
+      isRecord(choice) ? [{ ...choice, id: text(choice.id), sortKey: number(choice.sortKey), title: text(choice.title) }] : [],
+    ),
+    correct_ids: Array.isArray(value.correct_ids) ? value.correct_ids.map(text) : [],
+    sort_key: number(value.sort_key),
+  }
+  return [value.f_id ? { ...question, f_id: text(value.f_id) } : question]
+}
+
+const storedRecord = (stored: string | undefined): Record<string, unknown> => {
+  const value = readJson(stored, {})
+  return isRecord(value) ? value : {}
+}
+
+export function readDefinition(stored: string | undefined): Definition {
+  const all = storedRecord(stored)
+  const { info_schema, questions } = all
+  return {
+    questions: Array.isArray(questions) ? questions.flatMap(toQuestion) : [],
+    signUp: info_schema === undefined || info_schema === null ? null : readElements(writeJson(info_schema)),
+    isSignUpFirst: all.is_info_first === undefined ? true : all.is_info_first === true,
+    isShuffled: all.random_question_order === true,
+    hidesResult: all.deny_finish_result === true,
+    hidesSubmissions: all.deny_submission_result === true,
+    showsSummary: all.show_summary_report === undefined ? true : all.show_summary_report === true,
+    durationLimit: number(all.duration_limit),
+    submissionLimit: number(all.submission_limit),
+    startTime: time(all.start_time),
+    endTime: time(all.end_time),
+    start: toPage(all.start_page),
+    finish: toPage(all.finish_page),
+  }
+}
+
+export const definitionOf = (group: Parameters<typeof setting>[0]): Definition => readDefinition(setting(group, SETTING))
+
+/** Ids are written as plain digits. One that is no number stays as it was. */
+const id = (rid: string | undefined) => (rid === undefined ? undefined : (parseLong(rid) ?? rid))
+const writePage = ({ desc, f_id }: ExamPage) => (f_id ? { f_id: id(f_id), desc } : desc ? { desc } : undefined)
+
+/** The text to store. What an earlier one holds besides, and this program doesn't know, stays in it. */
+export function writeDefinition(definition: Definition, stored?: string): string {
+  const { questions, signUp } = definition
+  const known = {
+    deny_finish_result: definition.hidesResult,
+    deny_submission_result: definition.hidesSubmissions,
+    duration_limit: definition.durationLimit,
+    is_info_first: definition.isSignUpFirst,
+    submission_limit: definition.submissionLimit,
+    random_question_order: definition.isShuffled,
+    show_summary_report: definition.showsSummary,
+    questions: questions.length > 0 ? questions.map((question) => ({ ...question, f_id: id(question.f_id) })) : undefined,
+    info_schema: signUp && signUp.length > 0 ? signUp : undefined,
+    start_page: writePage(definition.start),
+    finish_page: writePage(definition.finish),
+    start_time: definition.startTime ?? undefined,
+    end_time: definition.endTime ?? undefined,
+  }
+  const unknown = Object.entries(storedRecord(stored)).filter(([name]) => !(name in known))
+  return writeJson({ ...known, ...Object.fromEntries(unknown) })
+}
+
+export const isAllChoices = (questions: readonly Question[]): boolean =>
+  questions.every(({ q_type }) => q_type === QuestionType.MULTIPLE_CHOICE)
+
+export type PageName = 'startPage' | 'signUpPage' | 'examTakePage' | 'resultPage' | 'finishPage'
+
+export function pagesOf({ signUp, isSignUpFirst, hidesResult, questions }: Definition): PageName[] {
+  const pages: (PageName | false)[] = [
+    'startPage',
+    signUp !== null && isSignUpFirst && 'signUpPage',
+    'examTakePage',
+    signUp !== null && !isSignUpFirst && 'signUpPage',
+    !hidesResult && isAllChoices(questions) && 'resultPage',
+    'finishPage',
+  ]
+  return pages.filter((page) => page !== false)
+}
+
+/** In any order, each as likely as the other, where the exam asks for it. */
+export function questionOrder({ questions, isShuffled }: Definition): readonly Question[] {
+  if (!isShuffled || !isAllChoices(questions)) return questions
+  const order = [...questions]
+  for (let last = order.length - 1; last > 0; last--) {
+    const at = Math.floor(Math.random() * (last + 1))
+    ;[order[last], order[at]] = [order[at]!, order[last]!]
+  }
+  return order
+}
+
+/** Why an exam's begin can't be set to a time; null when it can. */
+export function startProblem({ startTime, endTime }: Pick<Definition, 'startTime' | 'endTime'>, next: number, now: number): string | null {
+  const isUnderWay = startTime !== null && startTime < now && (endTime === null || now < endTime)
+  if (isUnderWay) return 'modals.examCorrection.errors.changeStartTime'
+  return endTime !== null && next > endTime ? 'modals.examCorrection.errors.startTime' : null
+}
+
+export function endProblem({ startTime, endTime }: Pick<Definition, 'startTime' | 'endTime'>, next: number): string | null {
+  if (startTime !== null && next < startTime) return 'modals.examCorrection.errors.endTime'
+  return endTime !== null && next < endTime ? 'modals.examCorrection.errors.decreaseEndTime' : null
+}

@@ -1,0 +1,18 @@
+import { dialogs } from '../../ui/main/modals/dialog'
+
+declare module '../../app/modals' {
+  interface Modals {
+    /** `isOwn`: only what the own user has answered. */
+    examSubmissions: { gid: number; isOwn?: boolean }
+    examSubmission: { gid: number; rid: string }
+    examCorrection: { gid: number; rid: string; questionId: string }
+    examSettings: { gid: number }
+  }
+}
+
+export default dialogs({
+  examSubmissions: () => import('./SheetListModal'),
+  examSubmission: () => import('./SheetModal'),
+  examCorrection: () => import('./CorrectionModal'),
+  examSettings: () => import('./settings/SettingsModal'),
+})

@@ -1,0 +1,113 @@
+import { beforeAll, expect, test } from 'vitest'
+import { loadTexts } from '../../app/texts'
+import { endProblem, pagesOf, questionOrder, readDefinition, startProblem, writeDefinition } from './definition'
+import { sheetRows } from './export'
+import { filterSheets, ResultFilter } from './filter'
+import { type Answer, deadlineOf, readAnswers, resultOf, type Sheet } from './sheets'
+
+beforeAll(() => loadTexts('fa'))
+
+const choice = (id: string, score: number) => ({
+  ...{ id, q_type: 1, title: id, score, correct_ids: [`${id}-b`], sort_key: 1 },
+  choices: ['a', 'b'].map((name) => ({ id: `${id}-${name}`, sortKey: 1, title: name })),
+})
+const written = { id: 'w', q_type: 0, title: 'Why?', score: 5, choices: [], correct_ids: [], sort_key: 2 }
+const exam = (more: object = {}) => readDefinition(JSON.stringify({ questions: [choice('x', 2), choice('y', 1.5)], ...more }))
+
+test('a definition is written as other programs read it, and keeps what is not known here', () => {
+  const stored = `{"colour":"red","questions":[{"id":"q1","q_type":0,"score":"2","weight":3}],"start_page":{"f_id":9007199254740993,"desc":""}}`
+  const text = writeDefinition(readDefinition(stored), stored)
+  expect(text).toContain('"start_page":{"f_id":9007199254740993,"desc":""}')
+  expect(JSON.parse(text)).toMatchObject({ colour: 'red', questions: [{ id: 'q1', score: 2, weight: 3 }] })
+  expect(writeDefinition(readDefinition(undefined))).toBe(
+    '{"deny_finish_result":false,"deny_submission_result":false,"duration_limit":0,"is_info_first":true,"submission_limit":0,"random_question_order":false,"show_summary_report":true}',
+  )
+})
+
+test.each([
+  ['choices only', exam(), ['startPage', 'examTakePage', 'resultPage', 'finishPage']],
+  ['results kept back', exam({ deny_finish_result: true }), ['startPage', 'examTakePage', 'finishPage']],
+  ['a written answer', exam({ questions: [choice('x', 2), written] }), ['startPage', 'examTakePage', 'finishPage']],
+  [
+    'sign-up before',
+    exam({ info_schema: [], is_info_first: true }),
+    ['startPage', 'signUpPage', 'examTakePage', 'resultPage', 'finishPage'],
+  ],
+  [
+    'sign-up after',
+    exam({ info_schema: [], is_info_first: false }),
+    ['startPage', 'examTakePage', 'signUpPage', 'resultPage', 'finishPage'],
+  ],
+])('the pages of an exam: %s', (_, definition, pages) => {
+  expect(pagesOf(definition)).toEqual(pages)
+})
+
+test('questions are shuffled only where every one is a choice, and none is lost', () => {
+  const shuffled = exam({ random_question_order: true })
+  expect(
+    questionOrder(shuffled)
+      .map(({ id }) => id)
+      .toSorted(),
+  ).toEqual(['x', 'y'])
+  const mixed = exam({ random_question_order: true, questions: [written, choice('x', 2)] })
+  expect(questionOrder(mixed)).toBe(mixed.questions)
+})
+
+test('points come from right choices and from what examiners gave', () => {
+  const definition = exam({ questions: [choice('x', 2), choice('y', 1.5), written] })
+  const answers = readAnswers('[{"q_id":"x","c_id":"x-b"},{"q_id":"y","c_id":"y-a"},{"q_id":"w","text":"so","admin_score":3.335}]')
+  expect(resultOf(definition, answers)).toEqual({ score: 5.34, most: 8.5, correct: 1, wrong: 2 })
+  expect(resultOf(definition, readAnswers('not json')).score).toBe(0)
+})
+
+test('an attempt ends with its own time or with the exam, whichever comes first', () => {
+  const deadline = (more: object) => deadlineOf(exam(more), 1_000_000)
+  expect(deadline({})).toBeNull()
+  expect(deadline({ duration_limit: 10 })).toBe(1_600_000)
+  expect(deadline({ duration_limit: 10, end_time: 1_200_000 })).toBe(1_200_000)
+  expect(deadline({ end_time: 9_000_000 })).toBe(9_000_000)
+})
+
+test('times that would contradict each other, or an exam under way, are refused', () => {
+  const times = (startTime: number | null, endTime: number | null) => ({ startTime, endTime })
+  expect(startProblem(times(10, 100), 60, 50)).toMatch('changeStartTime')
+  expect(startProblem(times(80, 100), 101, 50)).toMatch('startTime')
+  expect(startProblem(times(80, 100), 90, 50)).toBeNull()
+  expect(endProblem(times(80, null), 79)).toMatch('endTime')
+  expect(endProblem(times(80, 100), 99)).toMatch('decreaseEndTime')
+  expect(endProblem(times(80, 100), 200)).toBeNull()
+})
+
+const sheet = (rid: string, status: number, more: Partial<Sheet> = {}): Sheet => ({
+  ...{ rid, status, senderId: 7, startTime: 0, endTime: 125_000, adminPassed: false, info: [], answers: [], isNew: false },
+  ...more,
+})
+
+test('sheets are found by their result, and by words of the sign-up form', () => {
+  const all = [
+    sheet('open', 0),
+    sheet('sent', 1, { info: [{ tag: 'f1', value: 'Blue team' }] }),
+    sheet('passed', 2, { adminPassed: true }),
+    sheet('failed', 2),
+  ]
+  const found = (filter: ResultFilter | null, query = '') => filterSheets(all, filter, query).map(({ rid }) => rid)
+  expect(found(ResultFilter.PASSED)).toEqual(['passed'])
+  expect(found(ResultFilter.FAILED)).toEqual(['failed'])
+  expect(found(ResultFilter.CORRECTED)).toEqual(['passed', 'failed'])
+  expect(found(ResultFilter.UNCORRECTED)).toEqual(['sent'])
+  expect(found(null, 'blue')).toEqual(['sent'])
+})
+
+test('the workbook has three columns a question, and a wrong choice shows what was chosen', () => {
+  const definition = exam({
+    questions: [choice('x', 2), written],
+    info_schema: [
+      { tag: 'h', type: 0, title: 'About you' },
+      { tag: 'f1', type: 1, title: 'Team' },
+    ],
+  })
+  const answers: Answer[] = [{ q_id: 'x', c_id: 'x-a' }]
+  const rows = sheetRows(definition, [sheet('1', 1, { answers, info: [{ tag: 'f1', value: 'Blue' }] })], () => 'Pooya')
+  expect(new Set(rows.map(({ length }) => length))).toEqual(new Set([6 + 1 + 6]))
+  expect(rows[2]!.slice(3)).toEqual(['۲ دقیقه ۵ ثانیه', 'ارسال‌شده', 0, 'Blue', 'a', 0, '', '', '', ''])
+})

@@ -1,0 +1,56 @@
+import { Api } from '../../api'
+import { formatDateByLocale, formatText, localizeDigits } from '../../app/texts'
+import { SPEAKING_TYPES } from '../../ui/elements/form/element'
+import { offerFile, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
+import { type Definition, QuestionType } from './definition'
+import { answerTo, type Sheet, scoreOf } from './sheets'
+import { statusId } from './texts'
+
+const label = (name: string) => formatText(`exam.submission.${name}`)
+
+function responseTime({ startTime, endTime }: Sheet): string {
+  if (endTime === null || endTime < startTime) return ''
+  const seconds = Math.floor((endTime - startTime) / 1000)
+  const part = (count: number, name: string) => (count === 0 ? '' : `${localizeDigits(count)} ${label(`time.${name}`)}`)
+  return `${part(Math.floor(seconds / 60), 'minute')} ${part(seconds % 60, 'second')}`
+}
+
+/** A row a sheet, and for each question three columns: the answer, its points, and what the examiner said. */
+export function sheetRows(definition: Definition, sheets: readonly Sheet[], nameOf: (uid: number) => string): SheetCell[][] {
+  const questions = [...definition.questions].sort((a, b) => a.sort_key - b.sort_key)
+  const elements = (definition.signUp ?? []).filter(({ type }) => !SPEAKING_TYPES.includes(type))
+  const most = questions.reduce((sum, { score }) => sum + score, 0)
+  const fixed = ['row', 'name', 'startTime', 'responseTime', 'status'].map((name) => label(`examHeader.${name}`))
+  const scoreFrom = (score: number) => `${label('examHeader.scoreFrom')} ${localizeDigits(score)}`
+  return [
+    [
+      ...[...fixed, scoreFrom(most), ...elements.map(({ title }) => title ?? '')],
+      ...questions.flatMap((_, index) => [`${label('question')} ${localizeDigits(index + 1)}`, '', '']),
+    ],
+    [
+      ...[...fixed, '', ...elements].map(() => ''),
+      ...questions.flatMap(({ title, score }) => [title, scoreFrom(score), label('reviewerComment')]),
+    ],
+    ...sheets.map((sheet, index) => [
+      index + 1,
+      nameOf(sheet.senderId),
+      formatDateByLocale(sheet.startTime, 'dddd D MMMM YYYY HH:mm', 'dddd jD jMMMM jYYYY HH:mm'),
+      responseTime(sheet),
+      formatText(statusId(sheet)),
+      questions.reduce((sum, question) => sum + (scoreOf(question, answerTo(sheet.answers, question)) ?? 0), 0),
+      ...elements.map(({ tag }) => sheet.info.find((cell) => cell.tag === tag)?.value ?? ''),
+      ...questions.flatMap((question) => {
+        const answer = answerTo(sheet.answers, question)
+        if (!answer) return ['', '', '']
+        const isChoice = question.q_type === QuestionType.MULTIPLE_CHOICE
+        const said = isChoice ? question.choices.find(({ id }) => id === answer.c_id)?.title : answer.text
+        return [said ?? '', scoreOf(question, answer) ?? 0, answer.admin_comment ?? '']
+      }),
+    ]),
+  ]
+}
+
+export async function exportSheets(definition: Definition, sheets: readonly Sheet[]): Promise<void> {
+  const rows = sheetRows(definition, sheets, (uid) => Api.getUser(uid)?.completeName ?? '')
+  offerFile('exam-data.xlsx', await toXlsx(rows, 'data'))
+}

@@ -1,0 +1,195 @@
+import { type ReactNode, useState } from 'react'
+import { FormattedMessage, useIntl } from 'react-intl'
+import { useNow } from '../../app/state'
+import { localizeDigits } from '../../app/texts'
+import { MessageText } from '../../ui/conversation/text/MessageText'
+import { type Cell, type FieldValue, SPEAKING_TYPES, toStoredValue } from '../../ui/elements/form/element'
+import { FormField } from '../../ui/elements/form/FormField'
+import { problemOf } from '../../ui/elements/form/rules'
+import { Button } from '../../ui/kit/components/Button'
+import { cx } from '../../ui/kit/components/cx'
+import { type Definition, type ExamPage, QUESTION_TYPES } from './definition'
+import { FilePicture } from './FilePicture'
+import { type Answer, resultOf } from './sheets'
+import { leftText, momentText } from './texts'
+import { Words } from './Words'
+
+/** One page of an attempt, with the way on below it. */
+export const Page = ({ children, foot, testId }: { children: ReactNode; foot: ReactNode; testId: string }) => (
+  <div className="mx-auto flex w-full max-w-2xl flex-col gap-5 px-4 py-6 tablet:px-6" data-testid={testId}>
+    {children}
+    <div className="flex flex-wrap items-center justify-end gap-3 pt-2">{foot}</div>
+  </div>
+)
+
+const Said = ({ page }: { page: ExamPage }) => (
+  <>
+    <FilePicture rid={page.f_id} />
+    {page.desc && (
+      <div className="text-base text-typo-primary leading-7">
+        <MessageText text={page.desc} />
+      </div>
+    )}
+  </>
+)
+
+export function StartPage({
+  definition,
+  isContinuing,
+  isBusy,
+  onStart,
+}: {
+  definition: Definition
+  isContinuing: boolean
+  isBusy: boolean
+  onStart: () => void
+}) {
+  const now = useNow(1000)
+  const { startTime, endTime, questions } = definition
+  const isEarly = startTime !== null && now < startTime
+  const isLate = endTime !== null && now >= endTime
+  return (
+    <Page
+      testId="exam-start-page"
+      foot={
+        <Button
+          variant="contained"
+          size="large"
+          isBusy={isBusy}
+          disabled={isEarly || isLate}
+          onPress={onStart}
+          className="w-full first-letter:uppercase tablet:w-auto"
+          data-testid="exam-start-button"
+        >
+          <Words id={`exam.buttons.${isContinuing ? 'continueExam' : 'startExam'}`} />
+        </Button>
+      }
+    >
+      <Said page={definition.start} />
+      {definition.showsSummary && (
+        <dl className="divide-y divide-dividerBorder rounded-2xl border border-dividerBorder bg-background-backgroundPaper px-4 text-sm">
+          <Count id="modals.examCorrection.questionsDetails.totalQuestions" count={questions.length} isStrong />
+          {QUESTION_TYPES.map(({ name, type }) => {
+            const count = questions.filter(({ q_type }) => q_type === type).length
+            return count > 0 && <Count key={name} id={`modals.examCorrection.questionsDetails.${name}`} count={count} />
+          })}
+        </dl>
+      )}
+      {(startTime !== null || endTime !== null) && (
+        <div className="flex flex-col gap-1 text-sm text-typo-secondary leading-6">
+          <p className="font-medium text-typo-primary">
+            <FormattedMessage id={`modals.examCorrection.status.${isEarly ? 'pending' : isLate ? 'end' : 'start'}`} />
+          </p>
+          {isEarly && (
+            <p>
+              <FormattedMessage id="modals.examCorrection.remainingTimeToStart" /> {leftText(startTime - now)}
+            </p>
+          )}
+          {!isEarly && !isLate && endTime !== null && (
+            <p>
+              <FormattedMessage id="modals.examCorrection.remainingTimeToEnd" /> {leftText(endTime - now)}
+            </p>
+          )}
+          {startTime !== null && <FormattedMessage id="modals.examCorrection.startDate" values={{ startDate: momentText(startTime) }} />}
+          {endTime !== null && <FormattedMessage id="modals.examCorrection.endDate" values={{ endDate: momentText(endTime) }} />}
+        </div>
+      )}
+    </Page>
+  )
+}
+
+const Count = ({ id, count, isStrong }: { id: string; count: number; isStrong?: boolean }) => (
+  <div className={cx('flex items-center justify-between py-2.5', isStrong ? 'font-medium text-typo-primary' : 'text-typo-secondary')}>
+    <dt className="first-letter:uppercase">
+      <FormattedMessage id={id} />
+    </dt>
+    <dd className="tabular-nums">{localizeDigits(count)}</dd>
+  </div>
+)
+
+/** What the exam wants to know of the person. */
+export function SignUpPage({
+  elements,
+  isBusy,
+  onSend,
+}: {
+  elements: NonNullable<Definition['signUp']>
+  isBusy: boolean
+  onSend: (info: Cell[]) => void
+}) {
+  const [values, setValues] = useState<Readonly<Record<string, FieldValue>>>({})
+  const [showError, setShowError] = useState(false)
+  const given = (tag: string) => values[tag] ?? null
+  const send = () => {
+    setShowError(true)
+    if (elements.some((element) => !SPEAKING_TYPES.includes(element.type) && problemOf(element, given(element.tag)))) return
+    onSend(elements.map(({ tag, type }) => ({ tag, value: toStoredValue(given(tag), type) })).filter(({ value }) => value !== ''))
+  }
+  return (
+    <Page
+      testId="exam-sign-up-page"
+      foot={
+        <Button variant="contained" size="large" isBusy={isBusy} onPress={send} data-testid="exam-sign-up-send">
+          <Words id="button.send" />
+        </Button>
+      }
+    >
+      <div>
+        {elements.map((element, index) => (
+          <div key={element.tag} data-testid={`exam-signup-form-field-${index}`}>
+            <FormField
+              element={element}
+              value={given(element.tag)}
+              onChange={(value) => setValues((before) => ({ ...before, [element.tag]: value }))}
+              showError={showError}
+            />
+          </div>
+        ))}
+      </div>
+    </Page>
+  )
+}
+
+export function ResultPage({ definition, answers, onNext }: { definition: Definition; answers: readonly Answer[]; onNext: () => void }) {
+  const { correct, wrong, score, most } = resultOf(definition, answers)
+  const intl = useIntl()
+  const facts = [
+    ['correct', localizeDigits(correct)],
+    ['wrong', localizeDigits(wrong)],
+    ['grade', `${localizeDigits(score)} ${intl.formatMessage({ id: 'outOf' })} ${localizeDigits(most)}`],
+  ]
+  return (
+    <Page
+      testId="exam-result-page"
+      foot={
+        <Button variant="contained" size="large" onPress={onNext}>
+          <Words id="button.next" />
+        </Button>
+      }
+    >
+      <dl className="divide-y divide-dividerBorder rounded-2xl border border-dividerBorder bg-background-backgroundPaper px-4">
+        {facts.map(([name, value]) => (
+          <div key={name} className="flex items-center justify-between py-3 text-base">
+            <dt className="text-typo-secondary first-letter:uppercase">
+              <FormattedMessage id={`exam.results.${name}`} />
+            </dt>
+            <dd className="font-medium text-typo-primary tabular-nums">{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </Page>
+  )
+}
+
+export const FinishPage = ({ definition, isBusy, onFinish }: { definition: Definition; isBusy: boolean; onFinish: () => void }) => (
+  <Page
+    testId="exam-finish-page"
+    foot={
+      <Button variant="contained" size="large" isBusy={isBusy} onPress={onFinish} data-testid="exam-finish-button">
+        <Words id="exam.buttons.finishExam" />
+      </Button>
+    }
+  >
+    <Said page={definition.finish} />
+  </Page>
+)

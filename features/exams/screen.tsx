@@ -1,0 +1,59 @@
+import { Api } from '../../api'
+import { openModal } from '../../app/modals'
+import type { FeatureScreen } from '../../ui/conversation/page/feature-screen'
+import { definitionOf } from './definition'
+import { ExamPage } from './ExamPage'
+import { exportSheets } from './export'
+import { endRun, openRun, SheetStatus, useExam } from './sheets'
+
+export default {
+  View: ExamPage,
+  useCommands({ group, isGuest }) {
+    const exam = useExam(group)
+    const definition = definitionOf(group)
+    if (!exam) return []
+    const own = exam.sheets.filter(({ senderId }) => senderId === Api.getUid())
+    const isAnswering = own.some(({ rid, status }) => rid === exam.run && status === SheetStatus.ANSWERING)
+    // Before the first attempt its start page stands there anyway.
+    const canStart = !isGuest && definition.questions.length > 0 && !exam.run
+    const start = () => {
+      if (definition.submissionLimit > 0 && own.length >= definition.submissionLimit)
+        openModal('info', { textId: 'exam.settings.submissionLimitError' })
+      else openRun(group.id, Api.createRandomId())
+    }
+    const stop = () => {
+      if (isAnswering) openModal('confirm', { textID: 'tooltip.toolbar.stopExam', onConfirm: () => endRun(group.id) })
+      else endRun(group.id)
+    }
+    return [
+      exam.run !== null && own.length > 0 && { textId: 'tooltip.toolbar.stopExam', icon: 'Stop', testId: 'exam-stop', run: stop },
+      canStart && { textId: 'tooltip.toolbar.startExam', icon: 'Play', testId: 'exam-start', run: start },
+      !isGuest && {
+        textId: 'tooltip.toolbar.mySubmissions',
+        icon: 'List',
+        testId: 'exam-my-submissions',
+        run: () => openModal('examSubmissions', { gid: group.id, isOwn: true }),
+      },
+    ]
+  },
+  useInfoCommands({ group, isAdmin }) {
+    const exam = useExam(group)
+    if (!isAdmin) return []
+    return [
+      { textId: 'modals.dialogInfo.group.exam.submissions', icon: 'List', run: () => openModal('examSubmissions', { gid: group.id }) },
+      {
+        textId: 'modals.dialogInfo.group.exam.settings',
+        icon: 'Settings',
+        testId: 'exam-settings',
+        run: () => openModal('examSettings', { gid: group.id }),
+      },
+      definitionOf(group).questions.length > 0 &&
+        exam && {
+          textId: 'modals.dialogInfo.group.form.exportXlsx',
+          icon: 'Download',
+          testId: 'exam-export',
+          run: () => void exportSheets(definitionOf(group), exam.sheets),
+        },
+    ]
+  },
+} satisfies FeatureScreen

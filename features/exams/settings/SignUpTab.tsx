@@ -1,0 +1,46 @@
+import { useState } from 'react'
+import { FormattedMessage } from 'react-intl'
+import type { FormElement } from '../../../ui/elements/form/element'
+import { ElementModal } from './ElementModal'
+import { Rows } from './Rows'
+import type { TabProps } from './SettingsModal'
+
+/** What participants fill in before or after the exam. Without an element there is no such page. */
+export function SignUpTab({ fields, set }: TabProps) {
+  const elements = fields.signUp ?? []
+  /** The tag of the element being changed, or a new one. */
+  const [edited, setEdited] = useState<string | 'new' | null>(null)
+  const change = (next: readonly FormElement[]) => set('signUp', next.length > 0 ? next : null)
+  const remove = (tag: string) => change(elements.filter((element) => element.tag !== tag))
+  const save = (element: FormElement) =>
+    change(
+      elements.some(({ tag }) => tag === element.tag)
+        ? elements.map((one) => (one.tag === element.tag ? element : one))
+        : [...elements, element],
+    )
+  return (
+    <>
+      <Rows
+        rows={elements.map(({ tag, title = '', type }) => ({
+          id: tag,
+          title,
+          kind: <FormattedMessage id={`exam.formFieldTypes.${type}`} />,
+        }))}
+        deleteTextId="modals.confirm.deleteField"
+        onEdit={setEdited}
+        onDelete={remove}
+        onAdd={() => setEdited('new')}
+        addTestId="exam-signup-form-update-add-button"
+      />
+      {edited !== null && (
+        <ElementModal
+          element={elements.find(({ tag }) => tag === edited)}
+          taken={elements.map(({ tag }) => tag)}
+          onSave={save}
+          onDelete={remove}
+          onClose={() => setEdited(null)}
+        />
+      )}
+    </>
+  )
+}

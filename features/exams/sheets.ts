@@ -1,0 +1,168 @@
+import { useMemo } from 'react'
+import { Api } from '../../api'
+import { writeJson } from '../../api/exact-json'
+import type { FeatureCode } from '../../app/features/feature'
+import { dispatchFeature, useFeatureState } from '../../app/features/group-items'
+import { flag, groupItems, type Item, number, text } from '../../app/features/plain-items'
+import { isGroupAdmin } from '../../app/peers/group'
+import type { UiPeer } from '../../app/peers/peer'
+import { type Cell, isRecord, readCells, readList } from '../../ui/elements/form/element'
+import { type Definition, type Question, QuestionType } from './definition'
+
+export const SheetStatus = { ANSWERING: 0, ANSWERED: 1, CORRECTED: 2 } as const
+
+/** The answer to one question, as other programs read it too. */
+export interface Answer {
+  readonly q_id: string
+  readonly text?: string
+  /** The chosen choice. */
+  readonly c_id?: string
+  /** The message that carries the file. */
+  readonly f_id?: string
+  readonly admin_score?: number
+  readonly admin_comment?: string
+}
+
+/** One attempt of a participant: the answer sheet. */
+export interface Sheet {
+  rid: string
+  senderId: number
+  startTime: number
+  endTime: number | null
+  status: number
+  adminPassed: boolean
+  /** Answers of the sign-up form. */
+  info: readonly Cell[]
+  answers: readonly Answer[]
+  isNew: boolean
+}
+
+const submission = { start_time: number, end_time: number, status: number, info: text, answers: text, admin_passed: flag }
+const items = groupItems({ submission })
+
+type State = Awaited<ReturnType<typeof items.code.read>> & {
+  /** The attempt on the screen, from its first page to its last. */
+  run?: string | null
+  /** The person ends it before its last page. */
+  isEnding?: boolean
+}
+type Action = { type: 'OPEN_RUN'; rid: string } | { type: 'END_RUN' } | { type: 'CLOSE_RUN' }
+
+export default {
+  ...items.code,
+  reduce(state, action) {
+    switch (action.type) {
+      case 'OPEN_RUN':
+        return { ...state, run: action.rid, isEnding: false }
+      case 'END_RUN':
+        return { ...state, isEnding: true }
+      case 'CLOSE_RUN':
+        return { ...state, run: null, isEnding: false }
+    }
+  },
+} as FeatureCode<never, State, Action>
+
+export const readAnswers = (stored: string): readonly Answer[] =>
+  readList(stored).flatMap((entry) => {
+    if (!isRecord(entry) || entry.q_id === undefined) return []
+    const answer = Object.fromEntries(Object.entries(entry).flatMap(([name, value]) => (value === null ? [] : [[name, String(value)]])))
+    return [{ ...answer, ...(answer.admin_score !== undefined && { admin_score: Number(answer.admin_score) || 0 }) } as unknown as Answer]
+  })
+
+const toSheet = (item: Item<typeof submission>): Sheet => ({
+  rid: item.rid,
+  senderId: item.senderId,
+  startTime: item.start_time,
+  endTime: item.end_time || null,
+  status: item.status,
+  adminPassed: item.admin_passed,
+  info: readCells(readList(item.info)),
+  answers: readAnswers(item.answers),
+  isNew: item.isNew,
+})
+
+export interface Exam {
+  /** The newest first. */
+  sheets: readonly Sheet[]
+  run: string | null
+  isEnding: boolean
+}
+
+/** Null until it was read. */
+export function useExam(group: { id: number }): Exam | null {
+  const state = useFeatureState<State>(group)
+  return useMemo(
+    () =>
+      state && {
+        sheets: state.submission.map(toSheet).sort((a, b) => b.startTime - a.startTime),
+        run: state.run ?? null,
+        isEnding: state.isEnding ?? false,
+      },
+    [state],
+  )
+}
+
+const dispatch = (gid: number, action: Action): void => void dispatchFeature(gid, action)
+export const openRun = (gid: number, rid: string): void => dispatch(gid, { type: 'OPEN_RUN', rid })
+export const endRun = (gid: number): void => dispatch(gid, { type: 'END_RUN' })
+export const closeRun = (gid: number): void => dispatch(gid, { type: 'CLOSE_RUN' })
+
+// ---- Writing --------------------------------------------------------------------------------------------------------
+
+/** Begins an attempt. It is between its writer and the administrators, also when an administrator tries the exam. */
+export function addSheet(peer: UiPeer, rid: string, info: readonly Cell[] | null): Promise<void> {
+  const isAdmin = isGroupAdmin(Api.getGroup(peer.id))
+  const fields = { start_time: Date.now(), status: SheetStatus.ANSWERING, ...(info && { info: writeJson(info) }) }
+  return items.add(peer, 'submission', fields, { rid, ...(isAdmin && { receiver: Api.getUid() }) }).sent
+}
+
+export interface SheetChanges {
+  info?: readonly Cell[]
+  answers?: readonly Answer[]
+  status?: number
+  endTime?: number
+  adminPassed?: boolean
+}
+
+export const changeSheet = (peer: UiPeer, rid: string, { info, answers, status, endTime, adminPassed }: SheetChanges): Promise<void> =>
+  items.change(peer, 'submission', rid, {
+    ...(info && { info: writeJson(info) }),
+    ...(answers && { answers: writeJson(answers) }),
+    ...(status !== undefined && { status }),
+    ...(endTime !== undefined && { end_time: endTime }),
+    ...(adminPassed !== undefined && { admin_passed: adminPassed }),
+  })
+
+export const removeSheet = (peer: UiPeer, rid: string): void => items.remove(peer, [rid])
+
+// ---- Scores ---------------------------------------------------------------------------------------------------------
+
+export const isCorrect = (question: Question, answer: Answer | undefined): boolean =>
+  answer?.c_id !== undefined && question.correct_ids.includes(answer.c_id)
+
+export const answerTo = (answers: readonly Answer[], { id }: Question): Answer | undefined => answers.find(({ q_id }) => q_id === id)
+
+/** What one answer earned; null while nobody has looked at it. */
+export function scoreOf(question: Question, answer: Answer | undefined): number | null {
+  if (question.q_type === QuestionType.MULTIPLE_CHOICE) return isCorrect(question, answer) ? question.score : 0
+  return answer?.admin_score ?? null
+}
+
+export const round = (score: number): number => Math.round(score * 100) / 100
+
+export function resultOf({ questions }: Definition, answers: readonly Answer[]) {
+  const scores = questions.map((question) => scoreOf(question, answerTo(answers, question)) ?? 0)
+  const correct = questions.filter((question) => isCorrect(question, answerTo(answers, question))).length
+  return {
+    score: round(scores.reduce((sum, score) => sum + score, 0)),
+    most: round(questions.reduce((sum, { score }) => sum + score, 0)),
+    correct,
+    wrong: questions.length - correct,
+  }
+}
+
+/** When the time of an attempt is up; null when it has no end. */
+export function deadlineOf({ durationLimit, endTime }: Definition, startTime: number): number | null {
+  const ends = [...(durationLimit > 0 ? [startTime + durationLimit * 60_000] : []), ...(endTime === null ? [] : [endTime])]
+  return ends.length > 0 ? Math.min(...ends) : null
+}
