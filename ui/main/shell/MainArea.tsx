@@ -47,11 +47,14 @@ export function MainArea() {
   )
 }
 
+/** A conversation stays the same place wherever one goes inside it. */
+const placeOf = (pathname: string): string => /^.*?\/[ug]-?\d+(?=\/|$)/.exec(pathname)?.[0] ?? pathname.split('/').slice(0, 4).join('/')
+
 /** A page that fails takes nothing with it, and going elsewhere begins anew. */
 function Guarded({ children }: { children: ReactNode }) {
   const { pathname } = useLocation()
   return (
-    <ErrorBoundary key={pathname.split('/').slice(0, 4).join('/')}>
+    <ErrorBoundary key={placeOf(pathname)}>
       <Suspense fallback={<RouteSkeleton />}>{children}</Suspense>
     </ErrorBoundary>
   )
