@@ -14,6 +14,7 @@ interface School {
 /** A course with sections, lessons and students, a forum, and an exam with a few answers. */
 export function seedLearning(scene: Scene, people: School): void {
   seedCourse(scene, people)
+  seedSecondCourse(scene, people)
   seedForum(scene, people)
   seedExam(scene, people)
 }
@@ -48,6 +49,17 @@ function seedCourse(scene: Scene, { sara, daniel, negar, pooya }: School): void 
   scene.say(course, sara, 'سلام به همه. پیش از جلسهٔ اول یک کاتر نو بخرید.', { parent: welcome, ext: forAll })
   scene.say(course, sara, 'این هفته ده نوار یک‌سانتی ببرید و عکسش را همین‌جا بفرستید.', { parent: cut, ext: forAll })
   scene.say(course, daniel, 'My edges fray on the last centimetre. Blunt blade?', { parent: cut, after: 30, audience: WITH_ADMINS })
+  for (const who of [sara, daniel]) scene.read(who, course)
+}
+
+/** Where Sara is asked to sign up. */
+function seedSecondCourse(scene: Scene, { sara, daniel, negar }: School): void {
+  const course = scene.ago(24 * 15).group('EDUCATION', 'Sketching in ten minutes', [daniel, sara, negar], {
+    about: 'One small drawing a day. Bring a soft pencil.',
+  })
+  const add = outlineOf(scene, course, daniel)
+  add('lesson', 'Day 1: your cup', 'Only outlines, no shading')
+  add('lesson', 'Day 2: a chair', 'Draw the space between the legs')
   for (const who of [sara, daniel]) scene.read(who, course)
 }
 

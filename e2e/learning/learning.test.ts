@@ -1,0 +1,80 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { CreateGroup } from '../../engine/schema/groups'
+import { MapValue, MapValueItem, StringValue, type WireGroupType } from '../../engine/schema/structs'
+import { logIn, type Program, startProgram } from '../program'
+
+// Sara teaches, Daniel learns on a phone.
+
+const data = { question: 'My edges fray', answer: 'Change the blade' }
+let program: Program
+let sara: Page
+let daniel: Page
+
+beforeAll(async () => {
+  program = await startProgram({ seed: 'small' })
+  sara = await program.open()
+  daniel = await program.open({ viewport: { width: 400, height: 760 } })
+  await daniel.evaluate(() => localStorage.setItem('prefs_language', 'en'))
+  await daniel.reload()
+  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+}, 120_000)
+afterAll(() => program?.close())
+
+/** A group of Sara's with Daniel in it, open at both. */
+async function openGroup(groupType: WireGroupType, title: string, definition?: object) {
+  const [teacher, student] = ['0912 111 1111', '0912 222 2222'].map((phone) => program.gateway.account(phone))
+  const ext = definition && [MapValueItem({ key: 'meta-schema', value: StringValue({ text: JSON.stringify(definition) }) })]
+  const { group } = teacher!.call(
+    CreateGroup({ rid: BigInt(title.length), title, groupType, users: [student!.userPeer], ...(ext && { ext: MapValue({ items: ext }) }) }),
+  )
+  for (const page of [sara, daniel]) {
+    await page.getByTestId('recent-item').filter({ hasText: title }).waitFor({ state: 'attached' })
+    await page.evaluate((id) => (location.hash = `#/im/g${id}`), group!.id)
+  }
+}
+
+test('a lesson reaches the student, and a question is answered to that student alone', async () => {
+  await openGroup('EDUCATION', 'Paper models')
+  await sara.getByTestId('education-EditingToggle').click()
+  await sara.getByTestId('education-fab').click()
+  await sara.getByTestId('education-create-lesson').click()
+  await sara.getByTestId('EducationAddOrUpdateItem-title').fill('Clean cuts')
+  await sara.keyboard.press('Enter')
+
+  await daniel.getByTestId('education-signup').click()
+  await daniel.getByTestId('entry-lesson').filter({ hasText: 'Clean cuts' }).click()
+  await daniel.getByTestId('compose-field').fill(data.question)
+  await daniel.keyboard.press('Enter')
+
+  await sara.getByTestId('education-members-button').click()
+  await sara
+    .getByTestId('education-studentListView')
+    .getByText('1')
+    .or(sara.getByText('۱', { exact: true }))
+    .first()
+    .waitFor()
+  await sara.getByTestId('education-studentListView').getByText('Daniel Novak').click()
+  await sara.getByTestId('entry-lesson').click()
+  await sara.getByTestId('bubble').filter({ hasText: data.question }).waitFor()
+  await sara.getByTestId('compose-field').fill(data.answer)
+  await sara.keyboard.press('Enter')
+  await daniel.getByTestId('bubble').filter({ hasText: data.answer }).waitFor()
+
+  // What the whole course sees stays empty.
+  await sara.evaluate(() => (location.hash = location.hash.replace(/\/students\/\d+/, '')))
+  await sara.getByTestId('no-messages').waitFor()
+  expect(program.complaints).toEqual([])
+})
+
+test('when the time is up, what was typed is handed in by itself', async () => {
+  const question = { id: 'q1', q_type: 0, title: 'Why?', score: 5, choices: [], correct_ids: [], sort_key: 1 }
+  await openGroup('EXAM', 'Short exam', { questions: [question], duration_limit: 0.06 })
+  await daniel.getByTestId('exam-start-button').click()
+  await daniel.getByTestId('exam-answer').fill('Because of the')
+  await daniel.getByTestId('exam-finish-page').waitFor()
+
+  await sara.getByTestId('exam-submission-card').click()
+  await sara.getByTestId('exam-question-card').filter({ hasText: 'Because of the' }).waitFor()
+  expect(program.complaints).toEqual([])
+})
