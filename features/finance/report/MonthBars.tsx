@@ -77,7 +77,7 @@ export function MonthBars({
                   {series.map(({ id, color, low, high }) => (
                     <span key={id} className="relative max-w-4 flex-1">
                       <span
-                        className="absolute inset-x-0 rounded-t-sm"
+                        className="absolute inset-x-0 rounded-sm"
                         style={{ backgroundColor: color, bottom: place(low[index]!), top: `calc(100% - ${place(high[index]!)})` }}
                       />
                     </span>
@@ -99,7 +99,7 @@ export function MonthBars({
       </div>
       <figcaption className="flex flex-wrap justify-center gap-x-6 gap-y-2 text-sm text-typo-primary">
         {series.map(({ id, title, color, low, high }) => {
-          const [income, expense] = [total(high, month), -total(low, month)]
+          const [income, expense] = [total(high, month), Math.abs(total(low, month))]
           return (
             <span key={id} className="flex items-center gap-2">
               <span className="size-3 shrink-0 rounded-full" style={{ backgroundColor: color }} />

@@ -1,0 +1,108 @@
+import { describe, expect, test } from 'vitest'
+import type { Item } from '../../app/features/plain-items'
+import { toBook } from './book'
+import { entryOf, fieldsOf } from './entry'
+import { toCsv } from './export'
+import { jalaliDay, move, periodOf } from './report/periods'
+import { axisEnd, type ReportChoice, type ReportName, reported, seriesOf, yearOf } from './report/reports'
+
+const base = (rid: string, date = 0) => ({ rid, date, senderId: 1, isArchived: false, parentId: null, isNew: false })
+const label = (rid: string, type: string) => ({ ...base(rid), title: rid, type, color: '#e53935', sort_key: '' })
+const day = (month: number, date: number, hour = 10) => new Date(2026, month - 1, date, hour, 30).getTime()
+
+const transaction = (rid: string, time: number, amount: number, more: object = {}) =>
+  ({
+    ...base(rid, time),
+    title: rid,
+    transaction_date: String(time),
+    type: amount > 0 ? 'IN' : 'OUT',
+    amount: Math.abs(amount),
+    source_id: '',
+    member_user_ids: [],
+    tag_ids: [],
+    category_id: '',
+    ...more,
+  }) as unknown as Item<never> & never
+
+// By the Jalali calendar: 20 and 21 April 2026 are the last day of the first month and the first of the second.
+const book = toBook({
+  transaction: [
+    transaction('later', day(4, 21), -300, { category_id: 'rent', tag_ids: ['gone', 'urgent'], member_user_ids: [7] }),
+    transaction('earlier', day(4, 20), 500, { source_id: 'bank', tag_ids: ['sales'] }),
+  ],
+  admin_source: [{ ...base('bank'), title: 'Bank', type: 'BANK', card_num: '', account_num: '', sort_key: '' }],
+  admin_tag: [label('rent', 'CAT_OUT'), label('sales', 'CAT_IN'), label('urgent', 'TAG')],
+})
+const [earlier, later] = book.transactions
+
+test('a book joins what its items refer to, also a category that stands among the tags', () => {
+  expect(earlier).toMatchObject({ rid: 'earlier', source: { title: 'Bank' }, category: { rid: 'sales' }, tags: [] })
+  expect(later).toMatchObject({ rid: 'later', category: { rid: 'rent' }, tags: [{ rid: 'urgent' }], memberId: 7, source: undefined })
+})
+
+describe('what an edit writes', () => {
+  const edit = (changes: object, now = 0) => fieldsOf({ ...entryOf(later!, 'IN', 0), ...changes }, changes, later!, book.categories, now)
+
+  test.each([
+    ['a word leaves the time as it was', { title: ' Rent ' }, { title: 'Rent' }],
+    ['another day keeps the clock', { day: new Date(2026, 4, 2).getTime() }, { transaction_date: String(day(5, 2)) }],
+    ['a part of the day', { dayTime: '18' }, { transaction_date: String(new Date(2026, 3, 21, 18).getTime()) }],
+    ['a category of the other direction goes', { type: 'IN' }, { type: 'IN', category_id: null, tag_ids: ['urgent'] }],
+    ['nobody in charge any more', { memberId: null }, { member_user_ids: null }],
+  ])('%s', (_, changes, written) => expect(edit(changes)).toEqual(written))
+
+  test('a new transaction is written whole, at nine unless it is now', () => {
+    const entry = { ...entryOf(null, 'IN', day(4, 21)), amount: '1200' }
+    expect(fieldsOf(entry, {}, null, book.categories, 5)).toMatchObject({
+      type: 'IN',
+      amount: 1200,
+      transaction_date: String(new Date(2026, 3, 21, 9).getTime()),
+      tag_ids: [],
+    })
+    expect(fieldsOf({ ...entry, dayTime: 'now' }, {}, null, book.categories, 5).transaction_date).toBe('5')
+  })
+})
+
+describe('reports', () => {
+  const choice = (report: ReportName, more: Partial<ReportChoice> = {}): ReportChoice => ({
+    ...{ report, time: day(4, 21), sourceId: null, categoryId: null, tagIds: [], memberId: null, type: 'showAll', from: '', to: '' },
+    ...more,
+  })
+
+  test.each<[ReportName, Partial<ReportChoice>, string[]]>([
+    ['dailyReport', {}, ['later']],
+    ['monthlyReport', {}, ['later']],
+    ['yearlyReport', {}, ['earlier', 'later']],
+    ['bySource', {}, []],
+    ['bySource', { sourceId: 'bank' }, ['earlier']],
+    ['byTag', { tagIds: ['urgent'] }, ['later']],
+    ['byAssignee', { memberId: 1 }, ['earlier']],
+    ['byRange', { from: '300', to: '400' }, ['later']],
+    ['byRange', { from: '300', type: 'IN' }, ['earlier']],
+  ])('%s %o', (report, more, found) => expect(reported(book.transactions, choice(report, more)).map(({ rid }) => rid)).toEqual(found))
+
+  test('charts put a transaction into the bar of its Jalali month', () => {
+    const { income, expense } = yearOf(book.transactions, day(6, 1))
+    expect([income[0], expense[1]]).toEqual([500, 300])
+    expect(seriesOf(book, choice('groupTimeChart', { type: 'OUT' })).map(({ id, expense: sums }) => [id, sums[1]])).toEqual([['rent', 300]])
+  })
+
+  test('periods meet without a gap, and a short month takes its last day', () => {
+    const [, end] = periodOf('month', day(4, 20))
+    expect(periodOf('month', day(4, 21))[0]).toBe(end)
+    const lastOfSixth = new Date(2026, 8, 22, 12).getTime()
+    expect(jalaliDay(lastOfSixth)).toMatchObject({ month: 6, day: 31 })
+    expect(jalaliDay(move(lastOfSixth, 'month', 1))).toMatchObject({ month: 7, day: 30 })
+  })
+
+  test.each([
+    [0, 10],
+    [200, 200],
+    [48_000_000, 50_000_000],
+    [101, 200],
+  ])('the axis for %i ends at %i', (largest, end) => expect(axisEnd(largest)).toBe(end))
+})
+
+test('a cell of a CSV file stays one cell, and is never a formula', () => {
+  expect(toCsv([['a,b', 'say "hi"', 'x\ny', '=1+1', -5]])).toBe(`\uFEFF"a,b","say ""hi""","x\ny",'=1+1,-5`)
+})
