@@ -13,6 +13,7 @@ import { refuse, type Service } from './service'
 import { Store } from './store'
 import { fileKeys, memoryKeys, RpcFailure, type Session, startTransport, type Transport } from './transport'
 import { serveUpdate } from './updates'
+import { serveUrlHeaders } from './url-headers'
 
 export type { Account } from './account'
 
@@ -97,6 +98,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
       service.files.serve(request, response) ||
       serveConsoleText(request.url ?? '', request, response) ||
       servePage(service, request, response) ||
+      serveUrlHeaders(request, response) ||
       serveUpdate(updates, address, request, response),
     events: {
       async request(session, header, body) {

@@ -3,9 +3,11 @@ import { type ImageLocation, StickerCollection, StickerDescriptor } from '../../
 import { pairKey } from '../chats'
 import { randomLong } from '../service'
 import { type AccountRow, accountsOf, move } from '../wallet'
+import { seedForms } from './forms'
 import { seedLearning } from './learning'
 import { longTalk } from './long-talk'
 import { seedMeetings } from './meetings'
+import { seedCashBook, seedWork } from './money'
 import { DUSK, face, landscape, MORNING, NIGHT } from './pictures'
 import { seedProject } from './project'
 import type { Person, Scene } from './scene'
@@ -187,6 +189,7 @@ export function seedDemo({ scene, sara, daniel, maryam, pair, office }: SmallCas
     [daniel, 'Ordered, arrives Monday.'],
   ])
   scene.read(sara, models)
+  seedWork(scene, models, { sara, daniel, shirin })
 
   const football = scene.ago(190).group('GROUP', 'فوتسال سه‌شنبه‌ها', [omid, sara, daniel, babak, pooya])
   scene.ago(40).talk(football, [
@@ -195,9 +198,11 @@ export function seedDemo({ scene, sara, daniel, maryam, pair, office }: SmallCas
   ])
   scene.read(sara, football)
 
+  seedCashBook(scene, { sara, daniel, maryam, hanieh, pooya })
   seedProject(scene, { sara, daniel, maryam, omid, negar, pooya })
   seedMeetings(scene, { sara, daniel, maryam, omid, negar, pooya })
   seedLearning(scene, { sara, daniel, maryam, omid, negar, pooya })
+  seedForms(scene, { sara, daniel, maryam, omid, negar, pooya })
   seedStickers(scene, [sara, daniel])
   seedMoney(scene, sara, daniel)
 }

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
+import { capital } from '../../../ui/elements/form/FormField'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -104,7 +105,7 @@ function ColumnEditor({
         labelId="modals.formFieldAddOrUpdate.type"
         value={draft.type}
         onChange={(type) => type !== null && set('type', type)}
-        options={types.map((type) => ({ id: type, label: intl.formatMessage({ id: `form.fieldTypes.${type}` }) }))}
+        options={types.map((type) => ({ id: type, label: capital(intl.formatMessage({ id: `form.fieldTypes.${type}` })) }))}
       />
       <TextField {...shared('title')} required autoFocus />
       <TextField {...shared('hint')} />

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { getLanguage } from '../../../app/texts'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { DIVISION_LEVELS, type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
-import { FormField } from '../../../ui/elements/form/FormField'
+import { capital, FormField } from '../../../ui/elements/form/FormField'
 import { DEFAULT_ENDINGS } from '../../../ui/elements/form/rules'
 import { CheckboxField, ColorField, SwitchField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -307,8 +307,6 @@ export function FieldEditor({
 
 /** A value that is only offered must not be asked for, and shows at once. */
 const PLAIN = { required: false, readOnly: false, hint: undefined, displayConditions: undefined } as unknown as Partial<FormElement>
-
-const capital = (text: string) => text.charAt(0).toLocaleUpperCase() + text.slice(1)
 
 const JPEG = 'JPG/JPEG'
 

@@ -26,8 +26,8 @@ const operatorsOf = (type: number): Operator[] => [
   'ANY',
 ]
 
-const ID = 'modals.formFieldDisplayConditions'
-const CONDITION_ID = 'modals.formFieldDisplayConditionAddOrUpdate'
+const ID = 'modals.formFieldDisplayConditions.'
+const CONDITION_ID = 'modals.formFieldDisplayConditionAddOrUpdate.'
 
 /** When an element is shown: tests of other answers, joined by "and", "or", "not" and parentheses. */
 export function FormulaEditor({
@@ -87,7 +87,7 @@ export function FormulaEditor({
     <FieldFrame
       id="form-field-conditions"
       name={intl.formatMessage({ id: 'modals.formFieldAddOrUpdate.displayConditions' })}
-      message={tokens.length > 0 && intl.formatMessage({ id: `${ID}.formulaEditor.${isWrong ? 'invalidFormula' : 'instructions'}` })}
+      message={tokens.length > 0 && intl.formatMessage({ id: `${ID}formulaEditor.${isWrong ? 'invalidFormula' : 'instructions'}` })}
       isInvalid={isWrong}
     >
       <div
@@ -101,7 +101,7 @@ export function FormulaEditor({
         data-testid="form-field-conditions"
       >
         {tokens.length === 0 && (
-          <span className="px-1 text-typo-hint">{intl.formatMessage({ id: `${ID}.formulaEditor.insertFormula` })}</span>
+          <span className="px-1 text-typo-hint">{intl.formatMessage({ id: `${ID}formulaEditor.insertFormula` })}</span>
         )}
         {tokens.map((token, index) => {
           const condition = value.conditions.find(({ id }) => id === token)
@@ -178,7 +178,7 @@ function Chip({
   const operator = OPERATORS[condition.operator as Operator]
   const name = [
     element?.title,
-    operator && intl.formatMessage({ id: `${CONDITION_ID}.digitTypes.${operator}` }),
+    operator && intl.formatMessage({ id: `${CONDITION_ID}digitTypes.${operator}` }),
     constantText(condition, element),
   ]
     .filter(Boolean)
@@ -225,12 +225,12 @@ function ConditionEditor({
   const element = elements.find(({ tag }) => tag === fieldTag)
   const needsConstant = operator !== null && operator !== 'ANY'
   const isReady = element && operator !== null && (!needsConstant || Boolean(constant))
-  const label = (name: string) => intl.formatMessage({ id: `${CONDITION_ID}.${name}` })
+  const label = (name: string) => intl.formatMessage({ id: `${CONDITION_ID}${name}` })
   return (
     <ModalFrame
       onClose={onClose}
       width="xs"
-      titleFormattedMessageId={`${CONDITION_ID}.modalTitle`}
+      titleFormattedMessageId={`${CONDITION_ID}modalTitle`}
       onSubmit={() => {
         if (!isReady) return
         onSave({ id: condition?.id ?? newConditionId(), fieldTag: element.tag, operator, constant: needsConstant ? constant : null })

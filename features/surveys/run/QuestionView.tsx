@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { capital } from '../../../ui/elements/form/FormField'
 import { RadioField, StarsField } from '../../../ui/kit/components/fields/choices'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { type Question, QuestionType as T } from '../definition'
@@ -44,8 +45,8 @@ export function QuestionView({
     }
     case T.YES_NO: {
       const options = [
-        { id: 'true', label: intl.formatMessage({ id: 'form.yesNoTypes.yes' }) },
-        { id: 'false', label: intl.formatMessage({ id: 'form.yesNoTypes.no' }) },
+        { id: 'true', label: capital(intl.formatMessage({ id: 'form.yesNoTypes.yes' })) },
+        { id: 'false', label: capital(intl.formatMessage({ id: 'form.yesNoTypes.no' })) },
       ]
       return (
         <RadioField

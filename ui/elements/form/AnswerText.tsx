@@ -49,7 +49,7 @@ export function AnswerText({
     }
     case T.SWITCH: {
       const name = value === YES ? 'yes' : value === NO ? 'no' : 'notSelected'
-      return intl.formatMessage({ id: `form.yesNoTypes.${name}` })
+      return <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: `form.yesNoTypes.${name}` })}</span>
     }
     case T.EDITTEXT_NUMBER:
       return <bdi className="tabular-nums">{localizeDigits(value)}</bdi>

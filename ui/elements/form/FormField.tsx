@@ -122,7 +122,8 @@ export function FormField({
         return <MultiSelect {...shared} value={chosen} onChange={onChange} options={choices} emptyText={emptyText} />
       }
       // Where nothing has to be chosen, a choice can be taken back.
-      const none = !required && text && !isSingle ? [{ id: '', label: intl.formatMessage({ id: 'form.yesNoTypes.notSelected' }) }] : []
+      const none =
+        !required && text && !isSingle ? [{ id: '', label: capital(intl.formatMessage({ id: 'form.yesNoTypes.notSelected' })) }] : []
       const chosen = text || null
       return (
         <Select
@@ -136,7 +137,10 @@ export function FormField({
     }
     case T.SWITCH: {
       const answers = { '': 'notSelected', [YES]: 'yes', [NO]: 'no' }
-      const choices = Object.entries(answers).map(([id, name]) => ({ id, label: intl.formatMessage({ id: `form.yesNoTypes.${name}` }) }))
+      const choices = Object.entries(answers).map(([id, name]) => ({
+        id,
+        label: capital(intl.formatMessage({ id: `form.yesNoTypes.${name}` })),
+      }))
       return <Select {...shared} value={text || null} onChange={(next) => onChange(next || null)} options={choices} />
     }
     case T.LOCATION:
@@ -182,6 +186,9 @@ export function FormField({
 
 export const localized = (values: Record<string, string | number> | undefined) =>
   values && Object.fromEntries(Object.entries(values).map(([name, value]) => [name, localizeDigits(value)]))
+
+/** Some texts of the interface begin small, which looks wrong in a list of choices. */
+export const capital = (text: string): string => text.charAt(0).toLocaleUpperCase() + text.slice(1)
 
 const LONG_HINT = 100
 const HINT_BEGINNING = 50

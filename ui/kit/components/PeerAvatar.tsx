@@ -20,6 +20,7 @@ const GROUP_ICONS: Partial<Record<GroupTypeName, (props: { className?: string })
   education: icons.GraduationCapIcon,
   forum: icons.ForumIcon,
   webchannel: icons.WebChannelIcon,
+  survey: icons.ChartIcon,
 }
 
 /** The icon of a kind of group; it fills 55 % of its circle. */
