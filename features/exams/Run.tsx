@@ -122,6 +122,14 @@ export function Run({ peer, definition, rid, sheet, isEnding }: RunProps) {
     void send(true).then((isSent) => isSent && afterQuestions())
   }, [isOver])
 
+  // An attempt that was refused, or that an examiner deleted meanwhile, can't go on.
+  const hadSheet = useRef(false)
+  if (sheet) hadSheet.current = true
+  const isGone = !sheet && hadSheet.current
+  useEffect(() => {
+    if (isGone) closeRun(peer.id)
+  }, [isGone, peer.id])
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the person ends it
   useEffect(() => {
     if (!isEnding) return

@@ -11,7 +11,7 @@ import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
 import { SearchBar } from '../../ui/kit/components/SearchBar'
 import { Spinner } from '../../ui/kit/components/Spinner'
 import { VirtualList } from '../../ui/kit/components/VirtualList'
-import { FilterLinesIcon, SearchIcon } from '../../ui/kit/icons'
+import { FilterLinesIcon, ListIcon, SearchIcon } from '../../ui/kit/icons'
 import { Icon } from '../../ui/kit/icons/Icon'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { openMenu } from '../../ui/main/menus/menu'
@@ -31,7 +31,14 @@ export function SheetList({ group, isOwn, hasFilter }: { group: JsGroup; isOwn: 
   const [query, setQuery] = useState('')
   const [isSearching, setSearching] = useState(false)
   const all = isHidden ? [] : (exam?.sheets.filter(({ senderId }) => !isOwn || senderId === Api.getUid()) ?? [])
-  if (all.length === 0) return <EmptyScreen text={<FormattedMessage id="modals.examSubmissions.emptyState" />} className="h-full" />
+  if (all.length === 0)
+    return (
+      <EmptyScreen
+        picture={<ListIcon className="w-16" />}
+        text={<FormattedMessage id="modals.examSubmissions.emptyState" />}
+        className="h-full"
+      />
+    )
   const sheets = filterSheets(all, filter, isSearching ? query : '')
   return (
     <div className="flex h-full min-h-0 flex-col">

@@ -49,6 +49,7 @@ export function TakePage({ questions, answers, files, onAnswer, onFile, onTurn, 
       {deadline !== null && <Countdown until={deadline} />}
       <Page
         testId="exam-take-page"
+        onSubmit={() => !isTurning && !isBusy && (isLast ? onSend() : void turn(at + 1))}
         foot={
           <>
             {questions.length > 1 && (
@@ -61,13 +62,7 @@ export function TakePage({ questions, answers, files, onAnswer, onFile, onTurn, 
                 </span>
               </>
             )}
-            <Button
-              variant="contained"
-              isBusy={isBusy || isTurning}
-              onPress={() => (isLast ? onSend() : void turn(at + 1))}
-              className="min-w-24"
-              data-testid="form-submitButton"
-            >
+            <Button variant="contained" isBusy={isBusy || isTurning} type="submit" className="min-w-24" data-testid="form-submitButton">
               <Words id={isLast ? 'button.send' : 'button.next'} />
             </Button>
           </>

@@ -14,12 +14,30 @@ import { type Answer, resultOf } from './sheets'
 import { leftText, momentText } from './texts'
 import { Words } from './Words'
 
-/** One page of an attempt, with the way on below it. */
-export const Page = ({ children, foot, testId }: { children: ReactNode; foot: ReactNode; testId: string }) => (
-  <div className="mx-auto flex w-full max-w-2xl flex-col gap-5 px-4 py-6 tablet:px-6" data-testid={testId}>
+/** One page of an attempt, with the way on below it. Enter takes that way too. */
+export const Page = ({
+  children,
+  foot,
+  testId,
+  onSubmit,
+}: {
+  children: ReactNode
+  foot: ReactNode
+  testId: string
+  onSubmit: () => void
+}) => (
+  <form
+    noValidate
+    onSubmit={(event) => {
+      event.preventDefault()
+      onSubmit()
+    }}
+    className="mx-auto flex w-full max-w-2xl flex-col gap-5 px-4 py-6 tablet:px-6"
+    data-testid={testId}
+  >
     {children}
     <div className="flex flex-wrap items-center justify-end gap-3 pt-2">{foot}</div>
-  </div>
+  </form>
 )
 
 const Said = ({ page }: { page: ExamPage }) => (
@@ -51,13 +69,14 @@ export function StartPage({
   return (
     <Page
       testId="exam-start-page"
+      onSubmit={onStart}
       foot={
         <Button
           variant="contained"
           size="large"
           isBusy={isBusy}
           disabled={isEarly || isLate}
-          onPress={onStart}
+          type="submit"
           className="w-full first-letter:uppercase tablet:w-auto"
           data-testid="exam-start-button"
         >
@@ -128,8 +147,9 @@ export function SignUpPage({
   return (
     <Page
       testId="exam-sign-up-page"
+      onSubmit={send}
       foot={
-        <Button variant="contained" size="large" isBusy={isBusy} onPress={send} data-testid="exam-sign-up-send">
+        <Button variant="contained" size="large" isBusy={isBusy} type="submit" data-testid="exam-sign-up-send">
           <Words id="button.send" />
         </Button>
       }
@@ -161,8 +181,9 @@ export function ResultPage({ definition, answers, onNext }: { definition: Defini
   return (
     <Page
       testId="exam-result-page"
+      onSubmit={onNext}
       foot={
-        <Button variant="contained" size="large" onPress={onNext}>
+        <Button variant="contained" size="large" type="submit">
           <Words id="button.next" />
         </Button>
       }
@@ -184,8 +205,9 @@ export function ResultPage({ definition, answers, onNext }: { definition: Defini
 export const FinishPage = ({ definition, isBusy, onFinish }: { definition: Definition; isBusy: boolean; onFinish: () => void }) => (
   <Page
     testId="exam-finish-page"
+    onSubmit={onFinish}
     foot={
-      <Button variant="contained" size="large" isBusy={isBusy} onPress={onFinish} data-testid="exam-finish-button">
+      <Button variant="contained" size="large" isBusy={isBusy} type="submit" data-testid="exam-finish-button">
         <Words id="exam.buttons.finishExam" />
       </Button>
     }
