@@ -25,7 +25,11 @@ export async function startProgram(options: GatewayOptions = { seed: 'small' }):
   const { pages, port, keySeed } = inject('program')
   const start = () => startGateway({ ...options, port, keySeed: new Uint8Array(keySeed) })
   const server = await preview({ root, logLevel: 'error', build: { outDir: pages }, preview: { port: 0, host: '127.0.0.1' } })
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium' })
+  const browser = await chromium.launch({
+    executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
+    // A microphone that beeps, and nobody who has to allow it.
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  })
   const program: Program = {
     gateway: await start(),
     url: server.resolvedUrls!.local[0]!,

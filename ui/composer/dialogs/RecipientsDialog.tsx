@@ -1,12 +1,12 @@
-import { type KeyboardEvent, useDeferredValue, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { tell } from '../../../app/notices'
 import { localizeDigits } from '../../../app/texts'
 import { ChosenPeople, PeopleList } from '../../groups/people-selection/PeopleList'
+import { PeopleSearch } from '../../groups/people-selection/PeopleSearch'
 import { useSelection } from '../../groups/people-selection/selection'
 import { Button } from '../../kit/components/Button'
 import { ModalFrame } from '../../kit/components/ModalFrame'
-import { SearchBar } from '../../kit/components/SearchBar'
 import { fuzzyFilter } from '../../kit/text/search'
 import { type Recipient, recipients } from './recipients'
 
@@ -34,7 +34,7 @@ export function RecipientsDialog({
   const [offered] = useState(() => recipients({ withSavedMessages }))
   const selection = useSelection()
   const [search, setSearch] = useState('')
-  const wanted = useDeferredValue(search).trim()
+  const wanted = search.trim()
   const [isSending, setSending] = useState(false)
   const shown = wanted ? fuzzyFilter(wanted, offered, ({ title }) => [title]) : offered
   const count = selection.chosen.length
@@ -50,14 +50,6 @@ export function RecipientsDialog({
       tell('message.notSent')
     }
     setSending(false)
-  }
-  /** Enter takes the first one found, so that nobody needs the mouse. */
-  const onKeyDown = (event: KeyboardEvent) => {
-    const [first] = shown
-    if (event.key !== 'Enter' || !wanted || !first) return
-    event.preventDefault()
-    selection.toggle(first)
-    setSearch('')
   }
   return (
     <ModalFrame
@@ -89,10 +81,14 @@ export function RecipientsDialog({
       }
     >
       <div className="flex min-h-0 flex-1 flex-col px-6 pt-3">
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: keys of the field inside */}
-        <div onKeyDown={onKeyDown}>
-          <SearchBar value={search} onChange={setSearch} placeholder={text('search.placeholder')} autoFocus testId="recipients-search" />
-        </div>
+        <PeopleSearch
+          value={search}
+          onChange={setSearch}
+          first={shown[0]}
+          selection={selection}
+          placeholder={text('search.placeholder')}
+          testId="recipients-search"
+        />
         <ChosenPeople selection={selection} />
         <PeopleList people={shown} selection={selection} isGrid className="mt-2 min-h-60" testId="recipient" />
       </div>

@@ -36,7 +36,7 @@ export function WarningFrame({
       <div className="flex flex-col items-center gap-4 pt-6 text-center" style={{ '--icon-color': iconColor } as CSSProperties}>
         {icon && <Icon name={icon} className="w-14" />}
         <Typography variant="body1" className="whitespace-pre-line leading-7">
-          {text}
+          <bdi>{text}</bdi>
         </Typography>
       </div>
     </ModalFrame>

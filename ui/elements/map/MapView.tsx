@@ -80,8 +80,8 @@ export function MapView({
   const source = tileSource()
   return (
     <div className={cx('relative overflow-hidden bg-background-backgroundLight', className)} dir="ltr" data-testid="map">
-      <div ref={frame} role="application" aria-label={intl.formatMessage({ id: 'modals.meeting.map' })} className="absolute inset-0" />
-      {createPortal(<LocationPinIcon className="pointer-events-none w-9 drop-shadow [--icon-color:var(--color-error)]" />, pin)}
+      <div ref={frame} role="application" aria-label={intl.formatMessage({ id: 'modals.meeting.map' })} className="size-full" />
+      {createPortal(<LocationPinIcon className="pointer-events-none w-9 drop-shadow [--icon-color:#d32f2f]" />, pin)}
       {source && <span className="absolute end-0 bottom-0 bg-white/75 px-1.5 text-[10px] text-black leading-4">{source}</span>}
       {hasFailed && (
         <div className="absolute inset-0 bg-background-backgroundLight">

@@ -1,0 +1,100 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+let program: Program
+let sara: Page
+let daniel: Page
+
+beforeAll(async () => {
+  program = await startProgram({ seed: 'small', brand: { max_file_size: 200_000 } })
+  ;[sara, daniel] = await Promise.all([program.open(), program.open()])
+  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+  await Promise.all([
+    sara.getByTestId('recent-item').filter({ hasText: 'Daniel Novak' }).first().click(),
+    daniel.getByTestId('recent-item').filter({ hasText: 'سارا' }).first().click(),
+  ])
+  await Promise.all([sara.getByTestId('compose-field').waitFor(), daniel.getByTestId('compose-field').waitFor()])
+}, 120_000)
+afterAll(() => program?.close())
+
+const bubble = (page: Page, text: string) => page.getByTestId('bubble').filter({ hasText: text }).last()
+const isGone = (page: Page, dialog: string) => page.getByTestId(dialog).waitFor({ state: 'detached' })
+const file = (name: string, size = 10) => ({ name, mimeType: 'text/plain', buffer: Buffer.alloc(size, 'x') })
+
+test('files arrive with their caption; one that is too large stays with its reason', async () => {
+  await sara.getByTestId('attachment-input').setInputFiles([file('budget.txt'), file('film.txt', 300_000), file('plan.txt')])
+  await sara.getByTestId('attachment-caption').fill('for Monday')
+  await sara.keyboard.press('Enter')
+  await sara.getByTestId('attachment-failure').waitFor()
+  await Promise.all(['budget.txt', 'plan.txt'].map((name) => bubble(daniel, name).filter({ hasText: 'for Monday' }).waitFor()))
+  expect(await sara.getByTestId('attachment-item').allInnerTexts()).toEqual([expect.stringContaining('film.txt')])
+  await sara.getByTestId('close-modal').click()
+  await isGone(sara, 'attachment-modal')
+})
+
+test('what is said while the button is held down can be heard on the other side', async () => {
+  const { x, y } = (await daniel.getByTestId('voice-recorder').boundingBox())!
+  await daniel.mouse.move(x + 10, y + 10)
+  await daniel.mouse.down()
+  await daniel.getByTestId('recording-mark').waitFor()
+  await daniel.waitForTimeout(1200)
+  await daniel.mouse.move(300, 300) // the finger slips off before it lets go
+  await daniel.mouse.up()
+  await daniel.getByTestId('attachment-send').click()
+  await isGone(daniel, 'attachment-modal')
+
+  const voice = sara
+    .getByTestId('bubble')
+    .filter({ has: sara.locator('input[type=range]') })
+    .last()
+  await voice.getByRole('button').first().click()
+  await expect.poll(() => voice.locator('input[type=range]').inputValue()).not.toBe('0')
+  const start = await sara.evaluate(async () => {
+    const played = performance
+      .getEntriesByType('resource')
+      .filter((entry) => (entry as PerformanceResourceTiming).initiatorType === 'audio')
+    return (await (await fetch(played.at(-1)!.name)).text()).slice(0, 36)
+  })
+  expect(start).toMatch(/^OggS.*OpusHead/s)
+})
+
+test('a long post is written, read in full and sent on', async () => {
+  await sara.getByTestId('speed-dial').click()
+  await sara.getByTestId('long-post-title').fill('Next month')
+  await sara.getByTestId('long-post-body').click()
+  await sara.keyboard.type('Meet on ')
+  await sara.keyboard.press('Control+b')
+  await sara.keyboard.type('Monday')
+  await sara.keyboard.press('Control+b')
+  await sara.keyboard.press('Enter')
+  await sara.getByTestId('long-post-ul').click()
+  await sara.keyboard.type('buy')
+  await sara.keyboard.press('Enter')
+  await sara.keyboard.type('sell')
+
+  // What was written so far is there again after the page was closed.
+  await sara.waitForTimeout(700)
+  await sara.reload()
+  await sara.getByTestId('speed-dial').click()
+  await expect.poll(() => sara.getByTestId('long-post-title').inputValue()).toBe('Next month')
+  await sara.getByTestId('long-post-send').click()
+  await isGone(sara, 'long-post-modal')
+
+  await bubble(daniel, 'Next month').getByTestId('show-long-post').click()
+  const post = daniel.getByTestId('read-long-post')
+  await post.waitFor()
+  expect(await post.locator('strong').innerText()).toBe('Monday')
+  expect(await post.locator('li').allInnerTexts()).toEqual(['buy', 'sell'])
+  await daniel.getByTestId('close-modal').click()
+  await isGone(daniel, 'read-long-post')
+
+  await bubble(daniel, 'Next month').click({ button: 'right' })
+  await daniel.getByTestId('message-forward').click()
+  await daniel.getByTestId('recipients-search').fill('سارا')
+  await daniel.keyboard.press('Enter')
+  await daniel.getByTestId('recipients-send').click()
+  await isGone(daniel, 'forward-modal')
+  await expect.poll(() => sara.getByTestId('bubble').filter({ hasText: 'Next month' }).count()).toBe(2)
+  expect(program.complaints).toEqual([])
+})
