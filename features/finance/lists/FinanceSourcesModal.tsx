@@ -19,7 +19,9 @@ export default function FinanceSourcesModal({ peer, ...frame }: DialogProps<'fin
     >
       {({ title, type }) => (
         <>
-          <bdi className="block truncate leading-5">{title}</bdi>
+          <span className="block truncate leading-5">
+            <bdi>{title}</bdi>
+          </span>
           <span className="inline-block text-typo-secondary text-xs leading-4 first-letter:uppercase">
             {intl.formatMessage({ id: `modals.financeSourceAddOrUpdate.sourceTypes.${type}` })}
           </span>

@@ -1,0 +1,70 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+// An office's petty cash: one writes down and corrects, the other sees it on a phone, also without a network.
+
+let program: Program
+let sara: Page
+let daniel: Page
+
+beforeAll(async () => {
+  program = await startProgram({ seed: 'small' })
+  sara = await program.open()
+  daniel = await program.open({ viewport: { width: 400, height: 760 } })
+  await daniel.evaluate(() => localStorage.setItem('prefs_language', 'en'))
+  await daniel.reload()
+  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+}, 120_000)
+afterAll(() => program?.close())
+
+const total = (page: Page, id: 'IN' | 'OUT' | 'balance') => page.getByTestId(`finance-total-${id}`).innerText()
+
+test('what one writes down and corrects, the other sees in the same money', async () => {
+  await sara.getByTestId('create-group-button').click()
+  await sara.getByTestId('group-type-finance').click()
+  await sara.getByTestId('createGroup-groupName').fill('تنخواه')
+  await sara.keyboard.press('Enter')
+  await sara.getByTestId('createGroup-contact').filter({ hasText: 'Daniel' }).click()
+  await sara.getByTestId('create-group-confirm-button').click()
+
+  await sara.getByTestId('finance-add-OUT').click()
+  await sara.getByTestId('transaction-save').click()
+  await sara.getByTestId('transaction-modal').getByText('لطفاً عدد وارد کنید').waitFor()
+  await sara.getByTestId('transaction-amount').pressSequentially('۱۲۰۰')
+  await sara.getByTestId('transaction-description').fill('Tea')
+  await sara.getByTestId('transaction-save').click()
+
+  await daniel.getByTestId('recent-item').filter({ hasText: 'تنخواه' }).click()
+  await expect.poll(() => total(daniel, 'OUT')).toMatch(/1,200.Toman/)
+
+  // The open dialog follows what the other corrects.
+  await daniel.getByTestId('transactions').getByText('Tea').click()
+  await daniel.getByTestId('transaction-modal').waitFor()
+  await sara.getByTestId('transactions').getByText('Tea').click()
+  await sara.getByTestId('transaction-description').fill('Tea and sugar')
+  await sara.getByTestId('transaction-save').click()
+  await sara.getByTestId('transaction-modal').waitFor({ state: 'detached' })
+  await expect.poll(() => daniel.getByTestId('transaction-description').inputValue()).toBe('Tea and sugar')
+  await daniel.getByTestId('transaction-tab-comments').click()
+  await daniel.getByTestId('compose-field').fill('Which shop?')
+  await daniel.keyboard.press('Enter')
+  await sara.getByTestId('transactions').getByText('Tea and sugar').click()
+  await sara.getByTestId('transaction-tab-comments').click()
+  await sara.getByTestId('thread').getByText('Which shop?').waitFor()
+  expect(program.complaints).toEqual([])
+})
+
+test('the book is there without a network, and a deleted transaction leaves it everywhere', async () => {
+  await daniel.keyboard.press('Escape')
+  await daniel.context().setOffline(true)
+  await daniel.reload()
+  await daniel.getByTestId('transactions').getByText('Tea and sugar').waitFor()
+  await daniel.context().setOffline(false)
+
+  await sara.getByTestId('transaction-tab-transaction').click()
+  await sara.getByTestId('transaction-delete').click()
+  await sara.getByTestId('confirm-modal-confirm-button').click()
+  await sara.getByTestId('finance-empty').waitFor()
+  await daniel.getByTestId('finance-empty').waitFor()
+})
