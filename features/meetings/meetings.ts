@@ -68,16 +68,19 @@ interface Given {
 
 const newKey = () => ({ sort_key: String(Date.now()) })
 
+/** What the list of conversations shows of an item that it has no words for. */
+const line = (kind: string, fields: object) => kind === 'position' && 'title' in fields && { text: fields.title }
+
 /** A new item stands in its place at once; whoever is offline finds it there until it can be sent. */
 export const add = <Kind extends keyof Given>(peer: UiPeer, kind: Kind, fields: Given[Kind]): void => {
-  addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey() }).sent.catch((error) => {
+  addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey(), ...line(kind, fields) }).sent.catch((error) => {
     console.error(`The ${kind} was refused`, error)
     tell('message.notSent')
   })
 }
 
-export const change = <Kind extends keyof Given>(peer: UiPeer, _kind: Kind, rid: string, fields: Partial<Given[Kind]>): Promise<void> =>
-  changeItem(peer, rid, toWire(fields))
+export const change = <Kind extends keyof Given>(peer: UiPeer, kind: Kind, rid: string, fields: Partial<Given[Kind]>): Promise<void> =>
+  changeItem(peer, rid, { ...toWire(fields), ...line(kind, fields) })
 
 export async function setStatus(peer: UiPeer, rid: string, status: Status): Promise<void> {
   try {
@@ -130,7 +133,7 @@ export const inviteGuest = (
 ): Promise<void> => {
   const colors = ['lblue', 'blue', 'purple', 'red', 'orange', 'yellow', 'green']
   const avatar_placeholder = colors[Math.floor(Math.random() * colors.length)]
-  const fields = { ...newKey(), name, phone_number: phone, email: email || null, avatar_placeholder }
+  const fields = { ...newKey(), text: name, name, phone_number: phone, email: email || null, avatar_placeholder }
   return addItem(peer, 'admin_guest', fields, { parent: meetingId }).sent
 }
 

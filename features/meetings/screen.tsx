@@ -14,7 +14,7 @@ import { useMeetings } from './meetings'
 import { inOrder } from './rules'
 
 /** Cards drawn at first, and more with each time the end comes near. */
-const PAGE = 40
+const PAGE = 20
 const NEAR = 600
 
 /** The meetings of a group. What the device holds is there at once; the service adds to it. */

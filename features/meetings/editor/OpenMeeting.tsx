@@ -78,7 +78,8 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
     setEditing(false)
   }
   const save = async () => {
-    if (fields.title.trim() === '' || saving === 'now') return setSaving('failed')
+    if (saving === 'now') return
+    if (fields.title.trim() === '') return setSaving('failed')
     if (hasChanges) {
       setSaving('now')
       try {
