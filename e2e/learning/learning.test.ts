@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { CreateGroup } from '../../engine/schema/groups'
@@ -6,20 +9,23 @@ import { logIn, type Program, startProgram } from '../program'
 
 // Sara teaches, Daniel learns on a phone.
 
-const data = { question: 'My edges fray', answer: 'Change the blade' }
+const data = mkdtempSync(path.join(tmpdir(), 'learning-'))
 let program: Program
 let sara: Page
 let daniel: Page
 
 beforeAll(async () => {
-  program = await startProgram({ seed: 'small' })
+  program = await startProgram({ seed: 'small', data })
   sara = await program.open()
   daniel = await program.open({ viewport: { width: 400, height: 760 } })
   await daniel.evaluate(() => localStorage.setItem('prefs_language', 'en'))
   await daniel.reload()
   await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
 }, 120_000)
-afterAll(() => program?.close())
+afterAll(async () => {
+  await program?.close()
+  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
+})
 
 /** A group of Sara's with Daniel in it, open at both. */
 async function openGroup(groupType: WireGroupType, title: string, definition?: object) {
@@ -44,7 +50,7 @@ test('a lesson reaches the student, and a question is answered to that student a
 
   await daniel.getByTestId('education-signup').click()
   await daniel.getByTestId('entry-lesson').filter({ hasText: 'Clean cuts' }).click()
-  await daniel.getByTestId('compose-field').fill(data.question)
+  await daniel.getByTestId('compose-field').fill('My edges fray')
   await daniel.keyboard.press('Enter')
 
   await sara.getByTestId('education-members-button').click()
@@ -56,10 +62,10 @@ test('a lesson reaches the student, and a question is answered to that student a
     .waitFor()
   await sara.getByTestId('education-studentListView').getByText('Daniel Novak').click()
   await sara.getByTestId('entry-lesson').click()
-  await sara.getByTestId('bubble').filter({ hasText: data.question }).waitFor()
-  await sara.getByTestId('compose-field').fill(data.answer)
+  await sara.getByTestId('bubble').filter({ hasText: 'My edges fray' }).waitFor()
+  await sara.getByTestId('compose-field').fill('Change the blade')
   await sara.keyboard.press('Enter')
-  await daniel.getByTestId('bubble').filter({ hasText: data.answer }).waitFor()
+  await daniel.getByTestId('bubble').filter({ hasText: 'Change the blade' }).waitFor()
 
   // What the whole course sees stays empty.
   await sara.evaluate(() => (location.hash = location.hash.replace(/\/students\/\d+/, '')))
@@ -67,12 +73,16 @@ test('a lesson reaches the student, and a question is answered to that student a
   expect(program.complaints).toEqual([])
 })
 
-test('when the time is up, what was typed is handed in by itself', async () => {
+test('when the time is up, what was typed is handed in by itself, also when the service is away just then', async () => {
   const question = { id: 'q1', q_type: 0, title: 'Why?', score: 5, choices: [], correct_ids: [], sort_key: 1 }
   await openGroup('EXAM', 'Short exam', { questions: [question], duration_limit: 0.06 })
   await daniel.getByTestId('exam-start-button').click()
+  await daniel.getByTestId('exam-answer').waitFor()
+  await program.stopGateway()
   await daniel.getByTestId('exam-answer').fill('Because of the')
-  await daniel.getByTestId('exam-finish-page').waitFor()
+  await daniel.getByTestId('info-modal').waitFor()
+  await program.startGateway()
+  await daniel.getByTestId('exam-finish-page').waitFor({ state: 'attached' })
 
   await sara.getByTestId('exam-submission-card').click()
   await sara.getByTestId('exam-question-card').filter({ hasText: 'Because of the' }).waitFor()

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { openModal } from '../../app/modals'
 import { localizeDigits } from '../../app/texts'
@@ -8,7 +8,7 @@ import { EntryList } from '../../ui/elements/outline/EntryList'
 import type { Entry } from '../../ui/elements/outline/entries'
 import { useGroupLoad } from '../../ui/elements/outline/load'
 import { NewButton } from '../../ui/elements/outline/NewButton'
-import { type Place, usePlace } from '../../ui/elements/outline/place'
+import { type Place, usePlace, useWayBack } from '../../ui/elements/outline/place'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { GraduationCapIcon } from '../../ui/kit/icons'
@@ -39,14 +39,10 @@ function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Co
   const { go, tab, studentId, sectionId, kind, itemId } = usePlace()
   const { outline, isEditing } = course
   const isForAdmins = tab === 'students'
-  // What the address names may have been deleted, or was never meant for this person.
-  const isLost =
-    (isForAdmins && !isAdmin) ||
-    (isLoaded && ((itemId && !outline.byRid.has(itemId)) || (!itemId && sectionId && !outline.byRid.has(sectionId))))
-  useEffect(() => {
-    if (isLost) go({}, { replace: true })
-  }, [isLost, go])
-  if (isLost) return null
+  const isMissing = itemId ? !outline.byRid.has(itemId) : sectionId !== undefined && !outline.byRid.has(sectionId)
+  const isForbidden = isForAdmins && !isAdmin
+  useWayBack(isForbidden || (isLoaded && isMissing))
+  if (isForbidden || isMissing) return <EmptyScreen isBusy className="h-full" />
 
   if (itemId)
     return (
@@ -56,6 +52,7 @@ function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Co
       </>
     )
   if (isForAdmins && studentId === undefined) return <Students gid={group.id} onOpen={(uid) => go({ studentId: uid })} />
+  if (tab === 'results' && !isAdmin) return <EmptyScreen text={<FormattedMessage id="education.noResults" />} className="h-full" />
   const add = () => openModal('educationAddItemTypeSelect', { gid: group.id, sectionId })
   return (
     <>

@@ -8,7 +8,7 @@ import { endRun, openRun, SheetStatus, useExam } from './sheets'
 
 export default {
   View: ExamPage,
-  useCommands({ group, isGuest }) {
+  useCommands({ group, isAdmin, isGuest }) {
     const exam = useExam(group)
     const definition = definitionOf(group)
     if (!exam) return []
@@ -26,7 +26,8 @@ export default {
       else endRun(group.id)
     }
     return [
-      exam.run !== null && own.length > 0 && { textId: 'tooltip.toolbar.stopExam', icon: 'Stop', testId: 'exam-stop', run: stop },
+      exam.run !== null &&
+        (isAdmin || own.length > 0) && { textId: 'tooltip.toolbar.stopExam', icon: 'Stop', testId: 'exam-stop', run: stop },
       canStart && { textId: 'tooltip.toolbar.startExam', icon: 'Play', testId: 'exam-start', run: start },
       !isGuest && {
         textId: 'tooltip.toolbar.mySubmissions',

@@ -1,4 +1,3 @@
-import { useEffect } from 'react'
 import { FormattedMessage } from 'react-intl'
 import { openModal } from '../../app/modals'
 import type { FeatureViewProps } from '../../ui/conversation/page/feature-screen'
@@ -7,7 +6,7 @@ import { EntryCard } from '../../ui/elements/outline/EntryCard'
 import { EntryList } from '../../ui/elements/outline/EntryList'
 import { useGroupLoad } from '../../ui/elements/outline/load'
 import { NewButton } from '../../ui/elements/outline/NewButton'
-import { usePlace } from '../../ui/elements/outline/place'
+import { usePlace, useWayBack } from '../../ui/elements/outline/place'
 import { countUnseen, useUnseenTalk } from '../../ui/elements/outline/unseen'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ForumIcon } from '../../ui/kit/icons'
@@ -26,11 +25,8 @@ export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const entry = itemId ? outline?.byRid.get(itemId) : undefined
   const section = outline?.byRid.get(itemId ? (entry?.sectionId ?? '') : (sectionId ?? ''))
 
-  // What the address names may have been deleted.
-  const isLost = Boolean(outline) && load.isDone && ((itemId && !subject) || (!itemId && sectionId && !section))
-  useEffect(() => {
-    if (isLost) go({}, { replace: true })
-  }, [isLost, go])
+  const isMissing = itemId ? !subject : sectionId !== undefined && !section
+  useWayBack(outline !== null && load.isDone && isMissing)
 
   if (!outline || (outline.root.length === 0 && !load.isDone))
     return (
@@ -38,6 +34,7 @@ export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
         <EmptyScreen picture={<ForumIcon className="w-20" />} progress={load.progress} />
       </div>
     )
+  if (isMissing) return <EmptyScreen isBusy className="h-full" />
   const list = { name: <FormattedMessage id="forum.list" />, open: () => go({}) }
   const within = section
     ? [{ name: <EmojiText text={section.title} />, open: itemId ? () => go({ sectionId: section.rid }) : undefined }]

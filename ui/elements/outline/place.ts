@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
 import { useLocation } from 'react-router'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 
@@ -53,4 +53,17 @@ export function usePlace(): Place & { go: (place: Place, options?: { replace?: b
     const { base, place } = readPlace(pathname)
     return { ...place, go: (next, options) => navigate(pathOf(base, next), options) }
   }, [pathname, navigate])
+}
+
+/** News may still bring what the address names. */
+const PATIENCE = 2000
+
+/** Leads back to the top level from an address that names nothing, as after a deletion. */
+export function useWayBack(isMissing: boolean): void {
+  const { go } = usePlace()
+  useEffect(() => {
+    if (!isMissing) return
+    const timer = setTimeout(() => go({}, { replace: true }), PATIENCE)
+    return () => clearTimeout(timer)
+  }, [isMissing, go])
 }
