@@ -6,6 +6,7 @@ import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page
 import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { SearchBar } from '../../ui/kit/components/SearchBar'
+import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { CornersIcon, FilterLinesIcon, ListIcon, TimeTrackIcon } from '../../ui/kit/icons'
 import { isDialogBuilt } from '../../ui/main/modals/registry'
@@ -126,6 +127,7 @@ export default {
     const { pathname } = useLocation()
     const navigate = useNavigateKeepSearch()
     const { showsArchive, hasSimpleCards, onlyMine, isFullscreen } = useBoardView(group.id)
+    const isNarrow = ['mobile', 'tablet'].includes(useBreakpoint())
     const isReport = pathname.endsWith('/report')
     const board = pathname.replace(/\/(report|gantt)$/, '')
     /** What changes the board is done where it is seen. */
@@ -169,7 +171,7 @@ export default {
         testId: 'project-my-tasks',
         run: onBoard(() => look(group.id, { onlyMine: !onlyMine })),
       },
-      {
+      !isNarrow && {
         textId: 'call.fullScreen',
         icon: 'Corners',
         isOn: isFullscreen,

@@ -70,6 +70,9 @@ export function TaskFields({
     !isFixed || names.some((name) => form[name] && !(Array.isArray(form[name]) && form[name].length === 0))
   const fromParent = text('modal.editTask.relationships.calculatedFromParent')
 
+  const isAnswered = ({ tag }: CustomFieldDefinition) => !!tag && !!form.CUSTOM_FIELDS[tag]?.length
+  const ownFields = isFixed ? customFields.filter(isAnswered) : customFields
+
   const byChecklist = form.CHECKLIST.length > 0 && fields.has('checklist') && !fields.has('preferedPercent')
   const progress = byChecklist ? (form.CHECKLIST.filter(({ checked }) => checked).length / form.CHECKLIST.length) * 100 : form.PROGRESS
   const amount = (name: 'WEIGHT' | 'BUDGET' | 'ESTIMATED_TIME' | 'SPENT_TIME', textId: string) => (
@@ -184,7 +187,7 @@ export function TaskFields({
           onType={onNewItem}
         />
       )}
-      {fields.has('progress') && (
+      {fields.has('progress') && (!isFixed || progress > 0) && (
         <SliderField
           labelId={`${TEXTS}progress`}
           value={Math.round(progress)}
@@ -244,10 +247,10 @@ export function TaskFields({
       {fields.has('relationship') && isShown('RELATED_TASK_ID') && (
         <Relationships form={form} set={set} taskId={task?.RANDOM_ID} tasks={project.tasks} disabled={isFixed} />
       )}
-      {customFields.length > 0 && (
+      {ownFields.length > 0 && (
         <section className="mt-3 border-dividerBorder border-t pt-4" data-testid="task-custom-fields">
           <FormPlaceContext value={{ peer: groupPeer(group.id), submissionId: task?.RANDOM_ID ?? null }}>
-            {customFields.map((field, index) => (
+            {ownFields.map((field, index) => (
               <FormField
                 key={field.tag ?? `headline-${index}`}
                 element={elementOf(field)}

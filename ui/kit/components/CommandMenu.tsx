@@ -146,7 +146,7 @@ function Entries({
                 )}
               >
                 {command.picture ?? (command.icon ? <Icon name={command.icon} className="w-5" /> : hasPictures && <span className="w-5" />)}
-                <span className="min-w-0 flex-1 truncate">{name}</span>
+                <span className={cx('min-w-0 flex-1 truncate', command.textId && 'first-letter:uppercase')}>{name}</span>
                 {command.badge ? <CountBadge count={command.badge} /> : null}
                 {command.isOn && <CheckIcon color="primary" className="w-5" />}
               </MenuItem>

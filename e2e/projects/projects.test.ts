@@ -1,0 +1,79 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+// One person plans on the board, the other sees each step on a phone.
+
+const data = mkdtempSync(path.join(tmpdir(), 'projects-'))
+let program: Program
+let sara: Page
+let daniel: Page
+
+beforeAll(async () => {
+  program = await startProgram({ seed: 'small', data })
+  sara = await program.open()
+  daniel = await program.open({ viewport: { width: 400, height: 760 } })
+  await daniel.evaluate(() => localStorage.setItem('prefs_language', 'en'))
+  await daniel.reload()
+  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+}, 120_000)
+afterAll(async () => {
+  await program?.close()
+  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const lane = (page: Page, name: string) => page.getByTestId(`project-list-${name}`)
+const card = (page: Page, name: string) => page.getByTestId(`project-task-${name}`)
+
+test('tasks are written, moved, finished and discussed, and are there after a restart without the service', async () => {
+  await sara.getByTestId('create-group-button').click()
+  await sara.getByTestId('group-type-project').click()
+  await sara.getByTestId('createGroup-groupName').fill('Garden')
+  await sara.keyboard.press('Enter')
+  await sara.getByTestId('createGroup-contact').filter({ hasText: 'Daniel' }).click()
+  await sara.getByTestId('create-group-confirm-button').click()
+
+  await sara.getByTestId('addItemButton').click()
+  const first = sara.locator('[data-lane]')
+  await first.getByTestId('list-dots').click()
+  await sara.getByRole('menuitem').first().click()
+  await sara.getByTestId('newListTitle').fill('Plan')
+  await sara.keyboard.press('Enter')
+  await lane(sara, 'Plan').waitFor()
+  for (const title of ['Dig', 'Plant']) {
+    await lane(sara, 'Plan').getByTestId('addTaskToList').click()
+    await sara.getByTestId('taskModalTitleField').fill(title)
+    await sara.getByTestId('checkListTitle').fill('Buy tools')
+    await sara.getByTestId('saveTaskModal').click()
+    await card(sara, title).waitFor()
+  }
+
+  await daniel.getByTestId('recent-item').filter({ hasText: 'Garden' }).click()
+  const titles = () => daniel.locator('[data-rid]').evaluateAll((cards) => cards.map((one) => (one as HTMLElement).dataset.testid))
+  await expect.poll(titles).toEqual(['project-task-Plant', 'project-task-Dig'])
+  await card(sara, 'Dig').dragTo(card(sara, 'Plant'), { targetPosition: { x: 20, y: 3 } })
+  await expect.poll(titles).toEqual(['project-task-Dig', 'project-task-Plant'])
+
+  await card(sara, 'Dig').click({ button: 'right' })
+  await sara.getByTestId('context-menu-status-done').click()
+  await card(daniel, 'Dig').getByTestId('status-done').waitFor()
+  // The change of status has left the checklist alone.
+  await expect.poll(() => card(daniel, 'Dig').innerText()).toContain('0/1')
+
+  await card(daniel, 'Dig').click()
+  await daniel.getByTestId('comments').click()
+  await daniel.getByTestId('thread').getByRole('textbox').fill('The ground is frozen')
+  await daniel.keyboard.press('Enter')
+  await card(sara, 'Dig').click()
+  await sara.getByTestId('comments').click()
+  await sara.getByTestId('thread').getByText('The ground is frozen').waitFor()
+
+  await program.stopGateway()
+  await daniel.reload()
+  await card(daniel, 'Dig').getByTestId('status-done').waitFor()
+  await program.startGateway()
+  expect(program.complaints).toEqual([])
+})

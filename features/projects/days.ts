@@ -1,0 +1,12 @@
+const DAY = 86_400_000
+
+export const startOfDay = (time: number): number => new Date(time).setHours(0, 0, 0, 0)
+
+/** The same time of day, so many days later: not every day has 24 hours. */
+export const addDays = (time: number, days: number): number => {
+  const date = new Date(time)
+  return date.setDate(date.getDate() + days)
+}
+
+/** Whole days from the day of one time to that of another. */
+export const daysBetween = (from: number, to: number): number => Math.round((startOfDay(to) - startOfDay(from)) / DAY)
