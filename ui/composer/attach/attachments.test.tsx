@@ -5,7 +5,7 @@ import '../../kit/testing'
 import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
-import { conversation, selectDialogPeer } from '../../../app/chat/conversation'
+import { conversation, openThread, selectDialogPeer } from '../../../app/chat/conversation'
 import type { UiMessage } from '../../../app/messages/message'
 import { userPeer } from '../../../app/peers/peer'
 import { getMessages, loadTexts } from '../../../app/texts'
@@ -21,12 +21,7 @@ const LIMIT = 100
 /** What was sent: to whom, its name, its caption and what it answers. */
 const sent: string[] = []
 
-beforeAll(() => loadTexts('en'))
-beforeEach(() => {
-  sent.length = 0
-  URL.createObjectURL = () => 'blob:a'
-  URL.revokeObjectURL = () => {}
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+const engine = (more: object = {}) =>
   applyOperations({
     getUid: () => 1,
     getUser: () => null,
@@ -35,6 +30,7 @@ beforeEach(() => {
     onConversationClosed: () => {},
     onTyping: () => {},
     createRandomId: () => '5',
+    loadDraftWithParentId: () => ({ parentId: '', rid: '', draft: '' }),
     loadDraft: () => ({ parentId: '', rid: '', draft: '' }),
     saveDraft: () => {},
     preferencesGetString: () => null,
@@ -44,7 +40,16 @@ beforeEach(() => {
       sent.push(`${peer.id} ${file.name} "${caption}"${quote ? ` answers ${quote.rid}` : ''}`)
       return 0
     },
+    ...more,
   } as unknown as Partial<Operations>)
+
+beforeAll(() => loadTexts('en'))
+beforeEach(() => {
+  sent.length = 0
+  URL.createObjectURL = () => 'blob:a'
+  URL.revokeObjectURL = () => {}
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  engine()
   selectDialogPeer(ANNA)
 })
 afterEach(() => {
@@ -98,6 +103,20 @@ test('files go where they were picked, also when another conversation is open by
   fireEvent.click(await screen.findByTestId('attachment-send'))
   await waitFor(() => expect(onClose).toHaveBeenCalled())
   expect(sent).toEqual(['12 a.txt ""'])
+})
+
+test('in a public discussion a file belongs to the item, for all to see', async () => {
+  const target = { peer: ANNA, parentId: '900', isPublic: true }
+  const thread = openThread(target)
+  const onClose = vi.fn()
+  const send = vi.fn(() => 0 as const)
+  engine({ sendFileMessage: send, createExtBool: (key: string, value: string) => ({ key, value }) })
+  show(<AttachmentModal isOpen onClose={onClose} chat={thread} target={target} items={toItems([file('a.txt')])} />, getMessages())
+  fireEvent.click(await screen.findByTestId('attachment-send'))
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  const mark = [{ key: 'is-public', value: 'true' }]
+  expect(send).toHaveBeenCalledWith(ANNA, expect.any(File), '', '900', mark, expect.any(Function), true, '5', null, null)
+  thread.close()
 })
 
 test('a caption that was written but not sent is in the composer afterwards', async () => {

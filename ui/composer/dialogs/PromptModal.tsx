@@ -10,10 +10,10 @@ export default function PromptModal({ isOpen, onClose, i18nKey, callback, valida
   const label = intl.formatMessage({ id: i18nKey })
   const [value, setValue] = useState('')
   const [wasSubmitted, setSubmitted] = useState(false)
-  const error = value === '' ? intl.formatMessage({ id: 'formValidation.isRequired' }) : (validation?.(value) ?? null)
+  const error = value === '' ? null : (validation?.(value) ?? null)
   const submit = () => {
     setSubmitted(true)
-    if (error) return
+    if (!value || error) return
     // Closed first: the callback may open the next dialog, or want the focus.
     onClose()
     callback(value)

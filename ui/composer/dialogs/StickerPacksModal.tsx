@@ -14,7 +14,14 @@ export default function StickerPacksModal({ isOpen, onClose, packId, packAccessH
   const intl = useIntl()
   const kit = useKitTexts()
   const isOwn = useStickerPacks().some(({ id }) => id === packId)
-  const pack = useQuery({ queryKey: ['stickerPack', packId], queryFn: () => Api.getStickerPack(packId, packAccessHash), gcTime: 0 })
+  const pack = useQuery({
+    queryKey: ['stickerPack', packId],
+    queryFn: () => Api.getStickerPack(packId, packAccessHash),
+    gcTime: 0,
+    // The addresses of new pictures come a moment after the pack.
+    refetchInterval: ({ state: { data, dataUpdateCount } }) =>
+      dataUpdateCount < 10 && data?.stickers.some(({ url }) => !url) ? 500 : false,
+  })
   const change = () => {
     if (isOwn) Api.removeStickerPack(packId, packAccessHash)
     else Api.addStickerPack(packId, packAccessHash)

@@ -9,6 +9,7 @@ import { ask } from '../../account/dialogs/ask'
 import { Button } from '../../kit/components/Button'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
+import { useKitTexts } from '../../kit/texts'
 import type { DialogProps } from '../../main/modals/dialog'
 import { tooLargeText } from '../attach/items'
 import { imagesOf, isText, isWebPage, type PostBlock, type PostNode, parseLongPostHtml, serializeLongPost, summaryOf } from './codec'
@@ -60,6 +61,7 @@ const withIds = <Node extends PostNode>(node: Node, ids: ReadonlyMap<string, Lon
 export default function LongPostModal({ isOpen, onClose, chat, target, edited }: DialogProps<'longPost'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
+  const kit = useKitTexts()
   const [first] = useState<PostFields>(() => (edited ? fieldsOf(edited.post) : (loadPostDraft(target) ?? EMPTY)))
   const [post, setPost] = useState(first)
   const [editor] = useState(createPostEditor)
@@ -99,7 +101,7 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
   }
 
   const linkError = post.sourceLink && !isWebPage(post.sourceLink) ? text('formValidation.url') : null
-  const bodyError = isBlank(post.body) ? text('formValidation.isRequired') : null
+  const bodyError = isBlank(post.body) ? kit('required') : null
 
   /** Uploads what is still in the text, all at once. What is there already isn't sent a second time. */
   const uploadPictures = async (ids: readonly string[]) => {

@@ -1,0 +1,75 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { dismissNotice, NoticeStore } from '../../../app/notices'
+import { getMessages, loadTexts } from '../../../app/texts'
+import { show } from '../../kit/testing'
+import type { Recording, Voice } from './recording'
+import { VoiceRecorder } from './VoiceRecorder'
+
+const voice: Voice = { file: new File(['a'], 'voice.opus'), duration: 2 }
+const recording = { finish: vi.fn(async (): Promise<Voice | null> => voice), cancel: vi.fn() } satisfies Recording
+let isReady: (recording: Recording) => void
+let isRefused: (error: Error) => void
+
+vi.mock('./recording', () => ({
+  canRecord: () => true,
+  hasMicrophone: async () => true,
+  startRecording: () =>
+    new Promise((resolve, reject) => {
+      isReady = resolve
+      isRefused = reject
+    }),
+}))
+
+const onFinish = vi.fn()
+const told = () => NoticeStore.getState().map(({ textId }) => textId)
+
+beforeAll(() => loadTexts('en'))
+beforeEach(() => {
+  vi.clearAllMocks()
+  for (const { id } of NoticeStore.getState()) dismissNotice(id)
+})
+afterEach(cleanup)
+
+const press = () => {
+  const shown = show(<VoiceRecorder isRecording={false} onSeconds={() => {}} onFinish={onFinish} />, getMessages())
+  fireEvent.pointerDown(screen.getByTestId('voice-recorder'), { button: 0 })
+  return shown
+}
+
+test.each(['pointerUp', 'pointerCancel', 'blur'] as const)('%s anywhere ends the recording and hands it over', async (end) => {
+  press()
+  await act(async () => isReady(recording))
+  expect(recording.finish).not.toHaveBeenCalled()
+  await act(async () => void fireEvent[end](window))
+  expect(onFinish).toHaveBeenCalledExactlyOnceWith(voice)
+})
+
+test('a release before the microphone is there leaves it closed', async () => {
+  press()
+  fireEvent.pointerUp(window)
+  await act(async () => isReady(recording))
+  expect(recording.cancel).toHaveBeenCalledOnce()
+  expect(onFinish).not.toHaveBeenCalled()
+  expect(told()).toEqual(['voice.hold'])
+})
+
+test('the microphone closes with the conversation', async () => {
+  const { unmount } = press()
+  await act(async () => isReady(recording))
+  unmount()
+  expect(recording.cancel).toHaveBeenCalledOnce()
+})
+
+test('who refuses the microphone is told, and can try again', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  press()
+  await act(async () => isRefused(new Error('Not allowed')))
+  await waitFor(() => expect(told()).toEqual(['voice.noMicrophone']))
+  fireEvent.pointerUp(window)
+  fireEvent.pointerDown(screen.getByTestId('voice-recorder'), { button: 0 })
+  await act(async () => isReady(recording))
+  await act(async () => void fireEvent.pointerUp(window))
+  expect(onFinish).toHaveBeenCalledOnce()
+})
