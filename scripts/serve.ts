@@ -59,6 +59,17 @@ function newest(): number {
     if (!stat) return 0
     return stat.isDirectory() ? Math.max(0, ...readdirSync(file).map((name) => visit(path.join(file, name)))) : stat.mtimeMs
   }
-  const sources = ['api', 'app', 'buildAssets', 'emoji-data', 'engine', 'features', 'ui', 'index.html', 'vite.config.ts', 'package-lock.json']
+  const sources = [
+    'api',
+    'app',
+    'buildAssets',
+    'emoji-data',
+    'engine',
+    'features',
+    'ui',
+    'index.html',
+    'vite.config.ts',
+    'package-lock.json',
+  ]
   return Math.max(...sources.map((name) => visit(path.join(root, name))))
 }
