@@ -7,8 +7,7 @@ import type { UiPeer } from '../../app/peers/peer'
 import { AppStore } from '../../app/state'
 import { formatDate, formatText, getLanguage, LANGUAGE_LOCALES, localizeDigits } from '../../app/texts'
 import type { Book, Transaction } from './book'
-
-type Cell = string | number
+import { type Cell, offerFile, toSpreadsheet } from './spreadsheet'
 
 const COLUMNS = [
   'sender',
@@ -64,22 +63,6 @@ function csvCell(cell: Cell): string {
 /** With the mark by which spreadsheets know that the text is UTF-8. */
 export const toCsv = (rows: readonly Cell[][]): string => `\uFEFF${rows.map((row) => row.map(csvCell).join(',')).join('\n')}`
 
-async function toXlsx(rows: Cell[][]): Promise<Blob> {
-  const { default: write } = await import('write-excel-file/universal')
-  return write(
-    rows.map((row) => row.map((cell) => ({ value: cell, type: typeof cell === 'number' ? Number : String, wrap: true }))),
-    { sheet: 'Test Sheet', rightToLeft: ['fa', 'ar'].includes(getLanguage()), columns: COLUMNS.map(() => ({ width: 16 })) },
-  ).toBlob()
-}
-
-function offer(name: string, content: Blob): void {
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(content)
-  link.download = name
-  link.click()
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
-}
-
 /** Waits until a value is there that satisfies. */
 const until = <Value>(store: { getState(): Value; subscribe(listener: () => void): () => void }, isRight: (value: Value) => unknown) =>
   new Promise<Value>((resolve) => {
@@ -108,7 +91,8 @@ async function readBook(peer: UiPeer): Promise<Book> {
 export async function exportBook(peer: UiPeer, format: 'csv' | 'xlsx'): Promise<void> {
   try {
     const rows = toRows((await readBook(peer)).transactions)
-    offer(`export-${Date.now()}.${format}`, format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : await toXlsx(rows))
+    const content = format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : await toSpreadsheet('Test Sheet', rows)
+    offerFile(`export-${Date.now()}.${format}`, content)
   } catch (error) {
     console.error('The transactions were not exported', error)
     tell('loading.locked')

@@ -3,9 +3,10 @@ import { isDialogBuilt } from '../../main/modals/registry'
 
 declare module '../../../app/modals' {
   interface Modals {
-    /** What can be done with the default wallet. */
+    /** What can be done with a wallet; with the default one when none is named. */
     walletActions: {
-      initialSelectedChip?: 'charge' | 'withdraw' | 'receive'
+      accountNumber?: string
+      initialSelectedChip?: 'receive' | 'withdraw' | 'transfer' | 'transferByQrCode' | 'charge'
       /** Hears the reference of a voucher that was made there. */
       onVoucherCreate?(reference: string): void
     }

@@ -1,0 +1,26 @@
+import { useIntl } from 'react-intl'
+import type { JsWalletAccount } from '../../api'
+import { localizeDigits } from '../../app/texts'
+import { currencyId, moneyText } from './accounts'
+
+/** What an account holds, and which one it is. */
+export function AccountCard({ account }: { account: JsWalletAccount }) {
+  const intl = useIntl()
+  const currency = intl.formatMessage({ id: currencyId(account.currencyCode) })
+  return (
+    <section className="rounded-2xl bg-primary px-5 py-4 text-primary-contrastText" data-testid="wallet-card">
+      <div className="text-sm leading-5 opacity-90">
+        <bdi>{account.tenantName}</bdi> ({currency})
+      </div>
+      <div className="mt-3 truncate font-bold text-2xl leading-8">
+        <span dir="ltr" data-testid="wallet-balance">
+          {moneyText(account.balance)}
+        </span>
+        &nbsp;<span className="font-normal text-base">{currency}</span>
+      </div>
+      <div dir="ltr" className="mt-3 select-text text-sm leading-5 opacity-90 rtl:text-right">
+        {localizeDigits(account.accountNumber)}
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,23 @@
+import { Api, type JsWalletAccount } from '../../../api'
+import { getWhitebrandValues } from '../../../app/brand'
+import { isDesktop, openLink } from '../../../app/host'
+import { MoneyForm } from './MoneyForm'
+
+/** The payment page sends people back to the program, or to the page they came from. */
+const returnAddress = () =>
+  isDesktop() ? `${getWhitebrandValues().i18n.english.appName.toLowerCase()}://wallets-refresh` : window.location.href
+
+export function Charge({ account, onClose }: { account: JsWalletAccount; onClose: () => void }) {
+  const { tenantCode, username } = account
+  return (
+    <MoneyForm
+      account={account}
+      submitTextId="wallet.charge"
+      send={async (amount) => {
+        const address = await Api.newWalletCharge(tenantCode, username, amount, returnAddress())
+        if (!openLink(address)) throw new Error('The payment page has no address that can be opened')
+        onClose()
+      }}
+    />
+  )
+}

@@ -1,0 +1,192 @@
+import { type FormEvent, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type JsWalletAccount } from '../../../api'
+import { openModal } from '../../../app/modals'
+import { Button } from '../../../ui/kit/components/Button'
+import { RadioField } from '../../../ui/kit/components/fields/choices'
+import { DateField } from '../../../ui/kit/components/fields/DateField'
+import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { ModalFoot } from '../../../ui/kit/components/ModalFrame'
+import { Typography } from '../../../ui/kit/components/Typography'
+import { AddIcon, DeleteIcon } from '../../../ui/kit/icons'
+import { useName } from '../../finance/use-name'
+import { currencyId, refreshWallet } from '../accounts'
+import { EMPTY, type ExpirationType, mistakesOf, type PriceType, type VoucherTerms, voucherOf } from './voucher-terms'
+
+const TEXTS = 'modals.wallet.walletActions.bodies.receive'
+const PRICE_TYPES: PriceType[] = ['fixed', 'determinate', 'indeterminate']
+const EXPIRATION_TYPES: ExpirationType[] = ['once', 'unlimited', 'limited']
+
+/** Asks others for money: a voucher that can be shared and paid. */
+export function Receive({
+  account: { accountNumber, currencyCode },
+  onClose,
+  onCreate,
+}: {
+  account: JsWalletAccount
+  onClose: () => void
+  onCreate?: ((reference: string) => void) | undefined
+}) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const named = useName()
+  const [terms, setTerms] = useState(EMPTY)
+  const [wasTried, setTried] = useState(false)
+  const [isBusy, setBusy] = useState(false)
+  const [hasFailed, setFailed] = useState(false)
+  const change = (changes: Partial<VoucherTerms>) => setTerms((before) => ({ ...before, ...changes }))
+  const mistakes = mistakesOf(terms)
+  const problem = (name: keyof typeof mistakes) => ({ error: mistakes[name] && text(mistakes[name]!), showError: wasTried })
+  const money = { groupBy: 3, maxLength: 15, unit: text(currencyId(currencyCode)) } as const
+  const { priceType, prices, expirationType } = terms
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault()
+    setTried(true)
+    if (isBusy || Object.values(mistakes).some(Boolean)) return
+    setBusy(true)
+    setFailed(false)
+    try {
+      const reference = await Api.createVoucher(...voucherOf(terms, currencyCode, accountNumber))
+      refreshWallet()
+      onClose()
+      if (onCreate) onCreate(reference)
+      else openModal('voucherDetails', { reference })
+    } catch (error) {
+      console.error('The voucher was not made', error)
+      setFailed(true)
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <form noValidate onSubmit={(event) => void submit(event)} className="flex min-h-0 flex-1 flex-col">
+      <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-2">
+        <p className="pb-4 text-sm text-typo-secondary">{text(`${TEXTS}.description`)}</p>
+        {hasFailed && (
+          <Typography role="alert" variant="body2" color="error" className="pb-3">
+            {text(`${TEXTS}.errors.createVoucher`)}
+          </Typography>
+        )}
+        <TextField
+          labelId={`${TEXTS}.title`}
+          value={terms.title}
+          onChange={(title) => change({ title })}
+          {...problem('title')}
+          required
+          autoFocus
+          testId="voucher-title"
+        />
+        <RadioField<PriceType>
+          labelId="wallet.amount"
+          options={PRICE_TYPES.map((id) => ({ id, label: named(`${TEXTS}.priceType.${id}`) }))}
+          value={priceType}
+          onChange={(type) => type && change({ priceType: type })}
+          testId="voucher-price"
+        />
+        {priceType === 'fixed' && (
+          <NumberField
+            {...money}
+            labelId={`${TEXTS}.fixedPrice`}
+            value={terms.fixedPrice}
+            onChange={(fixedPrice) => change({ fixedPrice })}
+            {...problem('fixedPrice')}
+            required
+            testId="voucher-amount"
+          />
+        )}
+        {priceType === 'indeterminate' && (
+          <div className="flex gap-3">
+            <NumberField
+              {...money}
+              labelId={`${TEXTS}.minPrice`}
+              value={terms.minPrice}
+              onChange={(minPrice) => change({ minPrice })}
+              className="flex-1"
+            />
+            <NumberField
+              {...money}
+              labelId={`${TEXTS}.maxPrice`}
+              value={terms.maxPrice}
+              onChange={(maxPrice) => change({ maxPrice })}
+              {...problem('maxPrice')}
+              className="flex-1"
+            />
+          </div>
+        )}
+        {priceType === 'determinate' && (
+          <div className="pb-3">
+            {prices.map((price, index) => (
+              <div key={index} className="flex items-start gap-1">
+                <NumberField
+                  {...money}
+                  label={`${text(`${TEXTS}.fixedPrice`)} ${intl.formatNumber(index + 1)}`}
+                  value={price}
+                  onChange={(next) => change({ prices: prices.with(index, next) })}
+                  // One notice for all of them, below the last.
+                  {...(index === prices.length - 1 && problem('prices'))}
+                  className="flex-1"
+                />
+                {prices.length > 2 && (
+                  <IconButton
+                    className="mt-7"
+                    color="secondary"
+                    aria-label={text('button.delete')}
+                    onPress={() => change({ prices: prices.toSpliced(index, 1) })}
+                  >
+                    <DeleteIcon className="w-5" />
+                  </IconButton>
+                )}
+              </div>
+            ))}
+            <Button startIcon={<AddIcon className="w-5" />} onPress={() => change({ prices: [...prices, ''] })}>
+              {text('button.add')}
+            </Button>
+          </div>
+        )}
+        <RadioField<ExpirationType>
+          labelId={`${TEXTS}.expiration`}
+          options={EXPIRATION_TYPES.map((id) => ({ id, label: named(`${TEXTS}.expirationType.${id}`) }))}
+          value={expirationType}
+          onChange={(type) => type && change({ expirationType: type })}
+          testId="voucher-expiration"
+        />
+        {expirationType === 'limited' && (
+          <>
+            <div className="flex gap-3">
+              <DateField labelId={`${TEXTS}.from`} value={terms.from} onChange={(from) => change({ from })} className="flex-1" />
+              <DateField
+                labelId={`${TEXTS}.until`}
+                value={terms.until}
+                onChange={(until) => change({ until })}
+                {...problem('until')}
+                className="flex-1"
+              />
+            </div>
+            <NumberField
+              labelId={`${TEXTS}.maxPayment`}
+              hint={text(`${TEXTS}.maxPaymentHint`)}
+              value={terms.maxPayment}
+              onChange={(maxPayment) => change({ maxPayment })}
+              maxLength={9}
+            />
+          </>
+        )}
+        <TextField
+          labelId="modals.transaction.description"
+          value={terms.description}
+          onChange={(description) => change({ description })}
+          lines={2}
+          testId="voucher-description"
+        />
+      </div>
+      <ModalFoot>
+        <Button type="submit" variant="contained" isBusy={isBusy} data-testid="voucher-create">
+          {named('modals.wallet.walletsList.bodies.wallet.newVoucher')}
+        </Button>
+      </ModalFoot>
+    </form>
+  )
+}

@@ -1,0 +1,62 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type JsWalletAccount } from '../../../api'
+import { ContactStore } from '../../../app/account/live'
+import { DialogStore } from '../../../app/chat/dialogs'
+import { openModal } from '../../../app/modals'
+import { idOf, personOfContact, personOfPeer } from '../../../ui/groups/people-selection/selection'
+import { Button } from '../../../ui/kit/components/Button'
+import { PeerChip, type PickablePeer } from '../../../ui/kit/components/fields/PeoplePicker'
+import { pay } from '../accounts'
+import type { Receipt } from './Done'
+import { MoneyForm } from './MoneyForm'
+
+const TEXTS = 'modals.wallet.walletActions.bodies.transfer'
+
+/** Money for somebody one knows. */
+export function Transfer({ account, onDone }: { account: JsWalletAccount; onDone: (receipt: Receipt) => void }) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const [recipient, setRecipient] = useState<PickablePeer | null>(null)
+  const { tenantCode, username, currencyCode } = account
+  const choose = () => {
+    const contacts = ContactStore.getState().map(personOfContact)
+    const recent = DialogStore.getDialogs()
+      .filter(({ peer: { peer } }) => peer.type === 'user' && peer.id !== Api.getUid())
+      .map(({ peer }) => personOfPeer(peer))
+    const people = [...contacts, ...recent]
+    openModal('userSelection', {
+      modalTitleId: `${TEXTS}.userSelectionModal.title`,
+      isSingleSelect: true,
+      forcedSelect: true,
+      sections: [
+        { id: 'contacts', tabName: text(`${TEXTS}.userSelectionModal.tabs.contacts`), users: contacts, type: 'list' },
+        { id: 'recent', tabName: text(`${TEXTS}.userSelectionModal.tabs.recentChats`), users: recent, type: 'list' },
+      ],
+      onConfirmClick: (key) => setRecipient(people.find((person) => person.key === key) ?? null),
+    })
+  }
+  return (
+    <MoneyForm
+      account={account}
+      isIncomplete={!recipient}
+      isLimited
+      hasDescription
+      submitTextId="wallet.transfer"
+      send={async (amount, description) => {
+        const trackingCode = await pay((rid) =>
+          Api.transferByUser(tenantCode, username, amount, idOf(recipient!), description, currencyCode, rid),
+        )
+        onDone({ textId: 'modals.wallet.trackingCode.texts.transfer', trackingCode, amount, currencyCode, description })
+      }}
+    >
+      <p className="mb-1.5 font-medium text-sm text-typo-primary first-letter:uppercase">{text(`${TEXTS}.recipient`)}</p>
+      <div className="mb-5 flex flex-wrap items-center gap-2">
+        {recipient && <PeerChip peer={recipient} onRemove={() => setRecipient(null)} />}
+        <Button variant="outlined" color="secondary" onPress={choose} data-testid="wallet-recipient">
+          <span className="inline-block first-letter:uppercase">{text(`${TEXTS}.userSelectionModal.title`)}</span>
+        </Button>
+      </div>
+    </MoneyForm>
+  )
+}

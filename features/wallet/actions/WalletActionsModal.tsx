@@ -1,0 +1,77 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { ACTIONS, canPay, failureText, useAccounts, type WalletAction } from '../accounts'
+import { Charge } from './Charge'
+import { Done, type Receipt } from './Done'
+import { Receive } from './Receive'
+import { Transfer } from './Transfer'
+import { TransferByCode } from './TransferByCode'
+import { Withdraw } from './Withdraw'
+
+/** Asks for money, sends it, or brings it in and out of the wallet. */
+export default function WalletActionsModal({
+  isOpen,
+  onClose,
+  accountNumber,
+  initialSelectedChip = 'receive',
+  onVoucherCreate,
+}: DialogProps<'walletActions'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const { data: accounts, error } = useAccounts()
+  const [action, setAction] = useState<WalletAction>(initialSelectedChip)
+  const [receipt, setReceipt] = useState<Receipt | null>(null)
+  const account = accounts?.find((one) => (accountNumber ? one.accountNumber === accountNumber : canPay(one)))
+  // Whoever wants a voucher for a conversation has come for nothing else.
+  const actions = onVoucherCreate ? [] : ACTIONS.filter((one) => !account?.isVirtual || one === 'withdraw')
+  const form = account && { account, onDone: setReceipt }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="sm"
+      height="min(680px, 92vh)"
+      isBare
+      titleFormattedMessageId="modals.wallet.walletActions.modalTitle"
+      testId="wallet-actions-modal"
+    >
+      {receipt ? (
+        <Done receipt={receipt} onClose={onClose} />
+      ) : !form ? (
+        <EmptyScreen
+          isBusy={!accounts && !error}
+          text={(error || accounts) && text(error ? failureText(error) : 'wallet.errors.WALLET_NOT_FOUND')}
+        />
+      ) : (
+        <>
+          {actions.length > 1 && (
+            <div role="tablist" className="no-scrollbar flex shrink-0 gap-2 overflow-x-auto px-6 py-2">
+              {actions.map((one) => (
+                <button
+                  key={one}
+                  type="button"
+                  role="tab"
+                  aria-selected={action === one}
+                  onClick={() => setAction(one)}
+                  data-testid={`wallet-chip-${one}`}
+                  className="h-9 shrink-0 rounded-full bg-background-backgroundLight px-4 text-sm text-typo-primary first-letter:uppercase aria-selected:bg-primary aria-selected:text-primary-contrastText"
+                >
+                  {text(`wallet.${one}`)}
+                </button>
+              ))}
+            </div>
+          )}
+          {action === 'receive' && <Receive {...form} onClose={onClose} onCreate={onVoucherCreate} />}
+          {action === 'withdraw' && <Withdraw {...form} />}
+          {action === 'transfer' && <Transfer {...form} />}
+          {action === 'transferByQrCode' && <TransferByCode {...form} />}
+          {action === 'charge' && <Charge {...form} onClose={onClose} />}
+        </>
+      )}
+    </ModalFrame>
+  )
+}

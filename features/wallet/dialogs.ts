@@ -1,0 +1,12 @@
+import { dialogs } from '../../ui/main/modals/dialog'
+import './modals'
+
+export default dialogs({
+  wallet: () => import('./WalletModal'),
+  walletActions: () => import('./actions/WalletActionsModal'),
+  walletAuth: () => import('./identity/WalletAuthModal'),
+  transactionDetails: () => import('./lists/TransactionDetailsModal'),
+  voucherDetails: () => import('./vouchers/VoucherDetailsModal'),
+  voucherPayment: () => import('./vouchers/VoucherPaymentModal'),
+  editAccountTitle: () => import('./EditAccountTitleModal'),
+})

@@ -1,0 +1,120 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type JsVoucher, type JsWalletAccount } from '../../../api'
+import { Button } from '../../../ui/kit/components/Button'
+import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { RadioField } from '../../../ui/kit/components/fields/choices'
+import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { ModalFoot, ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Typography } from '../../../ui/kit/components/Typography'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { canPay, currencyId, failureText, moneyText, pay, useAccounts } from '../accounts'
+import { Done, type Receipt } from '../actions/Done'
+import { VoucherFacts } from './VoucherFacts'
+
+const TEXTS = 'modals.wallet.voucherPayment'
+
+/** Pays what somebody asked for. */
+export default function VoucherPaymentModal({ isOpen, onClose, reference }: DialogProps<'voucherPayment'>) {
+  const intl = useIntl()
+  const accounts = useAccounts()
+  const voucher = useQuery({ queryKey: ['getVoucher', reference], queryFn: () => Api.getVoucher(reference), staleTime: 0 })
+  const [receipt, setReceipt] = useState<Receipt | null>(null)
+  const account = accounts.data?.find((one) => canPay(one) && one.currencyCode === voucher.data?.currency)
+  const error = voucher.error ?? accounts.error
+  const isMissing = Boolean(accounts.data && voucher.data && !account)
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      isBare
+      titleFormattedMessageId={`${TEXTS}.modalTitle`}
+      testId="voucher-payment-modal"
+    >
+      {receipt ? (
+        <Done receipt={receipt} onClose={onClose} />
+      ) : voucher.data && account ? (
+        <Payment voucher={voucher.data} account={account} onDone={setReceipt} />
+      ) : (
+        <EmptyScreen
+          isBusy={!error && !isMissing}
+          text={(error || isMissing) && intl.formatMessage({ id: error ? failureText(error) : 'wallet.errors.WALLET_NOT_FOUND' })}
+        />
+      )}
+    </ModalFrame>
+  )
+}
+
+function Payment({ voucher, account, onDone }: { voucher: JsVoucher; account: JsWalletAccount; onDone: (receipt: Receipt) => void }) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const { amounts, minAmount, maxAmount, reference, name, currency: currencyCode, tenant, username, stateType } = voucher
+  const [amount, setAmount] = useState(amounts.length === 1 ? amounts[0]! : '')
+  const [isBusy, setBusy] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
+  const currency = text(currencyId(currencyCode))
+  const value = Number(amount)
+  const isTooMuch = value > Number(account.balance)
+  const isRight = value > 0 && value >= Number(minAmount ?? 0) && value <= Number(maxAmount ?? Number.POSITIVE_INFINITY) && !isTooMuch
+  const send = async () => {
+    setBusy(true)
+    setFailure(null)
+    try {
+      const trackingCode = await pay((rid) => Api.transferByQRCode(tenant, username, amount, reference, name, rid))
+      onDone({ textId: `${TEXTS}.success`, trackingCode, amount, currencyCode, description: name })
+    } catch (error) {
+      console.error('The voucher was not paid', error)
+      setFailure(failureText(error))
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <>
+      <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-4">
+        <VoucherFacts voucher={voucher} more={[[`${TEXTS}.balance`, `${moneyText(account.balance)} ${currency}`]]} />
+        {amounts.length > 1 && (
+          <RadioField
+            labelId={`${TEXTS}.price`}
+            options={amounts.map((id) => ({ id, label: `${moneyText(id)} ${currency}` }))}
+            value={amount}
+            onChange={(chosen) => setAmount(chosen ?? '')}
+            testId="voucher-payment-amount"
+          />
+        )}
+        {amounts.length === 0 && (
+          <NumberField
+            labelId="wallet.amount"
+            value={amount}
+            onChange={setAmount}
+            groupBy={3}
+            maxLength={15}
+            unit={currency}
+            required
+            autoFocus
+            className="pt-3"
+            testId="voucher-payment-amount"
+          />
+        )}
+        {(failure || isTooMuch) && (
+          <Typography role="alert" variant="body2" color="error" className="pt-3">
+            {text(failure ?? 'wallet.errors.NOT_ENOUGH_AMOUNT')}
+          </Typography>
+        )}
+      </div>
+      <ModalFoot>
+        <Button
+          variant="contained"
+          isBusy={isBusy}
+          disabled={!isRight || stateType !== 'ACTIVE'}
+          onPress={() => void send()}
+          data-testid="voucher-pay"
+        >
+          <span className="inline-block first-letter:uppercase">{text(`${TEXTS}.pay`)}</span>
+        </Button>
+      </ModalFoot>
+    </>
+  )
+}
