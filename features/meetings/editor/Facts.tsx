@@ -12,7 +12,7 @@ import { StatusChip } from '../card/Status'
 import { setStatus } from '../meetings'
 import type { Meeting, Tag } from '../model'
 import { webAddress } from '../rules'
-import { dayText, durationText, spanText } from '../texts'
+import { capital, dayText, durationText, spanText } from '../texts'
 
 /** What one wants to know of a meeting at a glance. */
 export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting: Meeting; tags: readonly Tag[]; canEdit: boolean }) {
@@ -54,7 +54,7 @@ export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting:
       {type === 0 ? (
         (location || place) && (
           <Fact icon="LocationPin">
-            <bdi>{location || text('modals.meeting.meetingTypes.0')}</bdi>
+            <bdi>{location || capital(text('modals.meeting.meetingTypes.0'))}</bdi>
             {place && (
               <a
                 href={`https://www.openstreetmap.org/?mlat=${place.latitude}&mlon=${place.longitude}#map=16/${place.latitude}/${place.longitude}`}
@@ -69,7 +69,7 @@ export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting:
         )
       ) : (
         <Fact icon="VideoCamera">
-          <span className="inline-block first-letter:uppercase">{text('modals.meeting.meetingTypes.1')}</span>
+          {capital(text('modals.meeting.meetingTypes.1'))}
           {link && (
             <span className="flex flex-wrap items-center gap-x-3 gap-y-1.5">
               <bdi dir="ltr" className="text-typo-secondary text-xs [overflow-wrap:anywhere]">

@@ -145,13 +145,13 @@ function PlaceFields({
   return (
     <>
       <TextField labelId="modals.meeting.location" value={location} onChange={(next) => set('location', next)} testId="meeting-address" />
-      <Suspense fallback={<Skeleton className="mb-6 h-60 rounded-xl" />}>
+      <Suspense fallback={<Skeleton className="mb-6 h-60 shrink-0 rounded-xl" />}>
         <MapView
           place={place && [Number(place.latitude), Number(place.longitude)]}
           zoom={place ? 15 : 10}
           onChange={([latitude, longitude]) => set('place', { latitude: String(latitude), longitude: String(longitude) })}
           // Without a chosen place no mark stands on the map.
-          className={`mb-6 h-60 rounded-xl ${place ? '' : '[&_.maplibregl-marker]:hidden'}`}
+          className={`mb-6 h-60 shrink-0 rounded-xl ${place ? '' : '[&_.maplibregl-marker]:hidden'}`}
         />
       </Suspense>
     </>

@@ -57,6 +57,8 @@ export function GuestsForm({ group, meetingId }: { group: JsGroup; meetingId: st
             isBusy={state === 'busy'}
             onPress={() =>
               void attempt(async () => {
+                // The engine invites only those it knows.
+                await Api.loadAndGetUser(INVITATION_BOT)
                 await Api.inviteMember(group.id, INVITATION_BOT)
                 if (group.asyncMembers) await found.refetch()
               })
