@@ -114,12 +114,8 @@ class GroupItems {
     this.reading = true
     void this.turn(async () => {
       this.isStale = false
-      const group = Api.getGroup(this.peer.id)
-      const entry = featureOf(group?.type)
-      if (!entry) return
-      const { code, database } = await this.open(entry)
-      await this.fill(entry, code, database)
-      this.deliver({ ...this.state, ...(await code.read(database as never, group)) })
+      const state = await this.read()
+      if (state) this.deliver({ ...this.state, ...state })
     })
       .catch((error) => this.fallBehind(error))
       .finally(() => {
@@ -127,6 +123,18 @@ class GroupItems {
         if (this.isStale) this.refresh()
       })
   }
+
+  private async read(): Promise<object | null> {
+    const group = Api.getGroup(this.peer.id)
+    const entry = featureOf(group?.type)
+    if (!entry) return null
+    const { code, database } = await this.open(entry)
+    await this.fill(entry, code, database)
+    return code.read(database as never, group)
+  }
+
+  /** What the tables hold once everything that came until now is in them. */
+  readNow = (): Promise<object | null> => this.turn(() => this.read())
 
   private deliver(state: object | null): void {
     this.state = state
@@ -194,5 +202,8 @@ export const useFeatureState = <State extends object>(group: Pick<JsGroup, 'id'>
 
 /** The same outside of components. */
 export const featureState = <State extends object>(gid: number): Store<State | null> => states(gid) as Store<State | null>
+
+/** The state of a group that may not be shown, with everything that came until now: for exports. */
+export const readFeature = <State extends object>(gid: number): Promise<State | null> => itemsOf(gid).readNow() as Promise<State | null>
 
 export const dispatchFeature = (gid: number, action: FeatureAction): Promise<void> => itemsOf(gid).dispatch(action)

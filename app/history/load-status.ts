@@ -146,6 +146,24 @@ export function startHistoryLoad(
 /** Loads a conversation whole, as the views of items need it. */
 export const fullLoadDialog = (peer: UiPeer) => startHistoryLoad(peer, { loadMode: 'forward' }, true)
 
+/** Resolves once all messages that the filters name are on this device; rejects when they could not be loaded. */
+export async function loadWhole(peer: UiPeer, filters: LoadFilterModel = { loadMode: 'forward' }): Promise<void> {
+  const { id } = getConductorId(peer, filters)
+  const status = () => getDialogStatus(peer, id)
+  if (status()?.loadComplete) return
+  if (!status()?.isLoading) startHistoryLoad(peer, filters, true)
+  await new Promise<void>((resolve) => {
+    const end = AppStore.subscribe(() => check())
+    const check = () => {
+      if (status()?.isLoading) return
+      end()
+      resolve()
+    }
+    check()
+  })
+  if (!status()?.loadComplete) throw new Error('The messages could not be loaded')
+}
+
 /** How far a load is; null for none. */
 export const useLoadRecord = (peer: UiPeer | null | undefined, conductorId: string | null | undefined): LoadRecord | null =>
   useAppState(({ loadManager }) => (peer && conductorId ? (loadManager.loadProcesses[placeOf(peer)]?.[conductorId] ?? null) : null))

@@ -12,6 +12,7 @@ import { CornersIcon, FilterLinesIcon, ListIcon, TimeTrackIcon } from '../../ui/
 import { isDialogBuilt } from '../../ui/main/modals/registry'
 import { Board } from './board/Board'
 import { BoardSkeleton } from './board/BoardSkeleton'
+import { exportCommands } from './export/commands'
 import { ProjectProgress } from './settings/ProjectProgress'
 import { useProject } from './use-project'
 import { filterBy, hasFilters, look, toggleSimpleCards, useBoardView } from './view'
@@ -180,9 +181,10 @@ export default {
       },
     ]
   },
-  useInfoCommands({ group, isAdmin }) {
+  useInfoCommands({ group, isAdmin, isGuest }) {
     const gid = group.id
-    if (!isAdmin) return []
+    if (isGuest) return []
+    if (!isAdmin) return exportCommands(gid)
     return [
       { textId: 'modals.dialogInfo.group.project.status', icon: 'Flag', run: () => openModal('projectStatus', { gid }) },
       { textId: 'modals.dialogInfo.group.project.timing', icon: 'Timing', run: () => openModal('projectTiming', { gid }) },
@@ -204,6 +206,7 @@ export default {
         testId: 'open-project-advanced-options',
         run: () => openModal('projectAdvancedOptions', { gid }),
       },
+      ...exportCommands(gid),
     ]
   },
   InfoSection: ProjectProgress,

@@ -7,7 +7,8 @@ import { StatusChip } from '../board/StatusChip'
 import type { CompiledTask } from '../model'
 
 // The columns beside the chart. Where there is little room the names keep it.
-const COLUMNS = 'grid w-full grid-cols-[minmax(0,1fr)] items-center gap-1 ps-4 pe-2 text-start laptop:grid-cols-[minmax(0,1fr)_3.75rem_2.75rem]'
+const COLUMNS =
+  'grid w-full grid-cols-[minmax(0,1fr)] items-center gap-1 ps-4 pe-2 text-start laptop:grid-cols-[minmax(0,1fr)_3.75rem_2.75rem]'
 const WIDE = 'hidden laptop:flex'
 
 export function TableHead() {

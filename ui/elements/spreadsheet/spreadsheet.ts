@@ -2,6 +2,12 @@ import { getLanguage } from '../../../app/texts'
 
 export type SheetCell = string | number
 
+/** A cell that reaches over several rows. Below it stands null. */
+export interface TallCell {
+  value: SheetCell
+  rows: number
+}
+
 function csvCell(cell: SheetCell): string {
   if (typeof cell === 'number') return String(cell)
   // Spreadsheets would run what other people wrote as a formula.
@@ -13,15 +19,20 @@ function csvCell(cell: SheetCell): string {
 export const toCsv = (rows: readonly (readonly SheetCell[])[]): string =>
   `\uFEFF${rows.map((row) => row.map(csvCell).join(',')).join('\n')}`
 
-export async function toXlsx(rows: readonly (readonly SheetCell[])[], sheet: string): Promise<Blob> {
+export async function toXlsx(rows: readonly (readonly (SheetCell | TallCell | null)[])[], sheet: string): Promise<Blob> {
   const { default: write } = await import('write-excel-file/universal')
   const cells = rows.map((row, index) =>
-    row.map((cell) => ({
-      value: cell,
-      type: typeof cell === 'number' ? Number : String,
-      wrap: true,
-      ...(index === 0 && { fontWeight: 'bold' as const }),
-    })),
+    row.map((cell) => {
+      if (cell === null) return null
+      const { value, rows: rowSpan } = typeof cell === 'object' ? cell : { value: cell, rows: 1 }
+      return {
+        value,
+        type: typeof value === 'number' ? Number : String,
+        wrap: true,
+        ...(rowSpan > 1 && { rowSpan, alignVertical: 'top' as const }),
+        ...(index === 0 && { fontWeight: 'bold' as const }),
+      }
+    }),
   )
   return write(cells, {
     sheet,

@@ -4,7 +4,7 @@ import { formatDateByLocale, localizeDigits } from '../../../../app/texts'
 import { cx } from '../../../../ui/kit/components/cx'
 import { Tooltip } from '../../../../ui/kit/components/Tooltip'
 import { EmojiText } from '../../../../ui/kit/text/EmojiText'
-import { daysBetween } from './scale'
+import { daysBetween } from '../../days'
 import type { ChartTask, Span } from './tasks'
 import { countDays, ganttText } from './texts'
 

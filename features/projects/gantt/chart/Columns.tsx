@@ -1,5 +1,6 @@
+import { addDays, startOfDay } from '../../days'
 import { HEADER_HEIGHT } from './Header'
-import { addDays, isWeekendDay, type Scale, startOfDay } from './scale'
+import { isWeekendDay, type Scale } from './scale'
 import type { View } from './use-view'
 
 /** Narrower days off would only be noise. */

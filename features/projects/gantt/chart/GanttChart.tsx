@@ -6,10 +6,11 @@ import { cx } from '../../../../ui/kit/components/cx'
 import { IconButton } from '../../../../ui/kit/components/IconButton'
 import { ArrowBackIcon, ChevronDownIcon } from '../../../../ui/kit/icons'
 import { openMenu } from '../../../../ui/main/menus/menu'
+import { startOfDay } from '../../days'
 import { Bar } from './Bar'
 import { Columns } from './Columns'
 import { HEADER_HEIGHT, Header } from './Header'
-import { GANTT_VIEW_MODES, startOfDay, type ViewMode } from './scale'
+import { GANTT_VIEW_MODES, type ViewMode } from './scale'
 import { arrowPath, type Box, type ChartTask, rangeOf, spanOf } from './tasks'
 import { ganttText } from './texts'
 import { type Changes, useDragging } from './use-dragging'
@@ -91,7 +92,8 @@ export function GanttChart({ tasks, mode, onModeChange, onPress, side, corner, .
         style={{ scrollPaddingTop: HEADER_HEIGHT }}
         data-testid="gantt"
       >
-        <div className="relative" style={{ width: scale.width + sideWidth, height: height + HEADER_HEIGHT }}>
+        {/* Clipped, so that a name beside the last bar doesn’t widen it; and wide at once, since it is scrolled right then. */}
+        <div className="relative overflow-clip transition-none" style={{ width: scale.width + sideWidth, height: height + HEADER_HEIGHT }}>
           <div className={cx('sticky top-0 z-30 flex', isSideLast && 'flex-row-reverse')} style={{ height: HEADER_HEIGHT }}>
             <div {...aside} className={cx(aside.className, 'z-10 border-b')}>
               {corner}

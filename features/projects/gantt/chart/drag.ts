@@ -1,5 +1,5 @@
+import { addDays, daysBetween } from '../../days'
 import type { ViewMode } from './scale'
-import { addDays, daysBetween } from './scale'
 import { type ChartTask, followersOf, type Span } from './tasks'
 
 // Changing a chart by hand: a bar is moved, with all that follow it, or one of its ends is.

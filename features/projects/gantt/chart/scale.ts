@@ -83,15 +83,6 @@ const dayOf = (time: number): CalendarDate =>
   toCalendar(toCalendarDate(fromAbsolute(time, zone())), isRtl() ? new PersianCalendar() : new GregorianCalendar())
 const begin = (day: CalendarDate): number => day.toDate(zone()).getTime()
 
-export const startOfDay = (time: number): number => new Date(time).setHours(0, 0, 0, 0)
-/** The same time of day, so many days later: not every day has 24 hours. */
-export const addDays = (time: number, days: number): number => {
-  const date = new Date(time)
-  return date.setDate(date.getDate() + days)
-}
-/** Whole days from one midnight to another. */
-export const daysBetween = (from: number, to: number): number => Math.round((to - from) / (24 * HOUR))
-
 /** The days off of the language's country. */
 export const isWeekendDay = (time: number): boolean => isWeekend(dayOf(time), locale())
 

@@ -1,5 +1,5 @@
+import { addDays, startOfDay } from '../../days'
 import { RelationshipType } from '../../dependencies'
-import { addDays, startOfDay } from './scale'
 
 /** One row of the chart. */
 export interface ChartTask {

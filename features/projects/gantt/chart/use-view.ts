@@ -37,7 +37,7 @@ export function useView(mode: ViewMode['name'], range: Span, now: number, rowsHe
 
   const follow = useCallback(() => {
     const { scrollLeft, scrollTop } = scroller.current!
-    if (scrollLeft !== put.current) edge.current = scale.time(scrollLeft)
+    if (Math.abs(scrollLeft - put.current) > 1) edge.current = scale.time(scrollLeft)
     const [left, top] = [scrollLeft, scrollTop].map((place) => Math.floor(place / MARGIN) * MARGIN) as [number, number]
     setSeen((before) => (before.left === left && before.top === top ? before : { left, top }))
     setAway(scrollLeft > scale.x(end) + 100 ? 'before' : scrollLeft + room < scale.x(start) - 100 ? 'after' : null)
@@ -61,12 +61,13 @@ export function useView(mode: ViewMode['name'], range: Span, now: number, rowsHe
     follow()
   }, [room, scale, follow, placeOf, first])
 
-  const view: View = {
-    left: Math.max(0, seen.left - MARGIN),
-    right: Math.min(scale.width, seen.left + room + 2 * MARGIN),
-    top: Math.max(0, seen.top - MARGIN),
-    bottom: Math.min(height, seen.top + size.height + 2 * MARGIN),
-  }
+  const part = (from: number, length: number, whole: number) => [
+    Math.max(0, Math.min(from - MARGIN, whole - length)),
+    Math.min(whole, from + length + 2 * MARGIN),
+  ]
+  const [left, right] = part(seen.left, room, scale.width) as [number, number]
+  const [top, bottom] = part(seen.top, size.height, height) as [number, number]
+  const view: View = { left, right, top, bottom }
   return {
     scroller,
     scale,

@@ -1,0 +1,39 @@
+import { Api } from '../../../api'
+import { readFeature } from '../../../app/features/group-items'
+import { loadWhole } from '../../../app/history/load-status'
+import { tell } from '../../../app/notices'
+import { groupPeer } from '../../../app/peers/peer'
+import { offerFile, toCsv, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
+import type { ProjectState } from '../model'
+import { compileProject } from '../use-project'
+import { toBlocks, toLines } from './table'
+
+/** All tasks that the own user may see, from the archive too, with their people known by name. */
+async function readTasks(gid: number) {
+  const peer = groupPeer(gid)
+  await loadWhole(peer)
+  await loadWhole(peer, { justArchive: true, loadMode: 'forward' })
+  const state = await readFeature<ProjectState>(gid)
+  const group = Api.getGroup(gid)
+  if (!state || !group) throw new Error('There is no such project')
+  const { tasks } = compileProject(state, {}, group, Api.getUid())
+  const strangers = new Set(tasks.flatMap(({ MEMBER_USER_IDS }) => MEMBER_USER_IDS).filter((uid) => !Api.getUser(uid)))
+  // Somebody whose account is gone has no name any more.
+  await Promise.allSettled([...strangers].map((uid) => Api.loadAndGetUser(uid)))
+  return { group, tasks }
+}
+
+/** Offers all tasks of a project as a file. */
+export async function exportProject(gid: number, format: 'csv' | 'xlsx'): Promise<void> {
+  try {
+    const { group, tasks } = await readTasks(gid)
+    const content =
+      format === 'csv'
+        ? new Blob([toCsv(toLines(tasks, group))], { type: 'text/csv;charset=utf-8' })
+        : await toXlsx(toBlocks(tasks, group), 'Project Tasks')
+    offerFile(`export-${Date.now()}.${format}`, content)
+  } catch (error) {
+    console.error('The tasks were not exported', error)
+    tell('common.simpleError')
+  }
+}

@@ -1,0 +1,123 @@
+import { Api, type JsGroup } from '../../../api'
+import { formatDateByLocale, formatText } from '../../../app/texts'
+import type { SheetCell, TallCell } from '../../../ui/elements/spreadsheet/spreadsheet'
+import {
+  type ChecklistItem,
+  type CompiledTask,
+  customFields,
+  FieldType,
+  readChecklist,
+  readCustomValues,
+  type SpecialField,
+  specialFields,
+} from '../model'
+
+// A project as a table: a column for each thing that its tasks hold.
+
+type Text = SheetCell | undefined
+
+interface Column {
+  header: string
+  /** Several entries stand below each other in a workbook, and one after the other in a text file. */
+  cell(task: CompiledTask, place: number): Text | readonly string[]
+}
+
+/** Fills three columns of a workbook, and one of a text file. */
+interface ChecklistColumn {
+  header: string
+  headers: readonly [title: string, checked: string, unchecked: string]
+  items(task: CompiledTask): readonly ChecklistItem[]
+}
+
+const heading = (name: string) => formatText(`entities.project.exportHeaders.${name}`)
+
+const date = (time: string | number | undefined): string =>
+  time ? formatDateByLocale(Number(time), 'YYYY/M/D HH:mm:ss', 'jYYYY/jM/jD HH:mm:ss') : ''
+
+function checklistProgress(task: CompiledTask): string {
+  const items = readChecklist(task.CHECKLIST)
+  return items.length > 0 ? ((100 * items.filter(({ checked }) => checked).length) / items.length).toFixed(2) : ''
+}
+
+function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
+  const fields = specialFields(group)
+  const optional = (field: SpecialField, name: string, cell: Column['cell']): Column[] =>
+    fields.has(field) ? [{ header: heading(`advancedOptions.${name}`), cell }] : []
+  const checklist = (part: string) => heading(`advancedOptions.checklist.${part}`)
+  return [
+    { header: heading('row'), cell: (_, place) => place },
+    { header: heading('list'), cell: ({ LIST_NAME }) => LIST_NAME },
+    { header: heading('status'), cell: ({ STATUS }) => formatText(`modals.task.statuses.${STATUS}`) },
+    { header: heading('task'), cell: ({ TITLE }) => TITLE },
+    { header: heading('description'), cell: ({ DESCRIPTION }) => DESCRIPTION },
+    { header: heading('creationDate'), cell: ({ DATE }) => date(DATE) },
+    ...optional('startDate', 'startDate', ({ START_DATE }) => date(START_DATE)),
+    ...optional('dueDate', 'dueDate', ({ DUE_DATE }) => date(DUE_DATE)),
+    ...optional('weight', 'weight', ({ WEIGHT }) => WEIGHT),
+    ...optional('budget', 'budget', ({ BUDGET }) => BUDGET),
+    ...optional('estimatedTime', 'estimatedTime', ({ ESTIMATED_TIME }) => ESTIMATED_TIME),
+    ...optional('spentTime', 'spentTime', ({ SPENT_TIME }) => SPENT_TIME),
+    ...optional('progress', 'progress', ({ PROGRESS }) => PROGRESS),
+    ...optional('checklist', 'checkListProgress', checklistProgress),
+    ...(fields.has('checklist')
+      ? [
+          {
+            header: heading('advancedOptions.checkList'),
+            headers: [checklist('title'), checklist('checked'), checklist('unchecked')] as const,
+            items: ({ CHECKLIST }: CompiledTask) => readChecklist(CHECKLIST),
+          },
+        ]
+      : []),
+    ...optional('taskNum', 'number', ({ NUM }) => NUM),
+    { header: heading('assignee'), cell: ({ MEMBER_USER_IDS }) => MEMBER_USER_IDS.map((uid) => Api.getUser(uid)?.completeName ?? '') },
+    { header: heading('labels'), cell: ({ TAGS }) => TAGS.map(({ TITLE }) => TITLE) },
+    ...customFields(group).flatMap(({ tag, title, type }) => {
+      if (!tag) return []
+      const cell = ({ CUSTOM_FIELDS }: CompiledTask) => {
+        const value = readCustomValues(CUSTOM_FIELDS)[tag]
+        return type === FieldType.DATE ? date(value) : value
+      }
+      return [{ header: title, cell }]
+    }),
+  ]
+}
+
+/** One row a task. */
+export function toLines(tasks: readonly CompiledTask[], group: JsGroup): SheetCell[][] {
+  const columns = columnsOf(group)
+  const join = (entries: readonly string[]) => entries.join(' | ')
+  return [
+    columns.map(({ header }) => header),
+    ...tasks.map((task, index) =>
+      columns.map((column) => {
+        if ('items' in column) return join(column.items(task).map(({ title, checked }) => `${title} ${checked ? '✓' : '✕'}`))
+        const cell = column.cell(task, index + 1) ?? ''
+        return typeof cell === 'object' ? join(cell) : cell
+      }),
+    ),
+  ]
+}
+
+/** As many rows a task as its longest list has entries. All else reaches over them. */
+export function toBlocks(tasks: readonly CompiledTask[], group: JsGroup): (SheetCell | TallCell | null)[][] {
+  const columns = columnsOf(group)
+  const blocks = tasks.flatMap((task, index) => {
+    const cells = columns.flatMap((column): (Text | readonly string[])[] => {
+      if (!('items' in column)) return [column.cell(task, index + 1)]
+      const items = column.items(task)
+      return [
+        items.map(({ title }) => title),
+        items.map(({ checked }) => (checked ? '✓' : '')),
+        items.map(({ checked }) => (checked ? '' : '✕')),
+      ]
+    })
+    const rows = Math.max(1, ...cells.map((cell) => (typeof cell === 'object' ? cell.length : 1)))
+    return Array.from({ length: rows }, (_, row) =>
+      cells.map((cell) => {
+        if (typeof cell === 'object') return cell[row] ?? ''
+        return row === 0 ? { value: cell ?? '', rows } : null
+      }),
+    )
+  })
+  return [columns.flatMap((column) => ('items' in column ? column.headers : [column.header])), ...blocks]
+}

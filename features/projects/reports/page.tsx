@@ -1,0 +1,80 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { startHistoryLoad } from '../../../app/history/load-status'
+import { useNow } from '../../../app/state'
+import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
+import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
+import { Typography } from '../../../ui/kit/components/Typography'
+import { MembersIcon, TagIcon } from '../../../ui/kit/icons'
+import { EmojiText } from '../../../ui/kit/text/EmojiText'
+import { PersonAvatar } from '../board/Person'
+import { type CompiledTask, normalizeColor } from '../model'
+import { useProject } from '../use-project'
+import { Overview } from './Overview'
+import { ReportAccordion } from './ReportAccordion'
+
+const NO_TASKS: readonly CompiledTask[] = []
+
+/** How the project stands: as a whole, by person and by tag. Archived tasks count too. */
+export default function ProjectReports({ group, peer }: FeatureViewProps) {
+  const intl = useIntl()
+  const now = useNow(60_000)
+  const project = useProject(group)
+  const [isByPerson, setByPerson] = useState(true)
+  useEffect(() => void startHistoryLoad(peer, { justArchive: true, loadMode: 'forward' }, true), [peer])
+  const tasks = project?.tasks ?? NO_TASKS
+  const toggle = () => setByPerson((before) => !before)
+
+  // Large groups don't list their members: there the tasks name them.
+  const people = group.asyncMembers
+    ? [...new Set(tasks.flatMap(({ MEMBER_USER_IDS }) => MEMBER_USER_IDS))].map((uid) => ({
+        uid,
+        name: Api.getUser(uid)?.completeName ?? '',
+      }))
+    : group.members.map(({ peerInfo }) => ({ uid: peerInfo.peer.id, name: peerInfo.title }))
+
+  return (
+    <div className="min-h-0 flex-1 overflow-y-auto p-4" data-testid="project-reports">
+      <Typography variant="h6" component="h2" className="mb-4 first-letter:uppercase">
+        {intl.formatMessage({ id: 'project.reports.projectsReport' })}
+      </Typography>
+      <div className="grid grid-cols-1 items-start gap-4 laptop:grid-cols-2">
+        <div className="order-last flex min-w-0 flex-col gap-4 laptop:order-none">
+          <ReportAccordion
+            kind="Member"
+            icon={<MembersIcon />}
+            title={intl.formatMessage({ id: 'project.reports.tasksReportByPerson' })}
+            owners={people.map((person) => ({ ...person, id: String(person.uid) }))}
+            tasks={tasks}
+            belongs={(task, { uid }) => task.MEMBER_USER_IDS.includes(uid)}
+            header={({ uid, name }) => (
+              <div className="flex items-center gap-3">
+                <PersonAvatar uid={uid} />
+                <span dir="auto" className="truncate font-medium text-sm text-typo-primary">
+                  <EmojiText text={name} />
+                </span>
+              </div>
+            )}
+            isOpen={isByPerson}
+            onToggle={toggle}
+            now={now}
+          />
+          <ReportAccordion
+            kind="Tag"
+            icon={<TagIcon />}
+            title={intl.formatMessage({ id: 'project.reports.tasksReportByTags' })}
+            owners={(project?.tags ?? []).map(({ RANDOM_ID, TITLE, COLOR }) => ({ id: RANDOM_ID, name: TITLE, color: COLOR }))}
+            tasks={tasks}
+            belongs={(task, { id }) => task.TAGS.some(({ RANDOM_ID }) => RANDOM_ID === id)}
+            header={({ name, color }) => <ChipLabel text={name} backgroundColor={normalizeColor(color)} className="self-start" />}
+            isOpen={!isByPerson}
+            onToggle={toggle}
+            now={now}
+          />
+        </div>
+        <Overview tasks={tasks} group={group} now={now} />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,19 @@
+import type { ReactNode } from 'react'
+
+export const Heading = ({ icon, children }: { icon: ReactNode; children: ReactNode }) => (
+  <h3 className="flex min-w-0 items-center gap-2 font-medium text-sm text-typo-primary [--icon-color:var(--color-primary)]">
+    {icon}
+    <span className="truncate first-letter:uppercase">{children}</span>
+  </h3>
+)
+
+/** A name and its value at the end of the line. */
+export const Fact = ({ icon, name, children }: { icon?: ReactNode; name: string; children: ReactNode }) => (
+  <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-0.5 text-sm">
+    <dt className="flex items-center gap-2 text-typo-secondary">
+      {icon}
+      <span className="first-letter:uppercase">{name}</span>
+    </dt>
+    <dd className="ms-auto text-end text-typo-primary">{children}</dd>
+  </div>
+)
