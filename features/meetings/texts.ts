@@ -8,7 +8,7 @@ export function durationText(intl: IntlShape, minutes: number): string {
   const part = (value: number, unit: 'hour' | 'minute') =>
     value > 0 && intl.formatNumber(value, { style: 'unit', unit, unitDisplay: 'long' })
   const parts = [part(Math.floor(minutes / HOUR), 'hour'), part(minutes % HOUR, 'minute')].filter((text) => text !== false)
-  return intl.formatList(parts, { type: 'unit' })
+  return localizeDigits(intl.formatList(parts, { type: 'unit' }))
 }
 
 export const dayText = (time: number): string => formatDateByLocale(time, 'dddd, D MMMM YYYY', 'dddd، jD jMMMM jYYYY')

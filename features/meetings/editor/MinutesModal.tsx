@@ -16,7 +16,7 @@ export default function MinutesModal({ isOpen, onClose, gid, rid, step }: Dialog
   const [state, setState] = useState<'idle' | 'busy' | 'failed'>('idle')
   if (!meeting) return null
   const isSigning = step === 'sign'
-  const texts = isSigning ? 'modals.meetingSign' : 'modals.meetingFinalize'
+  const texts = isSigning ? 'modals.meetingSign.' : 'modals.meetingFinalize.'
   const { date, title } = meeting
   const when =
     date !== null &&
@@ -37,7 +37,7 @@ export default function MinutesModal({ isOpen, onClose, gid, rid, step }: Dialog
       isOpen={isOpen}
       onClose={onClose}
       width="sm"
-      titleFormattedMessageId={`${texts}.title`}
+      titleFormattedMessageId={`${texts}title`}
       testId={`meeting-${step}-modal`}
       foot={
         <>
@@ -64,12 +64,12 @@ export default function MinutesModal({ isOpen, onClose, gid, rid, step }: Dialog
       <div className="flex flex-col gap-3 text-sm text-typo-primary leading-7">
         <p>
           {intl.formatMessage(
-            { id: `${texts}.descriptionTitle` },
+            { id: `${texts}descriptionTitle` },
             { title, date: <b key="date">{when || '–'}</b>, b: (part) => <b key="title">{part}</b> },
           )}
         </p>
-        <p>{intl.formatMessage({ id: `${texts}.descriptionFirstPart` })}</p>
-        <p>{intl.formatMessage({ id: `${texts}.descriptionSecondPart` })}</p>
+        <p>{intl.formatMessage({ id: `${texts}descriptionFirstPart` })}</p>
+        <p>{intl.formatMessage({ id: `${texts}descriptionSecondPart` })}</p>
       </div>
     </ModalFrame>
   )
