@@ -1,12 +1,13 @@
 import { Api, type JsGroup } from '../../../api'
 import type { Chat } from '../../../app/chat/chat'
-import { isDesktop, openLink, toHost } from '../../../app/host'
+import { isDesktop } from '../../../app/host'
 import type { UiMessage } from '../../../app/messages/message'
 import { type ModalKey, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { isGroupPeer } from '../../../app/peers/peer'
 import { editorOf } from '../../composer/attach/speed-dial'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
+import { download } from '../media/downloads'
 
 export interface MessagePlace {
   message: UiMessage
@@ -103,22 +104,14 @@ export function messageActions({
       content.fileUrl !== '' && {
         textId: 'image.save',
         icon: 'Download',
-        run: () => {
-          const { fileUrl: url, fileName } = content
-          if (isDesktop()) toHost('download url', { url, id: '', hasCallback: false, saveAs: true, fileName })
-          else openLink(url)
-        },
+        run: () => download(content, true),
       },
     content.content === 'document' &&
       content.fileUrl !== '' &&
       isDesktop() && {
         textId: 'image.save',
         icon: 'Download',
-        run: () => {
-          const { fileUrl: url, fileName, fileExtension } = content
-          const ending = fileExtension === null ? {} : { fileExtension }
-          toHost('download url', { url, id: message.rid, hasCallback: true, saveAs: true, fileName, ...ending })
-        },
+        run: () => download(content, true),
       },
     canPin && {
       textId: isPinned ? 'contextmenu.messageItem.unpinMessage' : 'contextmenu.messageItem.pinMessage',

@@ -9,7 +9,9 @@ import { VideoView } from '../media/Video'
 import { VoiceView } from '../media/Voice'
 import { isRtlText } from '../text/direction'
 import { MessageText } from '../text/MessageText'
-import { ActivityView, ContactView, ItemView, LocationView, LongPostView, StickerView, UnsupportedView, UserView } from './cards'
+import { ActivityView } from './cards/Activity'
+import { ItemView } from './cards/ItemView'
+import { ContactView, LocationView, LongPostView, StickerView, UnsupportedView, UserView } from './cards/people-and-places'
 import { summarize } from './summary'
 
 type View<Kind extends UiContentKind> = ComponentType<{ content: Extract<UiContent, { content: Kind }>; message?: UiMessage }>

@@ -1,24 +1,50 @@
 import type { ReactNode } from 'react'
-import type { UiContent } from '../../../app/messages/content'
-import { Spinner } from '../../kit/components/Spinner'
+import { cx } from '../../kit/components/cx'
+import type { MediaContent } from './album-items'
+import { UploadButton } from './Ring'
 import { fitMediaSize } from './size'
 
-type Media = Extract<UiContent, { content: 'photo' | 'animation' | 'video' }>
+export interface MediaFrameProps {
+  media: MediaContent
+  /** Of the message, once there is one: names its upload. */
+  rid?: string | undefined
+  /** Part of an album: as large as its place there. */
+  isTile?: boolean | undefined
+  /** What a press does, and how that is called. */
+  action?: { label: string; run: () => void } | undefined
+  children?: ReactNode
+}
 
 /** The place of a picture or video: as large as it will be, with its small preview until it is there. */
-export function MediaFrame({ media, children }: { media: Media; children?: ReactNode }) {
+export function MediaFrame({ media, rid, isTile, action, children }: MediaFrameProps) {
   // Without a size nothing is known of the picture; a square is the least surprise.
   const size = fitMediaSize(media.w || 240, media.h || 240)
   return (
     <span
-      className="relative block max-h-[400px] min-w-full max-w-full overflow-hidden rounded-[inherit] bg-black/8 dark:bg-white/8"
-      style={{ width: size.width, aspectRatio: `${size.width} / ${size.height}` }}
+      className={cx(
+        'relative block overflow-hidden bg-black/8 dark:bg-white/8',
+        isTile ? 'size-full' : 'max-h-[400px] min-w-full max-w-full rounded-[inherit]',
+      )}
+      style={isTile ? undefined : { width: size.width, aspectRatio: `${size.width} / ${size.height}` }}
     >
       {media.preview && (
         <img src={media.preview} alt="" draggable={false} className="absolute inset-0 size-full scale-110 object-cover blur-md" />
       )}
       {children}
-      {media.isUploading && <Spinner className="absolute inset-0 m-auto size-9 text-white drop-shadow" />}
+      {action && (
+        <button
+          type="button"
+          aria-label={action.label}
+          onClick={action.run}
+          className="absolute inset-0 size-full cursor-pointer rounded-[inherit] outline-offset-[-4px]"
+        />
+      )}
+      {media.isUploading && rid !== undefined && (
+        <UploadButton
+          rid={rid}
+          className="absolute inset-0 m-auto flex size-12 items-center justify-center rounded-full bg-black/50 text-white [--icon-color:#fff]"
+        />
+      )}
     </span>
   )
 }

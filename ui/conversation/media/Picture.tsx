@@ -1,12 +1,21 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { PreferencesStore } from '../../../app/account/preferences'
-import type { UiContent } from '../../../app/messages/content'
+import type { UiMessage } from '../../../app/messages/message'
 import { useStore } from '../../../app/state'
 import { PlayIcon } from '../../kit/icons'
+import { useChat } from '../chat-context'
+import type { MediaContent } from './album-items'
 import { MediaFrame } from './Frame'
+import { openGallery } from './gallery'
+import { useAddress } from './use-address'
 
-type Photo = Extract<UiContent, { content: 'photo' | 'animation' }>
+export interface PictureProps {
+  content: MediaContent
+  message?: UiMessage
+  /** Part of an album. */
+  isTile?: boolean
+}
 
 const fadeIn = (image: HTMLImageElement) => {
   image.style.opacity = '1'
@@ -19,39 +28,41 @@ const Loaded = ({ url, name }: { url: string; name: string }) => (
     draggable={false}
     decoding="async"
     ref={(image) => {
-      if (image?.complete) fadeIn(image)
+      if (image?.complete && image.naturalWidth > 0) fadeIn(image)
     }}
     onLoad={(event) => fadeIn(event.currentTarget)}
     className="absolute inset-0 size-full object-cover opacity-0 transition-opacity duration-200"
   />
 )
 
-export function PhotoView({ content }: { content: Photo }) {
+/** A photo in its place; a press shows it large, with the others of the conversation. */
+export function PhotoView({ content, message, isTile }: PictureProps) {
   const intl = useIntl()
+  const chat = useChat()
+  const url = useAddress(content)
   const name = intl.formatMessage({ id: 'contentTypes.photo' })
-  if (!content.fileUrl) return <MediaFrame media={content} />
   return (
-    <a href={content.fileUrl} target="_blank" rel="noopener noreferrer" className="block rounded-[inherit]">
-      <MediaFrame media={content}>
-        <Loaded url={content.fileUrl} name={name} />
-      </MediaFrame>
-    </a>
+    <MediaFrame media={content} rid={message?.rid} isTile={isTile} action={{ label: name, run: () => openGallery(chat, content, message) }}>
+      {url && <Loaded url={url} name="" />}
+    </MediaFrame>
   )
 }
 
 /** A moving picture. Whoever has switched moving pictures off starts each with a press. */
-export function AnimationView({ content }: { content: Photo }) {
+export function AnimationView({ content, message }: PictureProps) {
   const intl = useIntl()
   const isAutomatic = useStore(PreferencesStore).isAnimationAutoPlayEnabled
   const [isPlaying, setPlaying] = useState(isAutomatic)
-  const name = intl.formatMessage({ id: 'contentTypes.animation' })
+  const url = useAddress(content)
   return (
-    <button type="button" aria-label={name} onClick={() => setPlaying(!isPlaying)} className="block max-w-full rounded-[inherit]">
-      <MediaFrame media={content}>
-        {content.fileUrl && isPlaying && <Loaded url={content.fileUrl} name={name} />}
-        {!isPlaying && <PlayMark />}
-      </MediaFrame>
-    </button>
+    <MediaFrame
+      media={content}
+      rid={message?.rid}
+      action={{ label: intl.formatMessage({ id: 'contentTypes.animation' }), run: () => setPlaying(!isPlaying) }}
+    >
+      {url && isPlaying && <Loaded url={url} name="" />}
+      {!isPlaying && !content.isUploading && <PlayMark />}
+    </MediaFrame>
   )
 }
 

@@ -1,6 +1,7 @@
 import { type CSSProperties, type MouseEvent, memo, type ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
+import type { UiContent } from '../../../app/messages/content'
 import type { MessageState, UiMessage } from '../../../app/messages/message'
 import { localizeDigits } from '../../../app/texts'
 import { Avatar } from '../../kit/components/Avatar'
@@ -10,10 +11,12 @@ import { cx } from '../../kit/components/cx'
 import { CheckIcon, EyeIcon, ForwardIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { MessageContent } from '../content/MessageContent'
+import { isAlbum } from '../media/album-items'
+import { ALBUM_WIDTH } from '../media/album-layout'
 import { fitMediaSize } from '../media/size'
 import { LinkPreview } from '../text/LinkPreview'
 import { MessageText } from '../text/MessageText'
-import { bubbleColor, isBare, isOnlyEmoji } from './look'
+import { bubbleColor, captionOf, isBare, isOnlyEmoji } from './look'
 import { ForwardedFrom, Quote } from './Quote'
 import { Reactions } from './Reactions'
 import { StateIcon } from './StateIcon'
@@ -166,9 +169,10 @@ function Bubble(props: MessageRowProps & { onMenu: (event: MouseEvent) => void }
   const answered = quote && !isForwarded ? quote : null
   const bare = isBare(message) && !answered
   const color = bare ? null : bubbleColor(message)
-  const isItem = content.content === 'json' || content.content === 'servicegroupact'
-  const isPicture = content.content === 'photo' || content.content === 'video' || content.content === 'animation'
-  const caption = 'caption' in content ? content.caption?.text : undefined
+  const isItem = isOfWork(content)
+  const width = pictureWidth(content)
+  const isPicture = width !== null
+  const caption = captionOf(content)
   const name = isFromOther(props) && !isItem && !bare ? <SenderName {...props} /> : null
   const foot = <Foot {...props} />
 
@@ -214,7 +218,7 @@ function Bubble(props: MessageRowProps & { onMenu: (event: MouseEvent) => void }
           !bare && 'px-3 py-1.5 shadow-message',
           !bare && !color && (isOut ? OWN : OTHER),
         )}
-        style={{ ...(color && coloured(color)), ...(isPicture && !bare && { width: pictureWidth(content) }) }}
+        style={{ ...(color && coloured(color)), ...(isPicture && !bare && { width }) }}
       >
         {name}
         {answered && <Quote quote={answered} onOpen={() => actions.showQuoted(message)} />}
@@ -228,8 +232,20 @@ function Bubble(props: MessageRowProps & { onMenu: (event: MouseEvent) => void }
   )
 }
 
-/** The words below a picture don't make it wider. */
-const pictureWidth = ({ w, h }: { w: number; h: number }) => Math.max(208, fitMediaSize(w || 240, h || 240).width)
+/** The words below a picture don't make it wider. Null for what is no picture. */
+function pictureWidth(content: UiContent): number | null {
+  switch (content.content) {
+    case 'photo':
+    case 'animation':
+    case 'video':
+      return Math.max(208, fitMediaSize(content.w || 240, content.h || 240).width)
+    default:
+      return isAlbum(content) ? ALBUM_WIDTH : null
+  }
+}
+
+/** An item of a group that carries work; an album is a message like others. */
+const isOfWork = (content: UiContent) => (content.content === 'json' && !isAlbum(content)) || content.content === 'servicegroupact'
 
 /** On a colour of its own, texts are black or white, whichever reads better. */
 function coloured(color: string): CSSProperties {
@@ -267,7 +283,7 @@ function SenderName({ message: { sender }, group, actions }: MessageRowProps) {
 function Foot({ message, group, state, isThread }: MessageRowProps) {
   const intl = useIntl()
   const { content, updateDate, date, views, isOut } = message
-  const isItem = content.content === 'json' || content.content === 'servicegroupact'
+  const isItem = isOfWork(content)
   return (
     <span className="inline-flex select-none items-center gap-1 whitespace-nowrap text-(--quiet) text-[11px] leading-5">
       {updateDate !== null && !isItem && intl.formatMessage({ id: 'message.edited' })}

@@ -1,4 +1,10 @@
+import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
+import { isAlbum, readAlbum } from '../media/album-items'
+
+/** The words below a picture or file. */
+export const captionOf = (content: UiContent): string =>
+  isAlbum(content) ? readAlbum(content.data).caption : 'caption' in content ? (content.caption?.text ?? '') : ''
 
 const ONE_EMOJI = /\p{Extended_Pictographic}/gu
 
@@ -16,7 +22,9 @@ export function isBare({ content, quote }: UiMessage): boolean {
       return true
     case 'photo':
     case 'video':
-      return !content.caption?.text && !quote
+      return !captionOf(content) && !quote
+    case 'json':
+      return isAlbum(content) && !captionOf(content) && !quote
     case 'text':
       return !quote && isOnlyEmoji(content.text)
     default:

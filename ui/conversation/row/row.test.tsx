@@ -82,7 +82,7 @@ describe('a message shows as what it is', () => {
   test.each<[UiContent, string]>([
     [{ content: 'text', text: 'hello *you*' }, 'hello you'],
     [{ content: 'service', text: 'Ali joined' }, 'Ali joined'],
-    [{ content: 'servicegroupact', text: 'Ali changed a task', before: '{"a":1}', after: 'new name', who: 2, where: 0 }, 'new name'],
+    [{ content: 'servicegroupact', text: '', before: '{"a":1}', after: 'no item', who: 2, where: 0 }, 'new act is done'],
     [{ content: 'document', ...file }, 'plan.pdf'],
     [{ content: 'voice', ...file, duration: 65 }, '1:05'],
     [{ content: 'video', ...file, ...picture, duration: 5 }, '0:05'],
@@ -103,6 +103,12 @@ describe('a message shows as what it is', () => {
       'Short',
     ],
     [{ content: 'json', dataType: 'task', data: { _title: 'Paint the wall' } }, 'Paint the wall'],
+    [{ content: 'json', dataType: 'transaction', data: { type: 'IN', amount: '1500000', title: 'rent' } }, '1500000\u00a0Toman'],
+    [{ content: 'json', dataType: 'time_track', data: { start_date: 0, end_date: '34200000', miscellaneous_duration: 30 } }, '09:00'],
+    [
+      { content: 'json', dataType: 'voucher', data: { name: 'Tea', amounts: ['50000', '9000'], currency: 365 } },
+      'from 9,000 Toman until 50,000',
+    ],
     [{ content: 'json', dataType: 'of a later version', data: {} }, 'json'],
     [{ content: 'unsupported' }, 'not supported'],
     [{ content: 'kind of tomorrow' } as never, 'not supported'],

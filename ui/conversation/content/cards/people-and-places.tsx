@@ -1,22 +1,18 @@
 import { useIntl } from 'react-intl'
-import type { UiContent } from '../../../app/messages/content'
-import type { UiMessage } from '../../../app/messages/message'
-import { openModal } from '../../../app/modals'
-import { localizeDigits } from '../../../app/texts'
-import { Avatar } from '../../kit/components/Avatar'
-import { useNavigateKeepSearch } from '../../kit/hooks/router'
-import * as icons from '../../kit/icons'
-import { EmojiText } from '../../kit/text/EmojiText'
-import { useChat } from '../chat-context'
-import { fitMediaSize } from '../media/size'
-import { isWebAddress } from '../text/address'
-import { itemTitle } from './summary'
+import type { UiContent } from '../../../../app/messages/content'
+import type { UiMessage } from '../../../../app/messages/message'
+import { openModal } from '../../../../app/modals'
+import { Avatar } from '../../../kit/components/Avatar'
+import { useNavigateKeepSearch } from '../../../kit/hooks/router'
+import * as icons from '../../../kit/icons'
+import { EmojiText } from '../../../kit/text/EmojiText'
+import { useChat } from '../../chat-context'
+import { fitMediaSize } from '../../media/size'
+import { isWebAddress } from '../../text/address'
 
 type Of<Kind extends UiContent['content']> = { content: Extract<UiContent, { content: Kind }> }
 
 const picture = (base64: string | null) => base64 && `data:image/jpeg;base64,${base64}`
-
-const Line = ({ children }: { children: string }) => <div className="border-current/12 border-t py-1.5 text-sm leading-5">{children}</div>
 
 export function ContactView({ content: { name, photo64, phones, emails } }: Of<'contact'>) {
   const intl = useIntl()
@@ -141,48 +137,6 @@ export function LongPostView({ content, message }: Of<'longpost'> & { message?: 
           {intl.formatMessage({ id: 'button.showAll' })}
         </button>
       )}
-    </div>
-  )
-}
-
-const ITEM_ICONS: Record<string, (props: { className?: string }) => React.ReactNode> = {
-  transaction: icons.TransactionIcon,
-  time_track: icons.TimeTrackIcon,
-  voucher: icons.SendMoneyIcon,
-  album: icons.ImageIcon,
-}
-
-/** An item of a group that carries work, by its kind and name. */
-export function ItemView({ content }: Of<'json'>) {
-  const intl = useIntl()
-  const { kind, title, detail } = itemTitle(content, (id) => intl.formatMessage({ id }))
-  const Icon = ITEM_ICONS[content.dataType] ?? icons.ListIcon
-  return (
-    <div className="flex min-w-48 items-center gap-3 py-1 pe-2">
-      <span className="flex size-10 shrink-0 items-center justify-center rounded-lg bg-[color-mix(in_oklab,var(--color-primary)_14%,transparent)] [--icon-color:var(--color-primary)]">
-        <Icon className="w-5.5" />
-      </span>
-      <span className="min-w-0">
-        <span className="block text-(--quiet) text-xs leading-4">{kind}</span>
-        {title && (
-          <bdi className="line-clamp-2 block font-medium text-sm leading-5">
-            <EmojiText text={title} />
-          </bdi>
-        )}
-        {detail && <span className="block text-sm leading-5">{localizeDigits(detail)}</span>}
-      </span>
-    </div>
-  )
-}
-
-/** A change of an item, with its text before and after. */
-export function ActivityView({ content: { text, before, after } }: Of<'servicegroupact'>) {
-  const short = (value: string | null) => (value && !value.trimStart().startsWith('{') ? value : null)
-  return (
-    <div className="py-0.5">
-      <div className="text-sm leading-5">{text}</div>
-      {short(before) && <Line>{short(before)!}</Line>}
-      {short(after) && <Line>{short(after)!}</Line>}
     </div>
   )
 }

@@ -1,0 +1,124 @@
+import { useQuery } from '@tanstack/react-query'
+import { type ReactNode, useMemo } from 'react'
+import { useIntl } from 'react-intl'
+import type { UiContent } from '../../../../app/messages/content'
+import type { UiMessage } from '../../../../app/messages/message'
+import { isGroupPeer } from '../../../../app/peers/peer'
+import { ProjectDB } from '../../../../app/tables/projects'
+import { cx } from '../../../kit/components/cx'
+import { useUsers } from '../../../kit/hooks/entities'
+import { CheckIcon, CloseIcon, EditIcon, SyncIcon } from '../../../kit/icons'
+import { EmojiText } from '../../../kit/text/EmojiText'
+import { useChat } from '../../chat-context'
+import { lineOf } from './data'
+import { ItemHead } from './Task'
+import { type CheckItem, readItem, type TaskChange, taskChanges } from './task-changes'
+
+/** Activity is kept in one calendar, whatever the language of the page. */
+const DATE = new Intl.DateTimeFormat('fa', { year: 'numeric', month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit' })
+
+/** What a member changed in a task. */
+export function ActivityView({ content, message }: { content: Extract<UiContent, { content: 'servicegroupact' }>; message?: UiMessage }) {
+  const intl = useIntl()
+  const { before, after } = content
+  const { old, now, changes } = useMemo(() => {
+    const [old, now] = [readItem(before), readItem(after)]
+    return { old, now, changes: taskChanges(old.data, now.data) }
+  }, [before, after])
+  const of = message && { message }
+  if (old.dataType !== 'task') return <ItemHead title={intl.formatMessage({ id: 'message.diffs.newChange' })} {...of} />
+  const isDeleted = Object.keys(now.data).length === 0
+  return (
+    <div className="min-w-52 py-1" data-testid="activity">
+      {isDeleted && (
+        <div className="text-error text-sm leading-6 first-letter:uppercase">
+          {intl.formatMessage({ id: 'entities.project.deleteTask' })}
+        </div>
+      )}
+      <ItemHead title={lineOf(old.data._title)} {...of} />
+      {!isDeleted && changes.length === 0 && (
+        <div className="mt-1 text-sm leading-6 first-letter:uppercase">{intl.formatMessage({ id: 'message.diffs.updatedTask' })}</div>
+      )}
+      <ul className="mt-1.5 divide-y divide-current/12 divide-dashed border-current/12 border-t">
+        {changes.map((change) => (
+          <li key={change.nameId} className="py-1.5 text-sm leading-5">
+            <span className="flex items-center gap-1.5 text-(--quiet)">
+              {change.kind === 'status' ? <EditIcon className="w-4" color="secondary" /> : <SyncIcon className="w-4" color="secondary" />}
+              <span className="first-letter:uppercase">{intl.formatMessage({ id: change.nameId }).trim()}</span>
+            </span>
+            <Values change={change} />
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}
+
+function Values({ change }: { change: TaskChange }) {
+  const intl = useIntl()
+  const lists = useLists(change.kind === 'list')
+  switch (change.kind) {
+    case 'people':
+      return <Pair before={change.before.length > 0 && <Names ids={change.before} />} after={<Names ids={change.after} />} />
+    case 'checks':
+      return <Pair before={change.before.length > 0 && <Checks items={change.before} />} after={<Checks items={change.after} />} />
+    case 'date':
+      return <Pair before={change.before && DATE.format(change.before)} after={DATE.format(change.after)} />
+    default: {
+      const show = (value: string | null) => {
+        if (value === null) return null
+        if (change.kind === 'status') return intl.formatMessage({ id: `modal.editTask.statuses.${value}`, defaultMessage: ' ' })
+        return change.kind === 'list' ? lists?.get(value) : <EmojiText text={value} />
+      }
+      return <Pair before={show(change.before)} after={show(change.after)} />
+    }
+  }
+}
+
+/** The former value, struck through, and the new one below it. */
+function Pair({ before, after }: { before: ReactNode; after: ReactNode }) {
+  const intl = useIntl()
+  const value = 'max-h-40 max-w-80 overflow-auto whitespace-pre-line [overflow-wrap:anywhere]'
+  return (
+    <>
+      {before && (
+        <div className={cx(value, 'text-(--quiet) line-through')}>
+          <span className="sr-only">{intl.formatMessage({ id: 'message.old' })}: </span>
+          <bdi>{before}</bdi>
+        </div>
+      )}
+      <div className={value}>
+        <span className="sr-only">{intl.formatMessage({ id: 'message.new' })}: </span>
+        <bdi>{after}</bdi>
+      </div>
+    </>
+  )
+}
+
+const Names = ({ ids }: { ids: readonly number[] }) => (
+  <>
+    {useUsers({ ids }).map(({ id, completeName }) => (
+      <span key={id} className="block truncate">
+        <EmojiText text={completeName} />
+      </span>
+    ))}
+  </>
+)
+
+const Checks = ({ items }: { items: readonly CheckItem[] }) =>
+  items.map(({ title, isChecked }, place) => (
+    <span key={place} className="flex items-center gap-1">
+      {isChecked ? <CheckIcon className="w-4 shrink-0" color="success" /> : <CloseIcon className="w-4 shrink-0" color="error" />}
+      <EmojiText text={title} />
+    </span>
+  ))
+
+/** The names of the project's lists, as far as this device has them. */
+function useLists(isAsked: boolean): ReadonlyMap<string, string> | undefined {
+  const peer = useChat().target()?.peer
+  return useQuery({
+    queryKey: ['projectLists', peer?.id],
+    queryFn: async () => new Map((await ProjectDB(peer!.id).getAllLists()).map((list) => [list.RANDOM_ID, list.TITLE])),
+    enabled: isAsked && peer !== undefined && isGroupPeer(peer),
+  }).data
+}

@@ -1,0 +1,67 @@
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import type { UiMessage } from '../../../../app/messages/message'
+import { localizeDigits } from '../../../../app/texts'
+import { TaskStatusIcons } from '../../../kit/icons/status'
+import { EmojiText } from '../../../kit/text/EmojiText'
+import { type CardData, lineOf } from './data'
+
+/** The head of an item that people work on together: its name, and who changed it last. */
+export function ItemHead({ title, message }: { title: string; message?: UiMessage }) {
+  const intl = useIntl()
+  return (
+    <>
+      <bdi className="line-clamp-3 block font-bold leading-6 [overflow-wrap:anywhere]">
+        <EmojiText text={title} />
+      </bdi>
+      {message && (
+        <span className="block truncate text-(--quiet) text-xs leading-5">
+          <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'message.changedBy' })}</span>{' '}
+          <bdi className="font-bold text-(--link)">
+            <EmojiText text={message.sender.title} />
+          </bdi>
+        </span>
+      )}
+    </>
+  )
+}
+
+const Row = ({ label, children }: { label: string; children: ReactNode }) => (
+  <div className="text-sm leading-6 [overflow-wrap:anywhere]">
+    <span className="inline-block text-(--quiet) first-letter:uppercase">{label}:</span> {children}
+  </div>
+)
+
+export type StatusName = keyof typeof TaskStatusIcons
+export const isStatus = (value: unknown): value is StatusName => typeof value === 'string' && Object.hasOwn(TaskStatusIcons, value)
+
+/** A task as a message: its name, where it stands, and what it is about. */
+export function TaskCard({ data, message }: { data: CardData; message?: UiMessage }) {
+  const intl = useIntl()
+  const { _status: status } = data
+  const description = lineOf(data._description)
+  const StatusIcon = isStatus(status) ? TaskStatusIcons[status] : null
+  return (
+    <div className="min-w-52 py-1">
+      <ItemHead title={lineOf(data._title) || lineOf(data.text)} {...(message && { message })} />
+      <div className="mt-1.5 border-current/12 border-t pt-1.5">
+        {isStatus(status) && (
+          <Row label={intl.formatMessage({ id: 'message.json.status' })}>
+            <span className="inline-flex items-center gap-1 align-bottom">
+              {StatusIcon && <StatusIcon className="w-5" />}
+              <span className="first-letter:uppercase">{intl.formatMessage({ id: `modal.editTask.statuses.${status}` })}</span>
+            </span>
+          </Row>
+        )}
+        {lineOf(data.num) && <Row label={intl.formatMessage({ id: 'message.json.number' })}>{localizeDigits(lineOf(data.num))}</Row>}
+        {description && (
+          <Row label={intl.formatMessage({ id: 'message.json.description' })}>
+            <bdi className="line-clamp-6 whitespace-pre-line">
+              <EmojiText text={description} />
+            </bdi>
+          </Row>
+        )}
+      </div>
+    </div>
+  )
+}

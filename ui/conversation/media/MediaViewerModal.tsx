@@ -1,0 +1,155 @@
+import { useEffect, useMemo, useState } from 'react'
+import { Dialog } from 'react-aria-components/Dialog'
+import { Modal, ModalOverlay } from 'react-aria-components/Modal'
+import { useIntl } from 'react-intl'
+import Lightbox, {
+  ACTION_CLOSE,
+  type ComponentProps,
+  createModule,
+  LightboxRoot,
+  MODULE_NO_SCROLL,
+  MODULE_PORTAL,
+  type Plugin,
+  type Slide,
+  useEvents,
+} from 'yet-another-react-lightbox'
+import Video from 'yet-another-react-lightbox/plugins/video'
+import Zoom from 'yet-another-react-lightbox/plugins/zoom'
+import 'yet-another-react-lightbox/styles.css'
+import { Api } from '../../../api'
+import { openModal } from '../../../app/modals'
+import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { IconButton } from '../../kit/components/IconButton'
+import { CloseIcon, DownloadIcon, ForwardIcon } from '../../kit/icons'
+import { EmojiText } from '../../kit/text/EmojiText'
+import type { DialogProps } from '../../main/modals/dialog'
+import type { MediaContent } from './album-items'
+import { download } from './downloads'
+
+/** The viewer stands in a dialog of ours, which keeps the keyboard inside and the page behind it out of reach. */
+function Frame({ children, styles, close }: ComponentProps) {
+  const { subscribe } = useEvents()
+  useEffect(() => subscribe(ACTION_CLOSE, () => close()), [subscribe, close])
+  return (
+    <LightboxRoot className="absolute inset-0" style={styles.root}>
+      {children}
+    </LightboxRoot>
+  )
+}
+
+const inDialog: Plugin = ({ replace, remove }) => {
+  remove(MODULE_NO_SCROLL)
+  replace(MODULE_PORTAL, createModule('in-dialog', Frame))
+}
+
+function toSlide({ content, w, h, preview }: MediaContent, url: string): Slide {
+  const size = { ...(w && h ? { width: w, height: h } : {}) }
+  if (content === 'video') return { type: 'video', ...size, poster: preview, sources: url ? [{ src: url, type: 'video/mp4' }] : [] }
+  return { src: url || preview, ...size }
+}
+
+/** Pictures over the whole window: on and back, zoom, download, forward. */
+export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: DialogProps<'mediaViewer'>) {
+  const intl = useIntl()
+  const [index, setIndex] = useState(at)
+  const urls = useAddresses(items, index)
+  const slides = useMemo(
+    () => items.map(({ media }) => toSlide(media, media.fileUrl || (urls[media.fileReference.fileId] ?? ''))),
+    [items, urls],
+  )
+  const { media, message } = items[index] ?? items[at]!
+  const url = media.fileUrl || urls[media.fileReference.fileId]
+  const text = (id: string) => intl.formatMessage({ id })
+  return (
+    <ModalOverlay
+      isOpen={isOpen}
+      onOpenChange={(next) => !next && onClose()}
+      UNSTABLE_portalContainer={document.querySelector('.main') ?? document.body}
+      className="modal-layer fixed inset-x-0 top-0 z-[110] h-(--visual-viewport-height) bg-black data-entering:animate-[fade-in_160ms_ease-out] data-exiting:animate-[fade-in_120ms_ease-in_reverse]"
+    >
+      <Modal className="size-full">
+        <Dialog
+          aria-label={text('contentTypes.photo')}
+          data-testid="media-viewer"
+          className="flex size-full flex-col text-white outline-none"
+        >
+          <header className="z-10 flex h-14 shrink-0 items-center gap-1 px-3 [--color-secondary:#fff] [--icon-color:#fff]">
+            <div className="min-w-0 flex-1 ps-1">
+              {message && (
+                <>
+                  <bdi className="block truncate font-medium text-sm leading-5">
+                    <EmojiText text={message.sender.title} />
+                  </bdi>
+                  <time className="block truncate text-white/70 text-xs leading-4">
+                    {localizeDigits(formatDateByLocale(message.fullDate, 'D MMMM YYYY HH:mm', 'jD jMMMM jYYYY HH:mm'))}
+                  </time>
+                </>
+              )}
+            </div>
+            {items.length > 1 && (
+              <span dir="ltr" className="px-3 text-sm text-white/80 tabular-nums" data-testid="media-place">
+                {localizeDigits(`${index + 1} / ${items.length}`)}
+              </span>
+            )}
+            <IconButton
+              aria-label={text('message.download')}
+              isDisabled={!url}
+              data-testid="media-download"
+              className="text-white"
+              onPress={() => url && download({ ...media, fileUrl: url }, true)}
+            >
+              <DownloadIcon />
+            </IconButton>
+            {message && peer && (
+              <IconButton
+                aria-label={text('message.forward')}
+                data-testid="media-forward"
+                className="text-white"
+                onPress={() => {
+                  onClose()
+                  openModal('forward', { selectedMessages: [{ message, peer }] })
+                }}
+              >
+                <ForwardIcon />
+              </IconButton>
+            )}
+            <IconButton aria-label={text('button.close')} data-testid="media-close" className="text-white" onPress={onClose}>
+              <CloseIcon />
+            </IconButton>
+          </header>
+          <div className="relative min-h-0 flex-1">
+            <Lightbox
+              open
+              close={onClose}
+              index={at}
+              slides={slides}
+              plugins={[Video, Zoom, inDialog]}
+              on={{ view: ({ index: shown }) => setIndex(shown) }}
+              carousel={{ finite: true, padding: 0, imageFit: 'contain' }}
+              controller={{ closeOnBackdropClick: true, closeOnPullDown: true }}
+              zoom={{ maxZoomPixelRatio: 100, scrollToZoom: true }}
+              toolbar={{ buttons: [] }}
+              labels={{ Previous: text('button.previous'), Next: text('button.next') }}
+              render={items.length > 1 ? {} : { buttonPrev: () => null, buttonNext: () => null }}
+            />
+          </div>
+        </Dialog>
+      </Modal>
+    </ModalOverlay>
+  )
+}
+
+/** The addresses of the picture shown and its neighbours, where they didn't come with the message. */
+function useAddresses(items: DialogProps<'mediaViewer'>['items'], index: number): Readonly<Record<string, string>> {
+  const [urls, setUrls] = useState<Readonly<Record<string, string>>>({})
+  useEffect(() => {
+    for (const { media } of items.slice(Math.max(0, index - 1), index + 2)) {
+      const { fileId, accessHash } = media.fileReference
+      if (media.fileUrl || !fileId) continue
+      Promise.resolve(Api.getFileUrl(fileId, accessHash))
+        .then((url) => url && setUrls((known) => (known[fileId] ? known : { ...known, [fileId]: url })))
+        .catch((error) => console.warn('A picture has no address', error))
+    }
+  }, [items, index])
+  return urls
+}

@@ -1,0 +1,136 @@
+import type { JsFileReference } from '../../../api'
+import { FileProgressStore, updateProgress } from '../../../app/chat/transfers'
+import { isDesktop, onHost, openLink, toHost } from '../../../app/host'
+import { tell } from '../../../app/notices'
+import { SharedDB } from '../../../app/storage/shared'
+
+/** A file as messages name it. Its transfer goes by the id of the file, so that all places that show it follow the same one. */
+export interface RemoteFile {
+  fileReference: JsFileReference
+  fileUrl: string
+  fileName: string
+  fileExtension: string | null
+}
+
+const running = new Map<string, AbortController>()
+
+const forget = (id: string) => updateProgress(id, { downloadStatus: 'NOT_DOWNLOADED', percentage: 0 })
+
+/** Fetches a file and puts it among the person's own; with `saveAs` the desktop program asks where. */
+export function download(file: RemoteFile, saveAs = false): void {
+  const id = file.fileReference.fileId
+  if (isDesktop()) {
+    if (!saveAs) followHost()
+    const ending = file.fileExtension ? { fileExtension: file.fileExtension } : {}
+    // A dialog that is cancelled isn't reported, so the row shows only downloads that need none.
+    if (!saveAs) updateProgress(id, { downloadStatus: 'DOWNLOADING', percentage: 0 })
+    toHost('download url', { url: file.fileUrl, id, hasCallback: !saveAs, saveAs, fileName: file.fileName, ...ending })
+    return
+  }
+  if (running.has(id)) return
+  const control = new AbortController()
+  running.set(id, control)
+  updateProgress(id, { downloadStatus: 'DOWNLOADING', percentage: 0 })
+  fetchWhole(file.fileUrl, control.signal, (percentage) => updateProgress(id, { percentage }))
+    .then((data) => {
+      save(data, file.fileName)
+      updateProgress(id, { downloadStatus: 'DOWNLOADED', percentage: 100 })
+    })
+    .catch((error: unknown) => {
+      forget(id)
+      if (control.signal.aborted) return
+      console.warn('A file could not be fetched', error)
+      // A store that lets pages read nothing still serves the browser itself.
+      if (error instanceof TypeError && navigator.onLine) openLink(file.fileUrl)
+      else tell('common.simpleError')
+    })
+    .finally(() => running.delete(id))
+}
+
+export function stopDownload(id: string): void {
+  running.get(id)?.abort()
+  if (isDesktop()) toHost('stop download url', { id })
+  forget(id)
+}
+
+/** Shows a fetched file: the desktop program opens its copy, a browser the address. */
+export function openFile({ fileReference, fileUrl }: RemoteFile): void {
+  const path = FileProgressStore.getState()[fileReference.fileId]?.path
+  if (path) toHost('open file', { path })
+  else openLink(fileUrl)
+}
+
+export async function fetchWhole(url: string, signal: AbortSignal, onProgress: (percentage: number) => void): Promise<Blob> {
+  const answer = await fetch(url, { signal, referrerPolicy: 'no-referrer' })
+  if (!answer.ok) throw new Error(`The file's address answers ${answer.status}`)
+  const total = Number(answer.headers.get('x-decompressed-content-length') ?? answer.headers.get('content-length')) || 0
+  const parts: Uint8Array<ArrayBuffer>[] = []
+  let loaded = 0
+  const reader = answer.body!.getReader()
+  for (let shown = 0; ; ) {
+    const { done, value } = await reader.read()
+    if (done) break
+    parts.push(value)
+    loaded += value.length
+    const percentage = total ? Math.min(99, Math.floor((100 * loaded) / total)) : 0
+    if (percentage > shown) onProgress(percentage)
+    shown = Math.max(shown, percentage)
+  }
+  // Never a page of ours, whatever the file says it is.
+  return new Blob(parts, { type: 'application/octet-stream' })
+}
+
+function save(data: Blob, name: string): void {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(data)
+  link.download = name
+  link.click()
+  setTimeout(URL.revokeObjectURL, 60_000, link.href)
+}
+
+let isFollowing = false
+
+/** The desktop program tells how far its downloads are, for the whole run of the page. */
+function followHost(): void {
+  if (isFollowing) return
+  isFollowing = true
+  onHost('file download progress', ({ id, progress }) => {
+    // The end is told by itself; a stopped download may still send a word.
+    if (FileProgressStore.getState()[id]?.downloadStatus === 'DOWNLOADING')
+      updateProgress(id, { percentage: Math.min(99, Math.floor(progress * 100)) })
+  })
+  onHost('file download finish', ({ id, path }) => {
+    updateProgress(id, { downloadStatus: 'DOWNLOADED', percentage: 100, path })
+    void digestOf(path)
+      .then((digest) => digest && SharedDB.addOrUpdateFileData(id, path, digest))
+      .catch(console.warn)
+  })
+  onHost('file download failed', ({ id }) => {
+    forget(id)
+    tell('common.simpleError')
+  })
+}
+
+/** What the desktop program finds at a path; null when the file is gone. */
+const digestOf = (path: string): Promise<string | null> =>
+  new Promise((resolve) => {
+    const end = onHost('digest file finished', (answer) => {
+      if (answer.path !== path) return
+      end()
+      resolve(answer.digest)
+    })
+    toHost('digest file', { path })
+  })
+
+const looked = new Set<string>()
+
+/** Finds the copy that an earlier run saved, as long as nobody changed or removed it. Once per file and run. */
+export async function findSavedCopy(id: string): Promise<void> {
+  if (!isDesktop() || looked.has(id)) return
+  looked.add(id)
+  followHost()
+  const saved = await SharedDB.getFileData(id)
+  if (!saved || FileProgressStore.getState()[id]) return
+  if ((await digestOf(saved.path)) === saved.hash) updateProgress(id, { downloadStatus: 'DOWNLOADED', percentage: 100, path: saved.path })
+  else await SharedDB.removeFileData(id)
+}
