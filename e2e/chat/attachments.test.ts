@@ -1,13 +1,17 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { logIn, type Program, startProgram } from '../program'
 
+const data = mkdtempSync(path.join(tmpdir(), 'attachments-'))
 let program: Program
 let sara: Page
 let daniel: Page
 
 beforeAll(async () => {
-  program = await startProgram({ seed: 'small', brand: { max_file_size: 200_000 } })
+  program = await startProgram({ seed: 'small', data, brand: { max_file_size: 200_000 } })
   ;[sara, daniel] = await Promise.all([program.open(), program.open()])
   await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
   await Promise.all([
@@ -16,7 +20,10 @@ beforeAll(async () => {
   ])
   await Promise.all([sara.getByTestId('compose-field').waitFor(), daniel.getByTestId('compose-field').waitFor()])
 }, 120_000)
-afterAll(() => program?.close())
+afterAll(async () => {
+  await program?.close()
+  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
+})
 
 const bubble = (page: Page, text: string) => page.getByTestId('bubble').filter({ hasText: text }).last()
 const isGone = (page: Page, dialog: string) => page.getByTestId(dialog).waitFor({ state: 'detached' })
@@ -97,4 +104,15 @@ test('a long post is written, read in full and sent on', async () => {
   await isGone(daniel, 'forward-modal')
   await expect.poll(() => sara.getByTestId('bubble').filter({ hasText: 'Next month' }).count()).toBe(2)
   expect(program.complaints).toEqual([])
+})
+
+test('files that are sent while the service is away arrive once, in order', async () => {
+  await program.stopGateway()
+  await sara.getByTestId('attachment-input').setInputFiles([file('away-1.txt'), file('away-2.txt')])
+  await sara.getByTestId('attachment-send').click()
+  await isGone(sara, 'attachment-modal')
+  await sara.waitForTimeout(1000)
+  await program.startGateway()
+  await bubble(daniel, 'away-2.txt').waitFor({ timeout: 50_000 })
+  expect((await daniel.getByTestId('message-list').innerText()).match(/away-\d/g)).toEqual(['away-1', 'away-2'])
 })
