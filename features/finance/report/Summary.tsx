@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
+import { localizeDigits } from '../../../app/texts'
+import { Doughnut } from '../../../ui/elements/Doughnut'
 import { cx } from '../../../ui/kit/components/cx'
 import type { Direction, Transaction } from '../book'
 import { amountText, currencyName, currencyOf, decimalsOf } from '../currency'
-import { Doughnut } from './Doughnut'
 
 export const sumOf = (transactions: readonly Transaction[], direction: Direction): number =>
   transactions.reduce((sum, { type, amount }) => (type === direction ? sum + amount : sum), 0)
@@ -18,6 +19,15 @@ export function Summary({ transactions, group }: { transactions: readonly Transa
   const income = sumOf(transactions, 'IN')
   const expense = sumOf(transactions, 'OUT')
   const balance = income - expense
+  const decimals = decimalsOf(group)
+  const slice = (id: Direction, value: number, color: string) => ({
+    id,
+    value,
+    color: `var(--color-${color})`,
+    textColor: `var(--color-${color}-contrast-text)`,
+    // Set apart, so that the sign stays behind the number.
+    text: `\u2066${localizeDigits(((value / (income + expense)) * 100).toFixed(decimals))}%\u2069`,
+  })
   const rows = [
     { id: 'IN', name: text('finance.income'), amount: amountText(income), color: 'text-success' },
     { id: 'OUT', name: text('finance.expense'), amount: amountText(expense), color: 'text-error' },
@@ -28,11 +38,8 @@ export function Summary({ transactions, group }: { transactions: readonly Transa
       {income + expense > 0 && (
         <div className="size-30 shrink-0 tablet:size-40">
           <Doughnut
-            slices={[
-              { id: 'IN', value: income, color: 'success' },
-              { id: 'OUT', value: expense, color: 'error' },
-            ]}
-            decimals={decimalsOf(group)}
+            slices={[slice('IN', income, 'success'), slice('OUT', expense, 'error')]}
+            fontSize={decimals > 1 ? 15 : 18}
             pointed={pointed}
             onPoint={setPointed}
             name={`${text('finance.income')}, ${text('finance.expense')}`}

@@ -44,7 +44,7 @@ export function ReportAccordion<Owner extends { id: string; name: string }>({
       className="rounded-2xl border border-dividerBorder p-2"
     >
       <SearchBar value={search} onChange={setSearch} placeholder={text('project.common.search')} className="mb-3" />
-      <ul className="flex max-h-100 flex-col gap-3 overflow-y-auto [scrollbar-gutter:stable]">
+      <ul className="-me-2 flex max-h-100 flex-col gap-3 overflow-y-auto [scrollbar-gutter:stable]">
         {groups.map(({ owner, tasks: own }) => (
           <li key={owner.id} className="flex flex-col gap-3 rounded-xl bg-background-backgroundLight p-4">
             {header(owner)}
