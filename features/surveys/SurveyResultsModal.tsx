@@ -67,8 +67,8 @@ function ResultView({ question, result: { count, bars, texts, average } }: { que
   return (
     <div className="flex flex-col gap-5 px-6 py-6">
       <div>
-        <h3 dir="auto" className="font-medium text-base text-typo-primary leading-7">
-          {question.title}
+        <h3 className="font-medium text-base text-typo-primary leading-7">
+          <bdi>{question.title}</bdi>
         </h3>
         <p className="text-sm text-typo-secondary">
           <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'survey.common.answers' })}</span>:{' '}
@@ -107,7 +107,6 @@ function ResultView({ question, result: { count, bars, texts, average } }: { que
             {texts.map((answer, index) => (
               <li
                 key={index}
-                dir="auto"
                 className="select-text whitespace-pre-line rounded-xl bg-background-backgroundLight px-4 py-3 text-start text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]"
               >
                 {answer}

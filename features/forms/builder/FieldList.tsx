@@ -5,6 +5,7 @@ import { useIntl } from 'react-intl'
 import type { FormElement } from '../../../ui/elements/form/element'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { DeleteIcon, DragHandleIcon, EditIcon } from '../../../ui/kit/icons'
+import { EmojiText } from '../../../ui/kit/text/EmojiText'
 
 /** Fields one below the other; mouse, finger and keyboard bring them into another order. */
 export function FieldList({
@@ -47,10 +48,12 @@ export function FieldList({
             <DragHandleIcon color="secondary" className="w-5" />
           </Button>
           <span className="flex min-w-0 flex-1 flex-col">
-            <bdi className="truncate text-sm text-typo-primary">
-              {field.title || typeOf(field)}
+            <span className="truncate text-sm text-typo-primary">
+              <bdi>
+                <EmojiText text={field.title || typeOf(field)} />
+              </bdi>
               {field.required && <span className="ms-1 text-error">*</span>}
-            </bdi>
+            </span>
             <span className="truncate text-typo-secondary text-xs first-letter:uppercase">{typeOf(field)}</span>
           </span>
           <IconButton

@@ -7,6 +7,7 @@ import { groupPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { type FormElement, generateElementTag } from '../../../ui/elements/form/element'
+import { capital } from '../../../ui/elements/form/FormField'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
@@ -36,7 +37,7 @@ function inOrder({ elements, pages }: FormDefinition): FormDefinition {
 /** Where a form is designed: its pages, and the fields of each. Nothing is stored before it is saved. */
 export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'formFields'>) {
   const intl = useIntl()
-  const text = (id: string) => intl.formatMessage({ id })
+  const text = (id: string) => capital(intl.formatMessage({ id }))
   const stored = useDefinition(useGroup(gid))
   const [changed, setChanged] = useState<FormDefinition | null>(null)
   const { elements, pages } = changed ?? withPages(stored)

@@ -5,7 +5,7 @@ import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
 import { type FieldValue, type FormElement, SPEAKING_TYPES, FormFieldType as T } from '../../../ui/elements/form/element'
-import { FormField } from '../../../ui/elements/form/FormField'
+import { capital, FormField } from '../../../ui/elements/form/FormField'
 import { type FormPlace, FormPlaceContext } from '../../../ui/elements/form/place'
 import { problemOf } from '../../../ui/elements/form/rules'
 import { Button } from '../../../ui/kit/components/Button'
@@ -46,13 +46,14 @@ export interface FillerProps {
 export function Filler({ peer, group, isAdmin, definition, settings, submissions, edited, onSent }: FillerProps) {
   const intl = useIntl()
   const isTouch = useIsTouch()
-  const text = (id: string) => intl.formatMessage({ id })
+  const text = (id: string) => capital(intl.formatMessage({ id }))
   const form = useAnswers({ elements: definition.elements, settings, edited, draft: draftKey(peer.key, edited?.rid) })
   const { elements, answers, errors } = form
   const isShown = useMemo(() => displayTest(definition.elements), [definition])
   const isSending = useIsSending(group.id)
   const [rid, setRid] = useState(() => edited?.rid ?? Api.createRandomId())
   const [pageTag, setPageTag] = useState<string | null>(null)
+  const [hasTurned, setTurned] = useState(false)
   const [isTried, setTried] = useState(false)
   const [lacking, setLacking] = useState<Readonly<Record<string, boolean>>>({})
   const area = useRef<HTMLDivElement>(null)
@@ -83,6 +84,7 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
     (!element.readOnly && (lacking[element.tag] === true || problemOf(element, answers[element.tag] ?? null) !== null))
 
   const goTo = (next: number) => {
+    setTurned(true)
     setPageTag(pages[next]?.tag ?? null)
     area.current?.scrollTo({ top: 0 })
   }
@@ -115,6 +117,7 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
     setTried(false)
     setLacking({})
     goTo(0)
+    setTurned(false)
     await form.begin()
   }
   const next = async () => {
@@ -151,7 +154,7 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
                 ))}
               </ul>
             )}
-            <div className="flex flex-col gap-1" key={page?.tag ?? ''}>
+            <div className="flex flex-col gap-1" key={`${rid} ${page?.tag}`}>
               {fields.map((element) => (
                 <div
                   key={element.tag}
@@ -167,8 +170,8 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
                     error={errors[element.tag]}
                     showError={isTried}
                     disabled={isSending}
-                    // On a phone the keyboard would cover the form before it was read.
-                    autoFocus={!isTouch && element === firstInput}
+                    // Whoever turns the page goes on filling in. At the beginning, and on a phone, one reads first.
+                    autoFocus={hasTurned && !isTouch && element === firstInput}
                     submissionNumber={edited?.number}
                     onLack={(isLacking) =>
                       setLacking((held) => (Boolean(held[element.tag]) === isLacking ? held : { ...held, [element.tag]: isLacking }))

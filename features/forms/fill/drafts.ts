@@ -1,15 +1,24 @@
+import { readStored, removeStored, writeStored } from '../../../app/storage/local'
 import { SharedDB } from '../../../app/storage/shared'
-import { FILE_TYPES, type FieldValue, type FormElement, isRecord, readJson } from '../../../ui/elements/form/element'
+import { type FieldValue, FILE_TYPES, type FormElement, isRecord, readJson } from '../../../ui/elements/form/element'
 
 export type Answers = Readonly<Record<string, FieldValue>>
 
 /** A form begun anew, and each submission that is being changed, have a draft of their own. */
 export const draftKey = (peerKey: string, editedRid?: string | null): string => (editedRid ? `${peerKey} ${editedRid}` : peerKey)
 
+/** The database is too slow for a page that is going; what is written then waits here. */
+const lateKey = (key: string): string => `form-draft ${key}`
+
 /** What was filled in before the form was left. Picked files can't be kept. */
 export async function loadDraft(key: string): Promise<Answers | null> {
+  const late = readStored(lateKey(key))
   try {
-    const stored = readJson((await SharedDB.getTempData(key))?.data, null)
+    if (late) {
+      await SharedDB.setTempData(key, late)
+      removeStored(lateKey(key))
+    }
+    const stored = readJson(late ?? (await SharedDB.getTempData(key))?.data, null)
     return isRecord(stored) ? (stored as Answers) : null
   } catch (error) {
     console.warn('The unsent form can not be read', error)
@@ -17,16 +26,27 @@ export async function loadDraft(key: string): Promise<Answers | null> {
   }
 }
 
-export async function saveDraft(key: string, answers: Answers, elements: readonly FormElement[]): Promise<void> {
+/** Null when there is nothing worth keeping. */
+function written(answers: Answers, elements: readonly FormElement[]): string | null {
   const files = new Set(elements.filter(({ type }) => FILE_TYPES.includes(type)).map(({ tag }) => tag))
   // An answer that was taken back is kept as such, or the one before it would return.
   const kept = Object.entries(answers).filter(([tag]) => !files.has(tag))
+  return kept.every(([, value]) => !value?.length) ? null : JSON.stringify(Object.fromEntries(kept))
+}
+
+export async function saveDraft(key: string, answers: Answers, elements: readonly FormElement[]): Promise<void> {
+  const draft = written(answers, elements)
+  removeStored(lateKey(key))
   try {
-    if (kept.every(([, value]) => !value?.length)) await SharedDB.removeTempData(key)
-    else await SharedDB.setTempData(key, JSON.stringify(Object.fromEntries(kept)))
+    if (draft === null) await SharedDB.removeTempData(key)
+    else await SharedDB.setTempData(key, draft)
   } catch (error) {
     console.warn('The unsent form can not be kept', error)
   }
 }
+
+/** For the last moment of a page. */
+export const saveDraftNow = (key: string, answers: Answers, elements: readonly FormElement[]): boolean =>
+  writeStored(lateKey(key), written(answers, elements) ?? '{}')
 
 export const removeDraft = (key: string): Promise<void> => saveDraft(key, {}, [])

@@ -12,7 +12,7 @@ import {
 import type { FormSettings } from '../definition'
 import type { Submission } from '../forms'
 import { askForFindings, codedAnswers, readFindings } from './checks'
-import { type Answers, loadDraft, saveDraft } from './drafts'
+import { type Answers, loadDraft, saveDraft, saveDraftNow } from './drafts'
 
 const KEEP_AFTER = 500
 
@@ -140,19 +140,22 @@ export function useAnswers({
     clearTimeout(due.current)
     due.current = undefined
   }
-  const keepNow = () => {
+  const keepNow = (isGoing = false) => {
     if (due.current === undefined) return
     letGo()
-    if (now.current.answers) void saveDraft(key, now.current.answers, now.current.elements)
+    const { answers: given, elements: fields } = now.current
+    if (!given) return
+    if (isGoing) saveDraftNow(key, given, fields)
+    else void saveDraft(key, given, fields)
   }
   const keep = useRef(keepNow)
   keep.current = keepNow
   useEffect(() => {
-    const leave = () => keep.current()
+    const leave = () => keep.current(true)
     window.addEventListener('pagehide', leave)
     return () => {
       window.removeEventListener('pagehide', leave)
-      leave()
+      keep.current()
     }
   }, [])
 

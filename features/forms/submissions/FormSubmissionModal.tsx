@@ -12,6 +12,7 @@ import { useGroup, useUser } from '../../../app/peers/live'
 import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { capital } from '../../../ui/elements/form/FormField'
 import { MediaGrid, type MediaItem } from '../../../ui/elements/form/media'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { SubmissionView } from '../../../ui/elements/form/SubmissionView'
@@ -36,7 +37,7 @@ const files = (messages: readonly UiMessage[]) => messages.filter(({ content }) 
 /** One submission with its discussion. */
 export default function FormSubmissionModal({ isOpen, onClose, gid, rid }: DialogProps<'formSubmission'>) {
   const intl = useIntl()
-  const text = (id: string) => intl.formatMessage({ id })
+  const text = (id: string) => capital(intl.formatMessage({ id }))
   const peer = useMemo(() => groupPeer(gid), [gid])
   const submissions = useSubmissions(peer)
   const submission = submissions?.find((one) => one.rid === rid)
@@ -148,12 +149,12 @@ function Answers({ gid, submission, onClose }: { gid: number; submission: Submis
         <ModalFoot className="border-dividerBorder border-t">
           {canDelete && (
             <Button color="error" onPress={() => void remove()} data-testid="form-submission-delete">
-              {intl.formatMessage({ id: 'button.delete' })}
+              {capital(intl.formatMessage({ id: 'button.delete' }))}
             </Button>
           )}
           {canEdit && (
             <Button variant="contained" onPress={edit} data-testid="form-submission-edit">
-              {intl.formatMessage({ id: 'button.edit' })}
+              {capital(intl.formatMessage({ id: 'button.edit' }))}
             </Button>
           )}
         </ModalFoot>

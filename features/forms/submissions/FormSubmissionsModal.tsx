@@ -9,6 +9,7 @@ import { formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { AnswerText } from '../../../ui/elements/form/AnswerText'
 import type { FormElement } from '../../../ui/elements/form/element'
+import { capital } from '../../../ui/elements/form/FormField'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { personOfUser } from '../../../ui/groups/people-selection/selection'
 import { Avatar } from '../../../ui/kit/components/Avatar'
@@ -198,7 +199,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
                     </span>
                     {isNew && (
                       <span className="rounded-full bg-primary px-2.5 py-0.5 text-primary-contrastText text-xs">
-                        {text('modals.formSubmissions.new')}
+                        {capital(text('modals.formSubmissions.new'))}
                       </span>
                     )}
                   </span>

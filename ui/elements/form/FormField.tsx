@@ -89,11 +89,10 @@ export function FormField({
   switch (type) {
     case T.HEADER:
       return (
-        <h3
-          dir="auto"
-          className="border-dividerBorder border-t pt-5 pb-2 font-bold text-base text-typo-primary leading-7 first:border-t-0 first:pt-0"
-        >
-          <EmojiText text={title} />
+        <h3 className="border-dividerBorder border-t pt-5 pb-2 font-bold text-base text-typo-primary leading-7 first:border-t-0 first:pt-0">
+          <bdi>
+            <EmojiText text={title} />
+          </bdi>
         </h3>
       )
     case T.NOTE:

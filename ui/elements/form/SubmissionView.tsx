@@ -55,8 +55,10 @@ function Answer({ element, value, number }: { element: FormElement; value: strin
   const { type, title = '', ext } = element
   if (type === T.HEADER)
     return (
-      <h4 dir="auto" className="border-dividerBorder border-t pt-4 font-bold text-base text-typo-primary first:border-t-0 first:pt-0">
-        <EmojiText text={title} />
+      <h4 className="border-dividerBorder border-t pt-4 font-bold text-base text-typo-primary first:border-t-0 first:pt-0">
+        <bdi>
+          <EmojiText text={title} />
+        </bdi>
       </h4>
     )
   if (type === T.NOTE) return <Note text={title} color={element.color} />
@@ -65,8 +67,8 @@ function Answer({ element, value, number }: { element: FormElement; value: strin
   const place = type === T.LOCATION ? placeFromText(value) : null
   return (
     <div className="flex flex-col gap-1" data-testid={`answer-${element.tag}`}>
-      <div dir="auto" className="text-start text-typo-secondary text-xs leading-5">
-        {title}
+      <div className="text-typo-secondary text-xs leading-5">
+        <bdi>{title}</bdi>
       </div>
       <div className="select-text text-sm text-typo-primary leading-6">
         {type === T.TABLE ? (

@@ -1,0 +1,99 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+// One designs a form, the other fills it in on a phone; then each sees what the other did.
+
+const data = mkdtempSync(path.join(tmpdir(), 'forms-'))
+let program: Program
+let sara: Page
+let daniel: Page
+
+beforeAll(async () => {
+  program = await startProgram({ seed: 'small', data })
+  sara = await program.open()
+  daniel = await program.open({ viewport: { width: 400, height: 760 } })
+  for (const page of [sara, daniel]) {
+    page.setDefaultTimeout(8000)
+    await page.evaluate(() => localStorage.setItem('prefs_language', 'en'))
+    await page.reload()
+  }
+  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+}, 120_000)
+afterAll(async () => {
+  await program?.close()
+  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
+})
+
+async function addField(type: string, title: string, options?: string) {
+  await sara.getByTestId('form-fields-newField').click()
+  await sara.getByTestId('form-field-type').click()
+  await sara.getByRole('option', { name: type, exact: true }).click()
+  await sara.getByTestId('form-field-title').fill(title)
+  if (options) await sara.getByTestId('form-field-options').fill(options)
+}
+const saveField = () => sara.getByTestId('form-field-editor').getByTestId('submit-button').click()
+const field = (page: Page, title: string) => page.getByTestId('form-filler').getByLabel(title)
+
+test('a form is designed, filled in with a file, read, answered and corrected', async () => {
+  await sara.getByTestId('create-group-button').click()
+  await sara.getByTestId('group-type-form').click()
+  await sara.getByTestId('createGroup-groupName').fill('Lunch')
+  await sara.keyboard.press('Enter')
+  await sara.getByTestId('createGroup-contact').filter({ hasText: 'Daniel' }).click()
+  await sara.getByTestId('create-group-confirm-button').click()
+  await sara.getByTestId('form-newField').click()
+  await addField('Single choice', 'Dish', 'Soup\nSomething else')
+  await sara.getByTestId('form-field-required').check({ force: true })
+  await sara.getByTestId('form-field-inSummary').check({ force: true })
+  await saveField()
+  await addField('One-line text', 'Which?')
+  await sara.getByTestId('form-condition-add').click()
+  await sara.getByTestId('form-condition-field').click()
+  await sara.getByRole('option', { name: 'Dish' }).click()
+  await sara.getByTestId('form-condition-operator').click()
+  await sara.getByRole('option', { name: 'equal to' }).click()
+  await sara.getByTestId('form-condition').getByLabel('Dish').last().click()
+  await sara.getByRole('option', { name: 'Something else' }).click()
+  await sara.getByTestId('form-condition').getByTestId('submit-button').click()
+  await saveField()
+  await addField('File', 'Recipe')
+  await saveField()
+  await sara.getByTestId('form-fields-save').click()
+
+  await daniel.getByTestId('recent-item').filter({ hasText: 'Lunch' }).click()
+  await daniel.getByTestId('form-next').click()
+  await daniel.getByTestId('form-hasErrors').waitFor()
+  expect(await field(daniel, 'Which?').count()).toBe(0)
+  await field(daniel, 'Dish').click()
+  await daniel.getByRole('option', { name: 'Something else' }).click()
+  await field(daniel, 'Which?').fill('Dumplings')
+  // What was filled in is there after the page was loaded again.
+  await daniel.reload()
+  await expect.poll(() => field(daniel, 'Which?').inputValue()).toBe('Dumplings')
+  const recipe = { name: 'dumplings.txt', mimeType: 'text/plain', buffer: Buffer.from('Flour, water, patience') }
+  await daniel.locator('input[type=file]').setInputFiles(recipe)
+  await daniel.getByTestId('form-next').click()
+  await daniel.getByTestId('form-success-ok').click()
+  await expect.poll(() => field(daniel, 'Dish').innerText()).toBe('Choose')
+
+  await sara.getByTestId('dialog-header').getByTestId('dialog-title').click()
+  await sara.getByTestId('open-formSubmissionsModal').click()
+  await sara.getByTestId('formSubmission-item').filter({ hasText: 'Something else' }).click()
+  const view = sara.getByTestId('submission-view')
+  await view.getByText('dumplings.txt').waitFor()
+  await sara.getByTestId('form-submission-edit').click()
+  await field(sara, 'Which?').fill('Dumplings, steamed')
+  await sara.getByTestId('form-next').click()
+  await sara.getByTestId('form-success-ok').click()
+
+  await daniel.getByTestId('dialog-more').click()
+  await daniel.getByTestId('form-mySubmissions').click()
+  await daniel.getByTestId('formSubmission-item').click()
+  await daniel.getByTestId('submission-view').getByText('Dumplings, steamed').waitFor()
+  await daniel.getByTestId('submission-view').getByText('dumplings.txt').waitFor()
+  expect(program.complaints).toEqual([])
+})
