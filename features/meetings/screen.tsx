@@ -55,7 +55,7 @@ function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
               ))}
             </div>
           </div>
-          {!isGuest && (
+          {!isGuest && group.canSendMessage && (
             <FloatingButton
               aria-label={intl.formatMessage({ id: 'modals.meeting.newMeeting' })}
               onPress={newMeeting}

@@ -192,7 +192,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
       )}
     </form>
   )
-  const comments = <ThreadSection target={{ peer, parentId: meeting.rid }} filter={written} canWrite={!viewer.isGuest} onLeave={onClose} />
+  const comments = <ThreadSection target={{ peer, parentId: meeting.rid }} filter={written} onLeave={onClose} />
   return (
     <ModalFrame
       isOpen={isOpen}
