@@ -59,6 +59,7 @@ export type UiContent =
   | ({ content: 'document' } & FileFields)
   | {
       content: 'sticker'
+      image: JsFileReference
       fileUrl: string
       w: number
       h: number
@@ -66,7 +67,6 @@ export type UiContent =
       isUploading: false
       packId: number | null
       packAccessHash: string | null
-      stickerContent: string | null
       fileName: 'sticker'
       fileExtension: 'webp'
       fileSize: string
@@ -261,21 +261,21 @@ function toDocument(document: EngineContent, look: Lookup): UiContent {
 }
 
 function toSticker(sticker: EngineContent, look: Lookup): UiContent {
-  const image = record(sticker.image512 ?? sticker.image256)
-  const { fileId, accessHash } = record(image.fileLocation)
-  const preview = optional(sticker.fastPreview)
+  const picture = record(sticker.image512 ?? sticker.image256)
+  const location = record(picture.fileLocation)
+  const [fileId, accessHash] = [text(location.fileId), text(location.accessHash)]
   return {
     content: 'sticker',
-    fileUrl: look.fileUrl(text(fileId), text(accessHash)),
-    w: number(image.width),
-    h: number(image.height),
-    preview,
+    image: { fileId, accessHash, fileName: 'sticker', fileSize: number(picture.fileSize) },
+    fileUrl: look.fileUrl(fileId, accessHash),
+    w: number(picture.width),
+    h: number(picture.height),
+    preview: optional(sticker.fastPreview),
     isUploading: false,
     packId: (sticker.stickerCollectionId as number | null) ?? null,
     packAccessHash: optional(sticker.stickerCollectionAccessHash),
-    stickerContent: preview,
     fileName: 'sticker',
     fileExtension: 'webp',
-    fileSize: text(image.fileSize),
+    fileSize: text(picture.fileSize),
   }
 }

@@ -84,6 +84,19 @@ test.each<[string, ContentArg & Record<string, unknown>, object]>([
     { fastThumb: undefined },
   ],
   [
+    'a sticker',
+    {
+      content: 'sticker',
+      image: { fileId: '5', accessHash: '6', fileName: 'sticker', fileSize: 1 },
+      w: 512,
+      h: 500,
+      stickerContent: null,
+      packId: 8,
+      packAccessHash: '9',
+    } as never,
+    { image512: { width: 512, height: 500 }, collectionId: 8, collectionAccessHash: 9n },
+  ],
+  [
     'a post with its pictures by id',
     { content: 'longpost', title: 'a', imageMap: { 7: { id: '7', hash: 8, fast_thumb_data: 'AA==' } } },
     { imageMap: new Map([[7n, expect.objectContaining({ id: 7n, hash: 8n, fastThumbData: 'AA==' })]]) },

@@ -23,6 +23,7 @@ import { contentFromApi, decodeContent, unsupportedContent } from '../model/cont
 import { asInteger, asList, asObject, asText, type JsonObject, need } from '../model/content/json-values'
 import { compressLongText } from '../model/content/long-text'
 import { createServiceContent } from '../model/content/service'
+import { stickerFromPicture } from '../model/content/sticker'
 import { createTextContent } from '../model/content/text'
 import type { MessageState } from '../model/enums'
 import { type FileReference, fileReference } from '../model/file-reference'
@@ -81,8 +82,16 @@ export function contentFromPlain(given: ContentArg | null | undefined): Content 
       return createVideoContent({ ...file(), ...size(), duration: number('duration') })
     case 'document':
       return createDocumentContent(file())
-    case 'sticker':
-      return decodeContent(fromBase64(need(asText(content.stickerContent), 'stickerContent')))
+    case 'sticker': {
+      const stored = asText(content.stickerContent)
+      if (stored) return decodeContent(fromBase64(stored))
+      return stickerFromPicture(
+        fileOf({ fileReference: content.image ?? null }),
+        size(),
+        asInteger(content.packId),
+        optionalLong(asText(content.packAccessHash)),
+      )
+    }
     case 'contact':
       return createContactContent(need(asText(content.name), 'name'), texts('phones'), texts('emails'), asText(content.photo64))
     case 'location': {

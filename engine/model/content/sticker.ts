@@ -1,4 +1,5 @@
 import * as api from '../../schema'
+import type { FileReference } from '../file-reference'
 import { type Sticker, type StickerImage, stickerImage } from '../sticker'
 import { type ContentOf, makeContent, remote } from './content'
 
@@ -31,6 +32,21 @@ export const createStickerContent = ({ record, packId, packAccessHash }: Sticker
       stickerId: record.id,
       image512: record.image512,
       image256: record.image256,
+      stickerCollectionId: packId,
+      stickerCollectionAccessHash: packAccessHash,
+    }),
+  )
+
+/** A sticker of which only its picture and pack are known. */
+export const stickerFromPicture = (
+  { fileLocation, fileSize }: FileReference,
+  { w: width, h: height }: { w: number; h: number },
+  packId: number | undefined,
+  packAccessHash: bigint | undefined,
+): ContentOf<'sticker'> =>
+  stickerContent(
+    api.StickerMessage({
+      image512: api.ImageLocation({ fileLocation, width, height, fileSize }),
       stickerCollectionId: packId,
       stickerCollectionAccessHash: packAccessHash,
     }),
