@@ -1,0 +1,59 @@
+import { expect, test, vi } from 'vitest'
+import type { JsGroup } from '../../../api'
+import { setTexts } from '../../../app/texts'
+import en from '../../../app/texts/en.json'
+import type { CompiledTask } from '../model'
+import { toBlocks, toLines } from './table'
+
+vi.mock('../../../api', () => ({ Api: { getUser: (uid: number) => ({ completeName: `Person ${uid}` }) } }))
+vi.mock('../../../app/texts/language', async (original) => ({ ...(await original<object>()), getLanguage: () => 'en', isRtl: () => false }))
+setTexts(en, 'en')
+
+const ext = {
+  'meta-special-fields': 'checklist,taskNum',
+  'meta-custom-fields': JSON.stringify([
+    { type: 0, title: 'Headline' },
+    { type: 1, title: 'Room', tag: 'f1' },
+  ]),
+}
+const task = (fields: Partial<CompiledTask>) =>
+  ({
+    RANDOM_ID: '1',
+    TITLE: 'Desks',
+    STATUS: 'DOING',
+    DATE: new Date('2026-05-01T10:00').getTime(),
+    TAGS: [],
+    MEMBER_USER_IDS: [],
+    ...fields,
+  }) as CompiledTask
+
+const items = [
+  { title: 'Measure', checked: true },
+  { title: 'Order, pay', checked: false },
+  { title: 'Carry', checked: true },
+]
+const desks = task({
+  NUM: 7,
+  MEMBER_USER_IDS: [1, 2],
+  CHECKLIST: JSON.stringify(items),
+  CUSTOM_FIELDS: JSON.stringify([{ tag: 'f1', value: 'East' }]),
+})
+
+test('one line a task in a text file', () => {
+  const [headers, line] = toLines([desks], { ext } as unknown as JsGroup)
+  expect(Object.fromEntries(headers!.map((header, index) => [header, line![index]]))).toEqual({
+    ...{ Row: 1, List: '', Status: 'doing', Task: 'Desks', Description: '', 'Creation Date': '2026/5/1 10:00:00', 'Task Number': 7 },
+    ...{ 'Checklist Progress': '66.67', Checklist: 'Measure ✓ | Order, pay ✕ | Carry ✓' },
+    ...{ Assignee: 'Person 1 | Person 2', Labels: '', Room: 'East' },
+  })
+})
+
+test('a workbook has a row for each entry of the longest list, and all else reaches over them', () => {
+  const rows = toBlocks([desks, task({})], { ext } as unknown as JsGroup)
+  const column = (name: string) => rows.map((row) => row[rows[0]!.indexOf(name)])
+  expect(new Set(rows.map(({ length }) => length)).size).toBe(1)
+  expect(column('Task')).toEqual(['Task', { value: 'Desks', rows: 3 }, null, null, { value: 'Desks', rows: 1 }])
+  expect(column('Assignee')).toEqual(['Assignee', 'Person 1', 'Person 2', '', ''])
+  expect(column('unchecked')).toEqual(['unchecked', '', '✕', '', ''])
+  expect(column('Room')).toEqual(['Room', { value: 'East', rows: 3 }, null, null, { value: '', rows: 1 }])
+})
