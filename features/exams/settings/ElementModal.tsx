@@ -25,7 +25,7 @@ const TYPES = [
   T.USER_INFORMATION,
 ]
 
-const text = 'modals.examFormElementAddOrUpdateModal'
+const text = (name: string) => `modals.examFormElementAddOrUpdateModal.${name}`
 
 /** One element of an exam's sign-up form. */
 export function ElementModal({
@@ -60,7 +60,7 @@ export function ElementModal({
       canClose={() => fields === untouched || ask('modals.editProfile.discard')}
       width="xs"
       fullScreenBelow="sm"
-      titleFormattedMessageId={`${text}.modalTitle`}
+      titleFormattedMessageId={text('modalTitle')}
       testId="exam-element-modal"
       foot={
         <>
@@ -93,7 +93,7 @@ export function ElementModal({
       }
     >
       <Select
-        labelId={`${text}.labels.fieldType`}
+        labelId={text('labels.fieldType')}
         value={type}
         onChange={(next) => next !== null && set({ type: next })}
         options={TYPES.map((id) => ({ id: id as number, label: intl.formatMessage({ id: `exam.formFieldTypes.${id}` }) }))}
@@ -102,7 +102,7 @@ export function ElementModal({
         testId="exam-element-type"
       />
       <TextField
-        labelId={`${text}.labels.fieldTitle`}
+        labelId={text('labels.fieldTitle')}
         value={fields.title ?? ''}
         onChange={(title) => set({ title })}
         autoFocus
@@ -110,16 +110,16 @@ export function ElementModal({
       />
       {type === T.USER_INFORMATION && (
         <TextField
-          labelId={`${text}.labels.userExtKey`}
+          labelId={text('labels.userExtKey')}
           value={fields.userExtKey ?? ''}
           onChange={(userExtKey) => set({ userExtKey })}
           isLatin
         />
       )}
-      {isFilledIn && <TextField labelId={`${text}.labels.fieldHint`} value={fields.hint ?? ''} onChange={(hint) => set({ hint })} />}
+      {isFilledIn && <TextField labelId={text('labels.fieldHint')} value={fields.hint ?? ''} onChange={(hint) => set({ hint })} />}
       {OPTION_TYPES.includes(type) && (
         <TextField
-          labelId={`${text}.labels.choicesText`}
+          labelId={text('labels.choicesText')}
           value={(fields.options ?? []).join('\n')}
           onChange={(lines) => set({ options: lines === '' ? [] : lines.split('\n') })}
           lines={3}
@@ -127,10 +127,10 @@ export function ElementModal({
         />
       )}
       {isAsking && (
-        <SwitchField labelId={`${text}.showInSummary`} value={fields.inSummary ?? false} onChange={(inSummary) => set({ inSummary })} />
+        <SwitchField labelId={text('showInSummary')} value={fields.inSummary ?? false} onChange={(inSummary) => set({ inSummary })} />
       )}
       {isFilledIn && (
-        <SwitchField labelId={`${text}.isRequired`} value={fields.required ?? false} onChange={(required) => set({ required })} />
+        <SwitchField labelId={text('isRequired')} value={fields.required ?? false} onChange={(required) => set({ required })} />
       )}
     </ModalFrame>
   )
