@@ -1,3 +1,4 @@
+import type { Table } from 'dexie'
 import { type Database, openDatabase } from '../storage/database'
 
 // A project's lists, tasks and tags, so that board, Gantt chart and calendar find them by list, date and tag. Ids, dates and sort
@@ -83,6 +84,7 @@ export const PROJECT_TABLES: Record<keyof ProjectRows, string> = {
   project_task_supervisors: '&[TASK_ID+USER_ID], TASK_ID',
 }
 
+const MANY = 50
 const LINKS = ['project_task_tags', 'project_task_members', 'project_task_supervisors'] as const
 
 const openProject = (gid: number): Database<ProjectRows> => openDatabase<ProjectRows>(PROJECT_TABLES, String(gid))
@@ -104,15 +106,18 @@ export function ProjectDB(project: number | Database<ProjectRows>) {
   /** One look-up a kind of link, however many tasks there are. */
   async function join(tasks: readonly ProjectTaskRow[]): Promise<ProjectTask[]> {
     const rids = tasks.map(({ RANDOM_ID }) => RANDOM_ID)
+    const of = <Link extends { TASK_ID: string }>(table: Table<Link>) =>
+      // Looking for each of many is slower than reading all.
+      rids.length > MANY ? table.toArray() : table.where('TASK_ID').anyOf(rids).toArray()
     const linked = <Link extends { TASK_ID: string }, Id>(links: readonly Link[], idOf: (link: Link) => Id) => {
       const found = new Map<string, Id[]>(rids.map((rid) => [rid, []]))
       for (const link of links) found.get(link.TASK_ID)?.push(idOf(link))
       return (rid: string): Id[] => found.get(rid)!
     }
     const [tags, members, supervisors] = await Promise.all([
-      db.project_task_tags.where('TASK_ID').anyOf(rids).toArray(),
-      db.project_task_members.where('TASK_ID').anyOf(rids).toArray(),
-      db.project_task_supervisors.where('TASK_ID').anyOf(rids).toArray(),
+      of(db.project_task_tags),
+      of(db.project_task_members),
+      of(db.project_task_supervisors),
     ])
     const tagsOf = linked(tags, ({ TAG_ID }) => TAG_ID)
     const membersOf = linked(members, ({ USER_ID }) => USER_ID)

@@ -1,4 +1,4 @@
-import { type DragEvent, useEffect, useMemo, useRef } from 'react'
+import { type DragEvent, useDeferredValue, useEffect, useMemo, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { fullLoadDialog, startHistoryLoad, useLoadStatus } from '../../../app/history/load-status'
@@ -10,7 +10,7 @@ import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { LockIcon, ProjectIcon } from '../../../ui/kit/icons'
 import { type CompiledTask, isConfidentialProject } from '../model'
 import type { Project } from '../use-project'
-import { hasFilters, useBoardView } from '../view'
+import { useBoardView } from '../view'
 import { addList, attempt, changeList, changeTask } from '../writes'
 import { suggestSimpleCards } from './advice'
 import { useDropTarget } from './drag'
@@ -24,7 +24,9 @@ const ARCHIVE = { justArchive: true, loadMode: 'forward' } as const
 export function Board({ project, ...props }: FeatureViewProps & { project: Project }) {
   const { group, peer, isAdmin } = props
   const intl = useIntl()
-  const { filters, showsArchive, onlyMine, hasSimpleCards } = useBoardView(group.id)
+  const { showsArchive, onlyMine, hasSimpleCards, ...view } = useBoardView(group.id)
+  // Typing comes first, the cards follow.
+  const filters = useDeferredValue(view.filters)
   const load = useLoadStatus(peer, showsArchive ? ARCHIVE : { loadMode: 'forward' })
   useEffect(() => {
     if (showsArchive) startHistoryLoad(peer, ARCHIVE, true)
@@ -91,7 +93,7 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
     ...props,
     inArchive: showsArchive,
     isSimple: hasSimpleCards,
-    isFiltered: onlyMine || hasFilters(filters) || !!filters.text,
+    filters,
   }
   return (
     <div className="flex min-h-0 flex-1 flex-col" data-testid="project-subsystem">

@@ -1,4 +1,4 @@
-import { type DragEvent, useCallback, useRef, useState } from 'react'
+import { type DragEvent, useCallback, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { useStore } from '../../../app/state'
@@ -12,7 +12,7 @@ import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { useKitTexts } from '../../../ui/kit/texts'
 import { openMenu } from '../../../ui/main/menus/menu'
 import { type CompiledTask, canCreateTask, PROJECT_STATUS_ORDER, STATUS_COLORS } from '../model'
-import { CopiedStore, copyTasks } from '../view'
+import { CopiedStore, copyTasks, type Filters } from '../view'
 import { addTask, archive, removeItems } from '../writes'
 import { type Dragged, useDragSource, useDropTarget } from './drag'
 import { TaskCard } from './TaskCard'
@@ -20,7 +20,7 @@ import { tellCopied } from './task-commands'
 
 /** The lane of tasks whose list is gone. */
 export const TEMPORARY_LANE = '1'
-const PAGE = 40
+const PAGE = 12
 
 export interface LaneProps extends FeatureViewProps {
   rid: string
@@ -31,7 +31,8 @@ export interface LaneProps extends FeatureViewProps {
   all: readonly CompiledTask[]
   inArchive: boolean
   isSimple: boolean
-  isFiltered: boolean
+  /** What is looked for: with another search the lane begins at its top again. */
+  filters: Filters
   /** Puts a task before another one of this lane, or last for null. */
   onPlace: (task: string, before: string | null) => void
 }
@@ -44,7 +45,27 @@ export function Lane(props: LaneProps) {
   const isTemporary = rid === TEMPORARY_LANE
   const [chosen, setChosen] = useState<ReadonlySet<string> | null>(null)
   const [limit, setLimit] = useState(PAGE)
+  const [filters, setFilters] = useState(props.filters)
+  if (filters !== props.filters) {
+    setFilters(props.filters)
+    setLimit(PAGE)
+  }
   const cards = useRef<HTMLDivElement>(null)
+  const end = useRef<HTMLSpanElement>(null)
+  const hasMore = limit < shown.length
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page that doesn't fill the lane asks for the next
+  useEffect(() => {
+    if (!hasMore) return
+    const observer = new IntersectionObserver(
+      (entries) => entries.some((entry) => entry.isIntersecting) && setLimit((before) => before + PAGE),
+      {
+        root: cards.current,
+        rootMargin: '800px',
+      },
+    )
+    observer.observe(end.current!)
+    return () => observer.disconnect()
+  }, [hasMore, limit])
   const drawn = shown.slice(0, limit)
 
   const choose = useCallback((task: string) => {
@@ -103,13 +124,7 @@ export function Lane(props: LaneProps) {
         </header>
       )}
       {shown.length > 0 && <StatusStrip tasks={shown} />}
-      <div
-        ref={cards}
-        onScroll={({ currentTarget: { scrollTop, scrollHeight, clientHeight } }) => {
-          if (scrollTop + clientHeight > scrollHeight - 400 && limit < shown.length) setLimit(limit + PAGE)
-        }}
-        className="flex min-h-16 flex-col gap-2 overflow-y-auto overscroll-contain px-2 py-2"
-      >
+      <div ref={cards} className="flex min-h-16 flex-col gap-2 overflow-y-auto overscroll-contain px-2 py-2">
         {drawn.map((task, index) => (
           <div key={task.RANDOM_ID} className="relative">
             {drop.edge === index && <Mark className="-top-1.5" />}
@@ -124,6 +139,7 @@ export function Lane(props: LaneProps) {
             {drop.edge === drawn.length && index === drawn.length - 1 && <Mark className="-bottom-1.5" />}
           </div>
         ))}
+        <span ref={end} className="h-px shrink-0" />
         {drawn.length === 0 && drop.edge !== null && <div className="h-12 rounded-xl border-2 border-primary border-dashed opacity-60" />}
       </div>
       {!inArchive && !isTemporary && canCreateTask(group, isGuest) && (
