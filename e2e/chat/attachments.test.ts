@@ -68,6 +68,7 @@ test('what is said while the button is held down can be heard on the other side'
 
 test('a long post is written, read in full and sent on', async () => {
   await sara.getByTestId('speed-dial').click()
+  await sara.getByTestId('compose-long-post').click()
   await sara.getByTestId('long-post-title').fill('Next month')
   await sara.getByTestId('long-post-body').click()
   await sara.keyboard.type('Meet on ')
@@ -84,6 +85,7 @@ test('a long post is written, read in full and sent on', async () => {
   await sara.waitForTimeout(700)
   await sara.reload()
   await sara.getByTestId('speed-dial').click()
+  await sara.getByTestId('compose-long-post').click()
   await expect.poll(() => sara.getByTestId('long-post-title').inputValue()).toBe('Next month')
   await sara.getByTestId('long-post-send').click()
   await isGone(sara, 'long-post-modal')
