@@ -1,10 +1,9 @@
+import { readFileSync } from 'node:fs'
+import { createServer, type Server } from 'node:http'
 import path from 'node:path'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
-import { preview } from 'vite'
 import { inject } from 'vitest'
 import { type Gateway, type GatewayOptions, startGateway } from '../gateway'
-
-const root = path.resolve(import.meta.dirname, '..')
 
 export interface Program {
   gateway: Gateway
@@ -22,17 +21,24 @@ export interface Program {
 
 /** The built page, a gateway and a browser, as somebody has them after `npm start`. */
 export async function startProgram(options: GatewayOptions = { seed: 'small' }): Promise<Program> {
-  const { pages, port, keySeed } = inject('program')
-  const start = () => startGateway({ ...options, port, keySeed: new Uint8Array(keySeed) })
-  const server = await preview({ root, logLevel: 'error', build: { outDir: pages }, preview: { port: 0, host: '127.0.0.1' } })
+  const { pages, builtFor, keySeed } = inject('program')
+  let port = options.port ?? 0
+  const start = async () => {
+    const gateway = await startGateway({ ...options, port, keySeed: new Uint8Array(keySeed) })
+    port = Number(new URL(gateway.url).port)
+    return gateway
+  }
+  const gateway = await start()
+  const server = await servePages(pages, builtFor, new URL(gateway.url).host)
   const browser = await chromium.launch({
     executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
     // A microphone that beeps, and nobody who has to allow it.
     args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
   })
   const program: Program = {
-    gateway: await start(),
-    url: server.resolvedUrls!.local[0]!,
+    gateway,
+    // Listening on a port, its address is never a path.
+    url: `http://127.0.0.1:${(server.address() as { port: number }).port}/`,
     browser,
     complaints: [],
     async open(given) {
@@ -52,10 +58,41 @@ export async function startProgram(options: GatewayOptions = { seed: 'small' }):
     async close() {
       await browser.close()
       await program.gateway.close()
-      await server.close()
+      server.closeAllConnections()
+      server.close()
     },
   }
   return program
+}
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+  '.wasm': 'application/wasm',
+}
+
+/** Serves the built page with the address of this test's gateway in place of the one it was built for. */
+function servePages(pages: string, builtFor: string, gateway: string): Promise<Server> {
+  const server = createServer((request, response) => {
+    const name = decodeURIComponent(new URL(request.url ?? '/', 'http://page').pathname)
+    const file = path.join(pages, name === '/' ? 'index.html' : path.normalize(name))
+    const type = TYPES[path.extname(file)] ?? 'application/octet-stream'
+    try {
+      const body = readFileSync(file)
+      const isText = type === 'text/html' || type === 'text/javascript'
+      response.setHeader('Content-Type', type)
+      response.end(isText ? body.toString().replaceAll(builtFor, gateway) : body)
+    } catch {
+      response.writeHead(404).end()
+    }
+  })
+  return new Promise((resolve) => server.listen(0, '127.0.0.1', () => resolve(server)))
 }
 
 /** Iranian numbers; a page in English offers another country first. */

@@ -6,8 +6,8 @@ export default defineConfig({
     root: import.meta.dirname,
     include: ['**/*.test.ts'],
     globalSetup: './build.ts',
-    // The programs share the address that their page was built for.
-    fileParallelism: false,
+    // Each has browsers of its own, which need room.
+    maxWorkers: 3,
     testTimeout: 60_000,
     hookTimeout: 60_000,
   },
