@@ -50,7 +50,7 @@ test('numbers of members read naturally', () => {
   expect([2, 11].map((count) => members(ar, count))).toEqual(['عضوان', expect.stringContaining('عضوًا')])
 })
 
-/** The message ids in the source; `modals.task.statuses.${status}` names all that begin so, and is given with its dot. */
+/** The message ids in the source; `modals.task.statuses.${status}` names all that begin so, and is given with its dot. A place in the tree stands for all below it. */
 function idsInCode(): Set<string> {
   const spaces = new Set(Object.keys(en.messages).map((id) => id.split('.')[0]))
   const named = /(['"`])(\w+\.[\w.]*)(?:\1|(\$\{))/g
@@ -74,7 +74,7 @@ test('every text that the code names is there, in each language', () => {
   for (const language of ['fa', 'en', 'ar', 'tr'] as const) {
     setTexts({ en, fa, ar, tr }[language], language)
     const known = Object.keys(getMessages())
-    const unknown = asked.filter((id) => !known.some((text) => (id.endsWith('.') ? text.startsWith(id) : text === id)))
+    const unknown = asked.filter((id) => !known.some((text) => text === id || text.startsWith(id.endsWith('.') ? id : `${id}.`)))
     expect(unknown, language).toEqual([])
   }
 })
