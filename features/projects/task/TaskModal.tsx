@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import type { UiMessage } from '../../../app/messages/message'
@@ -18,7 +18,7 @@ import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type CompiledTask, customFields, taskRights } from '../model'
 import { type Project, useProject } from '../use-project'
 import { addTask, archive, changeTask, removeItems } from '../writes'
-import { areCustomFieldsValid, formOf, toTaskFields } from './form'
+import { areCustomFieldsValid, formOf, mergeChecklist, toTaskFields } from './form'
 import { TaskFields } from './TaskFields'
 
 /** One task with its discussion, or a new one. */
@@ -69,7 +69,11 @@ function TaskEditor({
   const isReadOnly = !!task?.IS_ARCHIVED || isGone
   const guest = isGuest(group)
   const rights = taskRights(task ?? null, group, guest, Api.getUid())
-  const { fields: form, set, changes, hasChanges } = useDraft(formOf(task, listId ?? null, ownFields))
+  const stored = formOf(task, listId ?? null, ownFields)
+  const { fields: form, set, changes, hasChanges } = useDraft(stored)
+  /** The checklist as it was when it was first touched. */
+  const checklist = useRef(stored.CHECKLIST)
+  if (!changes.CHECKLIST) checklist.current = stored.CHECKLIST
   const [newItem, setNewItem] = useState('')
   const [tab, setTab] = useState<Tab>('details')
   const [showError, setShowError] = useState(false)
@@ -82,7 +86,8 @@ function TaskEditor({
     setShowError(true)
     if (!form.TITLE.trim() || !form.LIST_ID || hasOwnErrors) return
     // What stands in the line for the next item was meant as one.
-    const CHECKLIST = newItem.trim() ? [...form.CHECKLIST, { title: newItem.trim(), checked: false }] : changes.CHECKLIST
+    const items = newItem.trim() ? [...form.CHECKLIST, { title: newItem.trim(), checked: false }] : changes.CHECKLIST
+    const CHECKLIST = items && mergeChecklist(checklist.current, items, stored.CHECKLIST)
     const written = toTaskFields({ ...changes, ...(CHECKLIST && { CHECKLIST }) }, form, ownFields)
     if (!rid) {
       addTask(peer, form.LIST_ID, written)

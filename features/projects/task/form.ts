@@ -77,6 +77,26 @@ export function formOf(task: CompiledTask | undefined, listId: string | null, fi
   }
 }
 
+/**
+ * The checklist with one's own changes and what others did meanwhile: whoever ticks an item must not take back the tick of a
+ * colleague. Items are known by their titles.
+ */
+export function mergeChecklist(
+  before: readonly ChecklistItem[],
+  mine: readonly ChecklistItem[],
+  theirs: readonly ChecklistItem[],
+): readonly ChecklistItem[] {
+  const named = (items: readonly ChecklistItem[], title: string) => items.find((item) => item.title === title)
+  const kept = mine.flatMap((item) => {
+    const old = named(before, item.title)
+    if (!old || old.checked !== item.checked) return [item]
+    const now = named(theirs, item.title)
+    return now ? [now] : []
+  })
+  const added = theirs.filter(({ title }) => !named(before, title) && !named(mine, title))
+  return [...kept, ...added]
+}
+
 /** Which dates follow from the parent task, and what they are. */
 export function datesFromParent(form: TaskForm, parent: CompiledTask | undefined) {
   const type = form.RELATIONSHIP_TYPE ?? RelationshipType.START_START
