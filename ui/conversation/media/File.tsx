@@ -30,7 +30,12 @@ export function FileView({ content, message }: { content: Extract<UiContent, { c
       <bdi className="line-clamp-2 font-medium text-sm leading-5 [overflow-wrap:anywhere]">{fileName}</bdi>
       <span className="block text-(--quiet) text-xs leading-4">
         {localizeDigits(size)}
-        {fileExtension && fileExtension.length <= 5 && <bdi className="uppercase"> · {fileExtension}</bdi>}
+        {fileExtension && fileExtension.length <= 5 && (
+          <>
+            {' · '}
+            <bdi className="uppercase">{fileExtension}</bdi>
+          </>
+        )}
       </span>
     </span>
   )

@@ -22,7 +22,7 @@ export function MediaFrame({ media, rid, isTile, action, children }: MediaFrameP
   return (
     <span
       className={cx(
-        'relative block overflow-hidden bg-black/8 dark:bg-white/8',
+        'relative block overflow-hidden bg-[#cbd5e1] dark:bg-[#31425a]',
         isTile ? 'size-full' : 'max-h-[400px] min-w-full max-w-full rounded-[inherit]',
       )}
       style={isTile ? undefined : { width: size.width, aspectRatio: `${size.width} / ${size.height}` }}

@@ -1,10 +1,11 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { Dialog } from 'react-aria-components/Dialog'
 import { Modal, ModalOverlay } from 'react-aria-components/Modal'
 import { useIntl } from 'react-intl'
 import Lightbox, {
   ACTION_CLOSE,
   type ComponentProps,
+  type ControllerRef,
   createModule,
   LightboxRoot,
   MODULE_NO_SCROLL,
@@ -12,6 +13,7 @@ import Lightbox, {
   type Plugin,
   type Slide,
   useEvents,
+  type ZoomRef,
 } from 'yet-another-react-lightbox'
 import Video from 'yet-another-react-lightbox/plugins/video'
 import Zoom from 'yet-another-react-lightbox/plugins/zoom'
@@ -20,7 +22,7 @@ import { Api } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { IconButton } from '../../kit/components/IconButton'
-import { CloseIcon, DownloadIcon, ForwardIcon } from '../../kit/icons'
+import { AddIcon, CloseIcon, DownloadIcon, ForwardIcon, MinusIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import type { DialogProps } from '../../main/modals/dialog'
 import type { MediaContent } from './album-items'
@@ -52,6 +54,13 @@ function toSlide({ content, w, h, preview }: MediaContent, url: string): Slide {
 export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: DialogProps<'mediaViewer'>) {
   const intl = useIntl()
   const [index, setIndex] = useState(at)
+  const viewer = useRef<ControllerRef>(null)
+  const zoom = useRef<ZoomRef>(null)
+  useEffect(() => {
+    // The dialog takes the keyboard when it opens; the arrow keys are for the pictures.
+    const timer = setTimeout(() => viewer.current?.focus(), 50)
+    return () => clearTimeout(timer)
+  }, [])
   const urls = useAddresses(items, index)
   const slides = useMemo(
     () => items.map(({ media }) => toSlide(media, media.fileUrl || (urls[media.fileReference.fileId] ?? ''))),
@@ -77,9 +86,11 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
             <div className="min-w-0 flex-1 ps-1">
               {message && (
                 <>
-                  <bdi className="block truncate font-medium text-sm leading-5">
-                    <EmojiText text={message.sender.title} />
-                  </bdi>
+                  <div className="truncate font-medium text-sm leading-5">
+                    <bdi>
+                      <EmojiText text={message.sender.title} />
+                    </bdi>
+                  </div>
                   <time className="block truncate text-white/70 text-xs leading-4">
                     {localizeDigits(formatDateByLocale(message.fullDate, 'D MMMM YYYY HH:mm', 'jD jMMMM jYYYY HH:mm'))}
                   </time>
@@ -87,8 +98,26 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
               )}
             </div>
             {items.length > 1 && (
-              <span dir="ltr" className="px-3 text-sm text-white/80 tabular-nums" data-testid="media-place">
+              <span dir="ltr" className="px-3 text-sm text-white/80" data-testid="media-place">
                 {localizeDigits(`${index + 1} / ${items.length}`)}
+              </span>
+            )}
+            {media.content !== 'video' && (
+              <span className="flex gap-1 pointer-coarse:hidden">
+                <IconButton
+                  aria-label={`${text('modals.editAvatar.zoom')} −`}
+                  className="text-white"
+                  onPress={() => zoom.current?.zoomOut()}
+                >
+                  <MinusIcon />
+                </IconButton>
+                <IconButton
+                  aria-label={`${text('modals.editAvatar.zoom')} +`}
+                  className="text-white"
+                  onPress={() => zoom.current?.zoomIn()}
+                >
+                  <AddIcon />
+                </IconButton>
               </span>
             )}
             <IconButton
@@ -117,7 +146,7 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
               <CloseIcon />
             </IconButton>
           </header>
-          <div className="relative min-h-0 flex-1">
+          <div className="relative min-h-0 flex-1 pointer-coarse:[&_.yarl\_\_navigation\_next]:hidden pointer-coarse:[&_.yarl\_\_navigation\_prev]:hidden">
             <Lightbox
               open
               close={onClose}
@@ -126,11 +155,14 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
               plugins={[Video, Zoom, inDialog]}
               on={{ view: ({ index: shown }) => setIndex(shown) }}
               carousel={{ finite: true, padding: 0, imageFit: 'contain' }}
-              controller={{ closeOnBackdropClick: true, closeOnPullDown: true }}
-              zoom={{ maxZoomPixelRatio: 100, scrollToZoom: true }}
-              toolbar={{ buttons: [] }}
+              controller={{ ref: viewer, closeOnBackdropClick: true, closeOnPullDown: true }}
+              zoom={{ ref: zoom, maxZoomPixelRatio: 100, scrollToZoom: true }}
               labels={{ Previous: text('button.previous'), Next: text('button.next') }}
-              render={items.length > 1 ? {} : { buttonPrev: () => null, buttonNext: () => null }}
+              render={{
+                buttonClose: () => null,
+                buttonZoom: () => null,
+                ...(items.length > 1 ? {} : { buttonPrev: () => null, buttonNext: () => null }),
+              }}
             />
           </div>
         </Dialog>

@@ -106,7 +106,7 @@ export function VoiceView({ content, message }: { content: Extract<UiContent, { 
             className="absolute inset-x-0 -inset-y-2 cursor-pointer opacity-0"
           />
         </span>
-        <span className="flex justify-between text-(--quiet) text-xs tabular-nums leading-5">
+        <span className="flex justify-between text-(--quiet) text-xs leading-5">
           <span>{localizeDigits(formatDuration(at))}</span>
           <span>{localizeDigits(formatDuration(length))}</span>
         </span>

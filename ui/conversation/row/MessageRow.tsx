@@ -187,7 +187,12 @@ function Bubble(props: MessageRowProps & { onMenu: (event: MouseEvent) => void }
       )
     return (
       <>
-        <div className={cx(isPicture && !bare && '-mx-3 mb-1 overflow-hidden first:-mt-1.5 first:rounded-t-[inherit] last:-mb-1.5')}>
+        <div
+          className={cx(
+            isPicture && 'overflow-hidden',
+            isPicture && (bare ? 'rounded-[inherit]' : '-mx-3 mb-1 first:-mt-1.5 first:rounded-t-[inherit] last:-mb-1.5'),
+          )}
+        >
           <MessageContent content={content} message={message} />
         </div>
         {caption ? (

@@ -11,9 +11,11 @@ export function ItemHead({ title, message }: { title: string; message?: UiMessag
   const intl = useIntl()
   return (
     <>
-      <bdi className="line-clamp-3 block font-bold leading-6 [overflow-wrap:anywhere]">
-        <EmojiText text={title} />
-      </bdi>
+      <div className="line-clamp-3 font-bold leading-6 [overflow-wrap:anywhere]">
+        <bdi>
+          <EmojiText text={title} />
+        </bdi>
+      </div>
       {message && (
         <span className="block truncate text-(--quiet) text-xs leading-5">
           <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'message.changedBy' })}</span>{' '}
@@ -27,7 +29,7 @@ export function ItemHead({ title, message }: { title: string; message?: UiMessag
 }
 
 const Row = ({ label, children }: { label: string; children: ReactNode }) => (
-  <div className="text-sm leading-6 [overflow-wrap:anywhere]">
+  <div className="line-clamp-6 text-sm leading-6 [overflow-wrap:anywhere]">
     <span className="inline-block text-(--quiet) first-letter:uppercase">{label}:</span> {children}
   </div>
 )
@@ -56,7 +58,7 @@ export function TaskCard({ data, message }: { data: CardData; message?: UiMessag
         {lineOf(data.num) && <Row label={intl.formatMessage({ id: 'message.json.number' })}>{localizeDigits(lineOf(data.num))}</Row>}
         {description && (
           <Row label={intl.formatMessage({ id: 'message.json.description' })}>
-            <bdi className="line-clamp-6 whitespace-pre-line">
+            <bdi className="whitespace-pre-line">
               <EmojiText text={description} />
             </bdi>
           </Row>

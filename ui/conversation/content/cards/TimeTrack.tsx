@@ -34,13 +34,13 @@ export function TimeTrackCard({ data }: { data: CardData }) {
       <div className="flex items-center gap-2.5 border-current/12 border-b pb-2">
         <TimeTrackIcon className="w-6" color="primary" />
         <span className="text-sm first-letter:uppercase">{intl.formatMessage({ id: 'message.netTimeTrack' })}</span>
-        <strong className="ms-auto ps-4 text-base tabular-nums">{localizeDigits(clockOf(Math.max(0, end - start - errands)))}</strong>
+        <strong className="ms-auto ps-4 text-base">{localizeDigits(clockOf(Math.max(0, end - start - errands)))}</strong>
       </div>
       <dl className="grid grid-cols-[1fr_auto] gap-x-6 gap-y-0.5 pt-2 text-sm leading-6">
         {rows.map(([name, value]) => (
           <div key={name} className="contents">
             <dt className="text-(--quiet) first-letter:uppercase">{label(name!)}</dt>
-            <dd className="text-end tabular-nums">{localizeDigits(value!)}</dd>
+            <dd className="text-end">{localizeDigits(value!)}</dd>
           </div>
         ))}
       </dl>

@@ -30,7 +30,7 @@ export function TransactionCard({ data, message }: { data: CardData; message?: U
           <Arrow color={color} />
         </span>
         <span className="min-w-0">
-          <bdi className="block font-bold text-base leading-6 tabular-nums" style={{ color }}>
+          <bdi className="block font-bold text-base leading-6" style={{ color }}>
             {localizeDigits(lineOf(data.amount))}&nbsp;
             {intl.formatMessage({ id: `modals.currencySelect.currencies.${currency}`, defaultMessage: ' ' })}
           </bdi>

@@ -41,9 +41,11 @@ export function VoucherCard({ data, message }: { data: CardData; message?: UiMes
     <div className="w-72 max-w-full py-1">
       <div className="flex gap-3">
         <div className="min-w-0 flex-1">
-          <bdi className="block font-bold leading-6 [overflow-wrap:anywhere]">
-            <EmojiText text={lineOf(data.name)} />
-          </bdi>
+          <div className="font-bold leading-6 [overflow-wrap:anywhere]">
+            <bdi>
+              <EmojiText text={lineOf(data.name)} />
+            </bdi>
+          </div>
           <dl className="mt-1 text-sm leading-5">
             {rows.map(([name, value]) => (
               <div key={name} className="mb-1.5">
@@ -62,9 +64,11 @@ export function VoucherCard({ data, message }: { data: CardData; message?: UiMes
         )}
       </div>
       {lineOf(data.description) && (
-        <bdi className="block text-sm leading-5 [overflow-wrap:anywhere]">
-          <EmojiText text={lineOf(data.description)} />
-        </bdi>
+        <div className="text-sm leading-5 [overflow-wrap:anywhere]">
+          <bdi>
+            <EmojiText text={lineOf(data.description)} />
+          </bdi>
+        </div>
       )}
       {message && isDialogBuilt(action) && (
         <Button

@@ -70,12 +70,12 @@ export function LocationView({ content: { latitude, longitude, place, street } }
         <icons.LocationPinIcon />
       </span>
       <span className="min-w-0">
-        <bdi className="block truncate font-medium text-sm leading-5">
-          {place || street || intl.formatMessage({ id: 'contentTypes.location' })}
-        </bdi>
-        <span className="block text-(--quiet) text-xs leading-4" dir="ltr">
-          {coordinates}
+        <span className="block truncate font-medium text-sm leading-5">
+          <bdi>{place || street || intl.formatMessage({ id: 'contentTypes.location' })}</bdi>
         </span>
+        <bdi dir="ltr" className="text-(--quiet) text-xs leading-4">
+          {coordinates}
+        </bdi>
       </span>
     </a>
   )
