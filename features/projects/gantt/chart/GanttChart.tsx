@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { useNow } from '../../../../app/state'
 import { isRtl } from '../../../../app/texts'
 import { Button } from '../../../../ui/kit/components/Button'
@@ -7,17 +7,14 @@ import { IconButton } from '../../../../ui/kit/components/IconButton'
 import { ArrowBackIcon, ChevronDownIcon } from '../../../../ui/kit/icons'
 import { openMenu } from '../../../../ui/main/menus/menu'
 import { startOfDay } from '../../days'
-import { Bar } from './Bar'
 import { Columns } from './Columns'
 import { HEADER_HEIGHT, Header } from './Header'
+import { Aside, BAR_HEIGHT, ROW_HEIGHT, Row } from './Row'
 import { GANTT_VIEW_MODES, type ViewMode } from './scale'
 import { arrowPath, type Box, type ChartTask, rangeOf, spanOf } from './tasks'
 import { ganttText } from './texts'
 import { type Changes, useDragging } from './use-dragging'
 import { useView } from './use-view'
-
-const BAR_HEIGHT = 34
-const ROW_HEIGHT = 59
 
 export interface GanttChartProps extends Changes {
   tasks: readonly ChartTask[]
@@ -72,15 +69,9 @@ export function GanttChart({ tasks, mode, onModeChange, onPress, side, corner, .
     return before && after ? [{ key: `${from} ${to}`, path: arrowPath(before, after, type, BAR_HEIGHT) }] : []
   })
 
-  // The names stand where the page's language begins.
   const isSideLast = isRtl()
+  /** Where the bars begin, in px. */
   const offset = isSideLast ? 0 : sideWidth
-  const aside = {
-    dir: isSideLast ? 'rtl' : 'ltr',
-    className: 'sticky shrink-0 border-dividerBorder border-e bg-background-backgroundPaper',
-    style: { width: sideWidth, [isSideLast ? 'right' : 'left']: 0 } as CSSProperties,
-  }
-  const line = cx('absolute inset-x-0 flex', isSideLast && 'justify-end')
 
   return (
     <div className="relative min-h-0 flex-1">
@@ -95,42 +86,33 @@ export function GanttChart({ tasks, mode, onModeChange, onPress, side, corner, .
         {/* Clipped, so that a name beside the last bar doesn’t widen it; and wide at once, since it is scrolled right then. */}
         <div className="relative overflow-clip transition-none" style={{ width: scale.width + sideWidth, height: height + HEADER_HEIGHT }}>
           <div className={cx('sticky top-0 z-30 flex', isSideLast && 'flex-row-reverse')} style={{ height: HEADER_HEIGHT }}>
-            <div {...aside} className={cx(aside.className, 'z-10 border-b')}>
+            <Aside width={sideWidth} className="z-10 border-b">
               {corner}
-            </div>
+            </Aside>
             <Header scale={scale} view={view} edge={offset} now={isNowIn ? now : null} />
           </div>
 
           <Columns scale={scale} view={view} offset={offset} now={isNowIn ? now : null} />
-          <div className={line} style={{ top: HEADER_HEIGHT, height }}>
-            <div {...aside} />
+          <div className={cx('absolute inset-x-0 flex', isSideLast && 'justify-end')} style={{ top: HEADER_HEIGHT, height }}>
+            <Aside width={sideWidth} />
           </div>
           {rows.map((task, index) => {
             const box = boxOf(firstRow + index)
+            const isSeen = box && box.x + box.width > view.left && box.x < view.right
             return (
-              <div
+              <Row
                 key={task.id}
-                className={cx(
-                  line,
-                  'border-dividerBorder border-b hover:bg-[color-mix(in_oklab,var(--color-text-primary)_4%,transparent)]',
-                )}
-                style={{ top: HEADER_HEIGHT + (firstRow + index) * ROW_HEIGHT, height: ROW_HEIGHT }}
-              >
-                <div {...aside} className={cx(aside.className, 'z-20')}>
-                  {side(task.id)}
-                </div>
-                {box && box.x + box.width > view.left && box.x < view.right && (
-                  <Bar
-                    task={task}
-                    span={dragging.spanOf(task.id)!}
-                    progress={dragging.progressOf(task, box.width)}
-                    place={{ left: offset + box.x, width: box.width, height: BAR_HEIGHT, top: (ROW_HEIGHT - BAR_HEIGHT) / 2 }}
-                    edge={offset}
-                    canDrag={dragging.canDrag}
-                    {...dragging.listen(task, box.width, () => onPress(task.id))}
-                  />
-                )}
-              </div>
+                task={task}
+                top={HEADER_HEIGHT + (firstRow + index) * ROW_HEIGHT}
+                sideWidth={sideWidth}
+                side={side}
+                span={isSeen ? dragging.spanOf(task.id) : undefined}
+                left={isSeen ? offset + box.x : 0}
+                width={isSeen ? box.width : 0}
+                edge={offset}
+                dragging={dragging}
+                onPress={onPress}
+              />
             )
           })}
           <svg
