@@ -115,7 +115,7 @@ function QuestionEditor({
       testId="survey-question-editor"
     >
       <Select<number>
-        label={text('question')}
+        labelId="modals.formFieldAddOrUpdate.type"
         value={type}
         onChange={(next) => {
           if (next === null) return

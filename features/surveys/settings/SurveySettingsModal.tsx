@@ -75,7 +75,6 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
         }
       >
         <Tabs
-          isFullWidth
           className="min-h-0 flex-1"
           panelClassName="overflow-y-auto px-6 py-5"
           value={tab}

@@ -2,7 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
-import { isDesktop, toHost } from '../../../app/host'
+import { openModal } from '../../../app/modals'
+import { download } from '../../conversation/media/downloads'
 import { cx } from '../../kit/components/cx'
 import { useFileUrl } from '../../kit/components/fields/FileField'
 import { IconButton } from '../../kit/components/IconButton'
@@ -39,7 +40,7 @@ export function MediaGrid({
     <ul className="grid grid-cols-4 gap-2">
       {items.map((item) => (
         <li key={item.id} className="relative aspect-square">
-          <MediaSquare item={item} />
+          <MediaSquare item={item} onOpen={() => openPictures(items, item)} />
           {onDelete && <RemoveButton name={item.name} onPress={() => onDelete(item.id)} />}
         </li>
       ))}
@@ -62,7 +63,7 @@ function RemoveButton({ name, onPress }: { name: string; onPress: () => void }) 
   )
 }
 
-function MediaSquare({ item: { source, name, type } }: { item: MediaItem }) {
+function MediaSquare({ item: { source, name, type }, onOpen }: { item: MediaItem; onOpen: () => void }) {
   const url = useFileUrl(source)
   const [isOpen, setOpen] = useState(false)
   const shape = 'flex size-full items-center justify-center overflow-hidden rounded-lg bg-background-backgroundDark'
@@ -77,14 +78,33 @@ function MediaSquare({ item: { source, name, type } }: { item: MediaItem }) {
       // biome-ignore lint/a11y/useMediaCaption: what people send each other has none
       <video src={url} controls preload="metadata" title={name} className={cx(shape, 'bg-black object-contain')} />
     )
+  const isHere = source instanceof File
   return (
     <>
-      <button type="button" aria-label={name} onClick={() => setOpen(true)} className={cx(shape, 'cursor-zoom-in')}>
+      <button type="button" aria-label={name} onClick={() => (isHere ? setOpen(true) : onOpen())} className={cx(shape, 'cursor-zoom-in')}>
         <img src={url} alt="" className="size-full object-cover" />
       </button>
-      <PictureView src={url} name={name} isOpen={isOpen} onClose={() => setOpen(false)} />
+      {isHere && <PictureView src={url} name={name} isOpen={isOpen} onClose={() => setOpen(false)} />}
     </>
   )
+}
+
+const remoteFile = (id: string, name: string, url: string) => ({
+  fileReference: { fileId: id, accessHash: '', fileName: name, fileSize: 0 },
+  fileUrl: url,
+  fileName: name,
+  fileExtension: /\.([^.]+)$/.exec(name)?.[1] ?? null,
+})
+
+/** Shows the sent pictures of a grid over the whole window, one after the other. */
+function openPictures(items: readonly MediaItem[], first: MediaItem): void {
+  const pictures = items.filter(({ type, source }) => type === 'photo' && typeof source === 'string' && source !== '')
+  const nothing = { w: 0, h: 0, preview: '', previewW: 0, previewH: 0, fileSizeText: '', isUploading: false, caption: null }
+  openModal('mediaViewer', {
+    items: pictures.map(({ id, name, source }) => ({ media: { content: 'photo', ...nothing, ...remoteFile(id, name, String(source)) } })),
+    at: pictures.indexOf(first),
+    peer: null,
+  })
 }
 
 /** A sent file by its name and size; a press fetches it. */
@@ -111,27 +131,13 @@ export function FileLine({
   const shape = 'flex min-h-10 max-w-full items-center gap-2.5 rounded-lg px-2 text-sm text-typo-primary'
   if (!url) return <span className={shape}>{face}</span>
   return (
-    <a
-      href={url}
-      download={name}
-      target="_blank"
-      rel="noopener noreferrer"
-      onClick={(event) => {
-        if (!isDesktop()) return
-        event.preventDefault()
-        toHost('download url', {
-          url,
-          id,
-          hasCallback: false,
-          saveAs: true,
-          fileName: name,
-          ...(extension !== null && { fileExtension: extension }),
-        })
-      }}
-      className={cx(shape, 'hover:bg-background-backgroundLight')}
+    <button
+      type="button"
+      onClick={() => download({ ...remoteFile(id, name, url), fileExtension: extension }, true)}
+      className={cx(shape, 'text-start hover:bg-background-backgroundLight')}
     >
       {face}
-    </a>
+    </button>
   )
 }
 
