@@ -53,6 +53,9 @@ export function countTasksByStatus(tasks: readonly Pick<ProjectTaskRow, 'STATUS'
   return counts
 }
 
+/** The hour at which a due date ends when only its day was chosen. */
+export const DAY_ENDS = 23
+
 const OPEN_STATUSES: readonly TaskStatus[] = ['NOT_STARTED', 'DOING', 'REJECTED']
 
 /** Due before now, and still to be done. */

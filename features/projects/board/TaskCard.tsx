@@ -19,6 +19,7 @@ import { openMenu } from '../../../ui/main/menus/menu'
 import { getTaskEndDate } from '../dependencies'
 import {
   type CompiledTask,
+  DAY_ENDS,
   isConfidentialProject,
   isTaskOverdue,
   normalizeColor,
@@ -127,7 +128,7 @@ function Confidential() {
 }
 
 const Unread = ({ gid, rid }: { gid: number; rid: string }) => (
-  <CountBadge count={useThreadCount(groupPeer(gid).key, rid).unseen} max={99} className="bg-error text-white" />
+  <CountBadge count={useThreadCount(groupPeer(gid).key, rid).unseen} max={99} className="bg-error text-(--color-error-contrast-text)" />
 )
 
 function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
@@ -171,6 +172,9 @@ function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
 }
 
 function Due({ time, isOverdue }: { time: number; isOverdue: boolean }) {
+  // A day without a time is kept as one of its full hours at either end.
+  const date = new Date(time)
+  const hasTime = date.getMinutes() !== 0 || ![0, DAY_ENDS].includes(date.getHours())
   return (
     <span
       className={cx(
@@ -181,7 +185,9 @@ function Due({ time, isOverdue }: { time: number; isOverdue: boolean }) {
       data-testid="task-due"
     >
       <CalendarIcon className="w-4" />
-      <span className="truncate">{formatDateByLocale(time, 'DD MMMM', 'jDD jMMMM')}</span>
+      <span className="truncate">
+        {formatDateByLocale(time, hasTime ? 'DD MMMM, HH:mm' : 'DD MMMM', hasTime ? 'jDD jMMMM، HH:mm' : 'jDD jMMMM')}
+      </span>
     </span>
   )
 }

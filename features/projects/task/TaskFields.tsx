@@ -14,6 +14,7 @@ import { StatusIcon, useStatusName } from '../board/StatusChip'
 import {
   type CompiledTask,
   type CustomFieldDefinition,
+  DAY_ENDS,
   isConfidentialProject,
   normalizeColor,
   STORED_STATUSES,
@@ -160,7 +161,7 @@ export function TaskFields({
             labelId={`${TEXTS}dueDate`}
             value={dates.due ?? form.DUE_DATE}
             onChange={(time) => set('DUE_DATE', time)}
-            hour={23}
+            hour={DAY_ENDS}
             disabled={isOwnersOnly || dates.fixesDue}
             hint={dates.fixesDue && fromParent}
             testId="task-due-date"

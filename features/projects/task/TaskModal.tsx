@@ -211,7 +211,7 @@ function TaskEditor({
               label: (
                 <>
                   {text('modals.task.comments')}
-                  <CountBadge count={unseen} max={99} className="bg-error text-white" />
+                  <CountBadge count={unseen} max={99} className="bg-error text-(--color-error-contrast-text)" />
                 </>
               ),
               content: thread(comments, canWrite),
