@@ -75,6 +75,7 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
   const change = (part: Partial<PostFields>) => setPost((before) => ({ ...before, ...part }))
 
   const isSent = useRef(false)
+  const isClosed = useRef(false)
   useEffect(() => {
     if (edited || post === first) return
     const keep = () => !isSent.current && keepPostDraft(target, post)
@@ -130,6 +131,8 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
     try {
       const ids = [...new Set(imagesOf(post.body))]
       await uploadPictures(ids)
+      // Without a connection that takes for ever, and the dialog may have been closed over it.
+      if (isClosed.current) return
       const images = ids.flatMap((id) => uploaded.current.get(id) ?? (stored[id] ? [{ ...stored[id], id }] : []))
       const ready = { ...post, body: post.body.map((block) => withIds(block, uploaded.current)) }
       const json = postJson(ready, images)
@@ -150,8 +153,8 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
 
   /** A draft brings the text back, but no pictures; an edit has no draft. */
   const canClose = () => {
-    if (isSending) return false
-    const wouldLose = edited ? postJson(post, []) !== postJson(first, []) : imagesOf(post.body).length > 0
+    const hasPictures = imagesOf(post.body).length > 0
+    const wouldLose = isSending || (edited ? postJson(post, []) !== postJson(first, []) : hasPictures)
     return !wouldLose || ask('modals.editProfile.discard')
   }
 
@@ -159,6 +162,7 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
     <ModalFrame
       isOpen={isOpen}
       onClose={() => {
+        isClosed.current = true
         if (!edited && !isSent.current) keepPostDraft(target, post)
         onClose()
       }}
