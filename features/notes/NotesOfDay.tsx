@@ -1,0 +1,164 @@
+import { useEffect, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useIsPending } from '../../app/bridge/pending'
+import { useLoadStatus } from '../../app/history/load-status'
+import { openModal } from '../../app/modals'
+import { tell } from '../../app/notices'
+import type { UiPeer } from '../../app/peers/peer'
+import { Button } from '../../ui/kit/components/Button'
+import { cx } from '../../ui/kit/components/cx'
+import { Tick } from '../../ui/kit/components/fields/choices'
+import { IconButton } from '../../ui/kit/components/IconButton'
+import { AddIcon, MoreVerticalIcon } from '../../ui/kit/icons'
+import { EmojiText } from '../../ui/kit/text/EmojiText'
+import { openMenu } from '../../ui/main/menus/menu'
+import { deleteNoteMessage, editNoteMessage, type Note, useNotes } from './notes'
+import { findNotesGroup, loadNotes, useNotesGroup } from './notes-group'
+
+/** The notes of one day. New ones are written for today alone. */
+export function NotesOfDay({ from, to, isToday }: { from: number; to: number; isToday: boolean }) {
+  const intl = useIntl()
+  const group = useNotesGroup()
+  const text = (id: string) => intl.formatMessage({ id: `workspace.notes.${id}` })
+  useEffect(findNotesGroup, [])
+  return (
+    <section className="flex flex-col gap-3" aria-label={text('myNotes')} data-testid="workspace-notes">
+      <header className="flex min-h-10 items-center justify-between gap-2">
+        <h2 className="font-semibold text-base text-typo-primary">{text('myNotes')}</h2>
+        {group.state === 'found' && isToday && (
+          <IconButton
+            aria-label={text('addNote')}
+            data-testid="add-note"
+            onPress={() => openModal('note', { editingNoteId: null, initialText: '' })}
+          >
+            <AddIcon color="primary" />
+          </IconButton>
+        )}
+      </header>
+      {group.state === 'found' ? (
+        <Notes peer={group.peer} from={from} to={to} hint={isToday ? null : text('onlyCreateToday')} />
+      ) : (
+        <Line>
+          {text(group.state === 'failed' ? 'groupError' : 'creatingGroup')}
+          {group.state === 'failed' && (
+            <Button size="small" onPress={findNotesGroup}>
+              {intl.formatMessage({ id: 'button.retry' })}
+            </Button>
+          )}
+        </Line>
+      )}
+    </section>
+  )
+}
+
+const Line = ({ children }: { children: React.ReactNode }) => (
+  <p className="flex flex-wrap items-center gap-2 text-sm text-typo-secondary leading-6">{children}</p>
+)
+
+function Notes({ peer, from, to, hint }: { peer: UiPeer; from: number; to: number; hint: string | null }) {
+  const intl = useIntl()
+  const notes = useNotes(peer)
+  const load = useLoadStatus(peer, { loadMode: 'forward' })
+  useEffect(() => loadNotes(peer), [peer])
+  const shown = (notes ?? [])
+    .filter(({ date }) => date >= from && date <= to)
+    .sort((a, b) => Number(a.sortKey || a.date) - Number(b.sortKey || b.date))
+  if (shown.length === 0) {
+    const id = load?.loadFailed ? 'loadError' : !notes || load?.isLoading ? 'loadingData' : 'noNotesForSelectedDate'
+    return (
+      <Line>
+        {intl.formatMessage({ id: `workspace.notes.${id}` })}
+        {load?.loadFailed ? (
+          <Button size="small" onPress={() => loadNotes(peer)}>
+            {intl.formatMessage({ id: 'button.retry' })}
+          </Button>
+        ) : (
+          hint && <span className="text-xs">{hint}</span>
+        )}
+      </Line>
+    )
+  }
+  return (
+    <ul className="flex flex-col gap-2">
+      {shown.map((note) => (
+        <NoteRow key={note.rid} peer={peer} note={note} />
+      ))}
+    </ul>
+  )
+}
+
+function NoteRow({ peer, note }: { peer: UiPeer; note: Note }) {
+  const intl = useIntl()
+  const isUnderWay = useIsPending(note.rid)
+  const isPending = isUnderWay || note.pending
+  /** As it was just ticked, until the service agrees. */
+  const [ticked, setTicked] = useState<boolean | null>(null)
+  const isDone = ticked ?? note.isDone
+  const toggle = async () => {
+    setTicked(!isDone)
+    try {
+      await editNoteMessage(peer, note.rid, { isDone: !isDone })
+    } catch (error) {
+      console.error('The note was not changed', error)
+      tell('common.simpleError')
+      setTicked(null)
+    }
+  }
+  // Once the stored note says the same, it decides again.
+  useEffect(() => {
+    if (ticked === note.isDone) setTicked(null)
+  }, [ticked, note.isDone])
+  return (
+    <li
+      data-pending={isPending}
+      data-testid="note"
+      className="flex items-start gap-1 rounded-xl border border-dividerBorder bg-background-backgroundPaper py-1.5 ps-3 pe-1"
+    >
+      <label className="relative flex min-w-0 flex-1 cursor-pointer items-start gap-3 py-2">
+        <input
+          type="checkbox"
+          checked={isDone}
+          disabled={isPending}
+          onChange={() => void toggle()}
+          className="peer sr-only"
+          data-testid="note-done"
+        />
+        <Tick isOn={isDone} className="mt-0.5 peer-focus-visible:outline-2 peer-focus-visible:outline-primary" />
+        <bdi
+          className={cx(
+            'min-w-0 flex-1 whitespace-pre-line text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]',
+            isDone && 'text-typo-secondary line-through',
+          )}
+        >
+          <EmojiText text={note.text} />
+        </bdi>
+      </label>
+      <IconButton
+        size="small"
+        aria-label={intl.formatMessage({ id: 'more' })}
+        tooltip={false}
+        disabled={isPending}
+        data-testid="note-options"
+        onPress={({ target }) =>
+          openMenu(target, [
+            {
+              textId: 'common.edit',
+              icon: 'Edit',
+              testId: 'note-edit',
+              run: () => openModal('note', { editingNoteId: note.rid, initialText: note.text }),
+            },
+            {
+              textId: 'common.delete',
+              icon: 'Delete',
+              isDanger: true,
+              testId: 'note-delete',
+              run: () => openModal('confirm', { textID: 'modals.confirm.deleteItem', onConfirm: () => deleteNoteMessage(peer, note.rid) }),
+            },
+          ])
+        }
+      >
+        <MoreVerticalIcon color="secondary" fontSize="small" />
+      </IconButton>
+    </li>
+  )
+}

@@ -1,0 +1,59 @@
+import { Api, type JsGroup } from '../../api'
+import { DialogStore } from '../../app/chat/dialogs'
+import { loadWhole } from '../../app/history/load-status'
+import { groupPeer, type UiPeer } from '../../app/peers/peer'
+import { createStore, useStore } from '../../app/state'
+
+// One group holds a person's notes on all devices. Nobody else belongs to it, and the list of conversations leaves it out.
+
+type Found = { state: 'searching' } | { state: 'failed' } | { state: 'found'; peer: UiPeer }
+
+const store = createStore<Found, { type: 'FOUND'; found: Found }>({
+  initial: { state: 'searching' },
+  reduce: (_, { found }) => found,
+})
+const tell = (found: Found) => store.dispatch({ type: 'FOUND', found })
+
+/** The oldest of those that stand in no network: two devices may have made one each. */
+export const chooseNotesGroup = <Group extends Pick<JsGroup, 'id' | 'parentId'>>(groups: readonly Group[]): Group | null =>
+  groups.length === 1 ? groups[0]! : ([...groups].filter(({ parentId }) => !parentId).sort((a, b) => a.id - b.id)[0] ?? null)
+
+const GROUPS_COME_WITHIN = 3000
+
+let isSearching = false
+
+async function find(): Promise<void> {
+  const known = () => chooseNotesGroup(Api.getGroupsByType('note'))
+  let group = known()
+  if (!group && DialogStore.getInitialDialogs().length === 0) {
+    // Right after a login the groups are still on their way, the one with the notes perhaps among them.
+    await new Promise((resolve) => setTimeout(resolve, GROUPS_COME_WITHIN))
+    group = known()
+  }
+  if (!group) {
+    await Api.createGroup('Notes', null, [], 'note', null, [])
+    group = known()
+  }
+  if (!group) throw new Error('There is no group for notes')
+  tell({ state: 'found', peer: groupPeer(group.id) })
+}
+
+/** Finds the group of notes, or makes it with the first note in sight. Never twice at once, or there would be two. */
+export function findNotesGroup(): void {
+  if (store.getState().state === 'failed') tell({ state: 'searching' })
+  if (isSearching) return
+  isSearching = true
+  void find()
+    .catch((error) => {
+      console.error('The group of notes was neither found nor made', error)
+      tell({ state: 'failed' })
+    })
+    .finally(() => {
+      isSearching = false
+    })
+}
+
+export const useNotesGroup = (): Found => useStore(store)
+
+/** Fetches what other devices have written. What is here already shows meanwhile. */
+export const loadNotes = (peer: UiPeer): void => void loadWhole(peer).catch((error) => console.warn('The notes could not be loaded', error))

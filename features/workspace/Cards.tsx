@@ -1,0 +1,141 @@
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type JsGroup } from '../../api'
+import { useIsPending } from '../../app/bridge/pending'
+import { openModal } from '../../app/modals'
+import { isGuest } from '../../app/peers/group'
+import { localizeDigits } from '../../app/texts'
+import { ChipLabel } from '../../ui/kit/components/ChipLabel'
+import { cx } from '../../ui/kit/components/cx'
+import { DynamicLabels } from '../../ui/kit/components/DynamicLabels'
+import { IconButton } from '../../ui/kit/components/IconButton'
+import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
+import { CalendarIcon, ClockIcon, MoreVerticalIcon } from '../../ui/kit/icons'
+import { EmojiText } from '../../ui/kit/text/EmojiText'
+import { openMenu } from '../../ui/main/menus/menu'
+import { StatusChip } from '../projects/board/StatusChip'
+import { taskCommands } from '../projects/board/task-commands'
+import { isTaskOverdue, normalizeColor, taskRights } from '../projects/model'
+import type { ApprovalEntry, TaskEntry } from './agenda'
+import { clock, longDay, shortDay } from './selected-day'
+
+/** Goes to the group that something belongs to, and opens it there. */
+export function useOpenEntry() {
+  const go = useNavigateKeepSearch()
+  return {
+    group: ({ id }: JsGroup) => void go(`/im/g${id}`),
+    task({ group, task }: Pick<TaskEntry, 'group' | 'task'>) {
+      void go(`/im/g${group.id}`)
+      openModal('task', { gid: group.id, taskId: task.RANDOM_ID })
+    },
+  }
+}
+
+const CARD =
+  'relative flex flex-col gap-2.5 rounded-2xl border border-dividerBorder bg-background-backgroundPaper p-4 transition-[border-color,box-shadow] duration-150 hover:border-primary/45 hover:shadow-2'
+
+/** The name fills its card, so that a press anywhere opens it; what can be pressed by itself lies above. */
+export const OPENER =
+  'min-w-0 flex-1 text-start outline-none after:absolute after:inset-0 after:rounded-[inherit] focus-visible:after:outline-2 focus-visible:after:outline-primary'
+
+const Fact = ({ icon, isLate, children }: { icon: ReactNode; isLate?: boolean; children: ReactNode }) => (
+  <span
+    className={cx(
+      'inline-flex items-center gap-1.5',
+      isLate ? 'text-error [--icon-color:var(--color-error)]' : 'text-typo-secondary [--icon-color:var(--color-text-secondary)]',
+    )}
+  >
+    {icon}
+    {children}
+  </span>
+)
+
+export function TaskCard({ entry, isSupervision, label }: { entry: TaskEntry; isSupervision?: boolean; label: string }) {
+  const intl = useIntl()
+  const open = useOpenEntry()
+  const { task, group, time } = entry
+  const isPending = useIsPending(task.RANDOM_ID)
+  const rights = taskRights(task, group, isGuest(group), Api.getUid())
+  return (
+    <article className={cx(CARD, isPending && 'opacity-60')} aria-busy={isPending} data-testid="workspace-task">
+      <div className="flex items-start gap-1">
+        <button type="button" onClick={() => open.task(entry)} className={OPENER} aria-describedby={`at-${task.RANDOM_ID}`}>
+          <span className="line-clamp-2 font-medium text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]">
+            {task.NUM !== undefined && (
+              <span className="me-1.5 text-typo-secondary">
+                <bdi dir="ltr">#{localizeDigits(task.NUM)}</bdi>
+              </span>
+            )}
+            <bdi>
+              <EmojiText text={task.TITLE} />
+            </bdi>
+          </span>
+          <span className="sr-only">{label}</span>
+        </button>
+        {!isGuest(group) && (
+          <IconButton
+            size="small"
+            className="relative z-1 -me-2 -mt-1.5"
+            aria-label={intl.formatMessage({ id: 'more' })}
+            tooltip={false}
+            data-testid="workspace-task-menu"
+            onPress={({ target }) => openMenu(target, taskCommands(task, group, rights))}
+          >
+            <MoreVerticalIcon color="secondary" fontSize="small" />
+          </IconButton>
+        )}
+      </div>
+      {task.DESCRIPTION && (
+        <p className="line-clamp-2 text-sm text-typo-secondary leading-6 [overflow-wrap:anywhere]" dir="auto">
+          <EmojiText text={task.DESCRIPTION} />
+        </p>
+      )}
+      {task.TAGS.length > 0 && (
+        <DynamicLabels
+          items={task.TAGS.map((tag) => ({ id: tag.RANDOM_ID, data: { ...tag, sortKey: tag.SORT_KEY } }))}
+          height={24}
+          renderItems={({ TITLE, COLOR }) => <ChipLabel text={TITLE} backgroundColor={normalizeColor(COLOR)} />}
+          renderReminder={({ reminder }) => (
+            <ChipLabel text={`+ ${localizeDigits(reminder)} ${intl.formatMessage({ id: 'modals.meeting.moreTags' })}`} />
+          )}
+        />
+      )}
+      <div id={`at-${task.RANDOM_ID}`} className="flex flex-wrap items-center gap-x-3 gap-y-1.5 text-xs leading-5">
+        <StatusChip status={task.STATUS} isAccepted={task.ACCEPTED} showTitle />
+        {isSupervision && <ChipLabel text={intl.formatMessage({ id: 'workspace.supervisor' })} />}
+        <Fact icon={<CalendarIcon className="w-4" />} isLate={!isSupervision && isTaskOverdue(task)}>
+          {shortDay(time)} – {clock(time)}
+        </Fact>
+        <GroupName group={group} />
+      </div>
+    </article>
+  )
+}
+
+export const GroupName = ({ group }: { group: JsGroup }) => (
+  <bdi className="min-w-0 max-w-48 truncate text-typo-secondary text-xs">
+    <EmojiText text={group.name} />
+  </bdi>
+)
+
+export function ApprovalCard({ entry: { approval, group, time } }: { entry: ApprovalEntry }) {
+  const intl = useIntl()
+  const open = useOpenEntry()
+  return (
+    <article className={CARD} data-testid="workspace-approval">
+      <div className="flex items-start gap-2">
+        <button type="button" onClick={() => open.group(group)} className={OPENER}>
+          <bdi className="line-clamp-2 font-medium text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]">
+            <EmojiText text={approval.title} />
+          </bdi>
+        </button>
+        <ChipLabel text={intl.formatMessage({ id: 'modals.meeting.approval' })} className="shrink-0" />
+      </div>
+      <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5 text-xs leading-5">
+        <Fact icon={<CalendarIcon className="w-4" />}>{longDay(time)}</Fact>
+        <Fact icon={<ClockIcon className="w-4" />}>{clock(time)}</Fact>
+        <GroupName group={group} />
+      </div>
+    </article>
+  )
+}

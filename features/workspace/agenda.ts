@@ -1,0 +1,144 @@
+import { useEffect, useMemo, useState } from 'react'
+import { Api, type JsGroup } from '../../api'
+import { DialogStore } from '../../app/chat/dialogs'
+import { featureState } from '../../app/features/group-items'
+import { useSelected, useStore } from '../../app/state'
+import { getLanguage } from '../../app/texts'
+import type { Approval, Meeting, MeetingsState } from '../meetings/model'
+import { approvalsBetween, meetingsBetween } from '../meetings/rules'
+import type { CompiledTask, ProjectState } from '../projects/model'
+import { compileProject } from '../projects/use-project'
+import { ChangesStore } from '../projects/writes'
+import { conventionsOf, isIn, monthAround, type Span, toMilliseconds } from './calendar'
+
+/** Something of the own user's, at its time. */
+export interface TaskEntry {
+  task: CompiledTask
+  group: JsGroup
+  time: number
+}
+export interface MeetingEntry {
+  meeting: Meeting
+  state: MeetingsState
+  group: JsGroup
+  time: number
+}
+export interface ApprovalEntry {
+  approval: Approval
+  group: JsGroup
+  time: number
+}
+
+export interface Agenda {
+  tasks: readonly TaskEntry[]
+  supervisions: readonly TaskEntry[]
+  starts: readonly TaskEntry[]
+  meetings: readonly MeetingEntry[]
+  approvals: readonly ApprovalEntry[]
+}
+
+const inTime = <Entry extends { time: number }>(entries: Entry[]): Entry[] => entries.sort((a, b) => a.time - b.time)
+
+type Tasks = Pick<Agenda, 'tasks' | 'supervisions' | 'starts'>
+
+/** What somebody has to do, look after and begin in a span of time. Archived tasks are over. */
+export function tasksIn(projects: readonly { group: JsGroup; tasks: readonly CompiledTask[] }[], span: Span, uid: number): Tasks {
+  const all = projects.flatMap(({ group, tasks }) => tasks.filter(({ IS_ARCHIVED }) => !IS_ARCHIVED).map((task) => ({ group, task })))
+  const pick = (date: 'DUE_DATE' | 'SUPERVISION_DATE' | 'START_DATE', people: 'MEMBER_USER_IDS' | 'SUPERVISOR_IDS') =>
+    inTime(
+      all.flatMap((entry) => {
+        const time = toMilliseconds(entry.task[date])
+        return isIn(span, time) && entry.task[people].includes(uid) ? [{ ...entry, time }] : []
+      }),
+    )
+  return {
+    tasks: pick('DUE_DATE', 'MEMBER_USER_IDS'),
+    supervisions: pick('SUPERVISION_DATE', 'SUPERVISOR_IDS'),
+    starts: pick('START_DATE', 'MEMBER_USER_IDS'),
+  }
+}
+
+export function meetingsIn(groups: readonly { group: JsGroup; state: MeetingsState }[], { from, to }: Span, uid: number) {
+  return {
+    meetings: inTime(
+      groups.flatMap(({ group, state }) =>
+        meetingsBetween(state, from, to)
+          // Whoever called a meeting has it too.
+          .filter(({ members, senderId }) => members.includes(uid) || senderId === uid)
+          .map((meeting): MeetingEntry => ({ meeting, state, group, time: meeting.date! })),
+      ),
+    ),
+    approvals: inTime(
+      groups.flatMap(({ group, state }) =>
+        approvalsBetween(state, from, to)
+          .filter(({ members }) => members.includes(uid))
+          .map((approval): ApprovalEntry => ({ approval, group, time: approval.dueDate! })),
+      ),
+    ),
+  }
+}
+
+/** The groups of a type that the user has, in the order of the list of conversations made steady. */
+export function useGroups(type: 'project' | 'meeting'): readonly JsGroup[] {
+  const ids = useSelected(DialogStore, ({ initialDialogs }) =>
+    initialDialogs
+      .filter((dialog) => dialog.type === type)
+      .map(({ peer }) => peer.peer.id)
+      .sort((a, b) => a - b)
+      .join(),
+  )
+  return useMemo(
+    () =>
+      ids.split(',').flatMap((id) => {
+        const group = id ? Api.getGroup(Number(id)) : null
+        return group ? [group] : []
+      }),
+    [ids],
+  )
+}
+
+type States<State> = Readonly<Record<number, State>>
+
+/** What each of the groups holds, as far as it was read. */
+function useStates<State extends object>(groups: readonly JsGroup[]): States<State> {
+  const [states, setStates] = useState<States<State>>({})
+  useEffect(() => {
+    const ends = groups.map(({ id }) => {
+      const store = featureState<State>(id)
+      const take = () => {
+        const state = store.getState()
+        if (state) setStates((all) => (all[id] === state ? all : { ...all, [id]: state }))
+      }
+      const end = store.subscribe(take)
+      take()
+      return end
+    })
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [groups])
+  return states
+}
+
+/** The own user's month around a day, over all projects and meeting groups. */
+export function useAgenda(projects: readonly JsGroup[], meetingGroups: readonly JsGroup[], day: number): Agenda {
+  const projectStates = useStates<ProjectState>(projects)
+  const meetingStates = useStates<MeetingsState>(meetingGroups)
+  const changes = useStore(ChangesStore)
+  const uid = Api.getUid()
+  const { from, to } = monthAround(day, conventionsOf(getLanguage()).calendar)
+  const compiled = useMemo(
+    () =>
+      projects.flatMap((group) => {
+        const state = projectStates[group.id]
+        return state ? [{ group, tasks: compileProject(state, changes, group, uid).tasks }] : []
+      }),
+    [projects, projectStates, changes, uid],
+  )
+  const tasks = useMemo(() => tasksIn(compiled, { from, to }, uid), [compiled, from, to, uid])
+  const meetings = useMemo(() => {
+    const known = meetingGroups.flatMap((group) => (meetingStates[group.id] ? [{ group, state: meetingStates[group.id]! }] : []))
+    return meetingsIn(known, { from, to }, uid)
+  }, [meetingGroups, meetingStates, from, to, uid])
+  return useMemo(() => ({ ...tasks, ...meetings }), [tasks, meetings])
+}

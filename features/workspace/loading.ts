@@ -1,0 +1,36 @@
+import { useMemo } from 'react'
+import type { JsGroup } from '../../api'
+import { getConductorId } from '../../app/history/conductor'
+import { type LoadRecord, loadWhole } from '../../app/history/load-status'
+import { groupPeer, type UiPeer } from '../../app/peers/peer'
+import { useAppState } from '../../app/state'
+
+const TOGETHER = 5
+
+let last: Promise<void> = Promise.resolve()
+
+/** Loads groups whole, a few at a time, one request after the other. Those that are here already cost nothing. */
+export function loadMany(peers: readonly UiPeer[], together = TOGETHER): Promise<void> {
+  last = last.then(async () => {
+    for (let at = 0; at < peers.length; at += together)
+      await Promise.allSettled(peers.slice(at, at + together).map((peer) => loadWhole(peer)))
+  })
+  return last
+}
+
+export type SyncState = 'complete' | 'loading' | 'failed' | 'needed'
+
+export function syncStateOf(records: readonly (Pick<LoadRecord, 'isLoading' | 'loadComplete' | 'loadFailed'> | null)[]): SyncState {
+  if (records.some((record) => record?.isLoading)) return 'loading'
+  if (records.every((record) => record?.loadComplete)) return 'complete'
+  return records.some((record) => record?.loadFailed) ? 'failed' : 'needed'
+}
+
+/** Whether everything of the groups is on this device. */
+export function useSync(groups: readonly JsGroup[]): { state: SyncState; load(): void } {
+  const peers = useMemo(() => groups.map(({ id }) => groupPeer(id)), [groups])
+  const state = useAppState(({ loadManager }) =>
+    syncStateOf(peers.map((peer) => loadManager.loadProcesses[peer.id]?.[getConductorId(peer, { loadMode: 'forward' }).id] ?? null)),
+  )
+  return { state, load: () => void loadMany(peers) }
+}
