@@ -12,6 +12,8 @@ export interface RemoteFile {
   fileExtension: string | null
 }
 
+const LARGE = 500_000_000
+
 const running = new Map<string, AbortController>()
 
 const forget = (id: string) => updateProgress(id, { downloadStatus: 'NOT_DOWNLOADED', percentage: 0 })
@@ -28,6 +30,8 @@ export function download(file: RemoteFile, saveAs = false): void {
     return
   }
   if (running.has(id)) return
+  // Such a file doesn't fit into the page's memory; the browser fetches it by itself.
+  if (file.fileReference.fileSize > LARGE) return void openLink(file.fileUrl)
   const control = new AbortController()
   running.set(id, control)
   updateProgress(id, { downloadStatus: 'DOWNLOADING', percentage: 0 })

@@ -39,7 +39,7 @@ export function ActivityView({ content, message }: { content: Extract<UiContent,
       {!isDeleted && changes.length === 0 && (
         <div className="mt-1 text-sm leading-6 first-letter:uppercase">{intl.formatMessage({ id: 'message.diffs.updatedTask' })}</div>
       )}
-      <ul className="mt-1.5 divide-y divide-current/12 divide-dashed border-current/12 border-t">
+      <ul className="mt-1.5 divide-y divide-current/12 divide-dashed border-current/12 border-t empty:hidden">
         {changes.map((change) => (
           <li key={change.nameId} className="py-1.5 text-sm leading-5">
             <span className="flex items-center gap-1.5 text-(--quiet)">
@@ -63,14 +63,14 @@ function Values({ change }: { change: TaskChange }) {
     case 'checks':
       return <Pair before={change.before.length > 0 && <Checks items={change.before} />} after={<Checks items={change.after} />} />
     case 'date':
-      return <Pair before={change.before && DATE.format(change.before)} after={DATE.format(change.after)} />
+      return <Pair before={change.before && <bdi>{DATE.format(change.before)}</bdi>} after={<bdi>{DATE.format(change.after)}</bdi>} />
     default: {
       const show = (value: string | null) => {
         if (value === null) return null
         if (change.kind === 'status') return intl.formatMessage({ id: `modal.editTask.statuses.${value}`, defaultMessage: ' ' })
         return change.kind === 'list' ? lists?.get(value) : <EmojiText text={value} />
       }
-      return <Pair before={show(change.before)} after={show(change.after)} />
+      return <Pair before={change.before && <bdi>{show(change.before)}</bdi>} after={<bdi>{show(change.after)}</bdi>} />
     }
   }
 }
@@ -84,12 +84,12 @@ function Pair({ before, after }: { before: ReactNode; after: ReactNode }) {
       {before && (
         <div className={cx(value, 'text-(--quiet) line-through')}>
           <span className="sr-only">{intl.formatMessage({ id: 'message.old' })}: </span>
-          <bdi>{before}</bdi>
+          {before}
         </div>
       )}
       <div className={value}>
         <span className="sr-only">{intl.formatMessage({ id: 'message.new' })}: </span>
-        <bdi>{after}</bdi>
+        {after}
       </div>
     </>
   )
@@ -99,7 +99,9 @@ const Names = ({ ids }: { ids: readonly number[] }) => (
   <>
     {useUsers({ ids }).map(({ id, completeName }) => (
       <span key={id} className="block truncate">
-        <EmojiText text={completeName} />
+        <bdi>
+          <EmojiText text={completeName} />
+        </bdi>
       </span>
     ))}
   </>
@@ -109,7 +111,9 @@ const Checks = ({ items }: { items: readonly CheckItem[] }) =>
   items.map(({ title, isChecked }, place) => (
     <span key={place} className="flex items-center gap-1">
       {isChecked ? <CheckIcon className="w-4 shrink-0" color="success" /> : <CloseIcon className="w-4 shrink-0" color="error" />}
-      <EmojiText text={title} />
+      <bdi>
+        <EmojiText text={title} />
+      </bdi>
     </span>
   ))
 

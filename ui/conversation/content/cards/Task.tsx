@@ -11,7 +11,7 @@ export function ItemHead({ title, message }: { title: string; message?: UiMessag
   const intl = useIntl()
   return (
     <>
-      <div className="line-clamp-3 font-bold leading-6 [overflow-wrap:anywhere]">
+      <div className="line-clamp-3 font-bold leading-6 first-letter:uppercase [overflow-wrap:anywhere]">
         <bdi>
           <EmojiText text={title} />
         </bdi>
