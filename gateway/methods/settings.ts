@@ -8,6 +8,7 @@ import { own, tellMe } from '../changes'
 import { ledGroup, ownGroup } from '../groups'
 import { on, onVisit } from '../handlers'
 import { displayName, findUser, readMap } from '../people'
+import { OCCASIONS } from '../seed/occasions'
 import { type Context, randomToken, refuse } from '../service'
 
 const nothing = () => {}
@@ -52,8 +53,10 @@ function changeStickers(context: Context, request: { id: number; accessHash: big
 
 // ---- Lists that forms offer ---------------------------------------------------------------------------------------------
 
-/** The one collection there is: countries with their provinces, townships and so on. */
+/** Countries with their provinces, townships and so on. */
 const DIVISIONS = 1
+/** The days of the year that have a name. */
+const CALENDAR = 2
 
 interface DivisionRow {
   id: number
@@ -64,6 +67,12 @@ interface DivisionRow {
 
 const collection = on(rpc.LoadCollectionData, ({ store }, request) => {
   const limit = Math.min(Math.max(request.limit, 0), 10_000)
+  if (request.type === CALENDAR) {
+    const days = OCCASIONS.map(([month, day, persianDescription, isHoliday = false], index) =>
+      CollectionData({ id: index + 1, value: JSON.stringify({ calendarType: 'persian', month, day, persianDescription, isHoliday }) }),
+    )
+    return rpc.LoadCollectionData.answer({ items: days.filter(({ id }) => id > request.afterId).slice(0, limit) })
+  }
   const rows =
     request.type === DIVISIONS
       ? store.all<DivisionRow>('SELECT * FROM divisions WHERE id > ? ORDER BY id LIMIT ?', request.afterId, limit)
