@@ -1,10 +1,8 @@
 import { Api } from '../../api'
-import { featureState } from '../../app/features/group-items'
-import { getConductorId } from '../../app/history/conductor'
-import { fullLoadDialog, getDialogStatus } from '../../app/history/load-status'
+import { readFeature } from '../../app/features/group-items'
+import { loadWhole } from '../../app/history/load-status'
 import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
-import { AppStore } from '../../app/state'
 import { formatDate, formatText, getLanguage, LANGUAGE_LOCALES, localizeDigits } from '../../app/texts'
 import type { Book, Transaction } from './book'
 import { type Cell, offerFile, toSpreadsheet } from './spreadsheet'
@@ -63,34 +61,12 @@ function csvCell(cell: Cell): string {
 /** With the mark by which spreadsheets know that the text is UTF-8. */
 export const toCsv = (rows: readonly Cell[][]): string => `\uFEFF${rows.map((row) => row.map(csvCell).join(',')).join('\n')}`
 
-/** Waits until a value is there that satisfies. */
-const until = <Value>(store: { getState(): Value; subscribe(listener: () => void): () => void }, isRight: (value: Value) => unknown) =>
-  new Promise<Value>((resolve) => {
-    const end = store.subscribe(() => check())
-    const check = () => {
-      const value = store.getState()
-      if (!isRight(value)) return
-      end()
-      resolve(value)
-    }
-    check()
-  })
-
-/** The whole book, also of a group that was never opened here. */
-async function readBook(peer: UiPeer): Promise<Book> {
-  const status = () => getDialogStatus(peer, getConductorId(peer, { loadMode: 'forward' }).id)
-  if (!status()?.loadComplete) {
-    if (!status()?.isLoading) fullLoadDialog(peer)
-    await until(AppStore, () => !status()?.isLoading)
-    if (!status()?.loadComplete) throw new Error('The transactions could not be loaded')
-  }
-  return (await until(featureState<Book>(peer.id), Boolean))!
-}
-
 /** Offers all transactions of a group as a file. */
 export async function exportBook(peer: UiPeer, format: 'csv' | 'xlsx'): Promise<void> {
   try {
-    const rows = toRows((await readBook(peer)).transactions)
+    // The group may never have been opened here.
+    await loadWhole(peer)
+    const rows = toRows((await readFeature<Book>(peer.id))?.transactions ?? [])
     const content = format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : await toSpreadsheet('Test Sheet', rows)
     offerFile(`export-${Date.now()}.${format}`, content)
   } catch (error) {

@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { useIntl } from 'react-intl'
+import { loadWhole } from '../../../app/history/load-status'
 import type { UiPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { Button } from '../../../ui/kit/components/Button'
@@ -39,6 +40,10 @@ export function EntryList<Entry extends { rid: string; title: string }>({
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
+  useEffect(() => {
+    // Settings can be opened without the group itself, whose items may not be here yet.
+    loadWhole(peer).catch((error) => console.warn('The list may not be complete', error))
+  }, [peer])
   const remove = async (rid: string) => {
     if (await ask(questionId)) removeEntry(peer, rid)
   }

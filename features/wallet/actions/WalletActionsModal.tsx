@@ -49,7 +49,7 @@ export default function WalletActionsModal({
       ) : (
         <>
           {actions.length > 1 && (
-            <div role="tablist" className="no-scrollbar flex shrink-0 gap-2 overflow-x-auto px-6 py-2">
+            <div role="tablist" className="flex shrink-0 flex-wrap gap-2 px-6 py-2">
               {actions.map((one) => (
                 <button
                   key={one}

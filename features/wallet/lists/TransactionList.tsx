@@ -65,9 +65,11 @@ export function TransactionList({ account: { accountNumber } }: { account: JsWal
 
 const idOf = ({ id }: JsWalletTransactionItem) => id
 
-function Row({ id, typeCode, stateCode, amount, currencyCode, desc, date }: JsWalletTransactionItem) {
+function Row({ id, typeCode, stateCode, amount, currencyCode, desc, date, person, username }: JsWalletTransactionItem) {
   const intl = useIntl()
   const value = Number(amount)
+  // Without a note, the other side says most about it.
+  const other = value > 0 ? person : username
   const [color, Mark] =
     stateCode === 'UPD'
       ? (['text-warning', ClockIcon] as const)
@@ -84,7 +86,7 @@ function Row({ id, typeCode, stateCode, amount, currencyCode, desc, date }: JsWa
       {value !== 0 && <Mark color="secondary" className="w-5 shrink-0" />}
       <span className="min-w-0 flex-1">
         <span className="block truncate text-sm text-typo-primary leading-6">
-          <bdi>{desc || intl.formatMessage({ id: `wallet.transactionTypes.${typeCode}` })}</bdi>
+          <bdi>{desc || other || intl.formatMessage({ id: `wallet.transactionTypes.${typeCode}` })}</bdi>
         </span>
         <span className="block truncate text-typo-secondary text-xs leading-5">
           {intl.formatMessage({ id: `wallet.transactionStates.${stateCode}` })} ·{' '}

@@ -17,7 +17,7 @@ function useRange() {
 }
 
 /** What somebody should know before paying a voucher. */
-export function VoucherFacts({ voucher, more = [] }: { voucher: JsVoucher; more?: readonly (readonly [string, string])[] }) {
+export function VoucherFacts({ voucher, more = [] }: { voucher: JsVoucher; more?: readonly (readonly [string, string | null])[] }) {
   const intl = useIntl()
   const range = useRange()
   const currency = intl.formatMessage({ id: currencyId(voucher.currency) })

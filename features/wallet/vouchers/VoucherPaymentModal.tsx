@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsVoucher, type JsWalletAccount } from '../../../api'
+import { localizeDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
@@ -14,6 +15,13 @@ import { Done, type Receipt } from '../actions/Done'
 import { VoucherFacts } from './VoucherFacts'
 
 const TEXTS = 'modals.wallet.voucherPayment'
+
+/** Whether anybody can pay it now. */
+const isOpenNow = ({ stateType, maximumUsage, consumptionCount, fromEffectiveDate, toEffectiveDate }: JsVoucher): boolean =>
+  stateType === 'ACTIVE' &&
+  (maximumUsage === null || Number(consumptionCount) < Number(maximumUsage)) &&
+  Date.now() >= Number(fromEffectiveDate ?? 0) &&
+  Date.now() <= Number(toEffectiveDate ?? Number.POSITIVE_INFINITY)
 
 /** Pays what somebody asked for. */
 export default function VoucherPaymentModal({ isOpen, onClose, reference }: DialogProps<'voucherPayment'>) {
@@ -50,7 +58,7 @@ export default function VoucherPaymentModal({ isOpen, onClose, reference }: Dial
 function Payment({ voucher, account, onDone }: { voucher: JsVoucher; account: JsWalletAccount; onDone: (receipt: Receipt) => void }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const { amounts, minAmount, maxAmount, reference, name, currency: currencyCode, tenant, username, stateType } = voucher
+  const { amounts, minAmount, maxAmount, reference, name, currency: currencyCode, tenant, username, maximumUsage } = voucher
   const [amount, setAmount] = useState(amounts.length === 1 ? amounts[0]! : '')
   const [isBusy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
@@ -74,7 +82,16 @@ function Payment({ voucher, account, onDone }: { voucher: JsVoucher; account: Js
   return (
     <>
       <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-4">
-        <VoucherFacts voucher={voucher} more={[[`${TEXTS}.balance`, `${moneyText(account.balance)} ${currency}`]]} />
+        <VoucherFacts
+          voucher={voucher}
+          more={[
+            [
+              'modals.wallet.voucherDetails.consumptionsCount',
+              maximumUsage && localizeDigits(`${voucher.consumptionCount ?? 0} / ${maximumUsage}`),
+            ],
+            [`${TEXTS}.balance`, `${moneyText(account.balance)} ${currency}`],
+          ]}
+        />
         {amounts.length > 1 && (
           <RadioField
             labelId={`${TEXTS}.price`}
@@ -108,7 +125,7 @@ function Payment({ voucher, account, onDone }: { voucher: JsVoucher; account: Js
         <Button
           variant="contained"
           isBusy={isBusy}
-          disabled={!isRight || stateType !== 'ACTIVE'}
+          disabled={!isRight || !isOpenNow(voucher)}
           onPress={() => void send()}
           data-testid="voucher-pay"
         >
