@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
@@ -17,30 +17,20 @@ import { AddIcon, EditIcon, FormIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { dependsOn } from '../conditions'
 import { type FormDefinition, type FormPage, saveDefinition, useDefinition } from '../definition'
+import { inOrder, mergeDefinition, withPages } from './design'
 import { FieldEditor } from './FieldEditor'
 import { FieldList } from './FieldList'
 import { PageEditor } from './PageEditor'
-
-/** A form without pages gets its first one when it is designed, and keeps every element. */
-function withPages({ elements, pages }: FormDefinition): FormDefinition {
-  if (pages.length > 0 || elements.length === 0) return { elements, pages }
-  const tag = generateElementTag([], 'p')
-  return { pages: [{ tag }], elements: elements.map((element) => ({ ...element, pageTag: tag })) }
-}
-
-/** Pages in their order, and in each page its elements in theirs. Pages that were left empty are no pages. */
-function inOrder({ elements, pages }: FormDefinition): FormDefinition {
-  const used = pages.filter(({ tag }) => elements.some(({ pageTag }) => pageTag === tag))
-  return { pages: used, elements: used.flatMap(({ tag }) => elements.filter(({ pageTag }) => pageTag === tag)) }
-}
 
 /** Where a form is designed: its pages, and the fields of each. Nothing is stored before it is saved. */
 export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'formFields'>) {
   const intl = useIntl()
   const text = (id: string) => capital(intl.formatMessage({ id }))
-  const stored = useDefinition(useGroup(gid))
-  const [changed, setChanged] = useState<FormDefinition | null>(null)
-  const { elements, pages } = changed ?? withPages(stored)
+  const current = useDefinition(useGroup(gid))
+  const stored = useMemo(() => withPages(current), [current])
+  // What was there when the first change was made: others may save theirs meanwhile.
+  const [work, setWork] = useState<{ from: FormDefinition; to: FormDefinition } | null>(null)
+  const { elements, pages } = work?.to ?? stored
   const [pageTag, setPageTag] = useState('')
   const [editing, setEditing] = useState<FormElement | 'new' | 'page' | null>(null)
   const [isBusy, setBusy] = useState(false)
@@ -51,7 +41,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
   const page = pages[at]
   const fields = elements.filter((element) => element.pageTag === page?.tag)
 
-  const change = (next: Partial<FormDefinition>) => setChanged({ elements, pages, ...next })
+  const change = (next: Partial<FormDefinition>) => setWork({ from: work?.from ?? stored, to: { elements, pages, ...next } })
   const addPage = (): FormPage => {
     const tag = generateElementTag([...pages.map((one) => one.tag), ...elements.flatMap((element) => element.pageTag ?? [])], 'p')
     return { tag }
@@ -67,10 +57,10 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
     if (await ask('modals.confirm.deleteField')) change({ elements: elements.filter(({ tag }) => tag !== field.tag) })
   }
   const save = async () => {
-    if (!changed) return onClose()
+    if (!work) return onClose()
     setBusy(true)
     try {
-      await saveDefinition(gid, inOrder(changed))
+      await saveDefinition(gid, inOrder(mergeDefinition(work.from, work.to, stored)))
       onClose()
     } catch (error) {
       console.error('The form was not saved', error)
@@ -85,7 +75,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
       <ModalFrame
         isOpen={isOpen}
         onClose={onClose}
-        canClose={() => isBusy || !changed || ask('modals.editProfile.discard')}
+        canClose={() => isBusy || !work || ask('modals.editProfile.discard')}
         width="sm"
         fullScreenBelow="sm"
         height="min(720px, 92vh)"

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import type { FormDefinition } from '../definition'
+import { inOrder, mergeDefinition, withPages } from './design'
+
+const form = (titles: Record<string, string>, pages = ['p1']): FormDefinition => ({
+  pages: pages.map((tag) => ({ tag })),
+  elements: Object.entries(titles).map(([tag, title]) => ({ tag, type: 1, title, pageTag: 'p1' })),
+})
+const titles = ({ elements }: FormDefinition) => Object.fromEntries(elements.map(({ tag, title = '' }) => [tag, title]))
+
+test('two people who design a form at once keep what each has done', () => {
+  const before = form({ f1: 'Name', f2: 'Age', f3: 'Town', f4: 'Hobby' })
+  const mine = form({ f1: 'Your name', f2: 'Age', f3: 'Town', f9: 'Shoe size' }) // f4 taken away
+  const theirs = form({ f1: 'Full name', f2: 'Birthday', f4: 'Hobby', f8: 'Diet' }) // f3 taken away
+  expect(titles(mergeDefinition(before, mine, theirs))).toEqual({ f1: 'Your name', f2: 'Birthday', f9: 'Shoe size', f8: 'Diet' })
+  expect(mergeDefinition(before, mine, form(titles(before)))).toBe(mine)
+})
+
+test('a form without pages gets one for all its elements, and no element is lost with a page', () => {
+  const { elements, pages } = withPages({ elements: form({ f1: 'Name', f2: 'Age' }).elements, pages: [] })
+  expect(pages).toHaveLength(1)
+  expect(elements.map(({ pageTag }) => pageTag)).toEqual([pages[0]!.tag, pages[0]!.tag])
+
+  const [first, second] = elements as [(typeof elements)[0], (typeof elements)[0]]
+  const tidy = inOrder({
+    pages: [{ tag: 'p1' }, { tag: 'p2' }, { tag: 'p3' }],
+    elements: [
+      { ...first, pageTag: 'p3' },
+      { ...second, pageTag: 'gone' },
+    ],
+  })
+  expect(tidy.pages.map(({ tag }) => tag)).toEqual(['p1', 'p3'])
+  expect(titles(tidy)).toEqual({ f2: 'Age', f1: 'Name' })
+})
