@@ -1,0 +1,68 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { DUSK, landscape, NIGHT } from '../../gateway/seed/pictures'
+import { logIn, type Program, startProgram } from '../program'
+
+let program: Program
+let sara: Page
+let daniel: Page
+
+beforeAll(async () => {
+  program = await startProgram()
+  ;[sara, daniel] = await Promise.all([program.open(), program.open()])
+  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+  await Promise.all([
+    sara.getByTestId('recent-item').filter({ hasText: 'Daniel Novak' }).first().click(),
+    daniel.getByTestId('recent-item').filter({ hasText: 'سارا' }).first().click(),
+  ])
+  await Promise.all([sara.getByTestId('compose-field').waitFor(), daniel.getByTestId('compose-field').waitFor()])
+}, 120_000)
+afterAll(() => program?.close())
+
+const send = async (files: { name: string; mimeType: string; buffer: Buffer }[], caption: string) => {
+  await sara.getByTestId('attachment-input').setInputFiles(files)
+  await sara.getByTestId('attachment-caption').fill(caption)
+  await sara.getByTestId('attachment-send').click()
+  await sara.getByTestId('attachment-modal').waitFor({ state: 'detached' })
+}
+const bubble = (text: string) => daniel.getByTestId('bubble').filter({ hasText: text }).last()
+
+test('pictures open over the window, and what is downloaded is the one on screen', async () => {
+  for (const [name, colours] of [
+    ['dusk', DUSK],
+    ['night', NIGHT],
+  ] as const)
+    await send([{ name: `${name}.png`, mimeType: 'image/png', buffer: Buffer.from(landscape(600, 400, colours, 1).bytes) }], name)
+  await bubble('night').getByRole('button').first().click()
+  const place = () => daniel.getByTestId('media-place').innerText()
+  const [last, count] = (await place()).split(' / ').map((text) => text.replace(/[۰-۹]/g, (digit) => String(digit.charCodeAt(0) - 0x6f0)))
+  expect(last).toBe(count)
+  // The page runs from right to left, and so do its pictures.
+  await daniel.keyboard.press('ArrowRight')
+  await expect.poll(place).not.toBe(`${last} / ${count}`)
+  const saved = daniel.waitForEvent('download')
+  await daniel.getByTestId('media-download').click()
+  expect((await saved).suggestedFilename()).toContain('dusk')
+  await daniel.keyboard.press('Escape')
+  await daniel.getByTestId('media-viewer').waitFor({ state: 'detached' })
+})
+
+test('a file is saved under its name, and can be stopped on the way', async () => {
+  const name = 'برنامهٔ هفته.txt'
+  await send([{ name, mimeType: 'text/plain', buffer: Buffer.alloc(400_000, 'x') }], 'plan')
+  const file = bubble('plan').getByTestId('file')
+  const network = await daniel.context().newCDPSession(daniel)
+  const speed = (downloadThroughput: number) =>
+    network.send('Network.emulateNetworkConditions', { offline: false, latency: 0, downloadThroughput, uploadThroughput: -1 })
+  await network.send('Network.enable')
+  await speed(20_000)
+  await file.click()
+  await expect.poll(() => file.getAttribute('data-state')).toBe('DOWNLOADING')
+  await file.click()
+  await expect.poll(() => file.getAttribute('data-state')).toBe('NOT_DOWNLOADED')
+  await speed(-1)
+  const saved = daniel.waitForEvent('download')
+  await file.click()
+  expect((await saved).suggestedFilename()).toBe(name)
+  expect(program.complaints).toEqual([])
+})
