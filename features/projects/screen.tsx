@@ -44,6 +44,14 @@ function View(props: FeatureViewProps) {
     document.addEventListener('keydown', onKey)
     return () => document.removeEventListener('keydown', onKey)
   }, [isFullscreen, gid])
+  useEffect(() => {
+    // Nearly everybody opens a task next: it then opens at once, also when the connection is lost meanwhile.
+    const timer = setTimeout(
+      () => void import('./task/TaskModal').catch((error) => console.warn('The task editor is fetched later', error)),
+      800,
+    )
+    return () => clearTimeout(timer)
+  }, [])
   const isReport = Reports !== null && pathname.endsWith('/report')
   const isGantt = Gantt !== null && pathname.endsWith('/gantt')
   return (

@@ -6,7 +6,7 @@ import { setting } from '../../../app/peers/group'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
-import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { EmptyScreen, ProgressLine } from '../../../ui/kit/components/EmptyScreen'
 import { LockIcon, ProjectIcon } from '../../../ui/kit/icons'
 import { type CompiledTask, isConfidentialProject } from '../model'
 import type { Project } from '../use-project'
@@ -96,7 +96,8 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
     filters,
   }
   return (
-    <div className="flex min-h-0 flex-1 flex-col" data-testid="project-subsystem">
+    <div className="relative flex min-h-0 flex-1 flex-col" data-testid="project-subsystem">
+      {load?.isLoading && !isEmpty && <ProgressLine value={load.loadProgress} className="absolute inset-x-4 top-0 h-0.5" />}
       {isConfidentialProject(group) && <ConfidentialNotice />}
       {isEmpty ? (
         <EmptyScreen
