@@ -3,13 +3,13 @@ import { openModal } from '../../../app/modals'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
 import { specialFields } from '../model'
 import { useProject } from '../use-project'
-import { describeSpan } from './chart/Bar'
+import { describeSpan } from './chart/GanttBar'
 import { GanttChart } from './chart/GanttChart'
 import type { ViewMode } from './chart/scale'
 import { spanOf } from './chart/tasks'
-import { ListFilter } from './ListFilter'
+import { GanttListFilter } from './GanttListFilter'
+import { TableHead, TableRow } from './GanttTaskTable'
 import { listsOf, toChartTask } from './rows'
-import { TableHead, TableRow } from './TaskTable'
 
 const NONE: ReadonlySet<string> = new Set()
 
@@ -34,7 +34,7 @@ export default function ProjectGanttPage({ group }: FeatureViewProps) {
       onPress={open}
       corner={
         <>
-          <ListFilter title={group.name} lists={listsOf(tasks)} hidden={hidden} onChange={setHidden} />
+          <GanttListFilter title={group.name} lists={listsOf(tasks)} hidden={hidden} onChange={setHidden} />
           <TableHead />
         </>
       }

@@ -10,7 +10,7 @@ export const toChartTask = (task: CompiledTask, fields: ReturnType<typeof specia
   name: task.TITLE,
   start: time(task.START_DATE),
   end: time(getTaskEndDate(task)),
-  progress: taskProgress(task, fields) ?? task.PROGRESS ?? 0,
+  progress: task.STATUS === 'DONE' ? 100 : (taskProgress(task, fields) ?? task.PROGRESS ?? 0),
   dependencies: task.RELATED_TASK_ID ? [{ id: task.RELATED_TASK_ID, type: task.RELATIONSHIP_TYPE ?? RelationshipType.START_END }] : [],
 })
 

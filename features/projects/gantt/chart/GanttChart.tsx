@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo } from 'react'
+import { type ReactNode, useMemo, useState } from 'react'
 import { useNow } from '../../../../app/state'
 import { isRtl } from '../../../../app/texts'
 import { Button } from '../../../../ui/kit/components/Button'
@@ -69,6 +69,7 @@ export function GanttChart({ tasks, mode, onModeChange, onPress, side, corner, .
     return before && after ? [{ key: `${from} ${to}`, path: arrowPath(before, after, type, BAR_HEIGHT) }] : []
   })
 
+  const [pointed, setPointed] = useState<string | null>(null)
   const isSideLast = isRtl()
   /** Where the bars begin, in px. */
   const offset = isSideLast ? 0 : sideWidth
@@ -89,7 +90,13 @@ export function GanttChart({ tasks, mode, onModeChange, onPress, side, corner, .
             <Aside width={sideWidth} className="z-10 border-b">
               {corner}
             </Aside>
-            <Header scale={scale} view={view} edge={offset} now={isNowIn ? now : null} />
+            <Header
+              scale={scale}
+              view={view}
+              edge={offset}
+              now={isNowIn ? now : null}
+              marked={pointed === null ? undefined : dragging.spanOf(pointed)}
+            />
           </div>
 
           <Columns scale={scale} view={view} offset={offset} now={isNowIn ? now : null} />
@@ -111,6 +118,7 @@ export function GanttChart({ tasks, mode, onModeChange, onPress, side, corner, .
                 width={isSeen ? box.width : 0}
                 edge={offset}
                 dragging={dragging}
+                onPoint={setPointed}
                 onPress={onPress}
               />
             )
@@ -154,6 +162,14 @@ export function GanttChart({ tasks, mode, onModeChange, onPress, side, corner, .
         </Button>
       </div>
 
+      {spans.size === 0 && (
+        <p
+          className="pointer-events-none absolute top-1/2 z-10 text-balance px-6 text-center text-sm text-typo-secondary"
+          style={{ [isSideLast ? 'left' : 'right']: 0, [isSideLast ? 'right' : 'left']: sideWidth }}
+        >
+          {ganttText('noDates')}
+        </p>
+      )}
       {away && spans.size > 0 && (
         <IconButton
           aria-label={ganttText('Dates')}

@@ -1,11 +1,25 @@
 import { isRtl } from '../../../../app/texts'
 import type { Scale } from './scale'
+import type { Span } from './tasks'
 import type { View } from './use-view'
 
 export const HEADER_HEIGHT = 85
 
 /** Two lines of names over the columns: above what several of them share, which stays in sight while any of them is. */
-export function Header({ scale, view, edge, now }: { scale: Scale; view: View; edge: number; now: number | null }) {
+export function Header({
+  scale,
+  view,
+  edge,
+  now,
+  marked,
+}: {
+  scale: Scale
+  view: View
+  edge: number
+  now: number | null
+  /** The dates of the bar that the pointer rests on. */
+  marked: Span | undefined
+}) {
   const { mode } = scale
   const direction = isRtl() ? 'rtl' : 'ltr'
   const current = now === null ? null : scale.column(now)
@@ -36,6 +50,12 @@ export function Header({ scale, view, edge, now }: { scale: Scale; view: View; e
           </span>
         </div>
       ))}
+      {marked && (
+        <span
+          className="absolute top-12.5 h-7 animate-[fade-in_120ms_200ms_both] rounded-md bg-[color-mix(in_oklab,var(--color-primary)_18%,transparent)]"
+          style={{ left: scale.x(marked.start), width: scale.x(marked.end) - scale.x(marked.start) }}
+        />
+      )}
       {columns.map((column) => (
         <div
           key={column}

@@ -1,7 +1,7 @@
 import { type CSSProperties, memo, type ReactNode } from 'react'
 import { isRtl } from '../../../../app/texts'
 import { cx } from '../../../../ui/kit/components/cx'
-import { Bar } from './Bar'
+import { GanttBar } from './GanttBar'
 import type { ChartTask, Span } from './tasks'
 import type { Dragging } from './use-dragging'
 
@@ -33,6 +33,7 @@ export const Row = memo(function Row({
   width,
   edge,
   dragging,
+  onPoint,
   onPress,
 }: {
   task: ChartTask
@@ -45,6 +46,8 @@ export const Row = memo(function Row({
   width: number
   edge: number
   dragging: Dragging
+  /** Told when the pointer comes onto the bar, and with null when it leaves. */
+  onPoint: (id: string | null) => void
   onPress: (id: string) => void
 }) {
   return (
@@ -59,13 +62,15 @@ export const Row = memo(function Row({
         {side(task.id)}
       </Aside>
       {span && (
-        <Bar
+        <GanttBar
           task={task}
           span={span}
           progress={dragging.progressOf(task, width)}
           place={{ left, width, height: BAR_HEIGHT, top: (ROW_HEIGHT - BAR_HEIGHT) / 2 }}
           edge={edge}
           canDrag={dragging.canDrag}
+          onPointerEnter={() => onPoint(task.id)}
+          onPointerLeave={() => onPoint(null)}
           {...dragging.listen(task, width, () => onPress(task.id))}
         />
       )}

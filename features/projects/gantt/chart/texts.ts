@@ -15,6 +15,12 @@ const GANTT_TEXTS = {
   Hour: { en: 'Hour', fa: 'ساعت', ar: 'ساعة', tr: 'Saat' },
   Progress: { en: 'Progress', fa: 'پیشرفت', ar: 'التقدم', tr: 'İlerleme' },
   Dates: { en: 'Dates', fa: 'تاریخ‌ها', ar: 'التواريخ', tr: 'Tarihler' },
+  noDates: {
+    en: 'Tasks with a start and a due date are drawn here.',
+    fa: 'کارهایی که تاریخ شروع و مهلت دارند اینجا کشیده می‌شوند.',
+    ar: 'تظهر هنا المهام التي لها تاريخ بدء وموعد نهائي.',
+    tr: 'Başlangıç ve son tarihi olan görevler burada çizilir.',
+  },
 } as const satisfies Record<string, Record<Language, string>>
 
 export const ganttText = (key: keyof typeof GANTT_TEXTS): string => GANTT_TEXTS[key][getLanguage()]

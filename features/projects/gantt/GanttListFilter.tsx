@@ -9,7 +9,7 @@ import { ChevronDownIcon, FilterLinesIcon } from '../../../ui/kit/icons'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 
 /** Which lists the chart shows the tasks of. One of them always stays. */
-export function ListFilter({
+export function GanttListFilter({
   title,
   lists,
   hidden,

@@ -38,7 +38,7 @@ function widthOf(name: string): number {
 const GRIP = 'absolute z-10 opacity-0 transition-opacity group-hover:opacity-100'
 
 /** A task from its first to its last day, filled as far as it has come. */
-export function Bar({ task, span, progress, place, edge, canDrag, ...listeners }: BarProps) {
+export function GanttBar({ task, span, progress, place, edge, canDrag, ...listeners }: BarProps) {
   const done = Math.min(100, Math.max(0, progress))
   const isInside = widthOf(task.name) + 24 < place.width
   const name = (
@@ -51,9 +51,9 @@ export function Bar({ task, span, progress, place, edge, canDrag, ...listeners }
       <Tooltip
         delay={200}
         text={
-          <span className="flex flex-col py-0.5" dir="auto">
-            <span className="line-clamp-3 font-medium">{task.name}</span>
-            {task.description && <span className="line-clamp-3 opacity-80">{task.description}</span>}
+          <span className="flex flex-col items-start py-0.5">
+            <bdi className="line-clamp-3 font-medium">{task.name}</bdi>
+            {task.description && <bdi className="line-clamp-3 opacity-80">{task.description}</bdi>}
             <span>
               {ganttText('Dates')}: {describeSpan(span)}
             </span>
