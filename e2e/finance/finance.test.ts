@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { logIn, type Program, startProgram } from '../program'
 
-// An office's petty cash: one writes down and corrects, the other sees it on a phone, also without a network.
+// An office's money: a book that two people keep, one of them on a phone, and what they pay each other.
 
 let program: Program
 let sara: Page
@@ -17,6 +17,9 @@ beforeAll(async () => {
   await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
 }, 120_000)
 afterAll(() => program?.close())
+
+/** Their last message may name others. */
+const row = (page: Page, name: string) => page.getByRole('option', { name: new RegExp(`^${name}`) })
 
 const total = (page: Page, id: 'IN' | 'OUT' | 'balance') => page.getByTestId(`finance-total-${id}`).innerText()
 
@@ -35,7 +38,7 @@ test('what one writes down and corrects, the other sees in the same money', asyn
   await sara.getByTestId('transaction-description').fill('Tea')
   await sara.getByTestId('transaction-save').click()
 
-  await daniel.getByTestId('recent-item').filter({ hasText: 'تنخواه' }).click()
+  await row(daniel, 'تنخواه').click()
   await expect.poll(() => total(daniel, 'OUT')).toMatch(/1,200.Toman/)
 
   // The open dialog follows what the other corrects.
@@ -67,4 +70,44 @@ test('the book is there without a network, and a deleted transaction leaves it e
   await sara.getByTestId('confirm-modal-confirm-button').click()
   await sara.getByTestId('finance-empty').waitFor()
   await daniel.getByTestId('finance-empty').waitFor()
+})
+
+test('money comes into a wallet by the payment page', async () => {
+  await daniel.getByTestId('back').click()
+  await daniel.getByTestId('drawerButton').first().click()
+  await daniel.getByText('Wallet', { exact: true }).click()
+  await daniel.getByTestId('wallet-charge').click()
+  await daniel.getByTestId('wallet-amount').fill('300000')
+  const [page] = await Promise.all([daniel.context().waitForEvent('page'), daniel.getByTestId('wallet-submit').click()])
+  await page.waitForURL(/payment/)
+  // As its button does, but without the way back: that would open the program a second time.
+  await fetch(page.url(), { method: 'POST', body: 'answer=pay', redirect: 'manual' })
+  await page.close()
+  await expect.poll(() => daniel.getByTestId('wallet-balance').innerText()).toBe('300,000')
+  await daniel.keyboard.press('Escape')
+})
+
+test('somebody asks for money in a conversation, and the other pays it once', async () => {
+  await row(sara, 'Daniel Novak').click()
+  await sara.getByTestId('compose-field').waitFor()
+  await sara.getByTestId('speed-dial').click()
+  await sara.getByRole('menuitem').filter({ hasText: 'قبض' }).click()
+  await sara.getByTestId('voucher-title').fill('ناهار')
+  await sara.getByTestId('voucher-amount').pressSequentially('۲۵۰۰۰۰')
+  await sara.getByTestId('voucher-create').click()
+
+  await row(daniel, 'سارا احمدی').click()
+  await daniel.getByTestId('voucher').click()
+  await daniel.getByTestId('voucher-pay').click()
+  await daniel.getByTestId('wallet-receipt-ok').click()
+
+  await sara.getByTestId('voucher').click()
+  const details = sara.getByTestId('voucher-details-modal')
+  await expect.poll(() => details.innerText()).toMatch(/تعداد پرداخت‌ها\s+۱/)
+
+  // It was for one payment.
+  await daniel.getByTestId('voucher').click()
+  await daniel.getByTestId('voucher-payment-modal').getByText('1 / 1').waitFor()
+  expect(await daniel.getByTestId('voucher-pay').isDisabled()).toBe(true)
+  expect(program.complaints).toEqual([])
 })

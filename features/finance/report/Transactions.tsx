@@ -143,6 +143,7 @@ function Tags({ tags }: Pick<Transaction, 'tags'>) {
       renderItems={({ title, color }) => <ChipLabel text={title} backgroundColor={stripAlpha(color)} className="max-w-24" />}
       renderReminder={({ reminder }) => (
         <ChipLabel
+          dir="ltr"
           text={`+${amountText(reminder)}`}
           title={`${amountText(reminder)} ${intl.formatMessage({ id: 'modals.meeting.moreTags' })}`}
         />

@@ -1,0 +1,127 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Typography } from '../../../ui/kit/components/Typography'
+import { queryClient } from '../../../ui/kit/query'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { failureText, useOwner } from '../accounts'
+
+const TEXTS = 'modals.wallet.walletAuth'
+
+/** Who owns the wallet, and where its money goes when it leaves. */
+export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const { data: owner, error } = useOwner()
+  const { fields, set } = useDraft({
+    firstName: owner?.firstName ?? '',
+    lastName: owner?.lastName ?? '',
+    nationalCode: owner?.nationalCode ?? '',
+    sheba: (owner?.shebaCode ?? '').replace('IR', ''),
+    card: owner?.cardNumber ?? '',
+  })
+  const [wasTried, setTried] = useState(false)
+  const [isBusy, setBusy] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
+  const { firstName, lastName, nationalCode, sheba, card } = fields
+  const mistakes = {
+    nationalCode: nationalCode.length === 10 ? null : 'invalidNationalCode',
+    sheba: [0, 24].includes(sheba.length) ? null : 'invalidShebaCode',
+    card: [0, 16].includes(card.length) ? null : 'invalidCardNumber',
+  }
+  const problem = (name: keyof typeof mistakes) => ({
+    error: mistakes[name] && text(`${TEXTS}.errors.${mistakes[name]}`),
+    showError: wasTried,
+  })
+  const submit = async () => {
+    setTried(true)
+    if (!firstName.trim() || !lastName.trim() || Object.values(mistakes).some(Boolean)) return
+    setBusy(true)
+    setFailure(null)
+    try {
+      await Api.setWalletUserInfo(firstName.trim(), lastName.trim(), nationalCode, sheba && `IR${sheba}`, card)
+      await queryClient.invalidateQueries({ queryKey: ['getWalletUserInfo'] })
+      onClose()
+    } catch (refusal) {
+      console.error('The identity was not saved', refusal)
+      setFailure(failureText(refusal))
+    } finally {
+      setBusy(false)
+    }
+  }
+  if (!owner) {
+    return (
+      <ModalFrame isOpen={isOpen} onClose={onClose} width="xs" titleFormattedMessageId={`${TEXTS}.modalTitle`}>
+        <EmptyScreen isBusy={!error} text={error ? text(failureText(error)) : undefined} />
+      </ModalFrame>
+    )
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="xs"
+      titleFormattedMessageId={`${TEXTS}.modalTitle`}
+      submitTextId="button.save"
+      onSubmit={() => void submit()}
+      isBusy={isBusy}
+      testId="wallet-auth-modal"
+    >
+      {failure && (
+        <Typography role="alert" variant="body2" color="error" className="pb-3">
+          {text(failure)}
+        </Typography>
+      )}
+      <TextField
+        labelId={`${TEXTS}.firstName`}
+        value={firstName}
+        onChange={(name) => set('firstName', name)}
+        showError={wasTried}
+        required
+        autoFocus
+        testId="wallet-first-name"
+      />
+      <TextField
+        labelId={`${TEXTS}.lastName`}
+        value={lastName}
+        onChange={(name) => set('lastName', name)}
+        showError={wasTried}
+        required
+        testId="wallet-last-name"
+      />
+      <NumberField
+        labelId={`${TEXTS}.nationalCode`}
+        value={nationalCode}
+        onChange={(code) => set('nationalCode', code)}
+        maxLength={10}
+        {...problem('nationalCode')}
+        required
+        testId="wallet-national-code"
+      />
+      <NumberField
+        labelId={`${TEXTS}.shebaCode`}
+        value={sheba}
+        onChange={(code) => set('sheba', code)}
+        maxLength={24}
+        start="IR"
+        {...problem('sheba')}
+        testId="wallet-sheba"
+      />
+      <NumberField
+        labelId={`${TEXTS}.cardNumber`}
+        value={card}
+        onChange={(code) => set('card', code)}
+        groupBy={4}
+        maxLength={16}
+        {...problem('card')}
+        testId="wallet-card-number"
+      />
+    </ModalFrame>
+  )
+}
