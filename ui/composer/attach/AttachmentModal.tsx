@@ -81,7 +81,7 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
   /** What was written here goes back to where it can be sent, and nobody speaks a recording twice. */
   const canClose = async () => {
     if (isSending) return false
-    if (items.some((item) => item.kind === 'voice') && !(await ask('voice.discard'))) return false
+    if (items.some((item) => item.duration !== undefined) && !(await ask('voice.discard'))) return false
     const { text: written, editMessage } = chat.compose.getState()
     if (!hasSent.current && caption !== taken && written === taken && !editMessage && chat.isAt(target)) chat.type(caption)
     return true

@@ -104,7 +104,6 @@ export function VoiceRecorder({
         size="large"
         color={isRecording ? 'primary' : 'secondary'}
         aria-label={intl.formatMessage({ id: isAvailable ? 'voice.hold' : 'voice.noMicrophone' })}
-        tooltip={!isRecording}
         disabled={!isAvailable}
         preventFocusOnPress
         data-testid="voice-recorder"

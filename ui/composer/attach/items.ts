@@ -25,7 +25,13 @@ function kindOf({ type }: File): Item['kind'] {
 let lastId = 0
 
 export const toItems = (files: readonly File[]): Item[] => files.map((file) => ({ id: ++lastId, file, kind: kindOf(file) }))
-export const toVoiceItem = (file: File, duration: number): Item => ({ id: ++lastId, file, kind: 'voice', duration })
+/** Only Ogg plays everywhere as a voice note; any other recording is a file. */
+export const toVoiceItem = (file: File, duration: number): Item => ({
+  id: ++lastId,
+  file,
+  kind: file.type === 'audio/ogg' ? 'voice' : 'document',
+  duration,
+})
 
 /** The kind that all have in common. */
 export const commonKind = (items: readonly Item[]): Item['kind'] | null =>

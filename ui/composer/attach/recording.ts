@@ -30,8 +30,10 @@ export async function startRecording(): Promise<Recording> {
   const stream = await navigator.mediaDevices.getUserMedia({
     audio: { channelCount: 1, echoCancellation: false, autoGainControl: false, noiseSuppression: false },
   })
-  const release = () => {
+  const packer = startPacker()
+  const close = () => {
     for (const track of stream.getTracks()) track.stop()
+    packer.close()
   }
   try {
     const mimeType = FORMATS.find((format) => MediaRecorder.isTypeSupported(format))
@@ -52,38 +54,51 @@ export async function startRecording(): Promise<Recording> {
         const length = (performance.now() - startedAt) / 1000
         stop()
         await ended
-        release()
-        if (length < SHORTEST) return null
-        return pack(new Blob(pieces, { type: recorder.mimeType }), length)
+        for (const track of stream.getTracks()) track.stop()
+        const voice = length < SHORTEST ? null : await pack(new Blob(pieces, { type: recorder.mimeType }), length, packer)
+        packer.close()
+        return voice
       },
       cancel() {
         stop()
-        release()
+        close()
       },
     }
   } catch (error) {
-    release()
+    close()
     throw error
   }
 }
 
 /** What can't be turned into a voice note is kept as it was recorded: nobody says everything a second time. */
-async function pack(recording: Blob, length: number): Promise<Voice> {
+async function pack(recording: Blob, length: number, packer: Packer): Promise<Voice> {
   try {
-    const { data, duration } = await toOgg(recording)
+    const { data, duration } = await packer.toOgg(recording)
     return { file: new File([data], NAME, { type: 'audio/ogg' }), duration }
   } catch (error) {
     console.warn('A recording stays as the browser made it', error)
-    return { file: new File([recording], NAME, { type: recording.type }), duration: length }
+    const [type = ''] = recording.type.split(';')
+    return { file: new File([recording], `voice.${type.split('/')[1]}`, { type }), duration: length }
   }
 }
 
-function toOgg(recording: Blob): Promise<OggVoice> {
+type Packer = ReturnType<typeof startPacker>
+
+/** The background worker that packs a recording. It is fetched while the person speaks, so that the note is ready at once. */
+function startPacker() {
   const worker = new Worker(new URL('./ogg-worker.ts', import.meta.url), { type: 'module' })
-  return new Promise<OggVoice>((resolve, reject) => {
+  const answer = new Promise<OggVoice>((resolve, reject) => {
     worker.onmessage = ({ data }: MessageEvent<OggVoice | { error: string }>) =>
       'error' in data ? reject(new Error(data.error)) : resolve(data)
     worker.onerror = ({ message }) => reject(new Error(message || 'The worker could not be started'))
-    worker.postMessage(recording)
-  }).finally(() => worker.terminate())
+  })
+  // It may fail long before anybody asks.
+  answer.catch(() => {})
+  return {
+    toOgg(recording: Blob): Promise<OggVoice> {
+      worker.postMessage(recording)
+      return answer
+    },
+    close: () => worker.terminate(),
+  }
 }
