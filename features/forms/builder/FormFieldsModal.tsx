@@ -21,6 +21,7 @@ import { inOrder, mergeDefinition, withPages } from './design'
 import { FieldEditor } from './FieldEditor'
 import { FieldList } from './FieldList'
 import { PageEditor } from './PageEditor'
+import { useWork } from './work'
 
 /** Where a form is designed: its pages, and the fields of each. Nothing is stored before it is saved. */
 export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'formFields'>) {
@@ -29,7 +30,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
   const current = useDefinition(useGroup(gid))
   const stored = useMemo(() => withPages(current), [current])
   // What was there when the first change was made: others may save theirs meanwhile.
-  const [work, setWork] = useState<{ from: FormDefinition; to: FormDefinition } | null>(null)
+  const [work, setWork] = useWork(gid)
   const { elements, pages } = work?.to ?? stored
   const [pageTag, setPageTag] = useState('')
   const [editing, setEditing] = useState<FormElement | 'new' | 'page' | null>(null)
@@ -56,12 +57,16 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
       return openModal('info', { textId: 'modals.confirm.deleteHint' })
     if (await ask('modals.confirm.deleteField')) change({ elements: elements.filter(({ tag }) => tag !== field.tag) })
   }
+  const close = () => {
+    setWork(null)
+    onClose()
+  }
   const save = async () => {
     if (!work) return onClose()
     setBusy(true)
     try {
       await saveDefinition(gid, inOrder(mergeDefinition(work.from, work.to, stored)))
-      onClose()
+      close()
     } catch (error) {
       console.error('The form was not saved', error)
       tell('message.notSent')
@@ -74,7 +79,8 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
     <FormPlaceContext value={{ peer: groupPeer(gid) }}>
       <ModalFrame
         isOpen={isOpen}
-        onClose={onClose}
+        // What is on its way to the service isn't given up with the dialog.
+        onClose={isBusy ? onClose : close}
         canClose={() => isBusy || !work || ask('modals.editProfile.discard')}
         width="sm"
         fullScreenBelow="sm"
