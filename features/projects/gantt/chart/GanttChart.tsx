@@ -79,7 +79,11 @@ export function GanttChart({ tasks, mode, onModeChange, onPress, side, corner, .
       <div
         ref={scroller}
         dir="ltr"
-        onScroll={follow}
+        onScroll={() => {
+          // The bar may be gone without a word from the pointer.
+          setPointed(null)
+          follow()
+        }}
         className="absolute inset-0 overflow-auto bg-background-backgroundPaper"
         style={{ scrollPaddingTop: HEADER_HEIGHT }}
         data-testid="gantt"

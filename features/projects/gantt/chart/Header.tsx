@@ -67,7 +67,7 @@ export function Header({
           {mode.lower(scale.start(column), scale.start(column + 1))}
         </div>
       ))}
-      {now !== null && <span className="absolute -bottom-[3px] size-1.5 rounded-full bg-primary" style={{ left: scale.x(now) - 2.5 }} />}
+      {now !== null && <span className="absolute bottom-0 size-1.5 rounded-full bg-primary" style={{ left: scale.x(now) - 2.5 }} />}
     </div>
   )
 }
