@@ -104,7 +104,7 @@ export function MonthBars({
             <span key={id} className="flex items-center gap-2">
               <span className="size-3 shrink-0 rounded-full" style={{ backgroundColor: color }} />
               <bdi className="first-letter:uppercase">{title}</bdi>
-              <span className="text-typo-secondary tabular-nums">
+              <span className="text-typo-secondary">
                 {hasLow ? `${amountText(income)} / ${amountText(expense)}` : amountText(income)} {currency}
               </span>
             </span>

@@ -34,7 +34,7 @@ export function ReportControls({ book, group, choice, change }: ControlsProps) {
   const types = (
     <RadioField
       isRow
-      className="tablet:pt-6.5"
+      className="w-full tablet:w-auto tablet:pt-6.5"
       options={(['IN', 'OUT', 'showAll'] as const).map((id) => ({
         id,
         label: named({ IN: 'finance.income', OUT: 'finance.expense', showAll: 'modals.financeReport.showAll' }[id]),

@@ -8,6 +8,7 @@ import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { cx } from '../../../ui/kit/components/cx'
 import { type Column, DataTable } from '../../../ui/kit/components/DataTable'
 import { DynamicLabels } from '../../../ui/kit/components/DynamicLabels'
+import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { VirtualList } from '../../../ui/kit/components/VirtualList'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { stripAlpha } from '../../../ui/kit/theme/color'
@@ -46,17 +47,24 @@ export function Transactions({
     return () => observer.disconnect()
   }, [])
   const rows = useMemo(() => [...transactions].reverse(), [transactions])
+  const nothing = useIntl().formatMessage({ id: 'modals.wallet.walletsList.bodies.wallet.noTransaction' })
   const open = ({ rid }: Transaction) => openModal('transaction', { peer: groupPeer(group.id), rid })
   return (
     <div ref={place} className="flex min-h-0 flex-1 flex-col" data-testid="transactions">
       {isWide && (
         <>
           {header}
-          <Table rows={rows} group={group} open={open} />
+          <Table rows={rows} group={group} open={open} emptyText={nothing} />
         </>
       )}
       {isWide === false && (
-        <VirtualList items={rows} keyOf={({ rid }) => rid} rowHeight={68} header={header}>
+        <VirtualList
+          items={rows}
+          keyOf={({ rid }) => rid}
+          rowHeight={68}
+          header={header}
+          footer={rows.length === 0 && <EmptyScreen text={nothing} />}
+        >
           {(transaction) => <Row transaction={transaction} open={open} />}
         </VirtualList>
       )}
@@ -70,7 +78,7 @@ interface RowsProps {
   open: (transaction: Transaction) => void
 }
 
-function Table({ rows, group, open }: RowsProps) {
+function Table({ rows, group, open, emptyText }: RowsProps & { emptyText: string }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const title = useName()
@@ -128,6 +136,7 @@ function Table({ rows, group, open }: RowsProps) {
       onOpen={open}
       rowHeight={56}
       minWidth={TABLE_WIDTH}
+      emptyText={emptyText}
       aria-label={text('tooltip.toolbar.transactions')}
     />
   )

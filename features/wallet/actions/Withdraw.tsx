@@ -16,7 +16,9 @@ export function Withdraw({ account, onDone }: { account: JsWalletAccount; onDone
   const text = (id: string) => intl.formatMessage({ id })
   const { data: owner, error } = useOwner()
   if (!owner) return <EmptyScreen isBusy={!error} text={error ? text(failureText(error)) : undefined} />
-  if (!owner.nationalCode || !owner.shebaCode) {
+  // Points and the like don't go to a bank.
+  const isToBank = !account.isVirtual
+  if (isToBank && (!owner.nationalCode || !owner.shebaCode)) {
     return (
       <EmptyScreen
         text={text(`${TEXTS}.${owner.nationalCode ? 'completeAuth' : 'auth'}`)}
@@ -40,12 +42,14 @@ export function Withdraw({ account, onDone }: { account: JsWalletAccount; onDone
         onDone({ textId: 'modals.wallet.trackingCode.texts.withdraw', trackingCode, amount, currencyCode, description })
       }}
     >
-      <p className="mb-5 rounded-lg bg-background-backgroundLight px-3 py-2.5 text-sm text-typo-primary leading-6">
-        {text(`${TEXTS}.description`)}
-        <bdi dir="ltr" className="block text-typo-secondary rtl:text-right">
-          {localizeDigits(owner.shebaCode)}
-        </bdi>
-      </p>
+      {isToBank && (
+        <p className="mb-5 rounded-lg bg-background-backgroundLight px-3 py-2.5 text-sm text-typo-primary leading-6">
+          {text(`${TEXTS}.description`)}
+          <bdi dir="ltr" className="block text-typo-secondary rtl:text-right">
+            {localizeDigits(owner.shebaCode)}
+          </bdi>
+        </p>
+      )}
     </MoneyForm>
   )
 }

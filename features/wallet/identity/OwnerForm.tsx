@@ -29,6 +29,8 @@ export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
   const [isBusy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
   const { firstName, lastName, nationalCode, sheba, card } = fields
+  // What was checked stays; the bank account may change.
+  const isChecked = Boolean(owner && owner.status > 0 && owner.nationalCode)
   const mistakes = {
     nationalCode: nationalCode.length === 10 ? null : 'invalidNationalCode',
     sheba: [0, 24].includes(sheba.length) ? null : 'invalidShebaCode',
@@ -84,7 +86,8 @@ export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
         onChange={(name) => set('firstName', name)}
         showError={wasTried}
         required
-        autoFocus
+        disabled={isChecked}
+        autoFocus={!isChecked}
         testId="wallet-first-name"
       />
       <TextField
@@ -93,6 +96,7 @@ export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
         onChange={(name) => set('lastName', name)}
         showError={wasTried}
         required
+        disabled={isChecked}
         testId="wallet-last-name"
       />
       <NumberField
@@ -102,6 +106,7 @@ export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
         maxLength={10}
         {...problem('nationalCode')}
         required
+        disabled={isChecked}
         testId="wallet-national-code"
       />
       <NumberField
@@ -110,6 +115,7 @@ export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
         onChange={(code) => set('sheba', code)}
         maxLength={24}
         start="IR"
+        autoFocus={isChecked}
         {...problem('sheba')}
         testId="wallet-sheba"
       />
