@@ -68,7 +68,7 @@ export function VideoView({ content, message, isTile }: VideoProps) {
         />
       )}
       {!isPlaying && !content.isUploading && <PlayMark />}
-      {!isPlaying && content.duration > 0 && (
+      {!isPlaying && !isTile && content.duration > 0 && (
         <span className="absolute start-2 top-2 rounded-full bg-black/50 px-2 text-white text-xs leading-5">
           {localizeDigits(formatDuration(content.duration))}
         </span>

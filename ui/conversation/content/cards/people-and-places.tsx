@@ -9,6 +9,7 @@ import { EmojiText } from '../../../kit/text/EmojiText'
 import { useChat } from '../../chat-context'
 import { fitMediaSize } from '../../media/size'
 import { isWebAddress } from '../../text/address'
+import { MapPicture } from './MapPicture'
 
 type Of<Kind extends UiContent['content']> = { content: Extract<UiContent, { content: Kind }> }
 
@@ -58,23 +59,23 @@ export function UserView({ content: { uid, completeName, photo64 } }: Of<'user'>
 
 export function LocationView({ content: { latitude, longitude, place, street } }: Of<'location'>) {
   const intl = useIntl()
-  const coordinates = `${latitude.toFixed(5)}, ${longitude.toFixed(5)}`
+  const name = place || street || intl.formatMessage({ id: 'contentTypes.location' })
   return (
     <a
       href={`https://www.openstreetmap.org/?mlat=${latitude}&mlon=${longitude}#map=16/${latitude}/${longitude}`}
       target="_blank"
       rel="noopener noreferrer"
-      className="flex items-center gap-3 py-1 pe-2"
+      className="-mx-1.5 block w-72 max-w-[calc(100%+0.75rem)]"
     >
-      <span className="flex size-11 shrink-0 items-center justify-center rounded-full bg-primary [--icon-color:var(--color-primary-contrast-text)]">
-        <icons.LocationPinIcon />
+      <span className="block overflow-hidden rounded-xl">
+        <MapPicture place={[latitude, longitude]} />
       </span>
-      <span className="min-w-0">
+      <span className="mt-1.5 block px-1.5">
         <span className="block truncate font-medium text-sm leading-5">
-          <bdi>{place || street || intl.formatMessage({ id: 'contentTypes.location' })}</bdi>
+          <bdi>{name}</bdi>
         </span>
         <bdi dir="ltr" className="text-(--quiet) text-xs leading-4">
-          {coordinates}
+          {latitude.toFixed(5)}, {longitude.toFixed(5)}
         </bdi>
       </span>
     </a>
