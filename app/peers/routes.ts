@@ -21,9 +21,10 @@ export function peerFromPath(path: string): UiPeer | null {
   return peerFromKey(found)
 }
 
-/** One level above the open conversation: its network or organisation, or the start. */
+/** One level above the open conversation: its network or organisation, the showcase, or the start. */
 export function parentPath(path: string): string {
-  const [, place] = segments(path)
+  const [, place, inside] = segments(path)
+  if (place === 'showcase' && inside) return '/im/showcase'
   return place && /^[no]-?\d+$/.test(place) ? `/im/${place}` : '/im'
 }
 

@@ -1,9 +1,11 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../api'
 import { useIsPending } from '../../app/bridge/pending'
 import { openModal } from '../../app/modals'
 import { isGuest } from '../../app/peers/group'
+import { useGroup } from '../../app/peers/live'
+import { groupPeer } from '../../app/peers/peer'
 import { localizeDigits } from '../../app/texts'
 import { ChipLabel } from '../../ui/kit/components/ChipLabel'
 import { cx } from '../../ui/kit/components/cx'
@@ -50,10 +52,24 @@ const Fact = ({ icon, isLate, children }: { icon: ReactNode; isLate?: boolean; c
   </span>
 )
 
+const asked = new Set<number>()
+
+/** A group that wasn't opened since the start may lack what the own user may do in it. */
+function useRights(known: JsGroup): JsGroup {
+  const group = useGroup(known.id) ?? known
+  useEffect(() => {
+    if (asked.has(known.id)) return
+    asked.add(known.id)
+    Api.onUserVisible(groupPeer(known.id))
+  }, [known.id])
+  return group
+}
+
 export function TaskCard({ entry, isSupervision, label }: { entry: TaskEntry; isSupervision?: boolean; label: string }) {
   const intl = useIntl()
   const open = useOpenEntry()
-  const { task, group, time } = entry
+  const { task, time } = entry
+  const group = useRights(entry.group)
   const isPending = useIsPending(task.RANDOM_ID)
   const rights = taskRights(task, group, isGuest(group), Api.getUid())
   return (

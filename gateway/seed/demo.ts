@@ -11,6 +11,7 @@ import { seedCashBook, seedWork } from './money'
 import { DUSK, face, landscape, MORNING, NIGHT } from './pictures'
 import { seedProject } from './project'
 import type { Person, Scene } from './scene'
+import { seedShowcase } from './showcase'
 import type { SmallCast } from './small'
 
 /** A whole office to look around in: enough dialogs for three pages, and something of every kind. */
@@ -203,6 +204,7 @@ export function seedDemo({ scene, sara, daniel, maryam, pair, office }: SmallCas
   seedMeetings(scene, { sara, daniel, maryam, omid, negar, pooya })
   seedLearning(scene, { sara, daniel, maryam, omid, negar, pooya })
   seedForms(scene, { sara, daniel, maryam, omid, negar, pooya })
+  seedShowcase(scene, [sara, maryam, daniel, omid, negar], [office, lunch])
   seedStickers(scene, [sara, daniel])
   seedMoney(scene, sara, daniel)
 }

@@ -35,6 +35,7 @@ export function MainArea() {
           <Route path="unsupported/:id" element={<UnsupportedDialog />} />
           <Route path=":nid/unsupported/:id" element={<UnsupportedDialog />} />
           <Route path="showcase/list/:listId/:id" element={conversation} />
+          <Route path="showcase/list/:listId" element={<Showcase />} />
           <Route path="showcase/:id/*" element={conversation} />
           <Route path="showcase" element={<Showcase />} />
           {isInside && <Route path=":nid/:id/*" element={conversation} />}

@@ -1,0 +1,57 @@
+import { useQuery } from '@tanstack/react-query'
+import { useIntl } from 'react-intl'
+import { Api } from '../../api'
+import { CustomVideoPlayer, streamType } from '../../ui/elements/video/CustomVideoPlayer'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { ModalFrame } from '../../ui/kit/components/ModalFrame'
+import { EmojiText } from '../../ui/kit/text/EmojiText'
+import type { DialogProps } from '../../ui/main/modals/dialog'
+import type { Media } from './rules'
+
+/** What an item has to show: a text, a stream, a film or a sound. */
+export default function MediaModal({ text, stream, media, isOpen, onClose }: DialogProps<'showcaseMedia'>) {
+  const type = stream && streamType(stream)
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width={text ? 'xs' : 'md'}
+      fullScreenBelow={text ? 'never' : 'sm'}
+      titleFormattedMessageId="modals.showcaseMedia.modalTitle"
+      testId="showcase-media"
+    >
+      {text && (
+        <p className="whitespace-pre-line text-base text-typo-primary leading-8 [overflow-wrap:anywhere]" dir="auto">
+          <EmojiText text={text} />
+        </p>
+      )}
+      {stream && (
+        <CustomVideoPlayer options={{ sources: [{ src: stream, ...(type && { type }) }], autoplay: true, controls: true, fluid: true }} />
+      )}
+      {media && <Player media={media} />}
+    </ModalFrame>
+  )
+}
+
+function Player({ media }: { media: Media }) {
+  const intl = useIntl()
+  const { data: url, isLoading } = useQuery({
+    queryKey: ['showcaseMedia', media.fileId],
+    queryFn: async () => (await Api.getFileUrl(media.fileId, media.accessHash)) ?? '',
+  })
+  if (!url) return <EmptyScreen isBusy={isLoading} text={isLoading ? undefined : intl.formatMessage({ id: 'common.simpleError' })} />
+  return media.type === 'audio' ? (
+    // biome-ignore lint/a11y/useMediaCaption: what others upload has none
+    <audio src={url} controls autoPlay className="w-full" data-testid="showcaseMediaPlayer-audio" />
+  ) : (
+    // biome-ignore lint/a11y/useMediaCaption: what others upload has none
+    <video
+      src={url}
+      controls
+      autoPlay
+      playsInline
+      className="mx-auto max-h-[70vh] max-w-full rounded-xl"
+      data-testid="showcaseMediaPlayer-video"
+    />
+  )
+}

@@ -1,0 +1,248 @@
+import type { ReactNode } from 'react'
+import { useIntl } from 'react-intl'
+import { useNavigate } from 'react-router'
+import { Api } from '../../api'
+import { useIsPending } from '../../app/bridge/pending'
+import { openModal } from '../../app/modals'
+import { Button } from '../../ui/kit/components/Button'
+import { cx } from '../../ui/kit/components/cx'
+import { IconButton } from '../../ui/kit/components/IconButton'
+import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
+import { useEntity } from '../../ui/kit/hooks/entities'
+import { AddIcon, DeleteIcon, EditIcon, EyeIcon, EyeOffIcon } from '../../ui/kit/icons'
+import { EmojiText } from '../../ui/kit/text/EmojiText'
+import { ItemView } from './ItemView'
+import { cellsOf, isVisible, RowType, slidesOf } from './rules'
+import { addCells, attempt, itemsOf, type Row, type RowItem, removeItems, removeRow, type Showcase, showcaseItems } from './showcase'
+import { useOpenPeer } from './use-item-action'
+
+interface RowProps {
+  showcase: Showcase
+  row: Row
+  isEditing: boolean
+}
+
+/** One row of a page, by its type. */
+export function RowView({ showcase, row, isEditing }: RowProps) {
+  const items = itemsOf(showcase, row.rid)
+  const visible = items.filter((item) => isVisible(item, showcase.isAdmin || isEditing, showcase.roles))
+  if (!isEditing && (!row.is_enabled || visible.length === 0)) return null
+  return (
+    <section className={cx('flex flex-col gap-3', isEditing && !row.is_enabled && 'opacity-75')} data-testid="showcase-row">
+      {isEditing ? <EditBar showcase={showcase} row={row} isEditing /> : <Title row={row} />}
+      {row.type === RowType.LIST ? (
+        <ListRow items={visible} />
+      ) : row.type === RowType.SLIDER ? (
+        <Slides showcase={showcase} row={row} items={items} isEditing={isEditing} />
+      ) : (
+        <Cells showcase={showcase} gridType={row.grid_type} items={items} isEditing={isEditing} />
+      )}
+    </section>
+  )
+}
+
+function Title({ row }: { row: Row }) {
+  const intl = useIntl()
+  const navigate = useNavigate()
+  const isList = row.type === RowType.LIST
+  if (!row.title && !row.desc && !isList) return null
+  return (
+    <header className="flex items-end justify-between gap-3">
+      <div className="min-w-0">
+        <h2 className="font-semibold text-base text-typo-primary leading-7" dir="auto">
+          <EmojiText text={row.title} />
+        </h2>
+        {row.desc && (
+          <p className="text-sm text-typo-secondary leading-6" dir="auto">
+            <EmojiText text={row.desc} />
+          </p>
+        )}
+      </div>
+      {isList && (
+        <Button size="small" onPress={() => void navigate(`/im/showcase/list/${row.rid}`)} data-testid="showcase-all">
+          <span className="first-letter:uppercase">{intl.formatMessage({ id: 'showcase.sectionAll' })}</span>
+        </Button>
+      )}
+    </header>
+  )
+}
+
+/** Title, whether others see the row, and the way to take it away. */
+function EditBar({ showcase, row }: RowProps) {
+  const intl = useIntl()
+  const isPending = useIsPending(row.rid) || row.isNew
+  return (
+    <header className="flex items-center gap-1">
+      <button
+        type="button"
+        disabled={isPending}
+        onClick={() => openModal('showcaseEditRow', { gid: showcase.group.id, rowId: row.rid })}
+        data-testid="showcase-editTitleButton"
+        className="me-auto flex min-w-0 cursor-pointer items-center gap-2 rounded-lg px-2 py-1.5 text-start font-semibold text-base text-typo-primary hover:bg-background-backgroundDark"
+      >
+        <span className={cx('truncate first-letter:uppercase', !row.title && 'font-normal text-typo-secondary')}>
+          {row.title ? <EmojiText text={row.title} /> : intl.formatMessage({ id: 'showcase.placeHolderTitle' })}
+        </span>
+        <EditIcon color="secondary" className="w-4.5 shrink-0" />
+      </button>
+      <label className="relative flex size-10 cursor-pointer items-center justify-center rounded-full hover:bg-background-backgroundDark">
+        <input
+          type="checkbox"
+          aria-label={row.title || intl.formatMessage({ id: 'showcase.title' })}
+          checked={row.is_enabled}
+          disabled={isPending}
+          onChange={() => attempt(showcaseItems.change(showcase.peer, 'admin_row', row.rid, { is_enabled: !row.is_enabled }))}
+          data-testid="ShowcaseDeleteAndUpdateWrapper-checkbox"
+          className="peer sr-only"
+        />
+        <span className="absolute inset-0 rounded-full peer-focus-visible:outline-2 peer-focus-visible:outline-primary" />
+        {row.is_enabled ? <EyeIcon color="primary" fontSize="small" /> : <EyeOffIcon color="secondary" fontSize="small" />}
+      </label>
+      <IconButton
+        aria-label={intl.formatMessage({ id: 'common.delete' })}
+        disabled={isPending}
+        onPress={() => removeRow(showcase, row)}
+        data-testid="ShowcaseDeleteAndUpdateWrapper-deleteButton"
+      >
+        <DeleteIcon color="secondary" fontSize="small" />
+      </IconButton>
+    </header>
+  )
+}
+
+const NARROW = ['ONE', 'HALF', 'THREE_BY_FOUR']
+
+/** Pictures side by side, the first on the left in every language: whoever laid them out saw them so. */
+function Cells({
+  showcase,
+  gridType,
+  items,
+  isEditing,
+}: {
+  showcase: Showcase
+  gridType: string
+  items: readonly RowItem[]
+  isEditing: boolean
+}) {
+  const cells = cellsOf(gridType)
+  const isMixed = new Set(cells).size > 1
+  return (
+    <div dir="ltr" className={cx('flex w-full gap-3', NARROW.includes(gridType) && 'mx-auto max-w-[500px]')}>
+      {cells.map((cell, index) => {
+        const item = items[index]
+        const isShown = item && isVisible(item, showcase.isAdmin || isEditing, showcase.roles)
+        return (
+          <div key={index} className="min-w-0" style={{ flex: `${isMixed && cell === 'TWO' ? 2 : 1} 1 0` }}>
+            {isShown && <ItemView showcase={showcase} item={item} cell={cell} isEditing={isEditing} />}
+          </div>
+        )
+      })}
+    </div>
+  )
+}
+
+/** Slides to swipe through; while the page is edited they stand below each other. */
+function Slides({ showcase, row, items, isEditing }: RowProps & { items: readonly RowItem[] }) {
+  const intl = useIntl()
+  const slides = slidesOf(items, row.grid_type)
+  const isShown = (slide: readonly RowItem[]) => slide.some((item) => item.image_id && isVisible(item, showcase.isAdmin, showcase.roles))
+  if (isEditing)
+    return (
+      <div className="flex flex-col gap-3">
+        {slides.map((slide) => (
+          <div key={slide[0]!.rid} className="flex items-center gap-1" data-testid="showcase-slide">
+            <Cells showcase={showcase} gridType={row.grid_type} items={slide} isEditing />
+            {slides.length > 1 && (
+              <IconButton
+                aria-label={intl.formatMessage({ id: 'common.delete' })}
+                onPress={() =>
+                  openModal('confirm', {
+                    textID: 'modals.confirm.deleteItem',
+                    onConfirm: () =>
+                      removeItems(
+                        showcase,
+                        slide.map(({ rid }) => rid),
+                      ),
+                  })
+                }
+              >
+                <DeleteIcon color="secondary" fontSize="small" />
+              </IconButton>
+            )}
+          </div>
+        ))}
+        <Button
+          variant="tonal"
+          startIcon={<AddIcon className="w-5" />}
+          onPress={() => addCells(showcase.peer, row.rid, row.grid_type)}
+          data-testid="showcase-add-slide"
+        >
+          {intl.formatMessage({ id: 'modals.showcaseSliderItemAddOrUpdate.modalTitle.add' })}
+        </Button>
+      </div>
+    )
+  return (
+    <Strip label={row.title || intl.formatMessage({ id: 'showcase.title' })}>
+      {slides.filter(isShown).map((slide, _, shown) => (
+        <div key={slide[0]!.rid} className={cx('shrink-0 snap-center', shown.length > 1 ? 'w-[92%]' : 'w-full')}>
+          <Cells showcase={showcase} gridType={row.grid_type} items={slide} isEditing={false} />
+        </div>
+      ))}
+    </Strip>
+  )
+}
+
+/** Scrolls sideways by hand, wheel and keyboard, and comes to rest at an entry. */
+const Strip = ({ label, children }: { label: string; children: ReactNode }) => (
+  <div
+    role="group"
+    aria-label={label}
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls by keyboard
+    tabIndex={0}
+    className="no-scrollbar -m-1 flex snap-x snap-mandatory gap-3 overflow-x-auto rounded-2xl p-1"
+  >
+    {children}
+  </div>
+)
+
+const ListRow = ({ items }: { items: readonly RowItem[] }) => (
+  <Strip label="">
+    {items.map((item) => (
+      <PeerEntry key={item.rid} item={item} className="w-28 snap-start flex-col text-center" />
+    ))}
+  </Strip>
+)
+
+/** Somebody or some group that a list names. */
+export function PeerEntry({ item, className }: { item: RowItem; className?: string }) {
+  const openPeer = useOpenPeer()
+  const { id, type } = Api.getPeerFromUniqueId(item.uid || '0')
+  const user = useEntity(id, 'user', type === 'user' && id !== 0).data
+  const group = useEntity(id, 'group', type === 'group' && id !== 0).data
+  const name = user?.completeName ?? group?.name
+  const isPending = useIsPending(item.rid) || item.isNew
+  if (!name) return null
+  return (
+    <button
+      type="button"
+      disabled={isPending}
+      onClick={() => attempt(openPeer(item.uid))}
+      data-testid="showcase-listItem"
+      className={cx(
+        'flex shrink-0 cursor-pointer items-center gap-2.5 rounded-2xl p-2.5 transition-colors hover:bg-background-backgroundDark disabled:opacity-50',
+        className,
+      )}
+    >
+      <PeerAvatar
+        size="lg"
+        src={(user ?? group)!.avatar}
+        name={name}
+        placeholder={(user ?? group)!.placeholder}
+        {...(group && { isGroup: true, gid: group.id })}
+      />
+      <span className="line-clamp-2 max-w-full text-sm text-typo-primary leading-5 [overflow-wrap:anywhere]" dir="auto">
+        <EmojiText text={name} />
+      </span>
+    </button>
+  )
+}

@@ -1,0 +1,308 @@
+import { type ReactNode, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import type { Json } from '../../../api/exact-json'
+import { upload } from '../../../app/chat/upload'
+import { useBrandConfigs } from '../../../app/frame/brand-configs'
+import { openModal } from '../../../app/modals'
+import { useGroup } from '../../../app/peers/live'
+import type { UiPeer } from '../../../app/peers/peer'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { readVideo } from '../../../ui/composer/attach/video-file'
+import { usePictureUrl } from '../../../ui/elements/outline/EntryPicture'
+import { Button } from '../../../ui/kit/components/Button'
+import { cx } from '../../../ui/kit/components/cx'
+import { CheckboxField } from '../../../ui/kit/components/fields/choices'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { FileField, PictureField } from '../../../ui/kit/components/fields/FileField'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Typography } from '../../../ui/kit/components/Typography'
+import { useEntity } from '../../../ui/kit/hooks/entities'
+import { EmojiText } from '../../../ui/kit/text/EmojiText'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { Action, actionOf, mediaOf, NO_ACTION, toggleRole } from '../rules'
+import { detachPages, pageOf, type RowItem, type Showcase, showcaseItems, useShowcase } from '../showcase'
+import { paramsOf } from '../use-item-action'
+import { linkPage, type PageChoice, PageLink } from './PageLink'
+import { hasDuplicates, Params } from './Params'
+
+type Frame = { isOpen: boolean; onClose: () => void }
+
+/** One place of a row: its picture, what a press on it does, and who sees it. */
+export default function ItemModal({ gid, itemId, ...frame }: DialogProps<'showcaseEditItem'>) {
+  const group = useGroup(gid)
+  return group && <Found group={group} itemId={itemId} {...frame} />
+}
+
+function Found({ group, itemId, ...frame }: Frame & { group: Showcase['group']; itemId: string }) {
+  const showcase = useShowcase(group)
+  const item = showcase?.items.find(({ rid }) => rid === itemId)
+  return showcase && item ? <Editor showcase={showcase} item={item} {...frame} /> : null
+}
+
+/** In the order in which they are offered: the texts that name and explain each. */
+const STEPS: readonly (readonly [action: Action, name: string, hint: string])[] = [
+  [Action.PEER, 'internalLink', 'internalLinkDesc'],
+  [Action.URL, 'externalLink', 'externalLInkDesc'],
+  [Action.PAGE, 'internalShowcaseLink', 'internalShowcaseLinkDesc'],
+  [Action.TEXT, 'text', 'textDesc'],
+  [Action.PHONE, 'phoneNumber', 'phoneNumberDesc'],
+  [Action.VIDEO, 'video', 'videoDesc'],
+  [Action.AUDIO, 'audio', 'audioDesc'],
+  [Action.FILE, 'file', 'fileDesc'],
+  [Action.STREAM, 'liveStream', 'liveStreamDesc'],
+]
+const MEDIA: Partial<Record<Action, { type: string; accept?: string }>> = {
+  [Action.VIDEO]: { type: 'video', accept: 'video/*' },
+  [Action.AUDIO]: { type: 'audio', accept: 'audio/*' },
+  [Action.FILE]: { type: 'file' },
+}
+
+async function sendMedia(peer: UiPeer, type: string, file: File): Promise<Json> {
+  const film = type === 'video' ? await readVideo(file) : null
+  const { fileId, accessHash, fileName, fileSize } = await upload(peer, file).done
+  const file_info = { id: String(fileId), access_hash: String(accessHash), name: fileName, size: fileSize }
+  if (!film) return { type, file_info }
+  const { width: w = 0, height: h = 0, duration, thumbnail } = film
+  return { type, file_info, w, h, duration, ...(thumbnail && { thumb: { w: thumbnail.w, h: thumbnail.h, image: thumbnail.thumb } }) }
+}
+
+function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcase; item: RowItem }) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id: `modals.showcaseEditImageItem.${id}` })
+  const hasSso = !!useBrandConfigs()?.sso_url
+  const linked = pageOf(showcase, item.rid)
+  const stored = {
+    action: actionOf(item),
+    uid: item.uid,
+    params: paramsOf(item.params),
+    url: item.url,
+    is_sso_enabled: item.is_sso_enabled,
+    text: item.text,
+    live_stream_url: item.live_stream_url,
+    page: { mode: linked ? 'UPDATE' : 'CREATE', title: linked?.title ?? '', freePage: null } as PageChoice,
+    role_ids: item.role_ids as readonly string[],
+    edit_role_ids: item.edit_role_ids as readonly string[],
+  }
+  const { fields, set, changes, hasChanges } = useDraft(stored)
+  const url = usePictureUrl(item.image_id ? { fileId: item.image_id, accessHash: item.access_hash } : null)
+  const [picture, setPicture] = useState<File | null>()
+  const [media, setMedia] = useState<File | null>(null)
+  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
+  const { action } = fields
+  const isDirty = hasChanges || picture !== undefined || media !== null
+
+  const actionFields = async () => {
+    switch (action) {
+      case Action.PEER:
+        return { uid: fields.uid || null, params: fields.params.filter(({ key, value }) => key && value).map((pair) => ({ ...pair })) }
+      case Action.URL:
+        return { url: fields.url.trim(), is_sso_enabled: fields.is_sso_enabled }
+      case Action.PAGE:
+        return { has_internal_showcase: true }
+      case Action.TEXT:
+        return { text: fields.text.trim() }
+      case Action.STREAM:
+        return { live_stream_url: fields.live_stream_url.trim() }
+      case Action.PHONE:
+        return { url: item.url }
+      default:
+        return { media: media ? await sendMedia(showcase.peer, MEDIA[action]!.type, media) : (item.media ?? null) }
+    }
+  }
+  const save = async () => {
+    const { role_ids, edit_role_ids, ...rest } = changes
+    const isActionChanged = Object.keys(rest).length > 0 || media !== null
+    const image = picture && (await upload(showcase.peer, picture).done)
+    const patch = {
+      ...(isActionChanged && { ...NO_ACTION, ...(await actionFields()) }),
+      ...(image && { image_id: String(image.fileId), access_hash: String(image.accessHash) }),
+      ...(picture === null && { image_id: null, access_hash: null }),
+      ...(role_ids && { role_ids: [...role_ids] }),
+      ...(edit_role_ids && { edit_role_ids: [...edit_role_ids] }),
+    }
+    if (isActionChanged) {
+      if (action === Action.PAGE) await linkPage(showcase, item, linked, fields.page)
+      else if (linked) await detachPages(showcase, [item.rid])
+    }
+    if (Object.keys(patch).length > 0) await showcaseItems.change(showcase.peer, 'admin_row_item', item.rid, patch)
+  }
+  const submit = async () => {
+    if (!isDirty) return onClose()
+    setState('saving')
+    try {
+      await save()
+      onClose()
+    } catch (error) {
+      console.error('The item was not changed', error)
+      setState('failed')
+    }
+  }
+  const content: Partial<Record<Action, ReactNode>> = {
+    [Action.PEER]: (
+      <Target uid={fields.uid} onChange={(uid) => set('uid', uid)}>
+        <Params value={fields.params} onChange={(params) => set('params', [...params])} />
+      </Target>
+    ),
+    [Action.URL]: (
+      <>
+        <TextField
+          label={text('externalLink')}
+          type="url"
+          value={fields.url}
+          onChange={(next) => set('url', next)}
+          testId="showcase-item-url"
+        />
+        {hasSso && <CheckboxField label={text('SSO')} value={fields.is_sso_enabled} onChange={(next) => set('is_sso_enabled', next)} />}
+      </>
+    ),
+    [Action.PAGE]: <PageLink showcase={showcase} linked={linked} value={fields.page} onChange={(page) => set('page', page)} />,
+    [Action.TEXT]: (
+      <TextField label={text('text')} value={fields.text} onChange={(next) => set('text', next)} lines={2} testId="showcase-item-text" />
+    ),
+    [Action.STREAM]: (
+      <TextField label={text('liveStream')} type="url" value={fields.live_stream_url} onChange={(next) => set('live_stream_url', next)} />
+    ),
+  }
+  const kept = mediaOf(item)
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      canClose={() => state === 'saving' || !isDirty || ask('modals.editProfile.discard')}
+      fullScreenBelow="sm"
+      titleFormattedMessageId="modals.showcaseEditImageItem.modalTitle"
+      onSubmit={() => void submit()}
+      submitTextId="button.save"
+      isBusy={state === 'saving'}
+      isSubmitDisabled={action === Action.PEER && hasDuplicates(fields.params)}
+      testId="showcase-edit-item"
+    >
+      <PictureField value={picture === undefined ? url : picture} onChange={setPicture} isRound={false} testId="showcase-image-input" />
+      {showcase.roles.length > 0 && (
+        <Roles
+          showcase={showcase}
+          value={fields}
+          onChange={(next) => {
+            set('role_ids', next.role_ids)
+            set('edit_role_ids', next.edit_role_ids)
+          }}
+        />
+      )}
+      <div className="mt-2 flex flex-col gap-1" role="radiogroup" aria-label={text('modalTitle')}>
+        {STEPS.map(([step, name, hint]) => {
+          const isOn = step === action
+          const media_ = MEDIA[step]
+          return (
+            <div key={step} className={cx('rounded-xl border transition-colors', isOn ? 'border-dividerBorder' : 'border-transparent')}>
+              <label
+                className={cx(
+                  'relative flex cursor-pointer items-center gap-3 rounded-xl px-3 py-2.5',
+                  step === Action.PHONE ? 'cursor-default opacity-50' : 'hover:bg-background-backgroundLight',
+                )}
+              >
+                <input
+                  type="radio"
+                  name="showcase-action"
+                  checked={isOn}
+                  disabled={step === Action.PHONE}
+                  onChange={() => set('action', step)}
+                  data-testid={`showcase-action-${step}`}
+                  className="peer sr-only"
+                />
+                <span className="size-5 shrink-0 rounded-full border-2 border-field transition-[border] peer-checked:border-6 peer-checked:border-primary peer-focus-visible:outline-2 peer-focus-visible:outline-offset-2 peer-focus-visible:outline-primary" />
+                <span className="flex min-w-0 flex-col">
+                  <span className="text-sm text-typo-primary leading-6 first-letter:uppercase">{text(name)}</span>
+                  <span className="text-typo-secondary text-xs leading-5 first-letter:uppercase">{text(hint)}</span>
+                </span>
+              </label>
+              {isOn && (
+                <div className="px-4 pb-3 empty:hidden">
+                  {content[step]}
+                  {media_ && (
+                    <>
+                      {!media && kept?.type === media_.type && (
+                        <bdi className="block truncate pb-2 text-sm text-typo-secondary">{kept.name}</bdi>
+                      )}
+                      <FileField
+                        label={text(name)}
+                        value={media}
+                        onChange={setMedia}
+                        {...(media_.accept && { accept: media_.accept })}
+                        testId="showcase-item-media"
+                      />
+                    </>
+                  )}
+                </div>
+              )}
+            </div>
+          )
+        })}
+      </div>
+      {state === 'failed' && (
+        <Typography role="alert" variant="body2" color="error">
+          {intl.formatMessage({ id: 'common.simpleError' })}
+        </Typography>
+      )}
+    </ModalFrame>
+  )
+}
+
+/** Whom the item opens. A web channel also gets what `children` edits. */
+function Target({ uid, onChange, children }: { uid: string; onChange: (uid: string) => void; children: ReactNode }) {
+  const intl = useIntl()
+  const { id, type } = Api.getPeerFromUniqueId(uid || '0')
+  const user = useEntity(id, 'user', type === 'user' && !!uid).data
+  const group = useEntity(id, 'group', type === 'group' && !!uid).data
+  return (
+    <div className="flex flex-col gap-2">
+      <div className="flex items-center gap-3">
+        <bdi className="min-w-0 flex-1 truncate text-sm text-typo-primary" data-testid="showcase-item-target">
+          <EmojiText text={(uid && (user?.completeName ?? group?.name)) || ''} />
+        </bdi>
+        <Button
+          variant="tonal"
+          size="small"
+          onPress={() => openModal('showcasePickPeer', { callback: onChange })}
+          data-testid="showcase-item-choose"
+        >
+          {intl.formatMessage({ id: 'modals.showcaseCategoryItemAdd.username' })}
+        </Button>
+      </div>
+      {group?.type === 'webchannel' && children}
+    </div>
+  )
+}
+
+type RoleIds = Pick<RowItem, 'role_ids' | 'edit_role_ids'>
+
+function Roles({
+  showcase,
+  value,
+  onChange,
+}: {
+  showcase: Showcase
+  value: { role_ids: readonly string[]; edit_role_ids: readonly string[] }
+  onChange: (value: { role_ids: readonly string[]; edit_role_ids: readonly string[] }) => void
+}) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const box = (id: string, right: 'see' | 'edit', field: keyof RoleIds, label: string) => (
+    <CheckboxField value={value[field].includes(id)} onChange={() => onChange(toggleRole(value, id, right))} label={label} />
+  )
+  return (
+    <fieldset className="flex flex-col gap-1 rounded-xl border border-dividerBorder px-4 py-2">
+      <legend className="px-1 text-typo-secondary text-xs first-letter:uppercase">
+        {text('modals.showcaseEditImageItem.selectRoles')}
+      </legend>
+      {showcase.roles.map(({ id, name }) => (
+        <div key={id} className="flex items-center gap-5">
+          {box(id, 'see', 'role_ids', name)}
+          <span className="flex-1" />
+          {box(id, 'edit', 'edit_role_ids', text('common.edit'))}
+        </div>
+      ))}
+    </fieldset>
+  )
+}

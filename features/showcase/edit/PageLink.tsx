@@ -1,0 +1,78 @@
+import { useIntl } from 'react-intl'
+import { RadioField } from '../../../ui/kit/components/fields/choices'
+import { Select } from '../../../ui/kit/components/fields/Select'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { FREE } from '../rules'
+import { addPage, detachPages, type Page, type RowItem, type Showcase, showcaseItems } from '../showcase'
+
+export type LinkMode = 'UPDATE' | 'CREATE' | 'ORPHAN'
+
+export interface PageChoice {
+  mode: LinkMode
+  title: string
+  /** Of the pages that nothing opens. */
+  freePage: string | null
+}
+
+/** Which page an item opens: a new one, its own under another title, or one that nothing opens any more. */
+export function PageLink({
+  showcase,
+  linked,
+  value,
+  onChange,
+}: {
+  showcase: Showcase
+  linked: Page | undefined
+  value: PageChoice
+  onChange: (value: PageChoice) => void
+}) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id: `modals.showcaseEditImageItem.${id}` })
+  const free = showcase.pages.filter(({ parent_id }) => parent_id === FREE)
+  const capital = (id: string) => <span className="block first-letter:uppercase">{text(id)}</span>
+  return (
+    <div className="flex flex-col gap-2">
+      <RadioField<LinkMode>
+        label={text('internalShowcaseLink')}
+        value={value.mode}
+        onChange={(mode) => mode && onChange({ ...value, mode })}
+        options={[
+          ...(linked ? [{ id: 'UPDATE' as const, label: text('editExistingShowcaseHint') }] : []),
+          { id: 'CREATE', label: text('noOrphanShowcaseHint') },
+          { id: 'ORPHAN', label: text('useOrphanShowcaseHint'), disabled: free.length === 0 },
+        ]}
+        testId="showcase-page-mode"
+      />
+      {value.mode === 'ORPHAN' ? (
+        <Select
+          label={text('chooseOrphanShowcaseHint')}
+          value={value.freePage}
+          onChange={(freePage) => onChange({ ...value, freePage })}
+          options={free.map(({ rid, title }) => ({ id: rid, label: title || text('noName') }))}
+        />
+      ) : (
+        <TextField
+          label={text('showcaseTitle')}
+          value={value.title}
+          onChange={(title) => onChange({ ...value, title })}
+          testId="showcase-page-title"
+        />
+      )}
+      <p className="text-typo-secondary text-xs leading-5">{capital('internalShowcaseManagement')}</p>
+    </div>
+  )
+}
+
+/** Gives an item the page that was chosen for it. */
+export async function linkPage(showcase: Showcase, { rid }: RowItem, linked: Page | undefined, choice: PageChoice): Promise<void> {
+  const { mode, freePage } = choice
+  const title = choice.title.trim()
+  if (mode === 'UPDATE' && linked) {
+    if (title !== linked.title) await showcaseItems.change(showcase.peer, 'admin_showcase', linked.rid, { title })
+    return
+  }
+  if (mode === 'ORPHAN' && !freePage) return
+  await detachPages(showcase, [rid])
+  if (mode === 'ORPHAN') await showcaseItems.change(showcase.peer, 'admin_showcase', freePage!, { parent_id: rid })
+  else addPage(showcase.peer, rid, title)
+}

@@ -1,0 +1,3 @@
+import { feature } from '../../app/features/feature'
+
+export default feature({ type: 'showcase', kinds: ['admin_showcase', 'admin_row', 'admin_row_item'], code: () => import('./showcase') })

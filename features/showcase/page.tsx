@@ -1,0 +1,168 @@
+import { useEffect } from 'react'
+import { useIntl } from 'react-intl'
+import { useLocation, useNavigate } from 'react-router'
+import { Api, type JsGroup } from '../../api'
+import { loadWhole, useLoadStatus } from '../../app/history/load-status'
+import { openModal } from '../../app/modals'
+import { groupPeer } from '../../app/peers/peer'
+import { cx } from '../../ui/kit/components/cx'
+import { EmptyScreen, ProgressLine } from '../../ui/kit/components/EmptyScreen'
+import { IconButton } from '../../ui/kit/components/IconButton'
+import { Skeleton } from '../../ui/kit/components/Skeleton'
+import { AddIcon, AppsIcon, CheckIcon, ChevronLeftIcon, EditIcon } from '../../ui/kit/icons'
+import { EmojiText } from '../../ui/kit/text/EmojiText'
+import { PeerEntry, RowView } from './RowView'
+import { isVisible } from './rules'
+import { addPage, itemsOf, openPage, type Row, type Showcase, show, useShowcase, useShowcaseGroup, useView } from './showcase'
+
+/** The storefront of the organisation. */
+export default function ShowcasePage() {
+  const group = useShowcaseGroup()
+  return group ? <Loaded key={group.id} group={group} /> : <Nothing />
+}
+
+function Nothing() {
+  const intl = useIntl()
+  return (
+    <div className="flex h-full flex-col" data-testid="showcase-empty">
+      <EmptyScreen picture={<AppsIcon className="w-16" />} text={<Capital>{intl.formatMessage({ id: 'showcase.title' })}</Capital>} />
+    </div>
+  )
+}
+
+const Capital = ({ children }: { children: string }) => <span className="inline-block first-letter:uppercase">{children}</span>
+
+function Loaded({ group }: { group: JsGroup }) {
+  const showcase = useShowcase(group)
+  const load = useLoadStatus(groupPeer(group.id), { loadMode: 'forward' })
+  const { pathname } = useLocation()
+  const listId = /\/showcase\/list\/(-?\d+)$/.exec(pathname)?.[1]
+  useEffect(() => {
+    const peer = groupPeer(group.id)
+    Api.onConversationOpen(peer)
+    // Its settings, and what the own user may do here.
+    Api.onUserVisible(peer)
+    return () => Api.onConversationClosed(peer)
+  }, [group.id])
+  useEffect(() => {
+    loadWhole(groupPeer(group.id)).catch((error) => console.warn('The showcase could not be loaded', error))
+  }, [group.id])
+  // What the device holds is there at once; without an answer of the service nobody knows whether there is nothing.
+  if (!showcase || (showcase.pages.length === 0 && load?.isLoading)) return <LoadingScreen progress={load?.loadProgress ?? 0} />
+  const list = listId && showcase.rows.find(({ rid }) => rid === listId)
+  return list ? <WholeList showcase={showcase} row={list} /> : <OpenPage showcase={showcase} isComplete={!!load?.loadComplete} />
+}
+
+const LoadingScreen = ({ progress }: { progress: number }) => (
+  <div className="mx-auto flex h-full max-w-[650px] flex-col gap-4 overflow-hidden p-4 pt-20" data-testid="showcase-loadingScreen">
+    {progress > 0 && <ProgressLine value={progress} />}
+    <Skeleton className="aspect-2/1 rounded-2xl" />
+    <div className="flex gap-3">
+      <Skeleton className="aspect-square flex-1 rounded-2xl" />
+      <Skeleton className="aspect-square flex-1 rounded-2xl" />
+    </div>
+    <Skeleton className="aspect-3/1 rounded-2xl" />
+  </div>
+)
+
+function Bar({ title, onBack, children }: { title: React.ReactNode; onBack?: (() => void) | undefined; children?: React.ReactNode }) {
+  const intl = useIntl()
+  return (
+    <header className="flex h-16 shrink-0 items-center gap-1 border-dividerBorder border-b bg-background-backgroundPaper px-4">
+      {onBack && (
+        <IconButton
+          edge="start"
+          aria-label={intl.formatMessage({ id: 'showcase.sectionBack' })}
+          onPress={onBack}
+          data-testid="showcase-back"
+        >
+          <ChevronLeftIcon className="w-6 rtl:rotate-180" />
+        </IconButton>
+      )}
+      <h1 className="me-auto min-w-0 truncate font-semibold text-base text-typo-primary first-letter:uppercase">{title}</h1>
+      {children}
+    </header>
+  )
+}
+
+function OpenPage({ showcase, isComplete }: { showcase: Showcase; isComplete: boolean }) {
+  const intl = useIntl()
+  const view = useView()
+  const page = openPage(showcase, view.pageId)
+  const { peer, group, isAdmin, roles } = showcase
+  const owner = page?.parent_id ? showcase.items.find(({ rid }) => rid === page.parent_id) : undefined
+  // Some look after a single page without leading the whole showcase.
+  const canEdit = isAdmin || (group.canSendMessage && !!owner && roles.some(({ id }) => owner.edit_role_ids.includes(id)))
+  const isEditing = canEdit && view.isEditing
+  const rows = page ? showcase.rows.filter(({ showcase_id }) => showcase_id === page.rid) : []
+  const toggle = () => {
+    // The first page comes with the first edit, once it is sure that there is none.
+    if (!page && isComplete) addPage(peer, null, '')
+    show({ isEditing: !isEditing })
+  }
+  const back = () => {
+    const parentRow = showcase.rows.find(({ rid }) => rid === owner?.row_id)
+    show({ pageId: parentRow?.showcase_id ?? null })
+  }
+  const isEmpty = !isEditing && !rows.some((row) => row.is_enabled && itemsOf(showcase, row.rid).length > 0)
+  return (
+    <div className="flex h-full flex-col" data-testid="subsystem-showcase">
+      <Bar
+        title={page?.title ? <EmojiText text={page.title} /> : intl.formatMessage({ id: 'showcase.title' })}
+        onBack={page?.parent_id ? back : undefined}
+      >
+        {canEdit && (page || isComplete) && (
+          <IconButton
+            aria-label={intl.formatMessage({ id: isEditing ? 'button.save' : 'common.edit' })}
+            aria-pressed={isEditing}
+            onPress={toggle}
+            data-testid="showcaseEditButton"
+          >
+            {isEditing ? <CheckIcon color="primary" /> : <EditIcon color="secondary" />}
+          </IconButton>
+        )}
+      </Bar>
+      {isEmpty ? (
+        <Nothing />
+      ) : (
+        <div className="min-h-0 flex-1 overflow-y-auto">
+          <div className={cx('mx-auto flex max-w-[650px] flex-col px-4 py-6', isEditing ? 'gap-8' : 'gap-7')}>
+            {rows.map((row) => (
+              <RowView key={row.rid} showcase={showcase} row={row} isEditing={isEditing} />
+            ))}
+            {isEditing && page && (
+              <button
+                type="button"
+                aria-label={intl.formatMessage({ id: 'modals.showcaseAddSection.modalTitle' })}
+                onClick={() => openModal('showcaseAddSection', { gid: group.id, pageId: page.rid })}
+                data-testid="showcaseAddSection-addButton"
+                className="flex h-28 cursor-pointer items-center justify-center gap-2 rounded-2xl border-2 border-field border-dashed font-medium text-primary text-sm transition-colors [--icon-color:var(--color-primary)] hover:bg-background-backgroundLight"
+              >
+                <AddIcon />
+                {intl.formatMessage({ id: 'modals.showcaseAddSection.modalTitle' })}
+              </button>
+            )}
+          </div>
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** Every entry of a list, one below the other. */
+function WholeList({ showcase, row }: { showcase: Showcase; row: Row }) {
+  const navigate = useNavigate()
+  const items = itemsOf(showcase, row.rid).filter((item) => isVisible(item, showcase.isAdmin, showcase.roles))
+  return (
+    <div className="flex h-full flex-col" data-testid="showcase-fullPageListNavigation">
+      <Bar title={<EmojiText text={row.title} />} onBack={() => void navigate('/im/showcase')} />
+      <div className="min-h-0 flex-1 overflow-y-auto">
+        <div className="mx-auto flex max-w-[640px] flex-col gap-1 p-3">
+          {items.map((item) => (
+            <PeerEntry key={item.rid} item={item} className="w-full text-start" />
+          ))}
+        </div>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,170 @@
+import type { Json } from '../../api/exact-json'
+
+/** What a press on an item does. The numbers are those of its editor's steps. */
+export const Action = {
+  PEER: 0,
+  URL: 1,
+  PAGE: 2,
+  TEXT: 3,
+  PHONE: 4,
+  VIDEO: 5,
+  AUDIO: 6,
+  FILE: 7,
+  STREAM: 8,
+} as const
+export type Action = (typeof Action)[keyof typeof Action]
+
+export const PHONE = 'tel:'
+
+export interface Media {
+  type: 'video' | 'audio' | 'file'
+  fileId: string
+  accessHash: string
+  name: string
+  size: number
+}
+
+export interface ItemLinks {
+  uid: string
+  url: string
+  text: string
+  has_internal_showcase: boolean
+  live_stream_url: string
+  media: Json | undefined
+}
+
+const MEDIA = { audio: Action.AUDIO, video: Action.VIDEO, file: Action.FILE }
+
+type Fields = { readonly [name: string]: Json | undefined }
+const fieldsOf = (value: Json | undefined): Fields => (value && typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : {})
+
+/** The file that an item plays or hands out; null for none, or for one that can't be read. */
+export function mediaOf({ media }: Pick<ItemLinks, 'media'>): Media | null {
+  const { type, file_info } = fieldsOf(media)
+  const { id, access_hash, name, size } = fieldsOf(file_info)
+  if ((type !== 'video' && type !== 'audio' && type !== 'file') || !id) return null
+  return { type, fileId: String(id), accessHash: String(access_hash ?? '0'), name: String(name ?? ''), size: Number(size) || 0 }
+}
+
+export function actionOf(item: ItemLinks | null | undefined): Action {
+  if (!item || item.uid) return Action.PEER
+  if (item.url.startsWith(PHONE)) return Action.PHONE
+  if (item.text) return Action.TEXT
+  if (item.url) return Action.URL
+  if (item.has_internal_showcase) return Action.PAGE
+  const media = mediaOf(item)
+  if (media) return MEDIA[media.type]
+  return item.live_stream_url ? Action.STREAM : Action.PEER
+}
+
+/** Empty in an item whose press does something else: readers go by whichever field they find first. */
+export const NO_ACTION = {
+  uid: null,
+  params: null,
+  url: null,
+  is_sso_enabled: null,
+  text: null,
+  has_internal_showcase: null,
+  media: null,
+  live_stream_url: null,
+}
+
+// Layouts: the proportions of the cells that stand side by side.
+
+/** Width by height. */
+const RATIOS = { ONE: 1, TWO: 2, THREE: 3, FOUR: 4, FIVE: 5, THREE_BY_FOUR: 3 / 4, HALF: 1 / 2, THIRD: 1 / 3 } as const
+export type Cell = keyof typeof RATIOS
+
+export const ratioOf = (cell: string): number => RATIOS[cell as Cell] ?? 1
+
+export const cellsOf = (gridType: string): readonly string[] =>
+  gridType === 'THREE_BY_FOUR' ? [gridType] : gridType.split('_').filter(Boolean)
+
+export const RowType = { BANNER: 'ROW_TYPE_BANNER', SLIDER: 'ROW_TYPE_SLIDER', LIST: 'ROW_TYPE_LIST' } as const
+
+/** The layouts on offer, each with the text that names it. */
+export const BANNERS: readonly (readonly [gridType: string, text: string])[] = [
+  ['ONE', 'oneInOne'],
+  ['TWO', 'oneInTwo'],
+  ['THREE', 'oneInThree'],
+  ['FOUR', 'oneInFour'],
+  ['FIVE', 'oneInFive'],
+  ['THREE_BY_FOUR', 'oneThreeInFour'],
+  ['ONE_ONE', 'twoOneInOne'],
+  ['TWO_TWO', 'twoTwoInOne'],
+  ['ONE_ONE_ONE', 'threeOneInOne'],
+  ['ONE_ONE_ONE_ONE', 'fourOneInOne'],
+  ['ONE_TWO', 'differentSize'],
+  ['TWO_ONE', 'differentSize'],
+  ['HALF', 'oneOneInTwo'],
+  ['HALF_HALF', 'twoOneInTwo'],
+  ['THIRD_THIRD_THIRD', 'threeOneInThree'],
+]
+const NOT_SLIDING = ['ONE_ONE_ONE_ONE', 'ONE_TWO', 'TWO_ONE']
+export const SLIDERS = BANNERS.filter(([gridType]) => !NOT_SLIDING.includes(gridType))
+
+/** The whole slides; one that isn't complete is left out. */
+export function slidesOf<Item>(items: readonly Item[], gridType: string): Item[][] {
+  const size = cellsOf(gridType).length || 1
+  return Array.from({ length: Math.floor(items.length / size) }, (_, slide) => items.slice(slide * size, (slide + 1) * size))
+}
+
+// Pages. The root has no parent; "0" marks one that no item opens any more.
+
+export const FREE = '0'
+
+interface PageLink {
+  rid: string
+  parent_id: string
+}
+
+export const rootOf = <Page extends PageLink>(pages: readonly Page[]): Page | null => pages.find(({ parent_id }) => !parent_id) ?? null
+
+/** Whether a row can go: none of its items may open a page that still holds something. */
+export const canDeleteRow = (
+  rowItems: readonly { rid: string; has_internal_showcase: boolean }[],
+  pages: readonly PageLink[],
+  rows: readonly { showcase_id: string }[],
+): boolean =>
+  rowItems.every(({ rid, has_internal_showcase }) => {
+    const page = has_internal_showcase && pages.find(({ parent_id }) => parent_id === rid)
+    return !page || !rows.some(({ showcase_id }) => showcase_id === page.rid)
+  })
+
+// Roles.
+
+export interface ShowcaseRole {
+  id: string
+  name: string
+}
+
+export function readRoles(stored: string | undefined): ShowcaseRole[] {
+  try {
+    const roles: unknown = JSON.parse(stored || '[]')
+    if (!Array.isArray(roles)) return []
+    return roles.flatMap((role) => (role?.id === undefined ? [] : [{ id: String(role.id), name: String(role.name ?? '') }]))
+  } catch {
+    return []
+  }
+}
+
+const shares = (ids: readonly string[], roles: readonly ShowcaseRole[]) => roles.some(({ id }) => ids.includes(id))
+
+export const isVisible = ({ role_ids }: { role_ids: readonly string[] }, isAdmin: boolean, roles: readonly ShowcaseRole[]): boolean =>
+  isAdmin || role_ids.length === 0 || shares(role_ids, roles)
+
+/** Who may edit also sees. */
+export function toggleRole(
+  { role_ids, edit_role_ids }: { role_ids: readonly string[]; edit_role_ids: readonly string[] },
+  id: string,
+  right: 'see' | 'edit',
+) {
+  const without = (ids: readonly string[]) => ids.filter((one) => one !== id)
+  if (right === 'see')
+    return role_ids.includes(id)
+      ? { role_ids: without(role_ids), edit_role_ids: without(edit_role_ids) }
+      : { role_ids: [...role_ids, id], edit_role_ids }
+  return edit_role_ids.includes(id)
+    ? { role_ids, edit_role_ids: without(edit_role_ids) }
+    : { role_ids: [...without(role_ids), id], edit_role_ids: [...edit_role_ids, id] }
+}

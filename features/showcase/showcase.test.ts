@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { Action, actionOf, canDeleteRow, cellsOf, type ItemLinks, isVisible, readRoles, rootOf, slidesOf, toggleRole } from './rules'
+import { proofOf, withToken } from './sso'
+import { addressOf } from './use-item-action'
+
+const EMPTY: ItemLinks = { uid: '', url: '', text: '', has_internal_showcase: false, live_stream_url: '', media: undefined }
+const file = (type: string) => ({ type, file_info: { id: '5', access_hash: '6', name: 'a', size: 1 } })
+
+test.each<[Partial<ItemLinks>, Action]>([
+  [{}, Action.PEER],
+  [{ uid: '5', url: 'https://example.com' }, Action.PEER],
+  [{ url: 'tel:+98', text: 'Call' }, Action.PHONE],
+  [{ url: 'https://example.com', text: 'Read' }, Action.TEXT],
+  [{ url: 'https://example.com', has_internal_showcase: true }, Action.URL],
+  [{ has_internal_showcase: true, media: file('video') }, Action.PAGE],
+  [{ media: file('audio') }, Action.AUDIO],
+  [{ media: file('video'), live_stream_url: 'https://example.com/a.mpd' }, Action.VIDEO],
+  [{ media: file('file') }, Action.FILE],
+  [{ media: { type: 'file' }, live_stream_url: 'https://example.com/a.mpd' }, Action.STREAM],
+])('%o does %i', (fields, action) => {
+  expect(actionOf({ ...EMPTY, ...fields })).toBe(action)
+})
+
+test('a layout is cut into cells, and items into whole slides', () => {
+  expect(['ONE_TWO', 'THREE_BY_FOUR', 'THIRD_THIRD_THIRD', ''].map((layout) => cellsOf(layout).length)).toEqual([2, 1, 3, 0])
+  expect(slidesOf([1, 2, 3, 4, 5], 'ONE_ONE')).toEqual([
+    [1, 2],
+    [3, 4],
+  ])
+})
+
+test('a row stays while one of its items opens a page that holds something', () => {
+  const items = [{ rid: 'i', has_internal_showcase: true }]
+  const pages = [
+    { rid: 'p', parent_id: 'i' },
+    { rid: 'free', parent_id: '0' },
+    { rid: 'root', parent_id: '' },
+  ]
+  expect(canDeleteRow(items, pages, [{ showcase_id: 'p' }])).toBe(false)
+  expect(canDeleteRow(items, pages, [{ showcase_id: 'root' }])).toBe(true)
+  expect(canDeleteRow(items, [], [{ showcase_id: 'p' }])).toBe(true)
+  expect(rootOf(pages)?.rid).toBe('root')
+})
+
+test('whoever may edit an item also sees it', () => {
+  const roles = readRoles('[{"id":7,"name":"فروش"},null]')
+  expect(roles).toEqual([{ id: '7', name: 'فروش' }])
+  const edits = toggleRole({ role_ids: [], edit_role_ids: [] }, '7', 'edit')
+  expect(edits).toEqual({ role_ids: ['7'], edit_role_ids: ['7'] })
+  expect(toggleRole(edits, '7', 'see')).toEqual({ role_ids: [], edit_role_ids: [] })
+  expect([isVisible(edits, false, roles), isVisible(edits, false, []), isVisible(edits, true, [])]).toEqual([true, false, true])
+})
+
+test('the sign-on proves the login without naming it, and keeps what an address asks for', () => {
+  // Made with another program: printf … | openssl dgst -sha256 -binary | base64
+  expect(proofOf('123', '5').authCode).toBe('pmWkWSBCL51Bfkhn79xPuKBKHz//H6B+mY6G9/eieuM=')
+  expect(proofOf('123', '5').authorization).toBe('y+b0FXl6eBJ53pfqx9vKdbrqUmqiGvM1nXjjJs9vFHQ=')
+  expect(withToken('https://example.com/a?b=1&authentication=old#c', 'x&y')).toBe('https://example.com/a?b=1&authentication=x%26y#c')
+  expect([addressOf('example.com'), addressOf('http://example.com')]).toEqual(['https://example.com', 'http://example.com'])
+})

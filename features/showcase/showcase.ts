@@ -1,0 +1,155 @@
+import { useMemo } from 'react'
+import { Api, type JsGroup } from '../../api'
+import { DialogStore } from '../../app/chat/dialogs'
+import { flag, groupItems, type Item, list, long, raw, text } from '../../app/features/plain-items'
+import { openModal } from '../../app/modals'
+import { tell } from '../../app/notices'
+import { setting } from '../../app/peers/group'
+import { useGroup } from '../../app/peers/live'
+import { groupPeer, type UiPeer } from '../../app/peers/peer'
+import { createStore, useSelected, useStore } from '../../app/state'
+import { canDeleteRow, cellsOf, FREE, RowType, readRoles, rootOf, type ShowcaseRole } from './rules'
+
+const page = { parent_id: long, title: text, sort_key: long }
+const row = { showcase_id: long, type: text, grid_type: text, title: text, desc: text, is_enabled: flag, sort_key: long }
+const item = {
+  row_id: long,
+  sort_key: long,
+  uid: long,
+  image_id: long,
+  access_hash: long,
+  url: text,
+  is_sso_enabled: flag,
+  text,
+  has_internal_showcase: flag,
+  media: raw,
+  live_stream_url: text,
+  params: raw,
+  role_ids: list(text),
+  edit_role_ids: list(text),
+}
+
+export const showcaseItems = groupItems({ admin_showcase: page, admin_row: row, admin_row_item: item })
+export default showcaseItems.code
+
+export type Page = Item<typeof page>
+export type Row = Item<typeof row>
+export type RowItem = Item<typeof item>
+
+/** The first showcase that the user has. */
+export function useShowcaseGroup(): JsGroup | null {
+  const listed = useSelected(
+    DialogStore,
+    ({ initialDialogs }) => initialDialogs.find(({ type }) => type === 'showcase')?.peer.peer.id ?? null,
+  )
+  return useGroup(listed ?? Api.getGroupsByType('showcase')[0]?.id ?? null)
+}
+
+export interface Showcase {
+  peer: UiPeer
+  group: JsGroup
+  pages: readonly Page[]
+  rows: readonly Row[]
+  items: readonly RowItem[]
+  /** The own user's; for who leads the group all there are. */
+  roles: readonly ShowcaseRole[]
+  isAdmin: boolean
+}
+
+/** Null until it was read. */
+export function useShowcase(group: JsGroup): Showcase | null {
+  const state = showcaseItems.use(group)
+  return useMemo(
+    () =>
+      state && {
+        peer: groupPeer(group.id),
+        group,
+        pages: state.admin_showcase,
+        rows: state.admin_row,
+        items: state.admin_row_item,
+        roles: readRoles(setting(group, 'admin__user_roles')),
+        isAdmin: group.canEditAdmins,
+      },
+    [state, group],
+  )
+}
+
+// Which page is open, and whether it is being edited.
+
+interface View {
+  /** Null for the root. */
+  pageId: string | null
+  isEditing: boolean
+}
+const ViewStore = createStore<View, { type: 'VIEW'; view: Partial<View> }>({
+  initial: { pageId: null, isEditing: false },
+  reduce: (state, { view }) => ({ ...state, ...view }),
+})
+export const useView = (): View => useStore(ViewStore)
+export const show = (view: Partial<View>): void => ViewStore.dispatch({ type: 'VIEW', view })
+
+/** The page that is open; the root where that one is gone. */
+export const openPage = ({ pages }: Showcase, pageId: string | null): Page | null =>
+  pages.find(({ rid }) => rid === pageId) ?? rootOf(pages)
+
+export const itemsOf = ({ items }: Pick<Showcase, 'items'>, rowId: string): RowItem[] => items.filter(({ row_id }) => row_id === rowId)
+export const pageOf = ({ pages }: Pick<Showcase, 'pages'>, itemId: string): Page | undefined =>
+  pages.find(({ parent_id }) => parent_id === itemId)
+
+// Changes.
+
+const failed = (error: unknown) => {
+  console.error('The showcase was not changed', error)
+  tell('common.simpleError')
+}
+export const attempt = (work: Promise<unknown>): void => void work.catch(failed)
+
+let lastKey = 0
+/** Later than any key before it, also for several made at once. */
+const newKey = (): string => String((lastKey = Math.max(lastKey + 1, Date.now())))
+
+export function addPage(peer: UiPeer, parentId: string | null, title: string): void {
+  const { sent } = showcaseItems.add(peer, 'admin_showcase', {
+    sort_key: newKey(),
+    ...(parentId !== null && { parent_id: parentId }),
+    ...(title && { title }),
+  })
+  attempt(sent)
+}
+
+export function addItem(peer: UiPeer, rowId: string, fields: { uid?: string } = {}): void {
+  attempt(showcaseItems.add(peer, 'admin_row_item', { row_id: rowId, sort_key: newKey(), ...fields }, { parent: rowId }).sent)
+}
+
+/** The empty places of a banner, or of one more slide. */
+export function addCells(peer: UiPeer, rowId: string, gridType: string): void {
+  for (const _ of cellsOf(gridType)) addItem(peer, rowId)
+}
+
+/** A new row is seen by those who edit the page alone, until it is switched on. */
+export function addRow(peer: UiPeer, pageId: string, type: string, gridType: string): void {
+  const fields = { showcase_id: pageId, type, grid_type: gridType, is_enabled: false, sort_key: newKey() }
+  const texts = type === RowType.LIST ? { title: '', desc: '' } : {}
+  const { rid, sent } = showcaseItems.add(peer, 'admin_row', { ...fields, ...texts }, { parent: pageId })
+  attempt(sent)
+  addCells(peer, rid, gridType)
+}
+
+/** Pages that no item opens any more can be chosen for another one. */
+export async function detachPages(showcase: Pick<Showcase, 'peer' | 'pages'>, itemIds: readonly string[]): Promise<void> {
+  const linked = showcase.pages.filter(({ parent_id }) => itemIds.includes(parent_id))
+  await Promise.all(linked.map(({ rid }) => showcaseItems.change(showcase.peer, 'admin_showcase', rid, { parent_id: FREE })))
+}
+
+export function removeItems(showcase: Showcase, rids: readonly string[]): void {
+  attempt(detachPages(showcase, rids))
+  showcaseItems.remove(showcase.peer, rids)
+}
+
+/** Takes a row away with all that stands in it. */
+export function removeRow(showcase: Showcase, { rid }: Row): void {
+  const own = itemsOf(showcase, rid)
+  const onConfirm = () => removeItems(showcase, [...own.map((one) => one.rid), rid])
+  if (canDeleteRow(own, showcase.pages, showcase.rows)) openModal('confirm', { textID: 'modals.confirm.deleteItem', onConfirm })
+  else openModal('info', { textId: 'showcase.canNotDeleteRow' })
+}

@@ -1,0 +1,40 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { Api } from '../../api'
+import { SharedDB } from '../../app/storage/shared'
+
+const base64 = (bytes: Uint8Array): string => btoa(String.fromCharCode(...bytes))
+const digest = (text: string): string => base64(sha256(new TextEncoder().encode(text)))
+
+/** What proves to the brand's own service who is asking, without handing out the login itself. */
+export function proofOf(authId: string, uid: string): { authCode: string; authorization: string } {
+  const authCode = digest(authId)
+  return { authCode, authorization: digest(authCode + uid) }
+}
+
+/** The address with the token added to whatever it asks for already. */
+export function withToken(address: string, token: string): string {
+  const url = new URL(address)
+  url.searchParams.set('authentication', token)
+  return url.href
+}
+
+/** Signs in to a page that trusts the brand's service, and gives the address that opens it. */
+export async function signedAddress(service: unknown, address: string): Promise<string> {
+  if (typeof service !== 'string' || !service) throw new Error('sso url does not exist')
+  const authId = Api.preferencesGetLong('auth_id')
+  const uid = Api.getUid()
+  if (!authId || authId === '0' || !uid) throw new Error('required data for the sso is incomplete')
+  const { authCode, authorization } = proofOf(authId, String(uid))
+  const answer = await fetch(service, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: authorization },
+    body: JSON.stringify({ url: address, userId: uid, authCode }),
+    referrerPolicy: 'no-referrer',
+  })
+  if (!answer.ok) throw new Error(`The sign-on service answers ${answer.status}`)
+  const { token, expiredTime } = (await answer.json()) as { token?: unknown; expiredTime?: unknown }
+  if (typeof token !== 'string' || !token) throw new Error('The sign-on service gave no token')
+  // The token is for the address that was pressed, whatever the answer names.
+  await SharedDB.addOrUpdateSSOToken(address, token, expiredTime).catch((error) => console.warn('The token was not kept', error))
+  return withToken(address, token)
+}

@@ -1,0 +1,123 @@
+import { useState } from 'react'
+import { useLocation } from 'react-router'
+import { Api, type JsGroup } from '../../api'
+import type { Json } from '../../api/exact-json'
+import { useBrandConfigs } from '../../app/frame/brand-configs'
+import { openLink } from '../../app/host'
+import { openModal } from '../../app/modals'
+import { tell } from '../../app/notices'
+import { groupPath } from '../../app/peers/routes'
+import { formatText } from '../../app/texts'
+import { download } from '../../ui/conversation/media/downloads'
+import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
+import { Action, actionOf, mediaOf, PHONE } from './rules'
+import { pageOf, type RowItem, type Showcase, show } from './showcase'
+import { signedAddress } from './sso'
+
+export interface Param {
+  key: string
+  value: string
+}
+
+export const paramsOf = (params: Json | undefined): Param[] =>
+  Array.isArray(params)
+    ? params.flatMap((one) => {
+        const { key, value } = (one ?? {}) as { key?: Json; value?: Json }
+        return key ? [{ key: String(key), value: String(value ?? '') }] : []
+      })
+    : []
+
+const queryOf = (params: readonly Param[]): string =>
+  params.length > 0 ? `?${new URLSearchParams(params.map(({ key, value }) => [key, value]))}` : ''
+
+/** Opens a person or group beside the showcase; whoever isn't a member is asked to join first. */
+export function useOpenPeer(): (uid: string, params?: readonly Param[]) => Promise<void> {
+  const go = useNavigateKeepSearch()
+  const { pathname } = useLocation()
+  const place = pathname.replace(/\/[ug]-?\d.*$/, '')
+  return async (uid, params = []) => {
+    const peer = Api.getPeerFromUniqueId(uid)
+    if (peer.type === 'user') {
+      if (!Api.getUser(peer.id)) await Api.loadAndGetUser(peer.id)
+      return go(`${place}/${peer.key}`)
+    }
+    const group = Api.getGroup(peer.id) ?? (await Api.loadAndGetGroup(peer.id))
+    const open = (joined: JsGroup) =>
+      go(joined.type === 'network' || joined.type === 'organ' ? groupPath(joined) : `${place}/${peer.key}${queryOf(params)}`)
+    if (group.isMember || (group.type === 'channel' && group.shortName)) return open(group)
+    openModal('confirm', {
+      textID: 'modals.confirm.joinGroup',
+      onConfirm: () =>
+        void Api.joinGroup(group.id).then(
+          () => open(group),
+          (error) => {
+            console.error('The group could not be joined', error)
+            tell('common.simpleError')
+          },
+        ),
+    })
+  }
+}
+
+/** What a press on an item does, and whether that is under way. */
+export function useItemAction(showcase: Showcase, item: RowItem): { run(): void; isBusy: boolean; isIdle: boolean } {
+  const openPeer = useOpenPeer()
+  const brand = useBrandConfigs()
+  const [isBusy, setBusy] = useState(false)
+  const action = actionOf(item)
+
+  const act = async (): Promise<void> => {
+    switch (action) {
+      case Action.PEER:
+        return item.uid ? openPeer(item.uid, paramsOf(item.params)) : undefined
+      case Action.PHONE:
+        return openModal('info', { text: `${formatText('showcase.tellModal')}\n${item.url.slice(PHONE.length)}` })
+      case Action.TEXT:
+        return openModal('showcaseMedia', { text: item.text })
+      case Action.PAGE: {
+        const page = pageOf(showcase, item.rid)
+        return page && show({ pageId: page.rid })
+      }
+      case Action.VIDEO:
+      case Action.AUDIO:
+        return openModal('showcaseMedia', { media: mediaOf(item)! })
+      case Action.STREAM:
+        return openModal('showcaseMedia', { stream: item.live_stream_url })
+      case Action.FILE: {
+        const { fileId, accessHash, name, size } = mediaOf(item)!
+        const fileUrl = await Api.getFileUrl(fileId, accessHash)
+        if (!fileUrl) throw new Error('The file has no address')
+        return download({
+          fileReference: { fileId, accessHash, fileName: name, fileSize: size },
+          fileUrl,
+          fileName: name,
+          fileExtension: null,
+        })
+      }
+      case Action.URL: {
+        const address = addressOf(item.url)
+        if (!item.is_sso_enabled) return void openLink(address)
+        try {
+          openLink(await signedAddress(brand?.sso_url, address))
+        } catch (error) {
+          console.error('The sign-on failed', error)
+          openModal('info', { textId: 'modals.info.authError' })
+        }
+      }
+    }
+  }
+  const run = () => {
+    if (isBusy) return
+    setBusy(true)
+    act()
+      .catch((error: unknown) => {
+        console.error('The item could not be opened', error)
+        tell('common.simpleError')
+      })
+      .finally(() => setBusy(false))
+  }
+  return { run, isBusy, isIdle: action === Action.PEER && !item.uid }
+}
+
+/** People write "example.com" and mean the web page. */
+export const addressOf = (url: string): string => (/^[a-z][a-z\d+.-]*:/i.test(url.trim()) ? url.trim() : `https://${url.trim()}`)
