@@ -35,7 +35,9 @@ export function MapPicture({ place }: { place: Place }) {
               height={TILE}
               loading="lazy"
               draggable={false}
-              onError={(event) => event.currentTarget.remove()}
+              onError={(event) => {
+                event.currentTarget.hidden = true
+              }}
               className="absolute max-w-none"
               style={{ left: `calc(50% + ${Math.round((column - x) * TILE)}px)`, top: `calc(50% + ${Math.round((row - y) * TILE)}px)` }}
             />
