@@ -1,9 +1,15 @@
 import { dialogs } from '../../ui/main/modals/dialog'
+import type { TaskForm } from './task/form'
 
 declare module '../../app/modals' {
   interface Modals {
     /** A stored task, or a new one in a list. */
-    task: { gid: number; taskId?: string; listId?: string }
+    task: {
+      gid: number
+      taskId?: string
+      listId?: string /** What was written in a task that the service refused. */
+      draft?: Partial<TaskForm>
+    }
     projectFilter: { gid: number }
     simpleCardRecommender: { gid: number }
     projectStatus: { gid: number }

@@ -67,25 +67,35 @@ const sentence = (gid: number, listId: string | null | undefined): string => {
   return formatText('entities.project.task', { list: list?.TITLE ?? '' })
 }
 
-export const addList = (peer: UiPeer, title: string) =>
-  addItem(peer, 'admin_list', { title, sort_key: String(Date.now()), text: formatText('entities.project.list') })
+/** Whoever wrote something new is told when the service doesn't take it: the item itself goes without a word. */
+const told = (added: ReturnType<typeof addItem>): Promise<void> => {
+  added.sent.catch(() => tell('message.notSent'))
+  return added.sent
+}
 
-export const addTag = (peer: UiPeer, title: string, color: string) =>
-  addItem(peer, 'admin_tag', { title, color: color.slice(0, 7), sort_key: String(Date.now()), text: formatText('entities.project.tag') })
+export const addList = (peer: UiPeer, title: string): void =>
+  void told(addItem(peer, 'admin_list', { title, sort_key: String(Date.now()), text: formatText('entities.project.list') }))
+
+export const addTag = (peer: UiPeer, title: string, color: string): void =>
+  void told(
+    addItem(peer, 'admin_tag', { title, color: color.slice(0, 7), sort_key: String(Date.now()), text: formatText('entities.project.tag') }),
+  )
 
 export const changeTag = (peer: UiPeer, rid: string, title: string, color: string): Promise<void> =>
   changeItem(peer, rid, { title, color: color.slice(0, 7) })
 
-/** A task is written under its list. New ones come first there. */
-export const addTask = (peer: UiPeer, listId: string, fields: TaskFields) =>
-  addItem(
-    peer,
-    'task',
-    {
-      ...toItem({ SORT_KEY: String(-Date.now()), ...fields, STATUS: fields.STATUS ?? 'NOT_STARTED', LIST_ID: listId }),
-      text: sentence(peer.id, listId),
-    },
-    { parent: listId },
+/** A task is written under its list. New ones come first there. Rejects when the service refuses it. */
+export const addTask = (peer: UiPeer, listId: string, fields: TaskFields): Promise<void> =>
+  told(
+    addItem(
+      peer,
+      'task',
+      {
+        ...toItem({ SORT_KEY: String(-Date.now()), ...fields, STATUS: fields.STATUS ?? 'NOT_STARTED', LIST_ID: listId }),
+        text: sentence(peer.id, listId),
+      },
+      { parent: listId },
+    ),
   )
 
 // What was just changed shows at once, marked as on its way, until the item comes back from the service.

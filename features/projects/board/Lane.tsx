@@ -186,7 +186,9 @@ function LaneMenu({ rid, title, all, shown, peer, inArchive, startCopy }: LanePr
     const now = Date.now()
     // The last copied one comes to stand on top.
     copied.forEach(({ TAGS, MEMBER_USER_IDS: _, SENDER_USER_ID: __, RANDOM_ID: ___, ...task }, place) => {
-      addTask(peer, rid, { ...task, TAGS: TAGS.map(({ RANDOM_ID }) => RANDOM_ID), SORT_KEY: String(-(now + 100 * place)) })
+      void addTask(peer, rid, { ...task, TAGS: TAGS.map(({ RANDOM_ID }) => RANDOM_ID), SORT_KEY: String(-(now + 100 * place)) }).catch(
+        () => {},
+      )
     })
   }
   const commands = () => [

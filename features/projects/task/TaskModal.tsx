@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import type { UiMessage } from '../../../app/messages/message'
@@ -18,13 +18,16 @@ import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type CompiledTask, customFields, taskRights } from '../model'
 import { type Project, useProject } from '../use-project'
 import { addTask, archive, changeTask, removeItems } from '../writes'
-import { areCustomFieldsValid, formOf, mergeChecklist, toTaskFields } from './form'
+import { areCustomFieldsValid, formOf, mergeChecklist, type TaskForm, toTaskFields } from './form'
+import { reopen } from './reopen'
 import { TaskFields } from './TaskFields'
 
 /** One task with its discussion, or a new one. */
-export default function TaskModal({ isOpen, onClose, gid, taskId, listId }: DialogProps<'task'>) {
+export default function TaskModal({ isOpen, onClose, gid, taskId, listId, draft }: DialogProps<'task'>) {
   const group = useGroup(gid)
-  return group && <Loaded key={taskId ?? 'new'} isOpen={isOpen} onClose={onClose} group={group} taskId={taskId} listId={listId} />
+  return (
+    group && <Loaded key={taskId ?? 'new'} isOpen={isOpen} onClose={onClose} group={group} taskId={taskId} listId={listId} draft={draft} />
+  )
 }
 
 interface Opened {
@@ -33,6 +36,7 @@ interface Opened {
   group: JsGroup
   taskId: string | undefined
   listId: string | undefined
+  draft: Partial<TaskForm> | undefined
 }
 
 function Loaded(props: Opened) {
@@ -59,6 +63,7 @@ function TaskEditor({
   project,
   task,
   listId,
+  draft,
   isGone,
 }: Opened & { project: Project; task: CompiledTask | undefined; isGone: boolean }) {
   const intl = useIntl()
@@ -74,6 +79,10 @@ function TaskEditor({
   /** The checklist as it was when it was first touched. */
   const checklist = useRef(stored.CHECKLIST)
   if (!changes.CHECKLIST) checklist.current = stored.CHECKLIST
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only what the dialog was opened with
+  useEffect(() => {
+    for (const [name, value] of Object.entries(draft ?? {})) set(name as keyof TaskForm, value as never)
+  }, [])
   const [newItem, setNewItem] = useState('')
   const [tab, setTab] = useState<Tab>('details')
   const [showError, setShowError] = useState(false)
@@ -90,7 +99,10 @@ function TaskEditor({
     const CHECKLIST = items && mergeChecklist(checklist.current, items, stored.CHECKLIST)
     const written = toTaskFields({ ...changes, ...(CHECKLIST && { CHECKLIST }) }, form, ownFields)
     if (!rid) {
-      addTask(peer, form.LIST_ID, written)
+      const list = form.LIST_ID
+      const typed = { ...changes, ...(CHECKLIST && { CHECKLIST }) }
+      // It stands on the board at once. What the service refuses is open again with all that was written.
+      addTask(peer, list, written).catch(() => reopen({ gid: group.id, listId: list, draft: typed }))
       return onClose()
     }
     setBusy(true)
