@@ -149,7 +149,7 @@ function AssigneeField({
   className: string
 }) {
   const { value, onChange, disabled } = props
-  const intl = useIntl()
+  const named = useName()
   const { frame } = useField({ ...props, labelId: 'modals.transaction.assignee' })
   const choose = () => openModal('transactionAssignee', { peer: groupPeer(group.id), chosen: value, onChoose: onChange })
   return (
@@ -158,12 +158,12 @@ function AssigneeField({
         {value !== null && <Assignee uid={value} {...(!disabled && { onRemove: () => onChange(null) })} />}
         {!disabled && (
           <Button id={frame.id} variant="outlined" color="secondary" onPress={choose} data-testid="transaction-assignee">
-            {intl.formatMessage({ id: 'modals.userSelection.modalTitle' })}
+            {named('modals.userSelection.modalTitle')}
           </Button>
         )}
         {!disabled && value === null && (
           <Button onPress={() => onChange(Api.getUid())} data-testid="transaction-assign-myself">
-            <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'button.assignMyself' })}</span>
+            {named('button.assignMyself')}
           </Button>
         )}
         {disabled && value === null && <span className="text-sm text-typo-secondary">–</span>}

@@ -13,6 +13,7 @@ import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { addEntry, changeEntry, mayChange, removeEntry, useBook } from '../book'
 import { settleCurrency } from '../currency'
 import { entryOf, fieldsOf } from '../entry'
+import { useName } from '../use-name'
 import { useSaving } from '../use-saving'
 import { TransactionFields } from './TransactionFields'
 
@@ -33,6 +34,7 @@ const FILTERS: { [Name in Tab]?: MessageFilter } = {
 export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'IN' }: DialogProps<'transaction'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
+  const named = useName()
   const group = useGroup(peer.id)
   const book = useBook(peer)
   const [tab, setTab] = useState<Tab>('transaction')
@@ -84,7 +86,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
           <>
             {transaction && (
               <Button color="error" className="me-auto" onPress={() => void remove()} data-testid="transaction-delete">
-                {text('button.delete')}
+                {named('button.delete')}
               </Button>
             )}
             {canEdit && (
@@ -98,7 +100,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
     >
       {transaction && (
         <Tabs
-          items={TABS.map(({ id, textId }) => ({ id, label: text(textId), testId: `transaction-tab-${id}` }))}
+          items={TABS.map(({ id, textId }) => ({ id, label: named(textId), testId: `transaction-tab-${id}` }))}
           value={tab}
           onChange={setTab}
           isFullWidth
