@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
-import { useNavigate } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { Api } from '../../api'
 import { useIsPending } from '../../app/bridge/pending'
 import { openModal } from '../../app/modals'
@@ -14,7 +14,7 @@ import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { ItemView } from './ItemView'
 import { cellsOf, isVisible, RowType, slidesOf } from './rules'
 import { addCells, attempt, itemsOf, type Row, type RowItem, removeItems, removeRow, type Showcase, showcaseItems } from './showcase'
-import { useOpenPeer } from './use-item-action'
+import { besideIt, useOpenPeer } from './use-item-action'
 
 interface RowProps {
   showcase: Showcase
@@ -25,7 +25,9 @@ interface RowProps {
 /** One row of a page, by its type. */
 export function RowView({ showcase, row, isEditing }: RowProps) {
   const items = itemsOf(showcase, row.rid)
-  const visible = items.filter((item) => isVisible(item, showcase.isAdmin || isEditing, showcase.roles))
+  // A place without a picture is one that nobody has filled yet.
+  const hasContent = (item: RowItem) => isEditing || (row.type === RowType.LIST ? item.uid : item.image_id)
+  const visible = items.filter((item) => hasContent(item) && isVisible(item, showcase.isAdmin || isEditing, showcase.roles))
   if (!isEditing && (!row.is_enabled || visible.length === 0)) return null
   return (
     <section className={cx('flex flex-col gap-3', isEditing && !row.is_enabled && 'opacity-75')} data-testid="showcase-row">
@@ -44,22 +46,27 @@ export function RowView({ showcase, row, isEditing }: RowProps) {
 function Title({ row }: { row: Row }) {
   const intl = useIntl()
   const navigate = useNavigate()
+  const { pathname } = useLocation()
   const isList = row.type === RowType.LIST
   if (!row.title && !row.desc && !isList) return null
   return (
     <header className="flex items-end justify-between gap-3">
       <div className="min-w-0">
-        <h2 className="font-semibold text-base text-typo-primary leading-7" dir="auto">
-          <EmojiText text={row.title} />
+        <h2 className="font-semibold text-base text-typo-primary leading-7">
+          <bdi>
+            <EmojiText text={row.title} />
+          </bdi>
         </h2>
         {row.desc && (
-          <p className="text-sm text-typo-secondary leading-6" dir="auto">
-            <EmojiText text={row.desc} />
+          <p className="text-sm text-typo-secondary leading-6">
+            <bdi>
+              <EmojiText text={row.desc} />
+            </bdi>
           </p>
         )}
       </div>
       {isList && (
-        <Button size="small" onPress={() => void navigate(`/im/showcase/list/${row.rid}`)} data-testid="showcase-all">
+        <Button size="small" onPress={() => void navigate(`/im/showcase/list/${row.rid}${besideIt(pathname)}`)} data-testid="showcase-all">
           <span className="first-letter:uppercase">{intl.formatMessage({ id: 'showcase.sectionAll' })}</span>
         </Button>
       )}
@@ -130,7 +137,7 @@ function Cells({
     <div dir="ltr" className={cx('flex w-full gap-3', NARROW.includes(gridType) && 'mx-auto max-w-[500px]')}>
       {cells.map((cell, index) => {
         const item = items[index]
-        const isShown = item && isVisible(item, showcase.isAdmin || isEditing, showcase.roles)
+        const isShown = item && (isEditing || item.image_id) && isVisible(item, showcase.isAdmin || isEditing, showcase.roles)
         return (
           <div key={index} className="min-w-0" style={{ flex: `${isMixed && cell === 'TWO' ? 2 : 1} 1 0` }}>
             {isShown && <ItemView showcase={showcase} item={item} cell={cell} isEditing={isEditing} />}
@@ -217,11 +224,14 @@ const ListRow = ({ items }: { items: readonly RowItem[] }) => (
 export function PeerEntry({ item, className }: { item: RowItem; className?: string }) {
   const openPeer = useOpenPeer()
   const { id, type } = Api.getPeerFromUniqueId(item.uid || '0')
-  const user = useEntity(id, 'user', type === 'user' && id !== 0).data
-  const group = useEntity(id, 'group', type === 'group' && id !== 0).data
-  const name = user?.completeName ?? group?.name
+  const isGroup = type === 'group'
+  // A person and a group may have the same number.
+  const { data: user } = useEntity(id, 'user', !isGroup && id !== 0)
+  const { data: group } = useEntity(id, 'group', isGroup)
+  const name = isGroup ? group?.name : user?.completeName
+  const shown = isGroup ? group : user
   const isPending = useIsPending(item.rid) || item.isNew
-  if (!name) return null
+  if (!name || !shown) return null
   return (
     <button
       type="button"
@@ -233,13 +243,7 @@ export function PeerEntry({ item, className }: { item: RowItem; className?: stri
         className,
       )}
     >
-      <PeerAvatar
-        size="lg"
-        src={(user ?? group)!.avatar}
-        name={name}
-        placeholder={(user ?? group)!.placeholder}
-        {...(group && { isGroup: true, gid: group.id })}
-      />
+      <PeerAvatar size="lg" src={shown.avatar} name={name} placeholder={shown.placeholder} {...(isGroup && { isGroup, gid: id })} />
       <span className="line-clamp-2 max-w-full text-sm text-typo-primary leading-5 [overflow-wrap:anywhere]" dir="auto">
         <EmojiText text={name} />
       </span>

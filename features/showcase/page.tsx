@@ -14,6 +14,7 @@ import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { PeerEntry, RowView } from './RowView'
 import { isVisible } from './rules'
 import { addPage, itemsOf, openPage, type Row, type Showcase, show, useShowcase, useShowcaseGroup, useView } from './showcase'
+import { besideIt } from './use-item-action'
 
 /** The storefront of the organisation. */
 export default function ShowcasePage() {
@@ -36,13 +37,10 @@ function Loaded({ group }: { group: JsGroup }) {
   const showcase = useShowcase(group)
   const load = useLoadStatus(groupPeer(group.id), { loadMode: 'forward' })
   const { pathname } = useLocation()
-  const listId = /\/showcase\/list\/(-?\d+)$/.exec(pathname)?.[1]
+  const listId = /\/showcase\/list\/(-?\d+)(?:\/|$)/.exec(pathname)?.[1]
   useEffect(() => {
-    const peer = groupPeer(group.id)
-    Api.onConversationOpen(peer)
-    // Its settings, and what the own user may do here.
-    Api.onUserVisible(peer)
-    return () => Api.onConversationClosed(peer)
+    // Its settings, and what the own user may do here, may not have come yet.
+    Api.onUserVisible(groupPeer(group.id))
   }, [group.id])
   useEffect(() => {
     loadWhole(groupPeer(group.id)).catch((error) => console.warn('The showcase could not be loaded', error))
@@ -152,10 +150,11 @@ function OpenPage({ showcase, isComplete }: { showcase: Showcase; isComplete: bo
 /** Every entry of a list, one below the other. */
 function WholeList({ showcase, row }: { showcase: Showcase; row: Row }) {
   const navigate = useNavigate()
+  const { pathname } = useLocation()
   const items = itemsOf(showcase, row.rid).filter((item) => isVisible(item, showcase.isAdmin, showcase.roles))
   return (
     <div className="flex h-full flex-col" data-testid="showcase-fullPageListNavigation">
-      <Bar title={<EmojiText text={row.title} />} onBack={() => void navigate('/im/showcase')} />
+      <Bar title={<EmojiText text={row.title} />} onBack={() => void navigate(`/im/showcase${besideIt(pathname)}`)} />
       <div className="min-h-0 flex-1 overflow-y-auto">
         <div className="mx-auto flex max-w-[640px] flex-col gap-1 p-3">
           {items.map((item) => (

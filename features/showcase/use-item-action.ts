@@ -30,11 +30,14 @@ export const paramsOf = (params: Json | undefined): Param[] =>
 const queryOf = (params: readonly Param[]): string =>
   params.length > 0 ? `?${new URLSearchParams(params.map(({ key, value }) => [key, value]))}` : ''
 
+/** The conversation that is open beside the showcase, as the address ends with it. */
+export const besideIt = (pathname: string): string => /\/[ug]-?\d.*$/.exec(pathname)?.[0] ?? ''
+
 /** Opens a person or group beside the showcase; whoever isn't a member is asked to join first. */
 export function useOpenPeer(): (uid: string, params?: readonly Param[]) => Promise<void> {
   const go = useNavigateKeepSearch()
   const { pathname } = useLocation()
-  const place = pathname.replace(/\/[ug]-?\d.*$/, '')
+  const place = pathname.slice(0, pathname.length - besideIt(pathname).length)
   return async (uid, params = []) => {
     const peer = Api.getPeerFromUniqueId(uid)
     if (peer.type === 'user') {

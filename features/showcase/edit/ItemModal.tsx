@@ -253,13 +253,14 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
 function Target({ uid, onChange, children }: { uid: string; onChange: (uid: string) => void; children: ReactNode }) {
   const intl = useIntl()
   const { id, type } = Api.getPeerFromUniqueId(uid || '0')
-  const user = useEntity(id, 'user', type === 'user' && !!uid).data
-  const group = useEntity(id, 'group', type === 'group' && !!uid).data
+  const { data: user } = useEntity(id, 'user', type === 'user' && !!uid)
+  const { data: known } = useEntity(id, 'group', type === 'group')
+  const group = type === 'group' ? known : null
   return (
     <div className="flex flex-col gap-2">
       <div className="flex items-center gap-3">
         <bdi className="min-w-0 flex-1 truncate text-sm text-typo-primary" data-testid="showcase-item-target">
-          <EmojiText text={(uid && (user?.completeName ?? group?.name)) || ''} />
+          <EmojiText text={(uid && (type === 'group' ? group?.name : user?.completeName)) || ''} />
         </bdi>
         <Button
           variant="tonal"

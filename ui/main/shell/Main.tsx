@@ -1,3 +1,4 @@
+import { Suspense } from 'react'
 import { useLocation } from 'react-router'
 import { useRouteState } from '../../../app/frame/route-state'
 import { peerFromPath } from '../../../app/peers/routes'
@@ -12,7 +13,7 @@ import { SidebarTabs } from '../rail/SidebarTabs'
 import { Sidebar } from '../sidebar/Sidebar'
 import { ConnectionStateBar } from './ConnectionStateBar'
 import { useHostMessages } from './host-messages'
-import { MainArea } from './MainArea'
+import { MainArea, Showcase } from './MainArea'
 import { Residents } from './Residents'
 import { useSidebarWidth } from './sidebar-width'
 import { useVisibilityReports } from './visibility'
@@ -38,6 +39,7 @@ export default function Main() {
 function Panes() {
   const breakpoint = useBreakpoint()
   const isDialogShown = useAppState((state) => state.ui.isDialogShown)
+  const isShowcase = useAppState((state) => state.sidebar.sidebarSelectedTab === 'showcase')
   const isWorkspace = useAppState((state) => state.sidebar.sidebarSelectedTab === 'workspace')
   const isConversation = peerFromPath(useLocation().pathname) !== null
   const [width, setWidth] = useSidebarWidth()
@@ -77,7 +79,13 @@ function Panes() {
         </div>
       ) : (
         <SplitPanel position={width} onResize={setWidth} className="flex-1">
-          <Sidebar />
+          {isShowcase && isConversation ? (
+            <Suspense>
+              <Showcase />
+            </Suspense>
+          ) : (
+            <Sidebar />
+          )}
           <MainArea />
         </SplitPanel>
       )}

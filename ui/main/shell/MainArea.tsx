@@ -20,7 +20,8 @@ function page(file: string, name: string, otherwise: ComponentType): ComponentTy
 
 const Conversation = page('/ui/conversation/page/index.tsx', 'ConversationPage', ComingPage)
 const Workspace = page('/features/workspace/page.tsx', 'default', ComingPage)
-const Showcase = page('/features/showcase/page.tsx', 'default', ComingPage)
+/** Also stands in place of the list while something that it opened is beside it. */
+export const Showcase = page('/features/showcase/page.tsx', 'default', ComingPage)
 
 /** What the address opens beside the list. */
 export function MainArea() {

@@ -1,0 +1,74 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+// One looks after the storefront, the other follows on a phone; then the first one's day, also without the service.
+
+const data = mkdtempSync(path.join(tmpdir(), 'showcase-'))
+let program: Program
+let sara: Page
+let daniel: Page
+
+beforeAll(async () => {
+  program = await startProgram({ seed: true, data })
+  sara = await program.open()
+  daniel = await program.open({ viewport: { width: 400, height: 760 } })
+  await daniel.evaluate(() => localStorage.setItem('prefs_language', 'en'))
+  await daniel.reload()
+  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+}, 120_000)
+afterAll(async () => {
+  await program?.close()
+  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
+})
+
+test('a new banner is seen by others once it is switched on, and shows its text', async () => {
+  await daniel.getByTestId('tabs-showcase').click()
+  await daniel.getByTestId('showcase-item').first().waitFor()
+  expect(await daniel.getByTestId('showcaseEditButton').count()).toBe(0)
+
+  await sara.getByTestId('tabs-showcase').click()
+  await sara.getByTestId('showcaseEditButton').click()
+  await sara.getByTestId('showcaseAddSection-addButton').click()
+  await sara.getByTestId('showcaseAddItemModal-banner').click()
+  await sara.getByTestId('showcaseBanner-FIVE').click()
+  await sara.getByTestId('showcaseImageItem-gridType-FIVE').getByTestId('showcaseEditWrapper-button').click()
+  await sara.getByTestId('showcase-image-input').setInputFiles({
+    name: 'dot.png',
+    mimeType: 'image/png',
+    buffer: Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64'),
+  })
+  await sara.getByTestId('showcase-action-3').press('Space')
+  await sara.getByTestId('showcase-item-text').fill('از شنبه ساعت هشت')
+  await sara.getByTestId('submit-button').click()
+  await sara.getByTestId('showcase-edit-item').waitFor({ state: 'detached' })
+  const banner = daniel.getByTestId('showcaseImageItem-gridType-FIVE')
+  expect(await banner.count()).toBe(0)
+  await sara.getByTestId('ShowcaseDeleteAndUpdateWrapper-checkbox').last().press('Space')
+
+  await banner.getByTestId('showcase-item').click()
+  await daniel.getByTestId('showcase-media').getByText('از شنبه ساعت هشت').waitFor()
+})
+
+test('the day with its notes and meetings is there after a restart without the service', async () => {
+  await sara.getByTestId('tabs-workSpace').click()
+  await sara.getByTestId('workspace-sync-needed').getByRole('button').last().click()
+  await sara.getByTestId('workspace-task').first().waitFor()
+  await sara.getByTestId('add-note').click()
+  await sara.getByTestId('note-text').fill('کلید انبار')
+  await sara.getByTestId('submit-button').click()
+  await sara.locator('[data-testid=note][data-pending=false]').waitFor()
+  await sara.locator('[data-testid=workspace-sync][data-state=complete]').waitFor()
+
+  await program.stopGateway()
+  await sara.reload()
+  await sara.getByTestId('note').filter({ hasText: 'کلید انبار' }).waitFor()
+  await sara.getByTestId('workspace-task').first().waitFor()
+  await sara.getByTestId('tabs-showcase').click()
+  await sara.getByTestId('showcase-row').first().waitFor()
+  await program.startGateway()
+  expect(program.complaints).toEqual([])
+})
