@@ -60,9 +60,14 @@ test('what one writes down and corrects, the other sees in the same money', asyn
 
 test('the book is there without a network, and a deleted transaction leaves it everywhere', async () => {
   await daniel.keyboard.press('Escape')
+  const book = daniel.getByTestId('transactions').getByText('Tea and sugar')
+  // The page keeps its own files from the second visit on.
+  await daniel.waitForFunction(() => navigator.serviceWorker.controller !== null)
+  await daniel.reload()
+  await book.waitFor()
   await daniel.context().setOffline(true)
   await daniel.reload()
-  await daniel.getByTestId('transactions').getByText('Tea and sugar').waitFor()
+  await book.waitFor()
   await daniel.context().setOffline(false)
 
   await sara.getByTestId('transaction-tab-transaction').click()
