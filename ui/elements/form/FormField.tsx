@@ -161,9 +161,14 @@ export function FormField({
     case T.CASCADE:
       return <CascadeField {...answer} onLack={onLack} />
     case T.PHOTO_GUIDE:
-      return <Guide content={ext?.photoContent} isVideo={false} />
-    case T.VIDEO_GUIDE:
-      return <Guide content={ext?.videoContent} isVideo />
+    case T.VIDEO_GUIDE: {
+      const isVideo = type === T.VIDEO_GUIDE
+      return (
+        <div className="pb-5">
+          <Guide content={isVideo ? ext?.videoContent : ext?.photoContent} isVideo={isVideo} />
+        </div>
+      )
+    }
     case T.USER_INFORMATION:
       return <UserInformation {...answer} />
     case T.IDENTIFIER: {
