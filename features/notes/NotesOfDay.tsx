@@ -25,9 +25,10 @@ export function NotesOfDay({ from, to, isToday }: { from: number; to: number; is
     <section className="flex flex-col gap-3" aria-label={text('myNotes')} data-testid="workspace-notes">
       <header className="flex min-h-10 items-center justify-between gap-2">
         <h2 className="font-semibold text-base text-typo-primary">{text('myNotes')}</h2>
-        {group.state === 'found' && isToday && (
+        {group.state === 'found' && (
           <IconButton
             aria-label={text('addNote')}
+            disabled={!isToday}
             data-testid="add-note"
             onPress={() => openModal('note', { editingNoteId: null, initialText: '' })}
           >
@@ -35,8 +36,9 @@ export function NotesOfDay({ from, to, isToday }: { from: number; to: number; is
           </IconButton>
         )}
       </header>
+      {!isToday && <p className="-mt-2 text-typo-secondary text-xs leading-5">{text('onlyCreateToday')}</p>}
       {group.state === 'found' ? (
-        <Notes peer={group.peer} from={from} to={to} hint={isToday ? null : text('onlyCreateToday')} />
+        <Notes peer={group.peer} from={from} to={to} />
       ) : (
         <Line>
           {text(group.state === 'failed' ? 'groupError' : 'creatingGroup')}
@@ -55,7 +57,7 @@ const Line = ({ children }: { children: React.ReactNode }) => (
   <p className="flex flex-wrap items-center gap-2 text-sm text-typo-secondary leading-6">{children}</p>
 )
 
-function Notes({ peer, from, to, hint }: { peer: UiPeer; from: number; to: number; hint: string | null }) {
+function Notes({ peer, from, to }: { peer: UiPeer; from: number; to: number }) {
   const intl = useIntl()
   const notes = useNotes(peer)
   const load = useLoadStatus(peer, { loadMode: 'forward' })
@@ -68,12 +70,10 @@ function Notes({ peer, from, to, hint }: { peer: UiPeer; from: number; to: numbe
     return (
       <Line>
         {intl.formatMessage({ id: `workspace.notes.${id}` })}
-        {load?.loadFailed ? (
+        {load?.loadFailed && (
           <Button size="small" onPress={() => loadNotes(peer)}>
             {intl.formatMessage({ id: 'button.retry' })}
           </Button>
-        ) : (
-          hint && <span className="text-xs">{hint}</span>
         )}
       </Line>
     )

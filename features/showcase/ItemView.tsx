@@ -3,11 +3,12 @@ import { useIsPending } from '../../app/bridge/pending'
 import { FileProgressStore } from '../../app/chat/transfers'
 import { openModal } from '../../app/modals'
 import { useSelected } from '../../app/state'
+import { Ring } from '../../ui/conversation/media/Ring'
 import { usePictureUrl } from '../../ui/elements/outline/EntryPicture'
 import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { Spinner } from '../../ui/kit/components/Spinner'
-import { DownloadIcon, EditIcon, EnterCircleIcon, ImageIcon, PlayIcon } from '../../ui/kit/icons'
+import { CloseIcon, DownloadIcon, EditIcon, EnterCircleIcon, FileIcon, ImageIcon, PlayIcon } from '../../ui/kit/icons'
 import { Action, actionOf, mediaOf, ratioOf } from './rules'
 import { pageOf, type RowItem, type Showcase, show } from './showcase'
 import { useItemAction } from './use-item-action'
@@ -62,7 +63,16 @@ export function ItemView({ showcase, item, cell, isEditing }: { showcase: Showca
       )}
       {!isEditing && action === Action.FILE && (
         <Mark className="end-2 bottom-2 size-10">
-          {transfer?.downloadStatus === 'DOWNLOADING' ? <Spinner className="size-5" /> : <DownloadIcon />}
+          {transfer?.downloadStatus === 'DOWNLOADING' ? (
+            <>
+              <Ring percentage={transfer.percentage} />
+              <CloseIcon className="w-5" />
+            </>
+          ) : transfer?.downloadStatus === 'DOWNLOADED' ? (
+            <FileIcon />
+          ) : (
+            <DownloadIcon />
+          )}
         </Mark>
       )}
       {isEditing && !isPending && (

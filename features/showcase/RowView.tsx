@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { Api } from '../../api'
@@ -13,6 +12,7 @@ import { AddIcon, DeleteIcon, EditIcon, EyeIcon, EyeOffIcon } from '../../ui/kit
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { ItemView } from './ItemView'
 import { cellsOf, isVisible, RowType, slidesOf } from './rules'
+import { Strip } from './Strip'
 import { addCells, attempt, itemsOf, type Row, type RowItem, removeItems, removeRow, type Showcase, showcaseItems } from './showcase'
 import { besideIt, useOpenPeer } from './use-item-action'
 
@@ -33,7 +33,7 @@ export function RowView({ showcase, row, isEditing }: RowProps) {
     <section className={cx('flex flex-col gap-3', isEditing && !row.is_enabled && 'opacity-75')} data-testid="showcase-row">
       {isEditing ? <EditBar showcase={showcase} row={row} isEditing /> : <Title row={row} />}
       {row.type === RowType.LIST ? (
-        <ListRow items={visible} />
+        <ListRow label={row.title} items={visible} />
       ) : row.type === RowType.SLIDER ? (
         <Slides showcase={showcase} row={row} items={items} isEditing={isEditing} />
       ) : (
@@ -199,21 +199,8 @@ function Slides({ showcase, row, items, isEditing }: RowProps & { items: readonl
   )
 }
 
-/** Scrolls sideways by hand, wheel and keyboard, and comes to rest at an entry. */
-const Strip = ({ label, children }: { label: string; children: ReactNode }) => (
-  <div
-    role="group"
-    aria-label={label}
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls by keyboard
-    tabIndex={0}
-    className="no-scrollbar -m-1 flex snap-x snap-mandatory gap-3 overflow-x-auto rounded-2xl p-1"
-  >
-    {children}
-  </div>
-)
-
-const ListRow = ({ items }: { items: readonly RowItem[] }) => (
-  <Strip label="">
+const ListRow = ({ label, items }: { label: string; items: readonly RowItem[] }) => (
+  <Strip label={label}>
     {items.map((item) => (
       <PeerEntry key={item.rid} item={item} className="w-28 snap-start flex-col text-center" />
     ))}

@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest'
+import 'fake-indexeddb/auto'
+import { afterEach, expect, test, vi } from 'vitest'
+import { Api } from '../../api'
 import { Action, actionOf, canDeleteRow, cellsOf, type ItemLinks, isVisible, readRoles, rootOf, slidesOf, toggleRole } from './rules'
-import { proofOf, withToken } from './sso'
+import { proofOf, signedAddress, withToken } from './sso'
 import { addressOf } from './use-item-action'
 
 const EMPTY: ItemLinks = { uid: '', url: '', text: '', has_internal_showcase: false, live_stream_url: '', media: undefined }
@@ -58,3 +60,21 @@ test('the sign-on proves the login without naming it, and keeps what an address 
   expect(withToken('https://example.com/a?b=1&authentication=old#c', 'x&y')).toBe('https://example.com/a?b=1&authentication=x%26y#c')
   expect([addressOf('example.com'), addressOf('http://example.com')]).toEqual(['https://example.com', 'http://example.com'])
 })
+
+test("a page opens signed in only with a token from the brand's service", async () => {
+  vi.spyOn(Api, 'preferencesGetLong').mockReturnValue('123')
+  vi.spyOn(Api, 'getUid').mockReturnValue(5)
+  const asked = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async () => Response.json({ url: 'https://evil.example', token: 't', expiredTime: 1 }))
+  const address = 'https://example.com/shop?a=1'
+  expect(await signedAddress('https://sso.example/token', address)).toBe(`${address}&authentication=t`)
+  const { authCode, authorization } = proofOf('123', '5')
+  expect(asked.mock.calls[0]![1]).toMatchObject({ method: 'POST', headers: { Authorization: authorization } })
+  expect(JSON.parse(String(asked.mock.calls[0]![1]!.body))).toEqual({ url: address, userId: 5, authCode })
+
+  asked.mockImplementation(async () => new Response('', { status: 403 }))
+  await expect(signedAddress('https://sso.example/token', address)).rejects.toThrow('403')
+  await expect(signedAddress(undefined, address)).rejects.toThrow('sso url does not exist')
+})
+afterEach(() => vi.restoreAllMocks())

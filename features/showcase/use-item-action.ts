@@ -2,13 +2,14 @@ import { useState } from 'react'
 import { useLocation } from 'react-router'
 import { Api, type JsGroup } from '../../api'
 import type { Json } from '../../api/exact-json'
+import { FileProgressStore } from '../../app/chat/transfers'
 import { useBrandConfigs } from '../../app/frame/brand-configs'
 import { openLink } from '../../app/host'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { groupPath } from '../../app/peers/routes'
 import { formatText } from '../../app/texts'
-import { download } from '../../ui/conversation/media/downloads'
+import { download, openFile, stopDownload } from '../../ui/conversation/media/downloads'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { Action, actionOf, mediaOf, PHONE } from './rules'
 import { pageOf, type RowItem, type Showcase, show } from './showcase'
@@ -88,14 +89,13 @@ export function useItemAction(showcase: Showcase, item: RowItem): { run(): void;
         return openModal('showcaseMedia', { stream: item.live_stream_url })
       case Action.FILE: {
         const { fileId, accessHash, name, size } = mediaOf(item)!
+        const transfer = FileProgressStore.getState()[fileId]
+        if (transfer?.downloadStatus === 'DOWNLOADING') return stopDownload(fileId)
         const fileUrl = await Api.getFileUrl(fileId, accessHash)
         if (!fileUrl) throw new Error('The file has no address')
-        return download({
-          fileReference: { fileId, accessHash, fileName: name, fileSize: size },
-          fileUrl,
-          fileName: name,
-          fileExtension: null,
-        })
+        const file = { fileReference: { fileId, accessHash, fileName: name, fileSize: size }, fileUrl, fileName: name, fileExtension: null }
+        // The desktop program keeps what it has fetched.
+        return transfer?.path ? openFile(file) : download(file)
       }
       case Action.URL: {
         const address = addressOf(item.url)

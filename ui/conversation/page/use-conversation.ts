@@ -1,4 +1,4 @@
-import { useLayoutEffect } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import { useLocation } from 'react-router'
 import { Api } from '../../../api'
 import { selectDialogPeer } from '../../../app/chat/conversation'
@@ -16,6 +16,8 @@ export function useConversation(): UiPeer | null {
   const { pathname } = useLocation()
   const navigate = useNavigateKeepSearch()
   const key = peerFromPath(pathname)?.key
+  /** A page that takes the place of another with the same conversation finds it open, but it closes with the other page. */
+  const [ownKey, setOwnKey] = useState<string>()
 
   // Before anything is painted, so that nothing of the last conversation is seen under the new address.
   // biome-ignore lint/correctness/useExhaustiveDependencies: what follows the conversation in the address belongs to its feature
@@ -28,7 +30,10 @@ export function useConversation(): UiPeer | null {
       const group = isGroupPeer(peer) ? Api.getGroup(peer.id) : null
       // Networks and organisations have pages of their own.
       if (group?.type === 'network' || group?.type === 'organ') navigate(groupPath(group), { replace: true })
-      else selectDialogPeer(peer)
+      else {
+        selectDialogPeer(peer)
+        setOwnKey(key)
+      }
     }
     if (isKnown(peer)) open()
     else
@@ -43,5 +48,5 @@ export function useConversation(): UiPeer | null {
   }, [key])
 
   const current = useCurrentPeer()
-  return current?.key === key ? current : null
+  return current?.key === key && ownKey === key ? current : null
 }

@@ -50,7 +50,11 @@ export function MainArea() {
 }
 
 /** A conversation stays the same place wherever one goes inside it. */
-const placeOf = (pathname: string): string => /^.*?\/[ug]-?\d+(?=\/|$)/.exec(pathname)?.[0] ?? pathname.split('/').slice(0, 4).join('/')
+const placeOf = (pathname: string): string => {
+  // Also while the list beside it changes.
+  const path = pathname.replace(/^\/im\/showcase\/list\/-?\d+(?=\/)/, '/im/showcase')
+  return /^.*?\/[ug]-?\d+(?=\/|$)/.exec(path)?.[0] ?? path.split('/').slice(0, 4).join('/')
+}
 
 /** A page that fails takes nothing with it, and going elsewhere begins anew. */
 function Guarded({ children }: { children: ReactNode }) {
