@@ -130,6 +130,13 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
     })
     service.outbox.parcels = []
   }
+  let ending: Promise<void> | undefined
+  const end = async () => {
+    clearInterval(timer)
+    await transport.close()
+    service.files.close()
+    store.close()
+  }
   const tick = () => {
     presence.tick()
     calls.tick()
@@ -154,11 +161,6 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
     failNext: (tag, header, code = 400) => void failures.push({ tag, code, header }),
     account: (phone, name) => openAccount(service, handlers, accounts, phone, name),
     tick,
-    async close() {
-      clearInterval(timer)
-      await transport.close()
-      service.files.close()
-      store.close()
-    },
+    close: () => (ending ??= end()),
   }
 }
