@@ -236,4 +236,14 @@ describe('people', () => {
     omid.call(people.SubscribeToOnline({ users: [sara.userPeer] }))
     expect(kinds(omid)).toEqual(['UserLastSeen'])
   })
+
+  test('how many of a group are online changes with its members', () => {
+    for (const one of [ali, sara]) one.call(people.SetOnline({ isOnline: true, timeout: 90_000n }))
+    const group = make(ali, [])
+    ali.call(people.SubscribeToGroupOnline({ groups: [group.groupPeer] }))
+    ali.call(rpc.InviteUser({ groupPeer: group.groupPeer, rid: ++lastRid, user: sara.userPeer }))
+    ali.call(rpc.KickUser({ groupPeer: group.groupPeer, rid: ++lastRid, user: sara.userPeer }))
+    const counts = ali.updates.filter((update) => update.$ === 'GroupOnline')
+    expect(counts).toMatchObject([{ count: 1 }, { count: 2 }, { count: 1 }])
+  })
 })

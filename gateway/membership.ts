@@ -91,6 +91,7 @@ export function addMember(service: Service, group: GroupRow, user: number, invit
     membersOf(service, group.id),
     update.GroupMemberDiff({ groupId: group.id, addedMembers: [memberRecord(member)], membersCount: membersCount(service, group.id) }),
   )
+  service.presence.tellGroup(group.id)
   const only = settings.showJoinLeaveMessages ? undefined : user
   if (user === inviter) announce(service, group, user, 'Joined the group', ServiceExUserJoined({}), only)
   else announce(service, group, inviter, 'Added a member', ServiceExUserInvited({ invitedUid: user }), only)
@@ -132,6 +133,7 @@ export function removeMember(service: Service, group: GroupRow, user: number, by
     membersOf(service, groupId),
     update.GroupMemberDiff({ groupId, removedUsers: [user], membersCount: membersCount(service, groupId) }),
   )
+  service.presence.tellGroup(groupId)
   if (!settingsOf(group).showJoinLeaveMessages) return
   if (user === by) announce(service, group, user, 'Left the group', ServiceExUserLeft({}))
   else announce(service, group, by, 'Removed a member', ServiceExUserKicked({ kickedUid: user }))

@@ -75,11 +75,14 @@ export class Presence {
 
   private tellGroups(user: number): void {
     const groups = this.service().store.all<{ grp: number }>('SELECT grp FROM members WHERE user = ?', user)
-    for (const { grp } of groups) {
-      const sessions = this.watching('group', grp)
-      if (sessions.length > 0)
-        tellWeakly(this.service(), sessions, GroupOnline({ groupId: grp, count: this.countIn(grp) }), this.nextDate())
-    }
+    for (const { grp } of groups) this.tellGroup(grp)
+  }
+
+  /** Also when its members change. */
+  tellGroup(group: number): void {
+    const sessions = this.watching('group', group)
+    if (sessions.length > 0)
+      tellWeakly(this.service(), sessions, GroupOnline({ groupId: group, count: this.countIn(group) }), this.nextDate())
   }
 
   private countIn(group: number): number {
