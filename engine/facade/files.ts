@@ -26,7 +26,7 @@ export interface Picked {
 export const captionOf = (text: string | null | undefined) => TextMessage({ text: text ?? '', mentions: [] })
 
 export class Files {
-  /** The last picture on its way to each conversation: pictures arrive in the order in which they were picked. */
+  /** The last file that waits for a picture to be read, by conversation: files arrive in the order in which they were picked. */
   private readonly preparing = new Map<bigint, Promise<void>>()
 
   constructor(
@@ -72,17 +72,29 @@ export class Files {
     return this.pick(file, 'photo.jpg', (picked, whole) => {
       const about = { ...picked, fileName: name ?? picked.fileName, caption: captionOf(caption) }
       const picture = this.read(whole)
-      const id = uniqueId(peer)
-      const send = async (before: Promise<void> | undefined) => {
-        await before
+      this.queue(peer, async () => {
         const local = toLocal(kind, about, await picture)
         this.modules.messages.sendFile(peer, local, extras)
-      }
-      const sending = send(this.preparing.get(id))
-        .catch((failure) => logError('Pictures', failure))
-        .finally(() => this.preparing.get(id) === sending && this.preparing.delete(id))
-      this.preparing.set(id, sending)
+      })
     })
+  }
+
+  /** Sends at once, or behind the pictures that are still being read. */
+  inOrder(peer: Peer, send: () => void): void {
+    if (this.preparing.has(uniqueId(peer))) this.queue(peer, send)
+    else send()
+  }
+
+  private queue(peer: Peer, send: () => void | Promise<void>): void {
+    const id = uniqueId(peer)
+    const after = async (before: Promise<void> | undefined) => {
+      await before
+      await send()
+    }
+    const sending = after(this.preparing.get(id))
+      .catch((failure) => logError('Pictures', failure))
+      .finally(() => this.preparing.get(id) === sending && this.preparing.delete(id))
+    this.preparing.set(id, sending)
   }
 
   private read(file: File): ReturnType<ReadPicture> {

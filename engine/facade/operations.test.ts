@@ -171,12 +171,19 @@ describe('files', () => {
       1, 1, 1,
     ])
     // A picture takes its time; the order stays.
-    expect([api.sendPhotoMessage(to, file(10, 'image/png'), 'first'), api.sendPhotoMessage(to, file(20), 'second')]).toEqual([0, 0])
+    expect([
+      api.sendPhotoMessage(to, file(10, 'image/png'), 'first'),
+      api.sendPhotoMessage(to, file(20), 'second'),
+      api.sendFileMessage(to, file(30), 'third'),
+      api.sendVoiceMessage(to, 2, file(40), 'fourth'),
+    ]).toEqual([0, 0, 0, 0])
     await clock.settle()
     const sent = sara.heard('messagesend').map(({ message }) => message)
     expect(sent).toMatchObject([
       { content: 'photo', w: 3000, h: 1000, previewW: 90, caption: { text: 'first' } },
       { content: 'document', fileName: 'plan', caption: { text: 'second' } },
+      { content: 'document', caption: { text: 'third' } },
+      { content: 'voice', caption: { text: 'fourth' } },
     ])
   })
 })

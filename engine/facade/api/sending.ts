@@ -44,9 +44,11 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
       const more = { ...extras({ quote, parentId, ext, forcePublic, receiverUserId }), rid: id }
       const sender = messages()
       files.follow(id, onProgress)
-      return files.pick(file, 'file', (picked) =>
-        sender.sendFile(peerFromPlain(peer), localDocument({ ...picked, caption: captionOf(caption), fastThumb: undefined }), more),
-      )
+      const to = peerFromPlain(peer)
+      return files.pick(file, 'file', (picked) => {
+        const document = localDocument({ ...picked, caption: captionOf(caption), fastThumb: undefined })
+        files.inOrder(to, () => sender.sendFile(to, document, more))
+      })
     },
     // The order of the last arguments is this one's own.
     sendPhotoMessage: (peer, file, caption, parentId, quote, forcePublic, receiverUserId, ext) =>
@@ -56,13 +58,11 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
     sendVoiceMessage(peer, duration, recording, caption, parentId, quote, ext, forcePublic, receiverUserId) {
       const more = extras({ quote, parentId, ext, forcePublic, receiverUserId })
       const sender = messages()
-      return files.pick(recording, 'voice.opus', (picked) =>
-        sender.sendFile(
-          peerFromPlain(peer),
-          localVoice({ ...picked, fileName: 'voice.opus', duration: Math.round(duration), caption: captionOf(caption) }),
-          more,
-        ),
-      )
+      const to = peerFromPlain(peer)
+      return files.pick(recording, 'voice.opus', (picked) => {
+        const voice = localVoice({ ...picked, fileName: 'voice.opus', duration: Math.round(duration), caption: captionOf(caption) })
+        files.inOrder(to, () => sender.sendFile(to, voice, more))
+      })
     },
     sendVideoMessage(
       peer,
@@ -86,9 +86,11 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
         : undefined
       const sender = messages()
       files.follow(rid, onProgress)
+      const to = peerFromPlain(peer)
       return files.pick(file, 'video.mp4', (picked) => {
         const size = { w: Math.round(width), h: Math.round(height), duration: Math.round(duration) }
-        sender.sendFile(peerFromPlain(peer), localVideo({ ...picked, ...size, fastThumb, caption: captionOf(caption) }), more)
+        const video = localVideo({ ...picked, ...size, fastThumb, caption: captionOf(caption) })
+        files.inOrder(to, () => sender.sendFile(to, video, more))
       })
     },
 
