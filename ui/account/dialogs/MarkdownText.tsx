@@ -9,7 +9,10 @@ const ALLOWED = {
   ALLOWED_ATTR: ['href', 'dir', 'align', 'start'],
 }
 
-export const markdownHtml = (text: string): string => DOMPurify.sanitize(marked.parse(text, { async: false, gfm: true }), ALLOWED)
+export const markdownHtml = (text: string): string =>
+  DOMPurify.sanitize(marked.parse(text, { async: false, gfm: true }), ALLOWED)
+    // A list's marks stand on the side where its text begins.
+    .replace(/<([uo]l)(?=[ >])/g, '<$1 dir="auto"')
 
 export function MarkdownText({ text, testId }: { text: string; testId: string }) {
   const html = useMemo(() => markdownHtml(text), [text])

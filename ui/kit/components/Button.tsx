@@ -79,7 +79,14 @@ export function Button({
     >
       <span className={cx('inline-flex min-w-0 items-center justify-center gap-2', isBusy && 'invisible')}>
         {startIcon}
-        {truncateText ? <span className="truncate">{children}</span> : children}
+        {/* Many texts are written small, to serve inside sentences too. */}
+        {truncateText ? (
+          <span className="truncate first-letter:uppercase">{children}</span>
+        ) : typeof children === 'string' ? (
+          <span className="first-letter:uppercase">{children}</span>
+        ) : (
+          children
+        )}
       </span>
       {isBusy && <Spinner className="absolute size-4.5" />}
     </BaseButton>
