@@ -16,7 +16,6 @@ type Found = { state: 'idle' | 'searching' | 'failed' | 'done'; peers: readonly 
 /** Finds a person or group by its user name and hands it to whoever asked. */
 export default function PickPeerModal({ callback, isOpen, onClose }: DialogProps<'showcasePickPeer'>) {
   const intl = useIntl()
-  const text = (id: string) => intl.formatMessage({ id: `modals.showcaseCategoryItemAdd.${id}` })
   const [name, setName] = useState('')
   const [{ state, peers }, setFound] = useState<Found>({ state: 'idle', peers: [] })
   const query = name.trim().replace(/^@/, '')
@@ -38,7 +37,12 @@ export default function PickPeerModal({ callback, isOpen, onClose }: DialogProps
       clearTimeout(timer)
     }
   }, [query])
-  const hint = { idle: 'errors.nothingToShow', searching: 'searching', failed: 'errors.noId', done: 'errors.nothingToShow' }[state]
+  const hint = {
+    idle: 'modals.showcaseCategoryItemAdd.errors.nothingToShow',
+    searching: 'modals.showcaseCategoryItemAdd.searching',
+    failed: 'modals.showcaseCategoryItemAdd.errors.noId',
+    done: 'modals.showcaseCategoryItemAdd.errors.nothingToShow',
+  }[state]
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -48,8 +52,18 @@ export default function PickPeerModal({ callback, isOpen, onClose }: DialogProps
       titleFormattedMessageId="modals.showcaseCategoryItemAdd.modalTitle"
       testId="showcase-pick-peer"
     >
-      <TextField label={text('username')} value={name} onChange={setName} isLatin prefix="@" autoFocus testId="showcase-username" />
-      {peers.length === 0 && <p className="py-6 text-center text-sm text-typo-secondary first-letter:uppercase">{text(hint)}</p>}
+      <TextField
+        labelId="modals.showcaseCategoryItemAdd.username"
+        value={name}
+        onChange={setName}
+        isLatin
+        prefix="@"
+        autoFocus
+        testId="showcase-username"
+      />
+      {peers.length === 0 && (
+        <p className="py-6 text-center text-sm text-typo-secondary first-letter:uppercase">{intl.formatMessage({ id: hint })}</p>
+      )}
       <ul className="flex flex-col" aria-busy={state === 'searching'}>
         {peers.map(({ peer, title, avatar, placeholder }) => (
           <li key={peer.key} className="flex items-center gap-3 py-2">
