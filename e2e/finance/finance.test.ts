@@ -62,7 +62,7 @@ test('the book is there without a network, and a deleted transaction leaves it e
   await daniel.keyboard.press('Escape')
   const book = daniel.getByTestId('transactions').getByText('Tea and sugar')
   // The page keeps its own files from the second visit on.
-  await daniel.waitForFunction(() => navigator.serviceWorker.controller !== null)
+  await daniel.evaluate(async () => void (await navigator.serviceWorker.ready))
   await daniel.reload()
   await book.waitFor()
   await daniel.context().setOffline(true)
