@@ -141,9 +141,11 @@ export function ApprovalCard({ entry: { approval, group, time } }: { entry: Appr
     <article className={CARD} data-testid="workspace-approval">
       <div className="flex items-start gap-2">
         <button type="button" onClick={() => open.group(group)} className={OPENER}>
-          <bdi className="line-clamp-2 font-medium text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]">
-            <EmojiText text={approval.title} />
-          </bdi>
+          <span className="line-clamp-2 font-medium text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]">
+            <bdi>
+              <EmojiText text={approval.title} />
+            </bdi>
+          </span>
         </button>
         <ChipLabel text={intl.formatMessage({ id: 'modals.meeting.approval' })} className="shrink-0" />
       </div>

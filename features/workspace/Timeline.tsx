@@ -91,7 +91,7 @@ export function Timeline({ agenda, day }: { agenda: Agenda; day: number }) {
                 {rest.length > 0 && (
                   <DialogTrigger>
                     <Button variant="tonal" size="small" className="h-14 shrink-0" data-testid="timeline-more">
-                      +{localizeDigits(rest.length)}
+                      <bdi dir="ltr">+{localizeDigits(rest.length)}</bdi>
                     </Button>
                     <Popover
                       offset={8}
@@ -107,7 +107,7 @@ export function Timeline({ agenda, day }: { agenda: Agenda; day: number }) {
                         </h4>
                         <div className="flex max-h-[40vh] flex-col gap-2 overflow-y-auto">
                           {rest.map((event) => (
-                            <EventCard key={event.id} event={event} className="shrink-0" />
+                            <EventCard key={event.id} event={event} className="w-full flex-none" />
                           ))}
                         </div>
                       </Dialog>
@@ -149,9 +149,11 @@ function EventCard({ event, className }: { event: TimelineEvent; className?: str
         {icon}
       </span>
       <span className="flex min-w-0 flex-1 flex-col">
-        <bdi className="truncate font-medium text-sm text-typo-primary leading-5">
-          <EmojiText text={event.title} />
-        </bdi>
+        <span className="truncate font-medium text-sm text-typo-primary leading-5">
+          <bdi>
+            <EmojiText text={event.title} />
+          </bdi>
+        </span>
         <span className="flex items-center gap-1.5 text-typo-secondary text-xs leading-5 [--icon-color:var(--color-text-secondary)]">
           <ClockIcon className="w-3.5" />
           {clock(event.time)}
