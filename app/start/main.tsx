@@ -10,7 +10,7 @@ import { startEngine } from './engine'
 import { showFailure } from './failure'
 import { reportLoadTimings } from './metrics'
 import { followLogin } from './session'
-import { guardTab, isDeactivated } from './tabs'
+import { guardTab, isDeactivated, returnWhenAlone } from './tabs'
 
 // The screens stand above this floor and name themselves.
 const screens = import.meta.glob<{ default: ComponentType }>('../../ui/start/Root.tsx')
@@ -19,7 +19,8 @@ async function start(): Promise<void> {
   const view = Object.values(screens)[0]?.()
   await loadTexts()
   document.title = getI18n().appName
-  if (!isDeactivated()) {
+  if (isDeactivated()) returnWhenAlone()
+  else {
     guardTab()
     void startEngine().then((isStarted) => {
       if (!isStarted) return

@@ -5,6 +5,8 @@ import { keepAllDrafts } from '../chat/chat'
 const DEACTIVATED = '#/deactivated'
 const LOCK = 'engine'
 const WAIT = 5000
+/** Time for the tab that took over to ask for the storage. */
+const SETTLED = 2000
 
 export const isDeactivated = (): boolean => location.hash === DEACTIVATED
 
@@ -39,4 +41,21 @@ export function ownStorage(): Promise<void> {
       return new Promise<void>(() => {}) // held as long as the page lives
     })
   })
+}
+
+/** A tab that gave way comes back when somebody looks at it and no other one runs any more. */
+export function returnWhenAlone(): void {
+  if (!navigator.locks) return
+  const look = async () => {
+    if (document.visibilityState !== 'visible') return
+    const { held = [], pending = [] } = await navigator.locks.query()
+    if ([...held, ...pending].some(({ name }) => name === LOCK)) return
+    location.replace('#/')
+    location.reload()
+  }
+  setTimeout(() => {
+    document.addEventListener('visibilitychange', look)
+    window.addEventListener('focus', look)
+    void look()
+  }, SETTLED)
 }

@@ -58,3 +58,13 @@ test('what is written while the service is away arrives once, in order, and a dr
     expect(texts.match(/offline \d/g)).toEqual(['offline 1', 'offline 2', 'offline 3'])
   }
 })
+
+test('a tab that gave way to another one comes back when that is closed', async () => {
+  const other = await sara.context().newPage()
+  await other.goto(program.url)
+  await sara.waitForURL(/#\/deactivated/)
+  await other.getByText('Daniel Novak').first().waitFor()
+  await other.close()
+  await sara.bringToFront()
+  await sara.getByText('Daniel Novak').first().waitFor({ timeout: 15_000 })
+})
