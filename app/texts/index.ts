@@ -6,7 +6,7 @@ import { notices } from './notices'
 
 export { dayChangeLabels, formatDate, formatDateByLocale, toJalali } from './dates'
 export { formatFileSize, latinDigits, localizeDigits } from './digits'
-export { getLanguage, isLanguage, isRtl, LANGUAGE_KEY, LANGUAGE_LOCALES } from './language'
+export { capital, getLanguage, isLanguage, isRtl, LANGUAGE_KEY, LANGUAGE_LOCALES } from './language'
 
 export interface TextTable {
   locale: string

@@ -20,3 +20,6 @@ export function getLanguage(): AppLanguage {
 }
 
 export const isRtl = (): boolean => RTL_LANGUAGES.includes(getLanguage())
+
+/** Many texts are written small, to serve inside sentences too. */
+export const capital = (text: string): string => text.charAt(0).toLocaleUpperCase(getLanguage()) + text.slice(1)

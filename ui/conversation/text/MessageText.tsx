@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo } from 'react'
+import { cx } from '../../kit/components/cx'
 import { applyTextFilters } from '../../kit/text/filters'
 import { isRtlText } from './direction'
 import { findEntities } from './entities'
@@ -66,12 +67,21 @@ function Entity({ node, text, onCommand }: { node: EntityNode; text: string; onC
       return <strong className="font-bold">{children}</strong>
     case 'italic':
       return <em>{children}</em>
-    case 'code':
+    case 'code': {
+      // The marks of several lines stand on lines of their own.
+      const lines = text.slice(node.start, node.end).replace(/^\n|\n$/g, '')
       return (
-        <code className="rounded-sm bg-black/6 px-1 py-px font-mono text-[0.9em] [unicode-bidi:isolate] dark:bg-white/10" dir="ltr">
-          {children}
+        <code
+          className={cx(
+            'rounded-sm bg-black/6 px-1 py-px font-mono text-[0.9em] [unicode-bidi:isolate] dark:bg-white/10',
+            lines.includes('\n') && 'inline-block max-w-full',
+          )}
+          dir="ltr"
+        >
+          {applyTextFilters(lines, ['emoji'])}
         </code>
       )
+    }
     case 'mention':
       return <MentionChip name={text.slice(node.from + 1, node.to)}>{children}</MentionChip>
     case 'url':

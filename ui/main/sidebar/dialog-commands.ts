@@ -33,7 +33,7 @@ export function dialogCommands({ peer: { peer, title }, type, isNotificationsEna
   const kind = isGroup ? formatText(`groupTypes.${type}.title`) : ''
   return [
     isDialogBuilt('dialogInfo') && {
-      text: isGroup ? formatText('menu.groupActions.info', { type: kind }) : formatText('tooltip.toolbar.info'),
+      text: isGroup ? capital(formatText('menu.groupActions.info', { type: kind })) : formatText('tooltip.toolbar.info'),
       icon: 'About',
       run: () => openModal('dialogInfo', { info: isGroup ? group : Api.getUser(peer.id), peer }),
     },
