@@ -63,7 +63,9 @@ export const Fact = ({ icon, caption, children }: { icon: IconName; caption: str
   <div className="flex gap-4 px-3 py-2.5">
     <Icon name={icon} color="secondary" className="mt-0.5 w-5.5 shrink-0" />
     <div className="min-w-0 flex-1">
-      <div className="select-text whitespace-pre-line break-words text-sm text-typo-primary leading-6">{children}</div>
+      <div className="select-text whitespace-pre-line break-words text-sm text-typo-primary leading-6">
+        <bdi>{children}</bdi>
+      </div>
       <div className="text-typo-secondary text-xs">{caption}</div>
     </div>
   </div>

@@ -5,7 +5,7 @@ import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { parentPath } from '../../../app/peers/routes'
-import { formatText, getFormatter } from '../../../app/texts'
+import { capital, formatText, getFormatter } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { isDialogBuilt } from '../modals/registry'
 
