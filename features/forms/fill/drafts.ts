@@ -1,6 +1,6 @@
 import { readStored, removeStored, writeStored } from '../../../app/storage/local'
 import { SharedDB } from '../../../app/storage/shared'
-import { type FieldValue, FILE_TYPES, type FormElement, isRecord, readJson } from '../../../ui/elements/form/element'
+import { FILE_TYPES, type FieldValue, type FormElement, isRecord, readJson } from '../../../ui/elements/form/element'
 
 export type Answers = Readonly<Record<string, FieldValue>>
 
