@@ -229,7 +229,15 @@ function Bubble(props: MessageRowProps & { onMenu: (event: MouseEvent) => void }
         {answered && <Quote quote={answered} onOpen={() => actions.showQuoted(message)} />}
         {body()}
         {bare && (
-          <span className="absolute end-1.5 bottom-1.5 rounded-full bg-black/45 px-2 text-white [--link:#fff] [--quiet:#fff]">{foot}</span>
+          <span
+            className={cx(
+              'rounded-full bg-black/45 px-2 text-white [--link:#fff] [--quiet:#fff]',
+              // One emoji is narrower than its time.
+              content.content === 'text' ? 'flex w-fit' : 'absolute end-1.5 bottom-1.5',
+            )}
+          >
+            {foot}
+          </span>
         )}
         <Reactions message={message} isGroup={group !== null} onToggle={actions.react} />
       </div>
@@ -259,7 +267,7 @@ function coloured(color: string): CSSProperties {
 }
 
 const EmojiTextLarge = ({ text }: { text: string }) => (
-  <div className="px-1 pb-7 text-5xl leading-none [--emoji-height:3rem] [--emoji-width:3rem]">
+  <div className="px-1 pb-1 text-5xl leading-none [--emoji-height:3rem] [--emoji-width:3rem]">
     <EmojiText text={text} />
   </div>
 )
