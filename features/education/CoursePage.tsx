@@ -7,12 +7,12 @@ import { EntryCard } from '../../ui/elements/outline/EntryCard'
 import { EntryList } from '../../ui/elements/outline/EntryList'
 import type { Entry } from '../../ui/elements/outline/entries'
 import { useGroupLoad } from '../../ui/elements/outline/load'
-import { NewButton } from '../../ui/elements/outline/NewButton'
+import { FirstButton, NewButton } from '../../ui/elements/outline/NewButton'
 import { type Place, usePlace, useWayBack } from '../../ui/elements/outline/place'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { GraduationCapIcon } from '../../ui/kit/icons'
-import { type Course, courseItems, useCourse } from './course'
+import { type Course, courseItems, toggleEditing, useCourse } from './course'
 import { Lesson } from './Lesson'
 import { Path } from './Path'
 import { SignUp } from './SignUp'
@@ -25,7 +25,7 @@ export function CoursePage(props: FeatureViewProps) {
   const course = useCourse(group)
   const load = useGroupLoad(peer)
   if (!course || (course.outline.root.length === 0 && !load.isDone))
-    return <EmptyScreen picture={<GraduationCapIcon className="w-20" />} progress={load.progress} className="h-full" />
+    return <EmptyScreen picture={<GraduationCapIcon className="w-20 opacity-80" />} progress={load.progress} className="h-full" />
   return (
     <div className="flex h-full flex-col" data-testid="education-subsystem">
       <Content {...props} course={course} isLoaded={load.isDone} />
@@ -53,13 +53,29 @@ function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Co
     )
   if (isForAdmins && studentId === undefined) return <Students gid={group.id} onOpen={(uid) => go({ studentId: uid })} />
   if (tab === 'results' && !isAdmin) return <EmptyScreen text={<FormattedMessage id="education.noResults" />} className="h-full" />
-  const add = () => openModal('educationAddItemTypeSelect', { gid: group.id, sectionId })
+  const add = () => {
+    // The first item is followed by more.
+    if (!isEditing) toggleEditing(group.id)
+    openModal('educationAddItemTypeSelect', { gid: group.id, sectionId })
+  }
+  const isEmpty = (sectionId ? (outline.inside.get(sectionId) ?? []) : outline.root).length === 0
   return (
     <>
       {(sectionId || studentId !== undefined) && <Path outline={outline} />}
       <div className="relative min-h-0 flex-1">
-        <Entries peer={peer} gid={group.id} isAdmin={isAdmin} course={course} />
-        {isAdmin && isEditing && <NewButton textId="education.common.new" onPress={add} testId="education-fab" />}
+        {isEmpty ? (
+          <EmptyScreen
+            picture={<GraduationCapIcon className="w-20 opacity-80" />}
+            text={<FormattedMessage id={sectionId ? 'education.noLesson' : 'education.common.noSectionOrItem'} />}
+            action={
+              isAdmin && studentId === undefined && <FirstButton textId="education.common.new" onPress={add} testId="education-fab" />
+            }
+            className="h-full"
+          />
+        ) : (
+          <Entries peer={peer} gid={group.id} isAdmin={isAdmin} course={course} />
+        )}
+        {isAdmin && isEditing && !isEmpty && <NewButton textId="education.common.new" onPress={add} testId="education-fab" />}
       </div>
     </>
   )
@@ -87,15 +103,6 @@ function Entries({ peer, gid, isAdmin, course }: { peer: FeatureViewProps['peer'
     : isNarrow
       ? outline.root.flatMap((entry) => (unfolded.has(entry.rid) ? [entry, ...outline.inside.get(entry.rid)!] : [entry]))
       : outline.root
-  if (entries.length === 0)
-    return (
-      <EmptyScreen
-        picture={<GraduationCapIcon className="w-20" />}
-        text={<FormattedMessage id={sectionId ? 'education.noLesson' : 'education.common.noSectionOrItem'} />}
-        className="h-full"
-      />
-    )
-
   const open = (entry: Entry) => {
     if (entry.kind !== 'section')
       go({ ...within, ...(entry.sectionId && { sectionId: entry.sectionId }), kind: entry.kind, itemId: entry.rid })
@@ -136,7 +143,7 @@ function Entries({ peer, gid, isAdmin, course }: { peer: FeatureViewProps['peer'
 /** Exams of a course are taken elsewhere. */
 const NotHere = () => (
   <EmptyScreen
-    picture={<GraduationCapIcon className="w-20" />}
+    picture={<GraduationCapIcon className="w-20 opacity-80" />}
     text={<FormattedMessage id="sidebar.recents.unsupported.sorrow" values={{ br: <br /> }} />}
     className="h-full"
   />

@@ -7,7 +7,7 @@ import { FormPlaceContext } from '../../ui/elements/form/place'
 import { useGroupLoad } from '../../ui/elements/outline/load'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
-import { CheckboxIcon } from '../../ui/kit/icons'
+import { AddIcon, CheckboxIcon } from '../../ui/kit/icons'
 import { definitionOf } from './definition'
 import { Run } from './Run'
 import { SheetList } from './SheetList'
@@ -34,14 +34,20 @@ export function ExamPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   if (!isReady || !isDesigned)
     return (
       <EmptyScreen
-        picture={<CheckboxIcon className="w-20" />}
+        picture={<CheckboxIcon className="w-20 opacity-80" />}
         {...(isReady
           ? { text: <FormattedMessage id={`emptyScreen.exam.title.${isAdmin ? 'admin' : 'common'}`} /> }
           : { progress: load.progress })}
         action={
           isReady &&
           isAdmin && (
-            <Button variant="contained" onPress={() => openModal('examSettings', { gid: group.id })} data-testid="exam-add-question">
+            <Button
+              variant="contained"
+              size="large"
+              startIcon={<AddIcon className="w-5" />}
+              onPress={() => openModal('examSettings', { gid: group.id })}
+              data-testid="exam-add-question"
+            >
               <FormattedMessage id="emptyScreen.exam.buttonTitle" />
             </Button>
           )

@@ -5,13 +5,13 @@ import { Crumbs } from '../../ui/elements/outline/Crumbs'
 import { EntryCard } from '../../ui/elements/outline/EntryCard'
 import { EntryList } from '../../ui/elements/outline/EntryList'
 import { useGroupLoad } from '../../ui/elements/outline/load'
-import { NewButton } from '../../ui/elements/outline/NewButton'
+import { FirstButton, NewButton } from '../../ui/elements/outline/NewButton'
 import { usePlace, useWayBack } from '../../ui/elements/outline/place'
 import { countUnseen, useUnseenTalk } from '../../ui/elements/outline/unseen'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ForumIcon } from '../../ui/kit/icons'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
-import { useForum } from './forum'
+import { toggleEditing, useForum } from './forum'
 import { SubjectPage } from './SubjectPage'
 
 /** A forum: its sections and subjects, and the discussion of each subject. */
@@ -31,7 +31,7 @@ export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   if (!outline || (outline.root.length === 0 && !load.isDone))
     return (
       <div className="flex h-full" data-testid="forum-emptyScreen">
-        <EmptyScreen picture={<ForumIcon className="w-20" />} progress={load.progress} />
+        <EmptyScreen picture={<ForumIcon className="w-20 opacity-80" />} progress={load.progress} />
       </div>
     )
   if (isMissing) return <EmptyScreen isBusy className="h-full" />
@@ -52,12 +52,22 @@ export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     ? (outline.inside.get(section.rid) ?? [])
     : [...outline.sections, ...outline.root.filter(({ kind }) => kind !== 'section')]
   const unseen = countUnseen(talk, outline).byEntry
+  const add = () => {
+    // The first item is followed by more.
+    if (!isEditing) toggleEditing(group.id)
+    openModal('forumAddItemTypeSelect', { gid: group.id, sectionId: section?.rid })
+  }
   return (
     <div className="flex h-full flex-col" data-testid="forum-subsystem">
       {section && <Crumbs testId="forum-header" crumbs={[list, ...within]} />}
       <div className="relative min-h-0 flex-1">
         {entries.length === 0 ? (
-          <EmptyScreen picture={<ForumIcon className="w-20" />} text={section?.description} className="h-full" />
+          <EmptyScreen
+            picture={<ForumIcon className="w-20 opacity-80" />}
+            text={section?.description || <FormattedMessage id="menu.projectFilter.nothingToShow" />}
+            action={isAdmin && <FirstButton textId="forum.addNewItem" testId="forum-fab" onPress={add} />}
+            className="h-full"
+          />
         ) : (
           <EntryList entries={entries} testId={section ? 'forum-sectionsItems' : 'forum-sectionsAndItemsView'}>
             {(one) => (
@@ -77,13 +87,7 @@ export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
             )}
           </EntryList>
         )}
-        {isAdmin && isEditing && (
-          <NewButton
-            textId="forum.addNewItem"
-            testId="forum-fab"
-            onPress={() => openModal('forumAddItemTypeSelect', { gid: group.id, sectionId: section?.rid })}
-          />
-        )}
+        {isAdmin && isEditing && entries.length > 0 && <NewButton textId="forum.addNewItem" testId="forum-fab" onPress={add} />}
       </div>
     </div>
   )

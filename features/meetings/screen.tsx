@@ -36,11 +36,18 @@ function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     <div className="relative flex h-full flex-col bg-background-backgroundLight" data-testid="meeting-subsystem">
       {meetings.length === 0 ? (
         <EmptyScreen
+          className="bg-background-backgroundPaper"
           picture={<EmptyPicture className="w-44" />}
           text={text('modals.meeting.emptyMessage')}
           action={
             isAdmin && (
-              <Button variant="contained" startIcon={<AddIcon className="w-5" />} onPress={newMeeting} data-testid="new-meeting-button">
+              <Button
+                variant="contained"
+                size="large"
+                startIcon={<AddIcon className="w-5" />}
+                onPress={newMeeting}
+                data-testid="new-meeting-button"
+              >
                 {text('modals.meeting.newMeeting')}
               </Button>
             )

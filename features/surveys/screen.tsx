@@ -52,6 +52,7 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     if (survey.questions.length === 0)
       return (
         <EmptyScreen
+          className="bg-background-backgroundPaper"
           picture={<ChartIcon className="w-20 opacity-80" />}
           title={group.name}
           text={group.about}

@@ -2,12 +2,13 @@ import { type DragEvent, useDeferredValue, useEffect, useMemo, useRef } from 're
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { fullLoadDialog, startHistoryLoad, useLoadStatus } from '../../../app/history/load-status'
+import { openModal } from '../../../app/modals'
 import { setting } from '../../../app/peers/group'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen, ProgressLine } from '../../../ui/kit/components/EmptyScreen'
-import { LockIcon, ProjectIcon } from '../../../ui/kit/icons'
+import { AddIcon, LockIcon, ProjectIcon } from '../../../ui/kit/icons'
 import { type CompiledTask, isConfidentialProject } from '../model'
 import type { Project } from '../use-project'
 import { useBoardView } from '../view'
@@ -101,7 +102,7 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
       {isConfidentialProject(group) && <ConfidentialNotice />}
       {isEmpty ? (
         <EmptyScreen
-          picture={<ProjectIcon className="w-16 opacity-70" />}
+          picture={<ProjectIcon className="w-20 opacity-80" />}
           {...(isLoading && { progress: load.loadProgress })}
           text={!isLoading && intl.formatMessage({ id: load?.loadFailed ? 'common.simpleError' : 'menu.projectFilter.nothingToShow' })}
           action={
@@ -115,6 +116,8 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
               !isLoading && (
                 <Button
                   variant="contained"
+                  size="large"
+                  startIcon={<AddIcon className="w-5" />}
                   data-testid="addItemButton"
                   onPress={() => addList(peer, intl.formatMessage({ id: 'entities.project.newListDefault' }))}
                 >
@@ -152,6 +155,17 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
               {drop.edge === lists.length + offset && index === lists.length - 1 && <Mark className="-end-2" />}
             </div>
           ))}
+          {isAdmin && !showsArchive && (
+            <Button
+              color="secondary"
+              className="mt-1.5 shrink-0 snap-center px-4"
+              startIcon={<AddIcon className="w-5" />}
+              data-testid="add-list"
+              onPress={() => openModal('projectList', { gid: group.id })}
+            >
+              {intl.formatMessage({ id: 'entities.project.newListBtn' })}
+            </Button>
+          )}
         </div>
       )}
     </div>

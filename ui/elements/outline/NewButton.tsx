@@ -2,8 +2,21 @@ import { FormattedMessage } from 'react-intl'
 import { Button } from '../../kit/components/Button'
 import { AddIcon } from '../../kit/icons'
 
+interface NewButtonProps {
+  textId: string
+  onPress: () => void
+  testId: string
+}
+
+/** Stands in the middle of an empty outline: whoever makes it should not have to look for the way in. */
+export const FirstButton = ({ textId, onPress, testId }: NewButtonProps) => (
+  <Button variant="contained" size="large" startIcon={<AddIcon className="w-5" />} onPress={onPress} data-testid={testId}>
+    <FormattedMessage id={textId} />
+  </Button>
+)
+
 /** Floats above the lower end of an outline while it is edited. */
-export const NewButton = ({ textId, onPress, testId }: { textId: string; onPress: () => void; testId: string }) => (
+export const NewButton = ({ textId, onPress, testId }: NewButtonProps) => (
   <div className="pointer-events-none absolute inset-x-0 bottom-5 flex justify-center">
     <Button
       variant="contained"
