@@ -58,6 +58,8 @@ function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Co
     if (!isEditing) toggleEditing(group.id)
     openModal('educationAddItemTypeSelect', { gid: group.id, sectionId })
   }
+  // What is added inside a section is mostly a lesson.
+  const newId = sectionId ? 'modals.EducationAddItemTypeSelect.modalTitle' : 'education.common.new'
   const isEmpty = (sectionId ? (outline.inside.get(sectionId) ?? []) : outline.root).length === 0
   return (
     <>
@@ -67,15 +69,13 @@ function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Co
           <EmptyScreen
             picture={<GraduationCapIcon className="w-20 opacity-80" />}
             text={<FormattedMessage id={sectionId ? 'education.noLesson' : 'education.common.noSectionOrItem'} />}
-            action={
-              isAdmin && studentId === undefined && <FirstButton textId="education.common.new" onPress={add} testId="education-fab" />
-            }
+            action={isAdmin && studentId === undefined && <FirstButton textId={newId} onPress={add} testId="education-fab" />}
             className="h-full"
           />
         ) : (
           <Entries peer={peer} gid={group.id} isAdmin={isAdmin} course={course} />
         )}
-        {isAdmin && isEditing && !isEmpty && <NewButton textId="education.common.new" onPress={add} testId="education-fab" />}
+        {isAdmin && isEditing && !isEmpty && <NewButton textId={newId} onPress={add} testId="education-fab" />}
       </div>
     </>
   )

@@ -31,7 +31,7 @@ export function SignUp({ peer, students }: { peer: UiPeer; students: readonly St
       </span>
       {state === 'notSigned' && (
         <Button variant="contained" size="small" onPress={signUp} data-testid="education-signup">
-          <FormattedMessage id="education.educationSignUp.signUpButton" />
+          {intl.formatMessage({ id: 'education.educationSignUp.signUpButton' })}
         </Button>
       )}
       {state !== 'signUpPending' && (

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../app/modals'
+import { tell } from '../../app/notices'
 import { useNow } from '../../app/state/use-now'
 import { localizeDigits } from '../../app/texts'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
@@ -31,7 +32,10 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     setPage(null)
   }
   const finish = async () => {
-    if ((await run.finish()) && hasContent(survey.finish_page)) setPage('finish')
+    if (!(await run.finish())) return
+    if (hasContent(survey.finish_page)) setPage('finish')
+    // Without a last page, nothing else would say that the answers have arrived.
+    else tell('modals.survey.end.thanks')
   }
   const [isTimeUp, setTimeUp] = useState(false)
   const timeUp = useRef(() => {})

@@ -111,8 +111,9 @@ function When({ meeting: { date, duration, type, location } }: { meeting: Meetin
       {date !== null && (
         <span className="flex items-start gap-1.5">
           <ClockIcon className="mt-0.5 w-4" />
-          <span>
-            {dayText(date)} <span className="ms-1 whitespace-nowrap">{spanText(date, duration)}</span>
+          <span className="flex flex-wrap gap-x-2">
+            <span>{dayText(date)}</span>
+            <span className="whitespace-nowrap">{spanText(date, duration)}</span>
           </span>
         </span>
       )}
