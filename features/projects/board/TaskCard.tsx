@@ -103,13 +103,15 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
       {task.IS_CONFIDENTIAL && isConfidentialProject(group) && <Confidential />}
       <div className="flex items-start gap-2">
         {onChoose && <Tick isOn={!!isChosen} />}
-        <p className="line-clamp-3 min-w-0 flex-1 break-words font-medium text-sm text-typo-primary leading-5" title={TITLE} dir="auto">
+        <p className="line-clamp-3 min-w-0 flex-1 break-words font-medium text-sm text-typo-primary leading-5" title={TITLE}>
           {fields.has('taskNum') && NUM !== undefined && (
             <bdi dir="ltr" className="text-typo-secondary">
               #{localizeDigits(NUM)}
             </bdi>
           )}{' '}
-          <EmojiText text={TITLE} />
+          <bdi>
+            <EmojiText text={TITLE} />
+          </bdi>
         </p>
       </div>
       {!isSimple && <Details task={task} group={group} />}
