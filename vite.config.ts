@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { appendFileSync, cpSync, createReadStream, existsSync } from 'node:fs'
 import path from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
@@ -46,8 +45,10 @@ function staticFiles(): Plugin {
       for (const [to, from] of Object.entries(STATIC))
         if (existsSync(path.join(root, from))) cpSync(path.join(root, from), path.join(outDir, to), { recursive: true })
       // A browser looks for a new version by comparing this file, so it must change with every other.
-      const files = Object.keys(bundle).sort().join()
-      appendFileSync(path.join(outDir, 'service-worker.js'), `// ${createHash('sha256').update(files).digest('hex')}\n`)
+      const parts = Object.keys(bundle)
+        .filter((name) => name.startsWith('assets/'))
+        .sort()
+      appendFileSync(path.join(outDir, 'service-worker.js'), `self.parts = ${JSON.stringify(parts)}\n`)
     },
   }
 }

@@ -38,12 +38,17 @@ async function start(): Promise<void> {
   if (Root) createRoot(document.getElementById('tavrune-web-app')!).render(<Root />)
 }
 
+/** By then the conversations are on the screen. */
+const QUIET = 10_000
+
 /** Lets the page open without a network; the desktop program has its files with it. */
 function registerServiceWorker(): void {
   if (!import.meta.env.PROD || isDesktop() || !('serviceWorker' in navigator)) return
   const register = () =>
     navigator.serviceWorker
       .register('./service-worker.js')
+      .then(() => navigator.serviceWorker.ready)
+      .then(({ active }) => setTimeout(() => active?.postMessage('keep parts'), QUIET))
       .catch((error) => console.warn('The page will not open without a network', error))
   // Not before the page itself has what it needs.
   if (document.readyState === 'complete') void register()

@@ -1,7 +1,7 @@
 // Keeps the program's own files, so that it opens without a network; messages are kept elsewhere.
 const FILES = 'files'
-/** Files of older versions go once there are more than this. */
-const MOST = 400
+/** Files of older versions go once there are more than this. One version has about 350 parts. */
+const MOST = 2000
 
 self.addEventListener('install', () => self.skipWaiting())
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()))
@@ -14,8 +14,27 @@ self.addEventListener('fetch', (event) => {
   event.respondWith(url.pathname.includes('/assets/') ? keptFirst(request) : freshFirst(request))
 })
 
+// Any dialog opens without a network, and in a page that was open while the program was updated. The build adds the names.
+self.addEventListener('message', (event) => {
+  if (event.data === 'keep parts') event.waitUntil(keepParts())
+})
+
+async function keepParts() {
+  const files = await caches.open(FILES)
+  const kept = await files.keys()
+  const known = new Set(kept.map(({ url }) => url))
+  const missing = (self.parts ?? []).map((part) => new URL(part, self.registration.scope).href).filter((url) => !known.has(url))
+  // A few at once: whoever works here goes first.
+  const fetchSome = async () => {
+    for (let url = missing.pop(); url; url = missing.pop()) await fetchAndKeep(new Request(url))
+  }
+  await Promise.all([fetchSome(), fetchSome(), fetchSome(), fetchSome()])
+  await Promise.all(kept.slice(0, Math.max(0, kept.length - MOST)).map((old) => files.delete(old)))
+}
+
 async function keptFirst(request) {
-  return (await caches.match(request)) ?? fetchAndKeep(request)
+  // Servers name the header "Origin" as one that matters, which differs between a script and who fetched it in advance.
+  return (await caches.match(request, { ignoreVary: true })) ?? fetchAndKeep(request)
 }
 
 async function freshFirst(request) {
@@ -30,11 +49,11 @@ async function freshFirst(request) {
 
 async function fetchAndKeep(request) {
   const response = await fetch(request)
-  if (response.ok && response.type === 'basic') {
+  // A server may answer with the start page for a part that it no longer has.
+  const isMissing = request.url.includes('/assets/') && response.headers.get('Content-Type')?.startsWith('text/html')
+  if (response.ok && response.type === 'basic' && !isMissing) {
     const files = await caches.open(FILES)
     await files.put(request, response.clone()).catch(() => {}) // no room: the page works without
-    const kept = await files.keys()
-    await Promise.all(kept.slice(0, Math.max(0, kept.length - MOST)).map((old) => files.delete(old)))
   }
   return response
 }

@@ -68,3 +68,21 @@ test('a tab that gave way to another one comes back when that is closed', async 
   await sara.bringToFront()
   await sara.getByText('Daniel Novak').first().waitFor({ timeout: 15_000 })
 })
+
+test('a dialog that was never opened before opens without a network', async () => {
+  const missing = () =>
+    daniel.evaluate(async () => {
+      const kept = (await (await caches.open('files')).keys()).map(({ url }) => url)
+      const worker = await (await fetch('./service-worker.js')).text()
+      const parts = /self\.parts = (\[.*\])/.exec(worker)![1]!
+      return (JSON.parse(parts) as string[]).filter((part) => !kept.some((url) => url.endsWith(part))).length
+    })
+  await daniel.evaluate(async () => (await navigator.serviceWorker.ready).active!.postMessage('keep parts'))
+  await expect.poll(missing, { timeout: 40_000 }).toBe(0)
+  await daniel.context().setOffline(true)
+  await daniel.goto(`${program.url}#/im`)
+  await daniel.getByTestId('drawerButton').click()
+  await daniel.getByText('Preferences').last().click()
+  await daniel.getByRole('dialog').getByText('Language', { exact: true }).waitFor()
+  await daniel.context().setOffline(false)
+})
