@@ -48,7 +48,8 @@ function registerServiceWorker(): void {
     navigator.serviceWorker
       .register('./service-worker.js')
       .then(() => navigator.serviceWorker.ready)
-      .then(({ active }) => setTimeout(() => active?.postMessage('keep parts'), QUIET))
+      // A new version takes over in the meantime, and only it knows its parts.
+      .then((registration) => setTimeout(() => registration.active?.postMessage('keep parts'), QUIET))
       .catch((error) => console.warn('The page will not open without a network', error))
   // Not before the page itself has what it needs.
   if (document.readyState === 'complete') void register()
