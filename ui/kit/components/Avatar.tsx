@@ -1,4 +1,4 @@
-import type { ComponentPropsWithRef, CSSProperties, ReactNode } from 'react'
+import { type ComponentPropsWithRef, type CSSProperties, type ReactNode, useEffect, useState } from 'react'
 import { type AvatarColor, type AvatarSize, AvatarStyles } from './avatar-styles'
 import { cx } from './cx'
 
@@ -18,15 +18,22 @@ export function getFirstChar(name: string | null | undefined): string {
   return !first || /^[\p{Extended_Pictographic}\p{Regional_Indicator}\p{Co}\p{Cs}]/u.test(first) ? '#' : first
 }
 
-/** A round picture, or a coloured circle with a letter or icon. */
+/** A round picture, or a coloured circle with a letter or icon, also where the picture can't be fetched. */
 export function Avatar({ src, name, placeholder = 'empty', size = 'sm', icon, className, style, ...rest }: AvatarProps) {
   const { px, letter } = AvatarStyles.sizes[size] ?? AvatarStyles.sizes.sm
   const shape = cx('inline-flex shrink-0 select-none items-center justify-center overflow-hidden rounded-full', className)
   const measure: CSSProperties = { width: px, height: px, ...style }
-  if (src)
+  const [failed, setFailed] = useState<string | null>(null)
+  useEffect(() => {
+    if (!failed) return
+    const retry = () => setFailed(null)
+    window.addEventListener('online', retry)
+    return () => window.removeEventListener('online', retry)
+  }, [failed])
+  if (src && src !== failed)
     return (
       <span {...rest} className={shape} style={measure}>
-        <img src={src} alt={name ?? ''} draggable={false} className="size-full object-cover" />
+        <img src={src} alt={name ?? ''} draggable={false} onError={() => setFailed(src)} className="size-full object-cover" />
       </span>
     )
   return (
