@@ -34,12 +34,15 @@ test('pictures open over the window, and what is downloaded is the one on screen
   ] as const)
     await send([{ name: `${name}.png`, mimeType: 'image/png', buffer: Buffer.from(landscape(600, 400, colours, 1).bytes) }], name)
   await bubble('night').getByRole('button').first().click()
-  const place = () => daniel.getByTestId('media-place').innerText()
-  const [last, count] = (await place()).split(' / ').map((text) => text.replace(/[۰-۹]/g, (digit) => String(digit.charCodeAt(0) - 0x6f0)))
-  expect(last).toBe(count)
-  // The page runs from right to left, and so do its pictures.
-  await daniel.keyboard.press('ArrowRight')
-  await expect.poll(place).not.toBe(`${last} / ${count}`)
+  const latin = (text: string) => text.replace(/[۰-۹]/g, (digit) => String(digit.charCodeAt(0) - 0x6f0))
+  const place = async () => latin(await daniel.getByTestId('media-place').innerText())
+  expect(await place()).toBe('2 / 2')
+  // The page runs from right to left, and so do its pictures. The viewer has the keyboard a moment after it opened.
+  const back = async () => {
+    await daniel.keyboard.press('ArrowRight')
+    return place()
+  }
+  await expect.poll(back).toBe('1 / 2')
   const saved = daniel.waitForEvent('download')
   await daniel.getByTestId('media-download').click()
   expect((await saved).suggestedFilename()).toContain('dusk')
