@@ -1,12 +1,12 @@
 import { createIntl, createIntlCache, type IntlShape } from 'react-intl'
 import type { AppLanguage, BrandTexts, TextTree } from '../../buildAssets'
 import { getWhitebrandValues } from '../brand'
-import { getLanguage } from './language'
+import { getLanguage, textLocale } from './language'
 import { notices } from './notices'
 
 export { dayChangeLabels, formatDate, formatDateByLocale, toJalali } from './dates'
 export { formatFileSize, latinDigits, localizeDigits } from './digits'
-export { capital, getLanguage, isLanguage, isRtl, LANGUAGE_KEY, LANGUAGE_LOCALES } from './language'
+export { capital, getLanguage, isLanguage, isRtl, LANGUAGE_KEY, LANGUAGE_LOCALES, textLocale } from './language'
 
 export interface TextTable {
   locale: string
@@ -62,7 +62,7 @@ export const getMessages = (): Record<string, string> => getI18n().messages
 /** One formatter for the whole page, for texts that are made outside of components. */
 export function getFormatter(): IntlShape {
   const { locale, messages } = getI18n()
-  intl ??= createIntl({ locale, messages, onError: (error) => console.warn(error.message) }, createIntlCache())
+  intl ??= createIntl({ locale: textLocale(locale), messages, onError: (error) => console.warn(error.message) }, createIntlCache())
   return intl
 }
 

@@ -6,6 +6,9 @@ export const LANGUAGE_KEY = 'prefs_language'
 
 export const LANGUAGE_LOCALES: Record<AppLanguage, string> = { fa: 'fa-IR', en: 'en-US', ar: 'ar-IQ', tr: 'tr-TR' }
 
+/** What texts are formatted for: numbers in Arabic ones have the digits of the page. */
+export const textLocale = (language: string): string => (language === 'ar' ? 'ar-u-nu-arab' : language)
+
 const RTL_LANGUAGES: readonly AppLanguage[] = ['fa', 'ar']
 
 export const isLanguage = (code: string | null | undefined): code is AppLanguage => !!code && code in LANGUAGE_LOCALES

@@ -42,3 +42,8 @@ test('the brand speaks over the tables, also with an empty text; a line break ne
   expect(formatText('missing.id')).toBe('missing.id')
   expect(table.messages['login.welcome.text']).toBe('old')
 })
+
+test('numbers inside Arabic texts have Arabic digits', () => {
+  setTexts({ locale: 'ar', appName: '', messages: { members: '{count, plural, other {# عضو}}' } }, 'ar')
+  expect(formatText('members', { count: 12 })).toBe('١٢ عضو')
+})

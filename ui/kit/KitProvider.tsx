@@ -2,6 +2,7 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { type ReactNode, useLayoutEffect } from 'react'
 import { I18nProvider } from 'react-aria-components/I18nProvider'
 import { IntlProvider } from 'react-intl'
+import { textLocale } from '../../app/texts'
 import { SnackBars } from './components/SnackBar'
 import { queryClient } from './query'
 
@@ -36,7 +37,7 @@ export function KitProvider({
     document.documentElement.toggleAttribute('data-night', isNight)
   }, [isNight])
   return (
-    <IntlProvider locale={language} messages={messages} onError={(error) => console.warn(error.message)}>
+    <IntlProvider locale={textLocale(language)} messages={messages} onError={(error) => console.warn(error.message)}>
       <I18nProvider locale={LOCALES[language] ?? language}>
         <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
         <SnackBars />
