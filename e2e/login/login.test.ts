@@ -1,0 +1,28 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ValidateCode } from '../../engine/schema'
+import { type Program, startProgram } from '../program'
+
+let program: Program
+beforeAll(async () => {
+  program = await startProgram()
+}, 120_000)
+afterAll(() => program?.close())
+
+test('a wrong and an expired code say so, and somebody new gets in with a name', async () => {
+  const page = await program.open({ viewport: { width: 400, height: 760 } })
+  await page.getByTestId('phone-number').fill('۹۳۵۱۲۳۴۵۶۷')
+  await page.keyboard.press('Enter')
+  const code = page.getByTestId('login-code')
+  await code.fill('99999')
+  await page.getByText('کد درست نیست').waitFor()
+  program.gateway.failNext('PHONE_CODE_EXPIRED', ValidateCode.header)
+  await code.fill('12345')
+  await page.keyboard.press('Enter')
+  await page.getByText('اعتبار کد به پایان رسیده است').waitFor()
+  await page.keyboard.press('Enter')
+  await page.getByTestId('login-name').fill('نیلوفر')
+  await page.keyboard.press('Enter')
+  await page.waitForURL(/#\/im/)
+  // The refusals stand in the log, nothing else.
+  expect(program.complaints.filter((line) => !line.includes('PHONE_CODE'))).toEqual([])
+})
