@@ -24,5 +24,5 @@ test('a wrong and an expired code say so, and somebody new gets in with a name',
   await page.keyboard.press('Enter')
   await page.waitForURL(/#\/im/)
   // The refusals stand in the log, nothing else.
-  expect(program.complaints.filter((line) => !line.includes('PHONE_CODE'))).toEqual([])
+  expect(program.complaints.filter((line) => !line.startsWith('Authentication: '))).toEqual([])
 })
