@@ -25,9 +25,15 @@ export function CoursePage(props: FeatureViewProps) {
   const course = useCourse(group)
   const load = useGroupLoad(peer)
   if (!course || (course.outline.root.length === 0 && !load.isDone))
-    return <EmptyScreen picture={<GraduationCapIcon className="w-20 opacity-80" />} progress={load.progress} className="h-full" />
+    return (
+      <EmptyScreen
+        picture={<GraduationCapIcon className="w-20 opacity-80" />}
+        progress={load.progress}
+        className="h-full bg-background-backgroundPaper"
+      />
+    )
   return (
-    <div className="flex h-full flex-col" data-testid="education-subsystem">
+    <div className="flex h-full flex-col bg-background-backgroundPaper" data-testid="education-subsystem">
       <Content {...props} course={course} isLoaded={load.isDone} />
       {!isAdmin && !isGuest && load.isDone && <SignUp peer={peer} students={course.students} />}
     </div>

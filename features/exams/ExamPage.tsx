@@ -52,7 +52,7 @@ export function ExamPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
             </Button>
           )
         }
-        className="h-full"
+        className="h-full bg-background-backgroundPaper"
       />
     )
   const run = exam.run
@@ -68,7 +68,11 @@ export function ExamPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
           isEnding={exam.isEnding}
         />
       ) : (
-        !next && <SheetList group={group} isOwn={!isAdmin} />
+        !next && (
+          <div className="h-full bg-background-backgroundLight">
+            <SheetList group={group} isOwn={!isAdmin} />
+          </div>
+        )
       )}
     </FormPlaceContext>
   )

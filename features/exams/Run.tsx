@@ -158,7 +158,7 @@ export function Run({ peer, definition, rid, sheet, isEnding }: RunProps) {
 
   const names = pages.map((name) => intl.formatMessage({ id: `exam.sectionsTitles.${name}` }))
   return (
-    <div className="flex h-full flex-col">
+    <div className="flex h-full flex-col bg-background-backgroundPaper">
       {!isNarrow && (
         <div className="shrink-0 border-dividerBorder border-b bg-background-backgroundPaper px-6 py-3 first-letter:uppercase">
           <div className="mx-auto max-w-2xl">

@@ -30,7 +30,7 @@ export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
 
   if (!outline || (outline.root.length === 0 && !load.isDone))
     return (
-      <div className="flex h-full" data-testid="forum-emptyScreen">
+      <div className="flex h-full bg-background-backgroundPaper" data-testid="forum-emptyScreen">
         <EmptyScreen picture={<ForumIcon className="w-20 opacity-80" />} progress={load.progress} />
       </div>
     )
@@ -41,7 +41,7 @@ export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     : []
   if (itemId)
     return (
-      <div className="flex h-full flex-col" data-testid="forum-subsystem">
+      <div className="flex h-full flex-col bg-background-backgroundPaper" data-testid="forum-subsystem">
         <Crumbs testId="forum-header" crumbs={[list, ...within, { name: <EmojiText text={subject?.title ?? ''} /> }]} />
         {subject && <SubjectPage peer={peer} subject={subject} isAdmin={isAdmin} isGuest={isGuest} />}
       </div>
@@ -58,7 +58,7 @@ export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     openModal('forumAddItemTypeSelect', { gid: group.id, sectionId: section?.rid })
   }
   return (
-    <div className="flex h-full flex-col" data-testid="forum-subsystem">
+    <div className="flex h-full flex-col bg-background-backgroundPaper" data-testid="forum-subsystem">
       {section && <Crumbs testId="forum-header" crumbs={[list, ...within]} />}
       <div className="relative min-h-0 flex-1">
         {entries.length === 0 ? (

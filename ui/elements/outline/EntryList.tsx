@@ -22,7 +22,7 @@ export const EntryList = ({
     header={header ?? <div className="h-4" />}
     // Room for the button that floats above the end.
     footer={<div className="h-20" />}
-    className="h-full"
+    className="h-full bg-background-backgroundLight"
     {...(testId && { testId })}
   >
     {(entry) => <div className="px-3 tablet:px-5">{children(entry)}</div>}
