@@ -65,5 +65,12 @@ test('a new administrator renames the group, and is out of it with the next pres
   await sara.getByTestId('confirm-modal-confirm-button').click()
   await expect.poll(() => member(sara, 'Daniel Novak').count()).toBe(0)
   await daniel.getByTestId('dialog-info-modal').waitFor({ state: 'detached' })
+
+  // What is left of it in the list can be thrown away.
+  await daniel.goto(`${program.url}#/im`)
+  await row(daniel, 'Garden').click({ button: 'right' })
+  await daniel.getByTestId('delete-conversation').click()
+  await daniel.getByTestId('confirm-modal-confirm-button').click()
+  await row(daniel, 'Garden').waitFor({ state: 'detached' })
   expect(program.complaints).toEqual([])
 })

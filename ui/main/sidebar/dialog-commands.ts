@@ -67,8 +67,10 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
       startsGroup: true,
       run: () => openModal('confirm', { textID: 'modals.confirm.clearChat', onConfirm: () => void Api.clearChat(peer).catch(report) }),
     },
-    !isGroup && {
+    // Also what is left of a group after one was removed from it.
+    (!isGroup || (group !== null && !isMember && !isOwn)) && {
       textId: 'deleteConversation',
+      testId: 'delete-conversation',
       icon: 'Delete',
       isDanger: true,
       run: () => openModal('confirm', { textID: 'modals.confirm.deleteChat', onConfirm: () => end(remove(peer)) }),
