@@ -16,9 +16,10 @@ import type { Country } from './countries'
 const ROW = 44
 
 function Flag({ src }: { src: string | null }) {
-  const [isBroken, setBroken] = useState(false)
-  if (!src || isBroken) return <FlagIcon color="disabled" className="w-6" />
-  return <img src={src} alt="" loading="lazy" className="size-6" onError={() => setBroken(true)} />
+  const [broken, setBroken] = useState<string | null>(null)
+  if (!src || src === broken) return <FlagIcon color="disabled" className="w-6" />
+  // Rows serve one country after the other; the flag before must not stay until the next is there.
+  return <img key={src} src={src} alt="" loading="lazy" className="size-6" onError={() => setBroken(src)} />
 }
 
 const Code = ({ code }: { code: string }) => (
