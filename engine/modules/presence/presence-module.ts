@@ -31,6 +31,8 @@ export class PresenceModule extends CoreModule {
     events.subscribe('peer_info_opened', ({ peer }) => this.follow(peer))
     events.subscribe('user_visible', ({ uid }) => this.follow(userPeer(uid)))
     events.subscribe('new_session', () => {
+      // The service may have forgotten who is there.
+      if (this.repeat) this.tellOwn(true)
       for (const kind of ['user', 'group'] as const) for (const id of this.followed[kind]) this.waiting[kind].add(id)
       void this.subscribeWaiting()
     })
