@@ -78,6 +78,14 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
     })
     return found < 0 ? lists.length + offset : found
   }
+  // Whoever adds a list sees it, also where only one has room.
+  const awaited = useRef(0)
+  useEffect(() => {
+    if (!awaited.current || lists.length < awaited.current) return
+    awaited.current = 0
+    const drawn = row.current?.querySelectorAll('[data-lane]')
+    drawn?.[drawn.length - 1]?.scrollIntoView({ inline: 'center', block: 'nearest' })
+  }, [lists.length])
   const temporary = lanes.get(TEMPORARY_LANE)
   const offset = temporary ? 1 : 0
   const drop = useDropTarget(
@@ -158,10 +166,13 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
           {isAdmin && !showsArchive && (
             <Button
               color="secondary"
-              className="mt-1.5 shrink-0 snap-center px-4"
+              className="mt-1.5 shrink-0 snap-center px-4 max-tablet:w-[calc(100vw-3rem)]"
               startIcon={<AddIcon className="w-5" />}
               data-testid="add-list"
-              onPress={() => openModal('projectList', { gid: group.id })}
+              onPress={() => {
+                awaited.current = lists.length + 1
+                openModal('projectList', { gid: group.id })
+              }}
             >
               {intl.formatMessage({ id: 'entities.project.newListBtn' })}
             </Button>
