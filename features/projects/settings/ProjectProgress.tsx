@@ -30,7 +30,7 @@ export function ProjectProgress({ group, isAdmin }: FeatureViewProps) {
     },
   ]
   return (
-    <div className="flex items-center gap-2 py-2 ps-5 pe-2">
+    <div className="flex items-center gap-2 py-2 ps-3 pe-2">
       <div className="min-w-0 flex-1">
         <p className="flex items-baseline gap-2 text-sm text-typo-primary">
           <span>{intl.formatMessage({ id: 'modals.dialogInfo.group.project.projectProgress.title' })}</span>
