@@ -231,3 +231,9 @@ test('older messages come from the device page by page, none twice and none left
   expect(new Set(rids).size).toBe(400)
   expect(rids).toHaveLength(400)
 })
+
+test('a list that still asks for more when its conversation has closed does no harm', () => {
+  const thread = openThread({ peer: ANNA, parentId: '5' })
+  thread.close()
+  expect(() => thread.loadMoreMessages()).not.toThrow()
+})

@@ -153,7 +153,9 @@ export function createChat() {
 
   /** Older messages: from the device, and from the service when that has none left. */
   function loadMoreMessages(): void {
-    const { peer, parentId } = here()
+    // A list on its way off the screen may still ask.
+    if (!target) return
+    const { peer, parentId } = target
     const { isAllRendered, firstId } = messages.getState()
     binding?.loadOlder(PAGE)
     // A group that carries work was loaded whole when it was opened.
