@@ -9,12 +9,10 @@ import { Section } from './Section'
 const Row = ({ label, children, isLatin }: { label: string; children?: ReactNode; isLatin?: boolean }) => (
   <div className="flex min-h-12 flex-col justify-center py-1">
     <dt className="order-last text-typo-secondary text-xs leading-5">{label}</dt>
-    {children && (
-      <dd className="select-text whitespace-pre-line break-words text-sm text-typo-primary leading-6">
-        {/* The value reads in its own direction and stands at the start of the line in the page's. */}
-        <span dir={isLatin ? 'ltr' : 'auto'}>{children}</span>
-      </dd>
-    )}
+    <dd className="select-text whitespace-pre-line break-words text-sm text-typo-primary leading-6">
+      {/* The value reads in its own direction and stands at the start of the line in the page's. */}
+      <span dir={isLatin ? 'ltr' : 'auto'}>{children || '–'}</span>
+    </dd>
   </div>
 )
 
