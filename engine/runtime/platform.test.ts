@@ -1,6 +1,6 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { LocalFiles, readBlock } from './files'
 import { HttpError, uploadBlock } from './http'
 import { logError, logWarning, setLogHandler, TimingTrace } from './log'
@@ -74,6 +74,31 @@ it('writes log lines to the handler, failures with their frames, and never fails
     ['B', 'e', 'what\nat one\nat two\n'],
     ['START', 'd', 'a loaded in 12 ms'],
   ])
+})
+
+it('keeps time while the worker has not started, and leaves it to the worker from then on', async () => {
+  const asked: unknown[] = []
+  let worker!: { onmessage(event: { data: unknown }): void }
+  class HangingWorker {
+    onmessage = () => {}
+    postMessage = (message: unknown) => asked.push(message)
+    constructor() {
+      worker = this
+    }
+  }
+  vi.stubGlobal('Worker', HangingWorker)
+  try {
+    const timers = pageTimers()
+    await new Promise<void>((done) => void timers.after(1, done))
+    expect(asked).toEqual([])
+    worker.onmessage({ data: 'ready' })
+    const fired = new Promise<void>((done) => void timers.after(60_000, done))
+    expect(asked).toEqual([{ id: 1, ms: 60_000 }])
+    worker.onmessage({ data: 1 })
+    await fired
+  } finally {
+    vi.unstubAllGlobals()
+  }
 })
 
 it('keeps time without a worker too', async () => {

@@ -43,21 +43,25 @@ export function pageTimers(): Timers {
   }
   const armPlain = (id: number) => {
     const timer = waiting.get(id)
-    if (timer) timer.plain = setTimeout(fire, Math.max(0, timer.due - Date.now()), id)
+    if (timer && timer.plain === undefined) timer.plain = setTimeout(fire, Math.max(0, timer.due - Date.now()), id)
   }
 
   try {
-    if (typeof Worker !== 'undefined') worker = new Worker(new URL('./timer-worker.ts', import.meta.url), { type: 'module' })
+    if (typeof Worker !== 'undefined') {
+      const started = new Worker(new URL('./timer-worker.ts', import.meta.url), { type: 'module' })
+      started.onmessage = ({ data }: MessageEvent<number | 'ready'>) => {
+        // Its script may hang on the network without an error, and with it every timer. Until it runs, plain timers do.
+        if (data === 'ready') worker = started
+        else fire(data)
+      }
+      started.onerror = () => {
+        console.warn('Timer worker failed; going on with plain timers')
+        worker = null
+        for (const id of waiting.keys()) armPlain(id)
+      }
+    }
   } catch {
     // No worker allowed here: plain timers do.
-  }
-  if (worker) {
-    worker.onmessage = (event: MessageEvent<number>) => fire(event.data)
-    worker.onerror = () => {
-      console.warn('Timer worker failed; going on with plain timers')
-      worker = null
-      for (const id of waiting.keys()) armPlain(id)
-    }
   }
 
   return {

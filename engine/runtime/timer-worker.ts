@@ -12,5 +12,6 @@ self.onmessage = ({ data }: MessageEvent<{ id: number; ms?: number }>) => {
   }
   armed.set(data.id, setTimeout(fire, data.ms))
 }
+self.postMessage('ready')
 
 export {}
