@@ -7,7 +7,8 @@ import { Button } from '../../kit/components/Button'
 import { CommandMenu } from '../../kit/components/CommandMenu'
 import { LanguageIcon } from '../../kit/icons'
 
-const NAMES = { fa: 'فارسی', en: 'English', ar: 'العربية', tr: 'Türkçe' }
+/** Each in its own words: whoever can't read this page finds theirs. */
+export const LANGUAGE_NAMES = { fa: 'فارسی', en: 'English', ar: 'العربية', tr: 'Türkçe' }
 
 /** Nobody can log in on a page that he can't read. */
 export function LanguageChoice() {
@@ -26,7 +27,7 @@ export function LanguageChoice() {
         data-testid="login-language"
         onPress={({ target }) => setAnchor(target)}
       >
-        {NAMES[current]}
+        {LANGUAGE_NAMES[current]}
       </Button>
       <CommandMenu
         aria-label={intl.formatMessage({ id: 'login.chooseLanguage' })}
@@ -34,7 +35,7 @@ export function LanguageChoice() {
         placement="top start"
         onClose={() => setAnchor(null)}
         commands={enabledLanguages.map((language) => ({
-          text: NAMES[language],
+          text: LANGUAGE_NAMES[language],
           isOn: language === current,
           testId: `language-${language}`,
           run() {

@@ -4,6 +4,7 @@ import { getWhitebrandValues } from '../../../app/brand'
 import { getLanguage } from '../../../app/texts'
 import type { AppLanguage } from '../../../buildAssets'
 import { cx } from '../../kit/components/cx'
+import { LANGUAGE_NAMES } from '../login/LanguageChoice'
 import { changeLanguage } from './account-actions'
 import { Section } from './Section'
 
@@ -37,7 +38,7 @@ export function LanguageChoice() {
             className="flex min-h-10 items-center gap-3 rounded-md text-sm text-typo-primary"
           >
             <span className={cx('size-5 rounded-full border-2', language === chosen ? 'border-6 border-primary' : 'border-field')} />
-            {intl.formatMessage({ id: `modals.settings.language.${language}` })}
+            <span lang={language}>{LANGUAGE_NAMES[language]}</span>
           </button>
         ))}
       </div>

@@ -11,6 +11,7 @@ import { isOrganPath, parentPath } from '../../../app/peers/routes'
 import { AppStore, useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
+import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { IconButton } from '../../kit/components/IconButton'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
 import { getVerifiedInfo } from '../../kit/hooks/entities'
@@ -47,9 +48,11 @@ export function DialogHeader({ peer }: { peer: UiPeer }) {
       <BackButton />
       <Who peer={peer} info={info} />
       {group && hasScreen(group.type) ? (
-        <Suspense fallback={buttons([])}>
-          <FeatureButtons peer={peer} group={group} isAdmin={group.canEditAdmins} isGuest={isGuest(group)} draw={buttons} />
-        </Suspense>
+        <ErrorBoundary fallback={() => buttons([])}>
+          <Suspense fallback={buttons([])}>
+            <FeatureButtons peer={peer} group={group} isAdmin={group.canEditAdmins} isGuest={isGuest(group)} draw={buttons} />
+          </Suspense>
+        </ErrorBoundary>
       ) : (
         buttons([])
       )}

@@ -34,7 +34,8 @@ export function loadScreen(type: string): Promise<FeatureScreen> {
   let screen = screens.get(type)
   if (!screen) {
     screen = Promise.resolve(featureOf(type)?.screen?.()).then((module) => (module as { default: FeatureScreen }).default)
-    screen.catch(() => screens.delete(type))
+    // Whoever waits for it is drawn once more and must meet the same failure, or it would be fetched again without end.
+    screen.catch(() => setTimeout(() => screens.delete(type), 1000))
     screens.set(type, screen)
   }
   return screen

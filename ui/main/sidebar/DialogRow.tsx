@@ -109,7 +109,7 @@ export function DialogRow({ dialog, ...state }: { dialog: JsDialog; isCurrent: b
 }
 
 /** Who said it, or in which group below this one, and what. */
-function Summary({ dialog: { header, showSender, sender, text }, uid }: { dialog: JsDialog; uid: number }) {
+function Summary({ dialog: { peer, header, showSender, sender, text }, uid }: { dialog: JsDialog; uid: number }) {
   const intl = useIntl()
   const own = sender?.peer.type === 'user' && sender.peer.id === uid
   const from = header ?? (showSender && sender ? (own ? intl.formatMessage({ id: 'you' }) : sender.title) : null)
@@ -123,8 +123,8 @@ function Summary({ dialog: { header, showSender, sender, text }, uid }: { dialog
           :
         </span>
       )}
-      {/* Each text runs and is cut in its own direction, whatever the interface's is. */}
-      <span dir="auto" className="truncate">
+      {/* What people write runs and is cut in its own direction; what the program says of a group runs in the interface's. */}
+      <span dir={peer.peer.type === 'group' && !showSender ? undefined : 'auto'} className="truncate">
         <EmojiText text={text} filters={['emoji', 'simple_markdown']} />
       </span>
     </>
