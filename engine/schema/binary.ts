@@ -265,6 +265,14 @@ export class BinaryOutput {
   }
 
   writeString(text: string): void {
+    // The platform is quicker with longer texts, but would spoil half an emoji.
+    if (text.length > 24 && text.length <= MAX_VALUE_BYTES && text.isWellFormed()) {
+      const start = this.open()
+      const data = this.room(text.length * 3)
+      this.size += encoder.encodeInto(text, data.subarray(start)).written
+      this.close(start)
+      return
+    }
     const length = textLength(text)
     if (length > MAX_VALUE_BYTES) fail('Unable to write more than 2 MB')
     this.varint(length, 0)
@@ -316,10 +324,18 @@ export class BinaryOutput {
     } else this.data[start - 1] = length
   }
 
+  /** Ready for the next value. Room for an unusually large one is given back. */
+  clear(): void {
+    this.size = 0
+    if (this.data.length > 1_048_576) this.data = new Uint8Array(4096)
+  }
+
   toByteArray(): Uint8Array {
     return this.data.slice(0, this.size)
   }
 }
+
+const encoder = new TextEncoder()
 
 function textLength(text: string): number {
   let length = text.length
@@ -367,7 +383,7 @@ export function decodeText(data: Uint8Array, from = 0, to = data.length): string
 }
 
 export function encodeText(text: string): Uint8Array {
-  return text.isWellFormed() ? new TextEncoder().encode(text) : encodeLoosely(text)
+  return text.isWellFormed() ? encoder.encode(text) : encodeLoosely(text)
 }
 
 function encodeLoosely(text: string): Uint8Array {

@@ -391,10 +391,19 @@ export function decode<V>(type: RecordType<V, never>, data: Uint8Array): V {
   return (type as unknown as Bodied<V>).readBody(new BinaryInput(data))
 }
 
+/** One buffer serves one record after the other: making a new one costs more than filling it. */
+let spare: BinaryOutput | undefined
+
 export function encode<V>(type: RecordType<V, never>, value: V): Uint8Array {
-  const output = new BinaryOutput()
-  ;(type as unknown as Bodied<V>).writeBody(output, value)
-  return output.toByteArray()
+  const output = spare ?? new BinaryOutput(4096)
+  spare = undefined
+  try {
+    ;(type as unknown as Bodied<V>).writeBody(output, value)
+    return output.toByteArray()
+  } finally {
+    output.clear()
+    spare = output
+  }
 }
 
 /** A plain record. 'keep' retains fields that this version doesn't know and writes them back after its own. */
