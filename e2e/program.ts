@@ -108,3 +108,13 @@ export async function logIn(page: Page, phone: string, code = '12345') {
   await page.getByTestId('login-code').fill(code)
   await page.waitForURL(/#\/im/)
 }
+
+/** Sara in Persian on a wide window, Daniel in English on a phone, both logged in. */
+export async function openPair(program: Program): Promise<[sara: Page, daniel: Page]> {
+  const sara = await program.open()
+  const daniel = await program.open({ viewport: { width: 400, height: 760 } })
+  await daniel.evaluate(() => localStorage.setItem('prefs_language', 'en'))
+  await daniel.reload()
+  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+  return [sara, daniel]
+}

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { logIn, type Program, startProgram } from '../program'
+import { openPair, type Program, startProgram } from '../program'
 
 // An office's money: a book that two people keep, one of them on a phone, and what they pay each other.
 
@@ -10,11 +10,7 @@ let daniel: Page
 
 beforeAll(async () => {
   program = await startProgram({ seed: 'small' })
-  sara = await program.open()
-  daniel = await program.open({ viewport: { width: 400, height: 760 } })
-  await daniel.evaluate(() => localStorage.setItem('prefs_language', 'en'))
-  await daniel.reload()
-  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+  ;[sara, daniel] = await openPair(program)
 }, 120_000)
 afterAll(() => program?.close())
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { logIn, type Program, startProgram } from '../program'
+import { openPair, type Program, startProgram } from '../program'
 
 // One makes a group and settles things in it, the other sees what comes of it on a phone.
 
@@ -14,11 +14,7 @@ let daniel: Page
 
 beforeAll(async () => {
   program = await startProgram({ seed: 'small', data })
-  sara = await program.open()
-  daniel = await program.open({ viewport: { width: 400, height: 760 } })
-  await daniel.evaluate(() => localStorage.setItem('prefs_language', 'en'))
-  await daniel.reload()
-  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+  ;[sara, daniel] = await openPair(program)
 }, 120_000)
 afterAll(async () => {
   await program?.close()

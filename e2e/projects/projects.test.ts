@@ -4,7 +4,7 @@ import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SendMessage, UpdateMessage } from '../../engine/schema/messages'
-import { logIn, type Program, startProgram } from '../program'
+import { openPair, type Program, startProgram } from '../program'
 
 // One person plans on the board, the other sees each step on a phone.
 
@@ -16,11 +16,7 @@ let daniel: Page
 
 beforeAll(async () => {
   program = await startProgram({ seed: 'small', data })
-  sara = await program.open()
-  daniel = await program.open({ viewport: { width: 400, height: 760 } })
-  await daniel.evaluate(() => localStorage.setItem('prefs_language', 'en'))
-  await daniel.reload()
-  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
+  ;[sara, daniel] = await openPair(program)
 }, 120_000)
 afterAll(async () => {
   await program?.close()

@@ -4,8 +4,8 @@ import { loadWhole } from '../../app/history/load-status'
 import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatDate, formatText, getLanguage, LANGUAGE_LOCALES, localizeDigits } from '../../app/texts'
+import { offerFile, type SheetCell, toCsv, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import type { Book, Transaction } from './book'
-import { type Cell, offerFile, toSpreadsheet } from './spreadsheet'
 
 const COLUMNS = [
   'sender',
@@ -32,7 +32,7 @@ function when(time: number): [date: string, day: string, clock: string] {
   return [new Intl.DateTimeFormat(locale).format(time), day, localizeDigits(formatDate(time, 'HH:mm'))]
 }
 
-const toRow = (transaction: Transaction): Cell[] => [
+const toRow = (transaction: Transaction): SheetCell[] => [
   nameOf(transaction.senderId),
   ...when(transaction.date),
   ...when(transaction.time),
@@ -46,20 +46,10 @@ const toRow = (transaction: Transaction): Cell[] => [
 ]
 
 /** A heading, then a row for each transaction. */
-export const toRows = (transactions: readonly Transaction[]): Cell[][] => [
+export const toRows = (transactions: readonly Transaction[]): SheetCell[][] => [
   COLUMNS.map((name) => formatText(`finance.export.${name}`)),
   ...transactions.map(toRow),
 ]
-
-function csvCell(cell: Cell): string {
-  if (typeof cell === 'number') return String(cell)
-  // Spreadsheets would run what other members wrote as a formula.
-  const text = /^[=+\-@\t\r]/.test(cell) ? `'${cell}` : cell
-  return /[",\n\r]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
-}
-
-/** With the mark by which spreadsheets know that the text is UTF-8. */
-export const toCsv = (rows: readonly Cell[][]): string => `\uFEFF${rows.map((row) => row.map(csvCell).join(',')).join('\n')}`
 
 /** Offers all transactions of a group as a file. */
 export async function exportBook(peer: UiPeer, format: 'csv' | 'xlsx'): Promise<void> {
@@ -67,7 +57,7 @@ export async function exportBook(peer: UiPeer, format: 'csv' | 'xlsx'): Promise<
     // The group may never have been opened here.
     await loadWhole(peer)
     const rows = toRows((await readFeature<Book>(peer.id))?.transactions ?? [])
-    const content = format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : await toSpreadsheet('Test Sheet', rows)
+    const content = format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : await toXlsx(rows, 'Test Sheet')
     offerFile(`export-${Date.now()}.${format}`, content)
   } catch (error) {
     console.error('The transactions were not exported', error)

@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import type { Item } from '../../app/features/plain-items'
+import { toCsv } from '../../ui/elements/spreadsheet/spreadsheet'
 import { toBook } from './book'
 import { entryOf, fieldsOf } from './entry'
-import { toCsv } from './export'
 import { jalaliDay, move, periodOf } from './report/periods'
 import { axisEnd, type ReportChoice, type ReportName, reported, seriesOf, yearOf } from './report/reports'
 

@@ -1,5 +1,5 @@
 import type { IntlShape } from 'react-intl'
-import { formatDate, formatDateByLocale, getLanguage, localizeDigits } from '../../app/texts'
+import { formatDate, formatDateByLocale, localizeDigits } from '../../app/texts'
 
 const HOUR = 60
 
@@ -17,6 +17,3 @@ export const clockText = (time: number): string => localizeDigits(formatDate(tim
 /** When a meeting begins and, where its length is known, ends. */
 export const spanText = (start: number, minutes: number): string =>
   minutes > 0 ? `${clockText(start)} – ${clockText(start + minutes * 60_000)}` : clockText(start)
-
-/** For a word of the tables that begins a line or stands alone; some are written small there. */
-export const capital = (text: string): string => text.charAt(0).toLocaleUpperCase(getLanguage()) + text.slice(1)

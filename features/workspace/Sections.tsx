@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { getLanguage, localizeDigits } from '../../app/texts'
+import { capital, localizeDigits } from '../../app/texts'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
 import { Panel } from '../../ui/kit/components/Panel'
@@ -11,8 +11,6 @@ import { ApprovalCard, TaskCard, useOpenEntry } from './Cards'
 
 const FILTERS = ['all', 'meetings', 'tasks', 'supervision', 'start'] as const
 type Filter = (typeof FILTERS)[number]
-
-const capital = (text: string) => text.charAt(0).toLocaleUpperCase(getLanguage()) + text.slice(1)
 
 /** The month in sections, each with what it is about. */
 export function Sections({ agenda }: { agenda: Agenda }) {

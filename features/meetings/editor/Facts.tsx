@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { openLink } from '../../../app/host'
 import type { UiPeer } from '../../../app/peers/peer'
+import { capital } from '../../../app/texts'
 import { MessageText } from '../../../ui/conversation/text/MessageText'
 import { Button } from '../../../ui/kit/components/Button'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
@@ -12,7 +13,7 @@ import { StatusChip } from '../card/Status'
 import { setStatus } from '../meetings'
 import type { Meeting, Tag } from '../model'
 import { webAddress } from '../rules'
-import { capital, dayText, durationText, spanText } from '../texts'
+import { dayText, durationText, spanText } from '../texts'
 
 /** What one wants to know of a meeting at a glance. */
 export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting: Meeting; tags: readonly Tag[]; canEdit: boolean }) {

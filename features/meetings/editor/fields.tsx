@@ -1,5 +1,6 @@
 import { lazy, Suspense, useId } from 'react'
 import { useIntl } from 'react-intl'
+import { capital } from '../../../app/texts'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
@@ -7,7 +8,6 @@ import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { Skeleton } from '../../../ui/kit/components/Skeleton'
 import type { MeetingFields, Place } from '../model'
 import { webAddress } from '../rules'
-import { capital } from '../texts'
 
 const MapView = lazy(async () => ({ default: (await import('../../../ui/elements/map/MapView')).MapView }))
 

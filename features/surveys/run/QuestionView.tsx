@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { capital } from '../../../ui/elements/form/FormField'
+import { capital } from '../../../app/texts'
 import { RadioField, StarsField } from '../../../ui/kit/components/fields/choices'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { type Question, QuestionType as T } from '../definition'

@@ -4,10 +4,10 @@ import type { JsWalletAccount, JsWalletTransactionItem } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { formatDateByLocale } from '../../../app/texts'
+import { offerFile, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { ArrowDownLeftIcon, ArrowUpRightIcon, ClockIcon, DownloadIcon, FilterLinesIcon } from '../../../ui/kit/icons'
-import { offerFile, toSpreadsheet } from '../../finance/spreadsheet'
 import { currencyId, moneyText } from '../accounts'
 import { PagedList } from './pages'
 import { TransactionFilterDialog } from './TransactionFilterDialog'
@@ -24,7 +24,7 @@ export function TransactionList({ account: { accountNumber } }: { account: JsWal
   const report = async () => {
     setExporting(true)
     try {
-      offerFile('Report.xlsx', await toSpreadsheet('Form Submissions', reportOf(await allTransactions(accountNumber, filter))))
+      offerFile('Report.xlsx', await toXlsx(reportOf(await allTransactions(accountNumber, filter)), 'Form Submissions'))
     } catch (error) {
       console.error('The report was not made', error)
       tell(`${TEXTS}.errors.getWalletTransactions`)

@@ -1,6 +1,6 @@
 import { Api, type JsWalletTransactionItem } from '../../../api'
 import { formatDateByLocale, formatText } from '../../../app/texts'
-import type { Cell } from '../../finance/spreadsheet'
+import type { SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
 
 export const GROUPS = {
   IN: ['JID', 'DPS', 'RDP', 'ICC', 'INR', 'CDP'],
@@ -53,7 +53,7 @@ const COLUMNS = ['reference', 'createDate', 'createTime', 'type', 'status', 'amo
 
 const statusOf = (state: string) => (state === 'DON' ? 'successful' : ['CNL', 'INA'].includes(state) ? 'unsuccessful' : 'pending')
 
-export const reportOf = (transactions: readonly JsWalletTransactionItem[]): Cell[][] => [
+export const reportOf = (transactions: readonly JsWalletTransactionItem[]): SheetCell[][] => [
   COLUMNS.map((name) => formatText(`modals.wallet.walletsList.bodies.wallet.export.${name}`)),
   ...transactions.map(({ reference, date, typeCode, stateCode, amount, person, username, desc }) => [
     reference,

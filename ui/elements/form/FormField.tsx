@@ -2,7 +2,7 @@ import { lazy, Suspense, useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { useCurrentUser } from '../../../app/peers/live'
-import { localizeDigits } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { isRtlText } from '../../conversation/text/direction'
 import { MessageText } from '../../conversation/text/MessageText'
 import { DateField } from '../../kit/components/fields/DateField'
@@ -190,9 +190,6 @@ export function FormField({
 
 export const localized = (values: Record<string, string | number> | undefined) =>
   values && Object.fromEntries(Object.entries(values).map(([name, value]) => [name, localizeDigits(value)]))
-
-/** Some texts of the interface begin small, which looks wrong in a list of choices. */
-export const capital = (text: string): string => text.charAt(0).toLocaleUpperCase() + text.slice(1)
 
 const LONG_HINT = 100
 const HINT_BEGINNING = 50
