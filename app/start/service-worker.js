@@ -16,7 +16,8 @@ self.addEventListener('fetch', (event) => {
 
 // Any dialog opens without a network, and in a page that was open while the program was updated. The build adds the names.
 self.addEventListener('message', (event) => {
-  if (event.data === 'keep parts') event.waitUntil(keepParts())
+  // A page that was just being loaded when this version took over was passed by.
+  if (event.data === 'keep parts') event.waitUntil(Promise.all([self.clients.claim(), keepParts()]))
 })
 
 async function keepParts() {
