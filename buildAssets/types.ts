@@ -6,7 +6,7 @@ export interface TextTree {
 }
 
 export interface BrandTexts {
-  /** Also the window's title. An empty text is a real value. */
+  /** Also the window's title. */
   appName: string
   messages: TextTree
 }

@@ -1,6 +1,18 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { dayChangeLabels, formatDateByLocale, formatText, getLanguage, getMessages, isRtl, latinDigits, localizeDigits, setTexts } from '.'
+import { getWhitebrandValues } from '../brand'
+import {
+  dayChangeLabels,
+  formatDateByLocale,
+  formatText,
+  getI18n,
+  getLanguage,
+  getMessages,
+  isRtl,
+  latinDigits,
+  localizeDigits,
+  setTexts,
+} from '.'
 
 const speak = (language: string) => localStorage.setItem('prefs_language', language)
 beforeEach(() => localStorage.clear())
@@ -34,13 +46,22 @@ test('only the first item of a day gets a label', () => {
 })
 
 test('the brand speaks over the tables, also with an empty text; a line break needs no renderer', () => {
-  const table = { locale: 'tr', appName: 'x', messages: { 'login.welcome.text': 'old', two: 'one<br>two<br/>{n}' } }
+  const table = { locale: 'tr', appName: 'x', messages: { supportMessage: 'old', two: 'one<br>two<br/>{n}' } }
   setTexts(table, 'tr')
-  expect(getMessages()['login.welcome.text']).toBe('')
-  expect(getMessages()['login.welcome.nameHeader']).toBe("Tebrikler! 'e hoş geldiniz")
+  expect(getMessages().supportMessage).toBe('')
   expect(formatText('two', { n: 3 })).toBe('one\ntwo\n3')
   expect(formatText('missing.id')).toBe('missing.id')
-  expect(table.messages['login.welcome.text']).toBe('old')
+  expect(table.messages.supportMessage).toBe('old')
+})
+
+test('the brand has a name in every language: the window carries it', () => {
+  for (const language of getWhitebrandValues().enabledLanguages) {
+    setTexts({ locale: language, appName: '', messages: {} }, language)
+    expect([getI18n().appName, getMessages()['modals.about.title']]).toEqual([
+      expect.stringMatching(/^\S+$/),
+      expect.stringContaining(getI18n().appName),
+    ])
+  }
 })
 
 test('numbers inside Arabic texts have Arabic digits', () => {
