@@ -13,6 +13,8 @@ import { LedgerPicture } from './LedgerPicture'
 import { Summary } from './report/Summary'
 import { Transactions } from './report/Transactions'
 
+const GROUND = 'flex h-full flex-col bg-background-backgroundPaper'
+
 function View({ peer, group, isGuest }: FeatureViewProps) {
   const intl = useIntl()
   const book = useBook(peer)
@@ -23,7 +25,7 @@ function View({ peer, group, isGuest }: FeatureViewProps) {
   // A load that was finished before ends without progress. Sums over half of the book would be wrong.
   if (!book || (isLoading && (isEmpty || (progress > 0 && progress < 100)))) {
     return (
-      <div className="flex h-full">
+      <div className={GROUND}>
         <EmptyScreen isBusy {...(progress > 0 && { progress })} text={intl.formatMessage({ id: 'entities.project.loading' })} />
       </div>
     )
@@ -36,7 +38,7 @@ function View({ peer, group, isGuest }: FeatureViewProps) {
   )
   if (isEmpty) {
     return (
-      <div className="flex h-full" data-testid="finance-empty">
+      <div className={GROUND} data-testid="finance-empty">
         <EmptyScreen
           picture={<LedgerPicture className="w-52" />}
           title={intl.formatMessage({ id: 'finance.emptyScreenText' })}
@@ -46,7 +48,7 @@ function View({ peer, group, isGuest }: FeatureViewProps) {
     )
   }
   return (
-    <div className="flex h-full flex-col">
+    <div className={GROUND}>
       <Transactions transactions={book.transactions} group={group} header={<Summary transactions={book.transactions} group={group} />} />
       {buttons && <div className="shrink-0 border-dividerBorder border-t px-4 py-3">{buttons}</div>}
     </div>

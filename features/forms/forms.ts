@@ -1,7 +1,5 @@
-import { useEffect } from 'react'
 import type { FeatureCode, ItemEvent } from '../../app/features/feature'
 import { useFeatureState } from '../../app/features/group-items'
-import { fullLoadDialog, useLoadStatus } from '../../app/history/load-status'
 import type { UiPeer } from '../../app/peers/peer'
 import type { Database } from '../../app/storage/database'
 import { type CountryDivision, SharedDB } from '../../app/storage/shared'
@@ -69,14 +67,3 @@ export default {
 /** The submissions of a form; null until they were read. */
 export const useSubmissions = (peer: Pick<UiPeer, 'id'>): readonly Submission[] | null =>
   useFeatureState<FormState>(peer)?.submissions ?? null
-
-/** Brings in the submissions of a form that wasn't opened yet, and tells whether all are here. */
-export function useWholeForm(peer: UiPeer): { isWhole: boolean; isLoading: boolean } {
-  const status = useLoadStatus(peer, { loadMode: 'forward' })
-  const isWhole = status?.loadComplete ?? false
-  const mustLoad = !isWhole && !status?.isLoading && !status?.loadFailed
-  useEffect(() => {
-    if (mustLoad) fullLoadDialog(peer)
-  }, [mustLoad, peer])
-  return { isWhole, isLoading: !isWhole && !status?.loadFailed }
-}

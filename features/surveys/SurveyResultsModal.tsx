@@ -1,9 +1,9 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { fullLoadDialog, useLoadStatus } from '../../app/history/load-status'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
 import { localizeDigits } from '../../app/texts'
+import { useWhole } from '../../ui/elements/use-whole'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../ui/kit/components/Tabs'
@@ -21,11 +21,7 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
   const peer = useMemo(() => groupPeer(gid), [gid])
   const { questions } = useSurvey(useGroup(gid))
   const all = sheets.use(peer)?.submission
-  const status = useLoadStatus(peer, { loadMode: 'forward' })
-  const mustLoad = !status?.loadComplete && !status?.isLoading && !status?.loadFailed
-  useEffect(() => {
-    if (mustLoad) fullLoadDialog(peer)
-  }, [mustLoad, peer])
+  useWhole(peer)
   const [tab, setTab] = useState('')
   const yesNo = { yes: intl.formatMessage({ id: 'form.yesNoTypes.yes' }), no: intl.formatMessage({ id: 'form.yesNoTypes.no' }) }
   return (

@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { ItemBase } from '../../app/features/plain-items'
+import type { UiPeer } from '../../app/peers/peer'
 import { formatDateByLocale } from '../../app/texts'
+import { useWhole } from '../../ui/elements/use-whole'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
@@ -13,6 +15,7 @@ import { PersonName, PersonPicture } from '../finance/report/Person'
 export function ItemList<Item extends ItemBase>({
   isOpen,
   onClose,
+  peer,
   titleId,
   items,
   open,
@@ -22,6 +25,7 @@ export function ItemList<Item extends ItemBase>({
 }: {
   isOpen: boolean
   onClose: () => void
+  peer: UiPeer
   titleId: string
   items: readonly Item[] | undefined
   /** For a new one without an id. */
@@ -33,6 +37,8 @@ export function ItemList<Item extends ItemBase>({
   line: (item: Item) => ReactNode
 }) {
   const intl = useIntl()
+  // The conversation itself reads only what is scrolled to.
+  const { isLoading } = useWhole(peer)
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -50,7 +56,7 @@ export function ItemList<Item extends ItemBase>({
       }
     >
       {items && items.length === 0 ? (
-        <EmptyScreen text={intl.formatMessage({ id: 'modals.userSelection.nothingToShow' })} />
+        <EmptyScreen isBusy={isLoading} text={!isLoading && intl.formatMessage({ id: 'modals.userSelection.nothingToShow' })} />
       ) : (
         <VirtualList items={items ?? []} keyOf={({ rid }) => rid} rowHeight={92} className="px-4 pt-2">
           {(item) => (

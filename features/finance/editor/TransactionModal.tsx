@@ -5,6 +5,7 @@ import { useGroup } from '../../../app/peers/live'
 import { ask } from '../../../ui/account/dialogs/ask'
 import type { MessageFilter } from '../../../ui/conversation/list/MessageList'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { ThreadMedia } from '../../../ui/elements/form/ThreadMedia'
 import { Button } from '../../../ui/kit/components/Button'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -25,10 +26,7 @@ const TABS = [
 ] as const
 type Tab = (typeof TABS)[number]['id']
 
-const FILTERS: { [Name in Tab]?: MessageFilter } = {
-  media: (messages) => messages.filter(({ content }) => content.content === 'photo' || content.content === 'video'),
-  files: (messages) => messages.filter(({ content }) => content.content === 'document'),
-}
+const files: MessageFilter = (messages) => messages.filter(({ content }) => content.content === 'document')
 
 /** Writes a transaction down, or shows a stored one with its discussion. */
 export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'IN' }: DialogProps<'transaction'>) {
@@ -69,7 +67,6 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
     removeEntry(peer, transaction.rid)
     onClose()
   }
-  const filter = FILTERS[tab]
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -111,13 +108,15 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
         <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-4 pb-2">
           <TransactionFields draft={draft} book={book} group={group} isReadOnly={!canEdit} isNew={!transaction} showError={wasTried} />
         </div>
+      ) : tab === 'media' ? (
+        <ThreadMedia peer={peer} parentId={rid!} />
       ) : (
         <ThreadSection
           key={tab}
           target={{ peer, parentId: rid! }}
           canWrite={tab === 'comments'}
           onLeave={onClose}
-          {...(filter && { filter })}
+          {...(tab === 'files' && { filter: files })}
         />
       )}
     </ModalFrame>

@@ -1,8 +1,8 @@
-import { type ReactNode, useEffect } from 'react'
+import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
-import { loadWhole } from '../../../app/history/load-status'
 import type { UiPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
+import { useWhole } from '../../../ui/elements/use-whole'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../../ui/kit/components/IconButton'
@@ -40,10 +40,8 @@ export function EntryList<Entry extends { rid: string; title: string }>({
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  useEffect(() => {
-    // Settings can be opened without the group itself, whose items may not be here yet.
-    loadWhole(peer).catch((error) => console.warn('The list may not be complete', error))
-  }, [peer])
+  // Settings can be opened without the group itself, whose items may not be here yet.
+  const { isLoading } = useWhole(peer)
   const remove = async (rid: string) => {
     if (await ask(questionId)) removeEntry(peer, rid)
   }
@@ -64,7 +62,11 @@ export function EntryList<Entry extends { rid: string; title: string }>({
       }
     >
       {entries && entries.length === 0 ? (
-        <EmptyScreen picture={<Icon name={icon} className="w-12 opacity-60" />} text={text('modals.userSelection.nothingToShow')} />
+        <EmptyScreen
+          isBusy={isLoading}
+          picture={!isLoading && <Icon name={icon} className="w-12 opacity-60" />}
+          text={!isLoading && text('modals.userSelection.nothingToShow')}
+        />
       ) : (
         <VirtualList items={entries ?? []} keyOf={({ rid }) => rid} rowHeight={56} className="px-3 pt-2" aria-label={text(titleId)}>
           {(entry) => (

@@ -31,7 +31,7 @@ export function Summary({ transactions, group }: { transactions: readonly Transa
   const rows = [
     { id: 'IN', name: text('finance.income'), amount: amountText(income), color: 'text-success' },
     { id: 'OUT', name: text('finance.expense'), amount: amountText(expense), color: 'text-error' },
-    { id: 'balance', name: text('finance.cash'), amount: `${amountText(Math.abs(balance))}${balance < 0 ? '-' : ''}`, color: 'text-info' },
+    { id: 'balance', name: text('finance.cash'), amount: amountText(balance), color: 'text-info' },
   ]
   return (
     <section className="flex items-center justify-center gap-5 px-4 py-4 tablet:gap-8" data-testid="finance-summary">

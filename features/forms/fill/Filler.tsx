@@ -187,7 +187,8 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
             )}
           </div>
         </div>
-        {!settings.disabled && (
+        {/* A closed form takes nothing new; what was sent can still be completed. */}
+        {(!settings.disabled || edited) && (
           <div className="border-dividerBorder border-t bg-background-backgroundPaper">
             {isTried && fields.some(isWrong) && (
               <p

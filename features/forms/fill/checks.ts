@@ -72,6 +72,10 @@ function mergeRows(element: FormElement, held: FieldValue, changes: unknown): st
 const asText = (value: unknown): string =>
   typeof value === 'string' ? value : typeof value === 'object' ? JSON.stringify(value) : String(value)
 
+/** An answer that somebody else gives: the address that checks a form, or a link to it. */
+export const givenAnswer = (value: unknown, element: FormElement): FieldValue =>
+  element.type === T.PICKER_MULTI && Array.isArray(value) ? value.map(String) : parseStoredValue(asText(value), element)
+
 export function readFindings(answer: unknown, elements: readonly FormElement[], answers: Answers, invalidText: string): Findings {
   const found: Findings = { isValid: true, answers: {}, errors: {}, elements: {}, general: [] }
   const items = isRecord(answer) && Array.isArray(answer.data) ? answer.data : []
@@ -90,8 +94,7 @@ export function readFindings(answer: unknown, elements: readonly FormElement[], 
     if (item.value !== undefined && item.value !== null) {
       if (type === T.HEADER || type === T.NOTE) found.elements[tag] = { title: asText(item.value) }
       else if (type === T.TABLE) found.answers[tag] = mergeRows(element, found.answers[tag] ?? answers[tag] ?? null, item.value)
-      else if (type === T.PICKER_MULTI && Array.isArray(item.value)) found.answers[tag] = item.value.map(String)
-      else if (!FILE_TYPES.includes(type)) found.answers[tag] = parseStoredValue(asText(item.value), element)
+      else if (!FILE_TYPES.includes(type)) found.answers[tag] = givenAnswer(item.value, element)
     }
     if (OPTION_TYPES.includes(type) && Array.isArray(item.options)) {
       found.answers[tag] = null

@@ -11,7 +11,7 @@ import {
 } from '../../../ui/elements/form/element'
 import type { FormSettings } from '../definition'
 import type { Submission } from '../forms'
-import { askForFindings, codedAnswers, readFindings } from './checks'
+import { askForFindings, codedAnswers, givenAnswer, readFindings } from './checks'
 import { type Answers, loadDraft, saveDraft, saveDraftNow } from './drafts'
 
 const KEEP_AFTER = 500
@@ -35,7 +35,7 @@ function firstAnswers(elements: readonly FormElement[], draft: Answers, given: R
     const { tag, code, type, defaultValue } = element
     if (NO_DEFAULT_VALUE_TYPES.includes(type)) return []
     const fromAddress = code === undefined ? undefined : given[code]
-    if (fromAddress !== undefined && fromAddress !== null) return [[tag, parseStoredValue(String(fromAddress), element)]]
+    if (fromAddress !== undefined && fromAddress !== null) return [[tag, givenAnswer(fromAddress, element)]]
     if (draft[tag] !== undefined) return [[tag, draft[tag]!]]
     return defaultValue ? [[tag, parseStoredValue(defaultValue, element)]] : []
   })
@@ -120,10 +120,11 @@ export function useAnswers({
     setErrors({})
     setGeneral([])
     setChanges({})
+    const given = readAddress()
     const draft = await loadDraft(key)
     if (edited) setAnswers({ ...storedAnswers(defined, edited), ...draft })
     // Such an address gives the first answers itself.
-    else setAnswers(validationUrl ? {} : firstAnswers(defined, draft ?? {}, readAddress()))
+    else setAnswers(validationUrl ? {} : firstAnswers(defined, draft ?? {}, given))
     if (validationUrl) await check({ url: validationUrl, headers: validationHeaders }).catch(() => {})
   }
 
@@ -134,6 +135,21 @@ export function useAnswers({
     begun.current = key
     void begin()
   })
+
+  // The form may be designed anew while it is open. What was filled in stays; fields that are new begin as in a new form.
+  const known = useRef({ defined, url: settings.validationUrl })
+  useEffect(() => {
+    const before = known.current
+    const { validationUrl: url, validationHeaders: headers } = settings
+    known.current = { defined, url }
+    if (!now.current.answers || (before.defined === defined && before.url === url)) return
+    setChanges({})
+    setGeneral([])
+    if (url) return void check({ url, headers }).catch(() => {})
+    setChecking('no')
+    const added = defined.filter(({ tag }) => !before.defined.some((element) => element.tag === tag))
+    if (!edited) setAnswers((held) => ({ ...firstAnswers(added, {}, {}), ...held }))
+  }, [defined, settings, edited, check])
 
   const due = useRef<ReturnType<typeof setTimeout>>(undefined)
   const letGo = () => {

@@ -4,11 +4,12 @@ import { tell } from '../../../app/notices'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { offerFile, toCsv, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
+import { useWhole } from '../../../ui/elements/use-whole'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { useDefinition } from '../definition'
-import { useSubmissions, useWholeForm } from '../forms'
+import { useSubmissions } from '../forms'
 import { toRows } from './export'
 
 const DAY = 86_400_000
@@ -19,7 +20,7 @@ export default function FormExportModal({ isOpen, onClose, gid, format }: Dialog
   const { elements } = useDefinition(useGroup(gid))
   const peer = useMemo(() => groupPeer(gid), [gid])
   const submissions = useSubmissions(peer)
-  const { isWhole, isLoading } = useWholeForm(peer)
+  const { isWhole, isLoading } = useWhole(peer)
   const [start, setStart] = useState<number | null>(null)
   const [end, setEnd] = useState<number | null>(null)
   const [isEmpty, setEmpty] = useState(false)

@@ -4,7 +4,6 @@ import { useLocation, useNavigate } from 'react-router'
 import { Api } from '../../../api'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
 import { removeItems } from '../../../app/features/items'
-import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
 import { closeAllModals } from '../../../app/modals'
 import { isGroupAdmin } from '../../../app/peers/group'
@@ -13,9 +12,9 @@ import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { capital } from '../../../app/texts'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
-import { MediaGrid, type MediaItem } from '../../../ui/elements/form/media'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { SubmissionView } from '../../../ui/elements/form/SubmissionView'
+import { ThreadMedia } from '../../../ui/elements/form/ThreadMedia'
 import { Avatar } from '../../../ui/kit/components/Avatar'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
@@ -85,7 +84,7 @@ export default function FormSubmissionModal({ isOpen, onClose, gid, rid }: Dialo
                 testId: 'form-submission-comments',
                 content: thread(talk, true),
               },
-              { id: 'media', label: text('modals.formSubmission.media'), content: <Media peer={peer} rid={rid} /> },
+              { id: 'media', label: text('modals.formSubmission.media'), content: <ThreadMedia peer={peer} parentId={rid} /> },
               { id: 'files', label: text('modals.formSubmission.files'), content: thread(files, false) },
             ]}
           />
@@ -160,29 +159,5 @@ function Answers({ gid, submission, onClose }: { gid: number; submission: Submis
         </ModalFoot>
       )}
     </>
-  )
-}
-
-/** Pictures and videos of the discussion, the latest first. */
-function Media({ peer, rid }: { peer: UiPeer; rid: string }) {
-  const [messages, setMessages] = useState<ReadonlyMap<string, UiMessage>>(new Map())
-  useEffect(() => {
-    const binding = MessagesDB(peer.key).bindMessages({
-      parentId: rid,
-      setMessages: (list) => setMessages(new Map(list.map((message) => [message.rid, message]))),
-      setSingleMessage: (id, parts) => setMessages((held) => new Map(held).set(id, { ...held.get(id), ...parts } as UiMessage)),
-    })
-    return () => binding.unbind()
-  }, [peer.key, rid])
-  const items = [...messages.values()]
-    .sort((a, b) => b.sortDate - a.sortDate)
-    .flatMap(({ rid: id, content }): MediaItem[] => {
-      if (content.content !== 'photo' && content.content !== 'video' && content.content !== 'animation') return []
-      return [{ id, name: content.fileName, type: content.content === 'video' ? 'video' : 'photo', source: content.fileUrl }]
-    })
-  return (
-    <div className="min-h-0 flex-1 overflow-y-auto px-6 py-5">
-      <MediaGrid items={items} emptyText />
-    </div>
   )
 }

@@ -10,6 +10,7 @@ import { ask } from '../../../ui/account/dialogs/ask'
 import { AnswerText } from '../../../ui/elements/form/AnswerText'
 import type { FormElement } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
+import { useWhole } from '../../../ui/elements/use-whole'
 import { personOfUser } from '../../../ui/groups/people-selection/selection'
 import { Avatar } from '../../../ui/kit/components/Avatar'
 import { cx } from '../../../ui/kit/components/cx'
@@ -26,7 +27,7 @@ import { fuzzyFilter } from '../../../ui/kit/text/search'
 import { openMenu } from '../../../ui/main/menus/menu'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { useDefinition } from '../definition'
-import { type Submission, useSubmissions, useWholeForm } from '../forms'
+import { type Submission, useSubmissions } from '../forms'
 import { useUnseen } from './seen'
 
 const HEADER = 76
@@ -41,7 +42,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
   const peer = useMemo(() => groupPeer(gid), [gid])
   const { elements } = useDefinition(group)
   const stored = useSubmissions(peer)
-  const { isLoading } = useWholeForm(peer)
+  const { isLoading } = useWhole(peer)
   const all = (stored ?? []).filter(({ senderId }) => displayAll || senderId === Api.getUid())
   const unseen = useUnseen(peer, all)
   const senders = [...new Set(all.map(({ senderId }) => senderId))]

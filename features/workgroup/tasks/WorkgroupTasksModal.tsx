@@ -14,6 +14,7 @@ export default function WorkgroupTasksModal({ peer, ...frame }: DialogProps<'wor
   return (
     <ItemList<Task>
       {...frame}
+      peer={peer}
       titleId="modals.workgroup.workgroupTasks.modalTitle"
       items={work.use(peer)?.task}
       open={(rid) => openModal('workgroupTask', { peer, ...(rid && { rid }) })}

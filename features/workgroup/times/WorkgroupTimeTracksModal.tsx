@@ -1,8 +1,10 @@
 import { startOfMonth } from '@internationalized/date'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { useWhole } from '../../../ui/elements/use-whole'
 import { DateField, instantOf } from '../../../ui/kit/components/fields/DateField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Spinner } from '../../../ui/kit/components/Spinner'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { jalaliDay } from '../../finance/report/periods'
 import { work } from '../items'
@@ -21,6 +23,8 @@ export default function WorkgroupTimeTracksModal({ isOpen, onClose, peer }: Dial
   const [from, setFrom] = useState(() => instantOf(startOfMonth(jalaliDay(Date.now()))))
   const [until, setUntil] = useState(Date.now)
   const tracks = work.use(peer)?.time_track ?? []
+  // Sums over half of them would be wrong.
+  const { isLoading } = useWhole(peer)
   const isWrong = new Date(from).setHours(0, 0, 0, 0) > until
   const totals = totalsOf(tracks, from, until)
   const error = (id: string) => (isWrong ? intl.formatMessage({ id: `modals.workgroup.workgroupTimeTrackAddOrUpdate.error.${id}` }) : null)
@@ -59,7 +63,7 @@ export default function WorkgroupTimeTracksModal({ isOpen, onClose, peer }: Dial
           <div key={name} className="flex items-baseline justify-between border-dividerBorder border-t py-3">
             <dt className="text-sm text-typo-secondary first-letter:uppercase">{intl.formatMessage({ id: `${TEXTS}.${id}` })}</dt>
             <dd dir="ltr" className="font-bold text-lg text-typo-primary" data-testid={`time-tracks-${name}`}>
-              {isWrong ? '' : hoursText(totals[name])}
+              {isWrong ? '' : isLoading ? <Spinner className="size-4" /> : hoursText(totals[name])}
             </dd>
           </div>
         ))}

@@ -11,6 +11,7 @@ export default function WorkgroupTransactionsModal({ peer, ...frame }: DialogPro
   return (
     <ItemList<Payment>
       {...frame}
+      peer={peer}
       titleId="modals.workgroup.workgroupTransactions.modalTitle"
       items={work.use(peer)?.transaction}
       open={(rid) => openModal('workgroupTransaction', { peer, ...(rid && { rid }) })}

@@ -31,13 +31,12 @@ export function DivisionField({
   const path = readPath(value)
   const display = readDisplay(element)
   const asked = [false, true, display.township, display.district || display.city, display.village]
-  const shownTypes = LEVELS.map((types) => types.filter((type) => (type === 4 ? display.district : type === 5 ? display.city : true)))
   const lists = useQueries({
     queries: LEVELS.map((_, level) => {
       const parent = level === 0 ? null : path[level - 1]
       return {
-        queryKey: [DIVISIONS, parent, shownTypes[level]!.join()],
-        queryFn: async () => (await Promise.all(shownTypes[level]!.map((type) => SharedDB.getCountryDivisionData(parent, type)))).flat(),
+        queryKey: [DIVISIONS, parent, level],
+        queryFn: async () => (await Promise.all(LEVELS[level]!.map((type) => SharedDB.getCountryDivisionData(parent, type)))).flat(),
         enabled: Boolean(asked[level] && parent),
         staleTime: 60_000,
       }
@@ -46,6 +45,8 @@ export function DivisionField({
   const optionsOf = (level: number): readonly CountryDivision[] =>
     [...(lists[level]?.data ?? [])].sort((a, b) => a.value.localeCompare(b.value, intl.locale))
   const nameOf = (type: number) => intl.formatMessage({ id: `form.countryDivisionTypes.${type}` })
+  // Districts and cities stand beside each other: villages lie under both. The label names what is asked for.
+  const isNamed = (type: number) => (type === 4 ? display.district : type === 5 ? display.city : true)
   const isLacking = (level: number) =>
     Boolean(props.required && asked[level] && path[level - 1] && !path[level] && optionsOf(level).length > 0)
   const lacksOne = [1, 2, 3, 4].some(isLacking)
@@ -60,13 +61,13 @@ export function DivisionField({
             asked[level] && (
               <Select<number>
                 key={level}
-                label={shownTypes[level]!.map(nameOf).join(' / ')}
+                label={LEVELS[level]!.filter(isNamed).map(nameOf).join(' / ')}
                 value={path[level] ?? null}
                 onChange={(id) => onChange(JSON.stringify([...path.slice(0, level), ...(id === null ? [] : [id])]))}
                 options={optionsOf(level).map(({ id, value: label, type }) => ({
                   id,
                   label,
-                  ...(shownTypes[level]!.length > 1 && { description: nameOf(type) }),
+                  ...(LEVELS[level]!.length > 1 && { description: nameOf(type) }),
                 }))}
                 isBusy={lists[level]?.isLoading ?? false}
                 emptyText={intl.formatMessage({ id: 'form.noOption' })}

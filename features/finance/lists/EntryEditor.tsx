@@ -1,0 +1,74 @@
+import { type ReactNode, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { UiPeer } from '../../../app/peers/peer'
+import type { Draft } from '../../../ui/kit/components/fields/draft'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { addEntry, changeEntry } from '../book'
+import { useSaving } from '../use-saving'
+
+/** The dialog for one category, source or tag: its name, whatever else it has, and saving. */
+export function EntryEditor<Fields extends { title: string }>({
+  isOpen,
+  onClose,
+  peer,
+  rid,
+  kind,
+  draft: { fields, set, changes },
+  titleId,
+  nameId,
+  emptyId = 'formValidation.isRequired',
+  testId,
+  children,
+}: {
+  isOpen: boolean
+  onClose: () => void
+  peer: UiPeer
+  /** None for a new one. */
+  rid: string | undefined
+  kind: 'admin_tag' | 'admin_source'
+  draft: Draft<Fields>
+  titleId: string
+  nameId: string
+  /** Said of an empty name. */
+  emptyId?: string
+  testId: string
+  children: ReactNode
+}) {
+  const intl = useIntl()
+  const { isBusy, save } = useSaving(onClose)
+  const [wasTried, setTried] = useState(false)
+  const title = fields.title.trim()
+  const submit = () => {
+    setTried(true)
+    if (!title) return
+    if (rid) return void save(() => (Object.keys(changes).length > 0 ? changeEntry(peer, kind, rid, changes) : undefined))
+    // They are listed in the order in which they were made.
+    addEntry(peer, kind, { ...fields, title, sort_key: String(Date.now()) })
+    onClose()
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      titleFormattedMessageId={titleId}
+      submitTextId="button.save"
+      onSubmit={submit}
+      isBusy={isBusy}
+      testId={`${testId}-modal`}
+    >
+      <TextField
+        labelId={nameId}
+        value={fields.title}
+        onChange={(name) => set('title', name as Fields['title'])}
+        error={title ? null : intl.formatMessage({ id: emptyId })}
+        showError={wasTried}
+        required
+        autoFocus
+        testId={`${testId}-title`}
+      />
+      {children}
+    </ModalFrame>
+  )
+}
