@@ -1,10 +1,13 @@
 type Analytics = (kind: 'event', name: string, details: Record<string, unknown>) => void
 
 /** Sends an event where the page carries an analytics tag. */
-export function runAnalytics(name: string, details: Record<string, unknown>): void {
+function runAnalytics(name: string, details: Record<string, unknown>): void {
   const tag = (globalThis as { gtag?: Analytics }).gtag
   tag?.('event', name, details)
 }
+
+/** The person opened a place that is counted. */
+export const reportScreenView = (name: string): void => runAnalytics('screen_view', { screen_name: name })
 
 function observe(type: string, hear: (entries: PerformanceEntry[], observer: PerformanceObserver) => void): void {
   try {

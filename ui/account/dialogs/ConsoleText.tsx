@@ -16,7 +16,7 @@ async function load(path: string): Promise<string> {
   return answer.text()
 }
 
-/** A dialog with a text that the brand keeps in the service's console. It is fetched once. */
+/** A dialog with a text that the brand keeps in the service's console. What was read last is shown while it is fetched again. */
 export function ConsoleText({
   isOpen,
   onClose,
@@ -36,14 +36,14 @@ export function ConsoleText({
   testId: string
 }) {
   const intl = useIntl()
-  const text = useQuery({ queryKey: [queryKey], queryFn: async () => read(await load(path)), staleTime: Number.POSITIVE_INFINITY })
+  const text = useQuery({ queryKey: [queryKey], queryFn: async () => read(await load(path)), staleTime: 0 })
   return (
     <ModalFrame isOpen={isOpen} onClose={onClose} width="xs" titleFormattedMessageId={titleId} testId={testId}>
       {text.isPending ? (
         <div data-testid={`${testId}-spinner`} className="flex h-24 items-center justify-center text-primary">
           <Spinner />
         </div>
-      ) : text.isError ? (
+      ) : text.data === undefined ? (
         <Typography variant="body2" color="error" className="py-2">
           {intl.formatMessage({ id: 'menu.errors.UNKNOWN_ERROR' })}
         </Typography>

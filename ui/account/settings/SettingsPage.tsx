@@ -4,7 +4,7 @@ import { loadPreferences, PreferencesStore, savePreferences } from '../../../app
 import { getWhitebrandValues } from '../../../app/brand'
 import { openModal } from '../../../app/modals'
 import { useCurrentUser } from '../../../app/peers/live'
-import { runAnalytics } from '../../../app/start/metrics'
+import { reportScreenView } from '../../../app/start/metrics'
 import { useStore } from '../../../app/state'
 import { RadioField, SwitchField } from '../../kit/components/fields/choices'
 import { clearLocalStorage, signOut } from './account-actions'
@@ -46,7 +46,7 @@ export function SettingsPage({ onNotifications }: { onNotifications: () => void 
           testId="deleteAccount"
           onClick={() => {
             openModal('deleteAccount')
-            runAnalytics('delete_account', {})
+            reportScreenView('delete_account')
           }}
         />
       </Section>

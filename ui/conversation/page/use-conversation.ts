@@ -5,6 +5,7 @@ import { selectDialogPeer } from '../../../app/chat/conversation'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
 import { isGroupPeer, peerFromKey, type UiPeer } from '../../../app/peers/peer'
 import { groupPath, peerFromPath } from '../../../app/peers/routes'
+import { reportScreenView } from '../../../app/start/metrics'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 
 const isKnown = (peer: UiPeer): boolean => (isGroupPeer(peer) ? Api.getGroup(peer.id) : Api.getUser(peer.id)) !== null
@@ -33,6 +34,7 @@ export function useConversation(): UiPeer | null {
       else {
         selectDialogPeer(peer)
         setOwnKey(key)
+        if (group) reportScreenView(group.type)
       }
     }
     if (isKnown(peer)) open()

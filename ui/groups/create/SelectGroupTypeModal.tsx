@@ -3,6 +3,7 @@ import type { GroupTypeName } from '../../../api'
 import { getWhitebrandValues } from '../../../app/brand'
 import { openModal } from '../../../app/modals'
 import { isChatType } from '../../../app/peers/group'
+import { reportScreenView } from '../../../app/start/metrics'
 import { hasScreen } from '../../conversation/page/feature-screen'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { GroupTypeIcon } from '../../kit/components/PeerAvatar'
@@ -15,6 +16,9 @@ const KINDS: readonly (readonly GroupTypeName[])[] = [
   ['project', 'finance', 'form', 'meeting', 'workgroup'],
   ['exam', 'education', 'forum', 'webchannel', 'survey'],
 ]
+
+/** Kinds whose creation the brand counts. */
+const COUNTED: readonly GroupTypeName[] = ['education', 'forum']
 
 /** A kind whose page isn't built would open as an empty conversation. */
 const hasPage = (type: GroupTypeName) => type === 'network' || isChatType(type) || hasScreen(type)
@@ -52,7 +56,10 @@ export default function SelectGroupTypeModal({ isOpen, onClose, parentNetworkId 
               key={type}
               type="button"
               data-testid={`group-type-${type}`}
-              onClick={() => openModal('createGroup', { groupType: type, parentNetworkId })}
+              onClick={() => {
+                openModal('createGroup', { groupType: type, parentNetworkId })
+                if (COUNTED.includes(type)) reportScreenView(type)
+              }}
               className="flex select-none flex-col items-center gap-2 rounded-xl px-1 py-3 text-center text-sm text-typo-primary transition-colors hover:bg-background-backgroundLight"
             >
               <span className="flex size-14 items-center justify-center rounded-full border border-dividerBorder bg-background-backgroundPaper [--icon-color:var(--color-primary)]">

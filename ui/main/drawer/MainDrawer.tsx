@@ -7,7 +7,7 @@ import { toggleNightMode } from '../../../app/frame/ui'
 import { openLink } from '../../../app/host'
 import { type ModalKey, openModal } from '../../../app/modals'
 import { useCurrentUser } from '../../../app/peers/live'
-import { runAnalytics } from '../../../app/start/metrics'
+import { reportScreenView } from '../../../app/start/metrics'
 import { useAppState } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { Avatar } from '../../kit/components/Avatar'
@@ -66,7 +66,7 @@ function Entries({ onClose }: { onClose: () => void }) {
   const text = (id: string) => intl.formatMessage({ id }).trim()
   const isOn = (item: (typeof features.disabledDrawerItems)[number]) => !features.disabledDrawerItems.includes(item)
   const and = (act: () => void, event?: string) => () => {
-    if (event) runAnalytics(event, {})
+    if (event) reportScreenView(event)
     onClose()
     act()
   }
@@ -74,7 +74,7 @@ function Entries({ onClose }: { onClose: () => void }) {
     and(() => openModal(key), event)
 
   const switchNightMode = () => {
-    runAnalytics(isNight ? 'night_mode_disabled' : 'night_mode_enabled', {})
+    reportScreenView(isNight ? 'night_mode_disabled' : 'night_mode_enabled')
     toggleNightMode(!isNight)
   }
 
@@ -109,7 +109,7 @@ function Entries({ onClose }: { onClose: () => void }) {
           <DrawerEntry
             icon="Help"
             onClick={() => {
-              runAnalytics('help', {})
+              reportScreenView('help')
               openLink(helpUrl)
             }}
           >

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { getWhitebrandValues } from '../../../app/brand'
 import { openModal } from '../../../app/modals'
-import { runAnalytics } from '../../../app/start/metrics'
+import { reportScreenView } from '../../../app/start/metrics'
 import { Spinner } from '../../kit/components/Spinner'
 import { isDialogBuilt } from '../modals/registry'
 import { DrawerEntry } from './DrawerEntry'
@@ -53,7 +53,7 @@ export function WalletEntries({ onClose }: { onClose: () => void }) {
       <DrawerEntry
         icon="Wallet"
         onClick={() => {
-          runAnalytics('wallet', {})
+          reportScreenView('wallet')
           onClose()
           openModal('wallet')
         }}

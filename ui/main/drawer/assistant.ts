@@ -1,10 +1,10 @@
 import { Api } from '../../../api'
 import { tell } from '../../../app/notices'
-import { runAnalytics } from '../../../app/start/metrics'
+import { reportScreenView } from '../../../app/start/metrics'
 
 /** Greets the brand's assistant and opens the chat with it. */
 export async function openPersonalAssistant(userName: string, navigate: (path: string) => unknown): Promise<void> {
-  runAnalytics('personal_assistant', {})
+  reportScreenView('personal_assistant')
   try {
     const found = (await Api.findPeers(userName)).find(({ peerInfo }) => peerInfo.userName === userName)
     if (!found) return tell('sidebar.recents.noSearchResult')

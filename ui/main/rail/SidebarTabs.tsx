@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { getWhitebrandValues } from '../../../app/brand'
 import { openModal } from '../../../app/modals'
-import { runAnalytics } from '../../../app/start/metrics'
+import { reportScreenView } from '../../../app/start/metrics'
 import { useAppState } from '../../../app/state'
 import { CountBadge } from '../../kit/components/CountBadge'
 import { cx } from '../../kit/components/cx'
@@ -27,7 +27,7 @@ export function SidebarTabs({ isBottomBar = false }: { isBottomBar?: boolean }) 
   const tabs = MAIN_TABS.filter(({ name }) => !getWhitebrandValues().features.disabledTabs.includes(name))
 
   const open = ({ name, path }: MainTab) => {
-    runAnalytics(name, {})
+    reportScreenView(name)
     if (pathname !== path) void navigate(path)
   }
   useScopedHotkeys('all', [
