@@ -11,7 +11,7 @@ import type { PlainContext } from '../plain/context'
 import { toDialog } from '../plain/dialog'
 import { placeholder, smallAvatar, toPeerInfo } from '../plain/peer-info'
 import { DisplayListSource } from '../runtime/storage/display-list'
-import { toBase64 } from '../schema/binary'
+import { base64Encode } from '../schema/binary'
 
 export const toContact = (context: PlainContext, { uid, name, surname, completeName, avatar }: ContactItem): JsContact => ({
   uid,
@@ -24,7 +24,7 @@ export const toContact = (context: PlainContext, { uid, name, surname, completeN
 
 export const toSticker = (context: PlainContext, sticker: Sticker): JsSticker => {
   const file = stickerFile(sticker)
-  return { id: sticker.record.id, url: file ? context.fileUrl(file) : null, content: toBase64(encodeSticker(sticker)) }
+  return { id: sticker.record.id, url: file ? context.fileUrl(file) : null, content: base64Encode(encodeSticker(sticker)) }
 }
 export const toStickerPack = (context: PlainContext, pack: StickerPack): JsStickerPack => ({
   id: pack.id,

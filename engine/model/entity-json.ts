@@ -1,5 +1,5 @@
 // Entities reach the interface as JSON text in which 64-bit numbers stand with all their digits.
-import { toBase64 } from '../schema/binary'
+import { base64Encode } from '../schema/binary'
 import type { Type } from '../schema/codec'
 import { jsonText, toJson } from '../schema/forms'
 
@@ -21,7 +21,7 @@ export function entityJson(value: unknown): string {
   if (typeof value === 'number') return Number.isFinite(value) ? String(value) : 'null'
   if (typeof value !== 'object') return String(value)
   if (value instanceof Written) return value.text
-  if (value instanceof Uint8Array) return `"${toBase64(value)}"`
+  if (value instanceof Uint8Array) return `"${base64Encode(value)}"`
   if (Array.isArray(value)) return `[${value.map(entityJson).join(',')}]`
   const members = value instanceof Map ? [...value] : Object.entries(value)
   return `{${members.map(([name, member]) => `"${name}":${entityJson(member)}`).join(',')}}`

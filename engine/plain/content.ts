@@ -16,7 +16,7 @@ import { type JsonContent, type LongPostImage, rawJson } from '../model/content/
 import type { FileReference } from '../model/file-reference'
 import type { Peer } from '../model/peer'
 import type * as api from '../schema'
-import { toBase64 } from '../schema/binary'
+import { base64Encode } from '../schema/binary'
 import { groupTypeOf, type PlainContext } from './context'
 import { itemToInterface } from './message-data'
 
@@ -112,7 +112,7 @@ export const toFileReference = ({ fileLocation, fileName, fileSize }: FileRefere
 
 const preview = (thumb: FastThumb | undefined) =>
   thumb
-    ? { preview: `data:image/jpg;base64,${toBase64(thumb.image)}`, previewW: thumb.w, previewH: thumb.h }
+    ? { preview: `data:image/jpg;base64,${base64Encode(thumb.image)}`, previewW: thumb.w, previewH: thumb.h }
     : { preview: null, previewW: 0, previewH: 0 }
 
 function document(context: PlainContext, content: DocumentContent): JsContent {
@@ -145,7 +145,7 @@ function sticker(context: PlainContext, content: ContentOf<'sticker'>): JsSticke
   const image = content.image512 ?? content.image256
   return {
     content: 'sticker',
-    stickerContent: toBase64(encodeContent(content)),
+    stickerContent: base64Encode(encodeContent(content)),
     fileName: image?.reference.fileName ?? '',
     fileExtension: '.webp',
     w: image?.width ?? 0,

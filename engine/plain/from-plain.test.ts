@@ -25,7 +25,7 @@ import { removedQuote } from '../model/message'
 import { encodeSticker } from '../model/sticker'
 import { setLogHandler } from '../runtime/log'
 import * as api from '../schema'
-import { toBase64 } from '../schema/binary'
+import { base64Encode } from '../schema/binary'
 import { toContent } from './content'
 import { extFromPlain } from './ext'
 import { contentFromPlain, messageFromPlain, peerFromPlain, quoteFromPlain, stickerFromPlain } from './from-plain'
@@ -174,7 +174,7 @@ test('a message', () => {
 
 test('peers, stickers and settings', () => {
   expect(peerFromPlain({ type: 'channel' as 'group', id: 5 })).toEqual({ peerType: 'GROUP', peerId: 5 })
-  expect(stickerFromPlain({ content: toBase64(encodeSticker(sticker)), packId: 8, packAccessHash: '9' })).toEqual(sticker)
+  expect(stickerFromPlain({ content: base64Encode(encodeSticker(sticker)), packId: 8, packAccessHash: '9' })).toEqual(sticker)
   expect(extFromPlain([{ content: 'bool', key: 'a', value: 'TRUE' }, null, { content: 'map' as 'long', key: 'b', value: '' }])).toEqual(
     api.MapValue({ items: [api.MapValueItem({ key: 'a', value: api.BoolValue({ value: true }) })] }),
   )

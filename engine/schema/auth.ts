@@ -2,6 +2,16 @@ import { Auth } from './answers'
 import { bool, bytes, i32, i64, list, of, rpc, str } from './codec'
 import { AuthSession, EmailAuthType, PhoneAuthType, WireSex } from './structs'
 
+/** What every way to log in tells about the program and the device. */
+const installation = {
+  appId: i32(2).as('hidden'),
+  apiKey: str(3).as('hidden'),
+  deviceHash: bytes(4),
+  deviceTitle: str(5),
+  timeZone: str(6).opt,
+  preferredLanguages: list(str(7)),
+}
+
 export const ChangeEmail = rpc(1508, 'ChangeEmail', { code: str(1).as('hidden'), password: str(2).opt.as('hidden') })
 export const ChangeEmailSendCode = rpc(1507, 'ChangeEmailSendCode', { email: str(1).as('hidden') }, 24113, {
   hasPassword: bool(1).as('hidden'),
@@ -64,24 +74,14 @@ export const SignUpObsolete = rpc(4, 'SignUpObsolete', {
 })
 export const StartAnonymousAuth = rpc(198, 'StartAnonymousAuth', {
   name: str(1),
-  appId: i32(2).as('hidden'),
-  apiKey: str(3).as('hidden'),
-  deviceHash: bytes(4),
-  deviceTitle: str(5),
-  timeZone: str(6).opt,
-  preferredLanguages: list(str(7)),
+  ...installation,
 })
 export const StartEmailAuth = rpc(
   185,
   'StartEmailAuth',
   {
     email: str(1),
-    appId: i32(2).as('hidden'),
-    apiKey: str(3).as('hidden'),
-    deviceHash: bytes(4),
-    deviceTitle: str(5),
-    timeZone: str(6).opt,
-    preferredLanguages: list(str(7)),
+    ...installation,
   },
   186,
   { transactionHash: str(1).as('hidden'), flag: bool(2).as('hidden'), authType: of(3, EmailAuthType).as('hidden') },
@@ -91,12 +91,7 @@ export const StartPhoneAuth = rpc(
   'StartPhoneAuth',
   {
     phoneNumber: i64(1),
-    appId: i32(2).as('hidden'),
-    apiKey: str(3).as('hidden'),
-    deviceHash: bytes(4),
-    deviceTitle: str(5),
-    timeZone: str(6).opt,
-    preferredLanguages: list(str(7)),
+    ...installation,
     referralCode: str(8).opt,
   },
   193,
@@ -110,24 +105,14 @@ export const StartPhoneAuth = rpc(
 )
 export const StartTokenAuth = rpc(203, 'StartTokenAuth', {
   token: str(1).as('masked'),
-  appId: i32(2).as('hidden'),
-  apiKey: str(3).as('hidden'),
-  deviceHash: bytes(4),
-  deviceTitle: str(5),
-  timeZone: str(6).opt,
-  preferredLanguages: list(str(7)),
+  ...installation,
 })
 export const StartUsernameAuth = rpc(
   2571,
   'StartUsernameAuth',
   {
     username: str(1),
-    appId: i32(2).as('hidden'),
-    apiKey: str(3).as('hidden'),
-    deviceHash: bytes(4),
-    deviceTitle: str(5),
-    timeZone: str(6).opt,
-    preferredLanguages: list(str(7)),
+    ...installation,
   },
   2572,
   { transactionHash: str(1).as('hidden'), flag: bool(2).as('hidden') },

@@ -393,7 +393,7 @@ function encodeLoosely(text: string): Uint8Array {
   return input.readLengthPrefixedBytes()
 }
 
-export function toBase64(bytes: Uint8Array): string {
+export function base64Encode(bytes: Uint8Array): string {
   let text = ''
   for (let at = 0; at < bytes.length; at += 8192) text += String.fromCharCode(...bytes.subarray(at, at + 8192))
   return btoa(text)

@@ -6,6 +6,7 @@ import {
   DocumentMessage,
   decode,
   encode,
+  InviteUrl,
   LoadHistory,
   logLine,
   MessageContentUnion,
@@ -14,6 +15,7 @@ import {
   parseUpdateByHeader,
   SearchConditionUnion,
   SendMessage,
+  SignUp,
   TextMessage,
   toJson,
 } from '.'
@@ -195,6 +197,10 @@ describe('the catalogue', () => {
     expect(line).toMatch(/^rpc SendMessage\{peer=struct OutPeer\{type=GROUP, id=7\}, rid=9/)
     expect(line).not.toContain('secret')
     expect(logLine(LoadHistory.answer, LoadHistory.answer({}))).toBe('tuple LoadHistory{}')
+    expect(logLine(InviteUrl, InviteUrl({ url: 'https://example.org/join/secret' }))).toBe('response InviteUrl{}')
+    expect(logLine(SignUp, SignUp({ transactionHash: 'secret', name: 'a' }))).toBe(
+      'rpc SignUp{name=a, sex=null, password=null, surname=null}',
+    )
     expect(MessageContentUnion.form.is).toBe('union')
   })
 })

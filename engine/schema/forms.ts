@@ -1,7 +1,7 @@
 // The two readable forms of a record: exact JSON, in which updates reach the interface, and one line for the log.
 import { md5 } from '@noble/hashes/legacy.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
-import { toBase64 } from './binary'
+import { base64Encode } from './binary'
 import { type AnyRecord, type Form, hasUnknownFields, type RecordType, type Shown, type Type } from './codec'
 
 // Invisible format characters, which must not hide in a text that people copy around.
@@ -33,7 +33,7 @@ function valueJson(form: Form, value: unknown): string {
     case 'enum':
       return jsonText(value as string)
     case 'bytes':
-      return `"${toBase64(value as Uint8Array)}"`
+      return `"${base64Encode(value as Uint8Array)}"`
     case 'record':
       return recordJson(form.record, value as Record<string, unknown>)
     case 'union': {
@@ -64,9 +64,10 @@ function recordLine(type: AnyRecord, value: Record<string, unknown>): string {
 }
 
 function valueLine(form: Form, shown: Shown, value: unknown): string {
+  const isSet = value !== undefined && value !== null
+  if (shown === 'set') return isSet ? 'set' : 'empty'
+  if (!isSet) return 'null'
   if (shown === 'masked') return '***'
-  if (shown === 'set') return value === undefined ? 'empty' : 'set'
-  if (value === undefined || value === null) return 'null'
   switch (form.is) {
     case 'bytes': {
       const data = value as Uint8Array

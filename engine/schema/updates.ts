@@ -34,7 +34,7 @@ export const ChatClear = update(47, 'ChatClear', { peer: of(1, Peer) })
 export const ChatCreate = update(49, 'ChatCreate', { peer: of(1, Peer) })
 export const ChatDelete = update(48, 'ChatDelete', { peer: of(1, Peer) })
 export const ChatDropCache = update(2690, 'ChatDropCache', { peer: of(1, Peer) })
-export const ChatGroupsChanged = update(1, 'ChatGroupsChanged', { dialogs: list(of(1, DialogGroup)) })
+export const ChatGroupsChanged = update(1, 'ChatGroupsChanged', { dialogs: list(of(1, DialogGroup).as('count')) })
 export const CountersChanged = update(215, 'CountersChanged', { counters: of(1, AppCounters) })
 export const Message = update(55, 'Message', {
   peer: of(1, Peer),

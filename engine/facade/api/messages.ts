@@ -8,7 +8,7 @@ import { contentFromPlain, long, optionalLong, peerFromPlain } from '../../plain
 import { toUserInfo } from '../../plain/peer-info'
 import { logError, logWarning } from '../../runtime/log'
 import { MessageViewsModel } from '../../schema'
-import { fromBase64, toBase64 } from '../../schema/binary'
+import { base64Encode, fromBase64 } from '../../schema/binary'
 import type { Core } from '../core'
 import { account } from '../request'
 import { renderMarkdownHtml } from '../text'
@@ -62,7 +62,7 @@ export function messageOperations(core: Core): MessageOperations {
     contentToBase64: (given) =>
       attempt(() => {
         const content = contentFromPlain(given)
-        return content ? toBase64(encodeContent(content)) : null
+        return content ? base64Encode(encodeContent(content)) : null
       }),
 
     loadDraft: (peer) => loadDraft(account(modules).settings, peerFromPlain(peer)),

@@ -4,7 +4,7 @@ import { parseJson } from '../../../api/exact-json'
 import { MAX_EXPANDED_BYTES } from '../../runtime/gzip'
 import { setLogHandler } from '../../runtime/log'
 import * as api from '../../schema'
-import { toBase64 } from '../../schema/binary'
+import { base64Encode } from '../../schema/binary'
 import { bytes, encode, i32, struct } from '../../schema/codec'
 import { entityJson } from '../entity-json'
 import { fileReference } from '../file-reference'
@@ -180,14 +180,14 @@ test('forwarded forms bring their attachments, but not without end', () => {
   const form = (attachments: Record<string, string>) =>
     json('forwarded_form', { form: { name: 'Leave', data: {}, schema: [], attachments } })
   const photo = createPhotoContent({ file: fileReference(1n, 2n, 'a.jpg', 3), w: 1, h: 2 })
-  const content = form({ '9007199254740993': toBase64(encodeContent(photo)), 5: 'AAAA' })
+  const content = form({ '9007199254740993': base64Encode(encodeContent(photo)), 5: 'AAAA' })
   expect(content).toMatchObject({ formName: 'Leave', formData: '{}', attachments: new Map([[9007199254740993n, photo]]) })
   expect(parseJson(entityJson(contentJson(content)))).toMatchObject({
     attachments: { '9007199254740993': { w: 1, source: { fileReference: { fileId: 1 } } } },
   })
 
   let nested = content
-  for (let level = 0; level < 10; level++) nested = form({ 1: toBase64(encodeContent(nested)) })
+  for (let level = 0; level < 10; level++) nested = form({ 1: base64Encode(encodeContent(nested)) })
   const depth = (one: Content | undefined): number => (one?.kind === 'forwarded_form' ? 1 + depth(one.attachments?.get(1n)) : 0)
   expect(depth(nested)).toBe(5)
 })

@@ -1,4 +1,5 @@
-import { base64Decode, base64Encode } from './base64'
+import { base64Encode } from '../../schema/binary'
+import { base64Decode } from './base64'
 import type { Long } from './ordered'
 import type { Store } from './store'
 import { StoredIndex } from './stored-index'

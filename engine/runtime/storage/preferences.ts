@@ -1,4 +1,5 @@
-import { base64Decode, base64Encode } from './base64'
+import { base64Encode } from '../../schema/binary'
+import { base64Decode } from './base64'
 import type { Store } from './store'
 
 /** Single values by name, as plain text: the interface reads some of them itself. */

@@ -1,6 +1,6 @@
-import { BinaryInput, BinaryOutput } from '../../schema/binary'
+import { BinaryInput, BinaryOutput, base64Encode } from '../../schema/binary'
 import { logError } from '../log'
-import { base64Decode, base64Encode } from './base64'
+import { base64Decode } from './base64'
 import type { Store } from './store'
 
 /** An id, and its sort key where the collection is ordered; no sort key at all takes the id out. */
