@@ -1,11 +1,12 @@
 import type { AcceptanceCode, FileArg, JsUploadProgress, UploadCallback } from '../../api'
 import { longText } from '../../api/exact-json'
 import { LocalFastThumb, localAnimation, localDocument, localPhoto } from '../model/content/local-document'
-import { type Peer, uniqueId } from '../model/peer'
+import type { Peer } from '../model/peer'
 import type { Modules } from '../modules/container/modules'
 import type { UploadCallback as UploadListener } from '../modules/files/uploads'
 import type { Extras } from '../modules/messages/messages-module'
-import { asError, logError, logWarning } from '../runtime/log'
+import { asError, logWarning } from '../runtime/log'
+import { nextRandomId } from '../runtime/random'
 import { TextMessage } from '../schema'
 import { namedFile } from './args'
 import { guarded } from './bound-value'
@@ -26,9 +27,6 @@ export interface Picked {
 export const captionOf = (text: string | null | undefined) => TextMessage({ text: text ?? '', mentions: [] })
 
 export class Files {
-  /** The last file that waits for a picture to be read, by conversation: files arrive in the order in which they were picked. */
-  private readonly preparing = new Map<bigint, Promise<void>>()
-
   constructor(
     private readonly modules: Modules,
     private readonly readPicture: ReadPicture,
@@ -71,30 +69,11 @@ export class Files {
   ): AcceptanceCode {
     return this.pick(file, 'photo.jpg', (picked, whole) => {
       const about = { ...picked, fileName: name ?? picked.fileName, caption: captionOf(caption) }
-      const picture = this.read(whole)
-      this.queue(peer, async () => {
-        const local = toLocal(kind, about, await picture)
-        this.modules.messages.sendFile(peer, local, extras)
-      })
+      const { messages } = this.modules
+      const rid = extras.rid ?? nextRandomId(this.modules.surroundings.random)
+      messages.expectFile(peer, rid)
+      void this.read(whole).then((picture) => messages.sendFile(peer, toLocal(kind, about, picture), { ...extras, rid }))
     })
-  }
-
-  /** Sends at once, or behind the pictures that are still being read. */
-  inOrder(peer: Peer, send: () => void): void {
-    if (this.preparing.has(uniqueId(peer))) this.queue(peer, send)
-    else send()
-  }
-
-  private queue(peer: Peer, send: () => void | Promise<void>): void {
-    const id = uniqueId(peer)
-    const after = async (before: Promise<void> | undefined) => {
-      await before
-      await send()
-    }
-    const sending = after(this.preparing.get(id))
-      .catch((failure) => logError('Pictures', failure))
-      .finally(() => this.preparing.get(id) === sending && this.preparing.delete(id))
-    this.preparing.set(id, sending)
   }
 
   private read(file: File): ReturnType<ReadPicture> {

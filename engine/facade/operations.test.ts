@@ -170,7 +170,7 @@ describe('files', () => {
     expect([api.uploadFile(null, file(1001), null), api.sendPhotoMessage(to, file(1001)), api.changeMyAvatar(file(1001))]).toEqual([
       1, 1, 1,
     ])
-    // A picture takes its time; the order stays.
+    // A picture takes its time; its place is the one in which it was sent.
     expect([
       api.sendPhotoMessage(to, file(10, 'image/png'), 'first'),
       api.sendPhotoMessage(to, file(20), 'second'),
@@ -178,8 +178,8 @@ describe('files', () => {
       api.sendVoiceMessage(to, 2, file(40), 'fourth'),
     ]).toEqual([0, 0, 0, 0])
     await clock.settle()
-    const sent = sara.heard('messagesend').map(({ message }) => message)
-    expect(sent).toMatchObject([
+    const sent = sara.heard('messagesend').toSorted((a, b) => Number(a.date) - Number(b.date))
+    expect(sent.map(({ message }) => message)).toMatchObject([
       { content: 'photo', w: 3000, h: 1000, previewW: 90, caption: { text: 'first' } },
       { content: 'document', fileName: 'plan', caption: { text: 'second' } },
       { content: 'document', caption: { text: 'third' } },

@@ -47,7 +47,7 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
       const to = peerFromPlain(peer)
       return files.pick(file, 'file', (picked) => {
         const document = localDocument({ ...picked, caption: captionOf(caption), fastThumb: undefined })
-        files.inOrder(to, () => sender.sendFile(to, document, more))
+        sender.sendFile(to, document, more)
       })
     },
     // The order of the last arguments is this one's own.
@@ -61,7 +61,7 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
       const to = peerFromPlain(peer)
       return files.pick(recording, 'voice.opus', (picked) => {
         const voice = localVoice({ ...picked, fileName: 'voice.opus', duration: Math.round(duration), caption: captionOf(caption) })
-        files.inOrder(to, () => sender.sendFile(to, voice, more))
+        sender.sendFile(to, voice, more)
       })
     },
     sendVideoMessage(
@@ -90,7 +90,7 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
       return files.pick(file, 'video.mp4', (picked) => {
         const size = { w: Math.round(width), h: Math.round(height), duration: Math.round(duration) }
         const video = localVideo({ ...picked, ...size, fastThumb, caption: captionOf(caption) })
-        files.inOrder(to, () => sender.sendFile(to, video, more))
+        sender.sendFile(to, video, more)
       })
     },
 

@@ -125,6 +125,11 @@ export class MessagesModule extends CoreModule {
     return this.send(peer, localContent(file), extras)
   }
 
+  /** A file that has yet to be read before it can be sent; what is written meanwhile stands behind it. */
+  expectFile(peer: Peer, rid: bigint): void {
+    this.sender.send({ type: 'Expect', peer, rid })
+  }
+
   stopUpload(peer: Peer, rid: bigint): void {
     this.sender.send({ type: 'Stop', peer, rids: [rid] })
   }

@@ -145,11 +145,28 @@ describe('a message', () => {
 
 describe('a file', () => {
   const soon = (check: () => void) => vi.waitFor(check, { timeout: 5000, interval: 5 })
-  const send = ({ modules }: Person, peer: ChatPeer, text: string) => {
+  const send = ({ modules }: Person, peer: ChatPeer, text: string, extras = {}) => {
     const file = new File([text], 'plan.txt')
     const values = { fileName: file.name, fileDescriptor: modules.files.local.register(file), fileSize: file.size }
-    return modules.messages.sendFile(peer, localPhoto({ ...values, w: 4, h: 3, caption: TextMessage({ text: 'نقشه' }) }))
+    return modules.messages.sendFile(peer, localPhoto({ ...values, w: 4, h: 3, caption: TextMessage({ text: 'نقشه' }) }), extras)
   }
+
+  test('arrives before what was written after it; a large one holds nobody up', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    const { messages } = sara.modules
+    const arrived = () => textsOf(daniel, toSara).filter((text) => text === 'photo' || text.startsWith('after')).toReversed()
+    messages.expectFile(toDaniel, 5n)
+    messages.sendMessage(toDaniel, 'after the picture', null)
+    await pass()
+    expect(screenOf(sara, toDaniel)).toMatchObject([{ text: 'after the picture', state: 'PENDING' }])
+    send(sara, toDaniel, 'lines', { rid: 5n })
+    await soon(() => expect(arrived()).toEqual(['photo', 'after the picture']))
+    expect(screenOf(sara, toDaniel).map(({ text }) => text)).toEqual(['photo', 'after the picture'])
+
+    send(sara, toDaniel, 'lines'.repeat(1_000_000))
+    messages.sendMessage(toDaniel, 'after the large one', null)
+    await soon(() => expect(arrived()).toEqual(['photo', 'after the picture', 'after the large one', 'photo']))
+  })
 
   test('is uploaded once, also while texts are sent, and then sent', async () => {
     let uploads = 0

@@ -17,6 +17,8 @@ import { type PendingMessage, PendingStore, pendingAsMessage } from './pending-s
 
 const TAG = 'SenderActor'
 const RESEND_MS = 10_000
+/** Files up to this size together are waited for; larger ones let pass what was written after them. */
+const SMALL_FILES = 2 * 1024 * 1024
 /** What people write; all else is the service's to say. */
 const SENT_KINDS = new Set(['TextMessage', 'DocumentMessage', 'JsonMessage', 'StickerMessage'])
 
@@ -24,6 +26,8 @@ export type NewMessage = Omit<PendingMessage, 'date'>
 
 export type SenderMessage =
   | { readonly type: 'Send'; readonly message: NewMessage }
+  /** A picture that is still being read takes its place among the messages. */
+  | { readonly type: 'Expect'; readonly peer: Peer; readonly rid: bigint }
   /** The service has it; its place in the conversation follows from the update. */
   | { readonly type: 'Sent'; readonly peer: Peer; readonly rid: bigint }
   /** An ask: when it is answered, nothing of these messages goes out any more. */
@@ -37,6 +41,7 @@ export type SenderMessage =
 export class SenderActor extends ModuleActor<SenderMessage> {
   private readonly pending: PendingStore
   private lastDate = 0
+  private readonly expected = new Map<bigint, { readonly peer: Peer; readonly date: number }>()
   private readonly uploading = new Set<bigint>()
   /** Requests without an answer yet. They outlive lost connections, so nothing is gained by a second one. */
   private readonly requests = new Map<bigint, AbortController>()
@@ -63,6 +68,9 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     switch (message.type) {
       case 'Send':
         return this.add(message.message)
+      case 'Expect':
+        this.expected.set(message.rid, { peer: message.peer, date: this.nextDate() })
+        return
       case 'Sent': {
         const known = this.pending.get(message.rid)
         return known && samePeer(known.peer, message.peer) ? this.remove(message.rid) : undefined
@@ -74,12 +82,15 @@ export class SenderActor extends ModuleActor<SenderMessage> {
         return this.onUploaded(message.rid, message.file)
       case 'UploadFailed':
         this.uploading.delete(message.rid)
-        return this.fail(message.rid)
+        this.fail(message.rid)
+        return this.sendAll()
     }
   }
 
   private add(given: NewMessage): void {
-    const message: PendingMessage = { ...given, date: this.nextDate() }
+    const place = this.expected.get(given.rid)
+    this.expected.delete(given.rid)
+    const message: PendingMessage = { ...given, date: place?.date ?? this.nextDate() }
     this.pending.put(message)
     showPending(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
     this.announce()
@@ -94,9 +105,20 @@ export class SenderActor extends ModuleActor<SenderMessage> {
 
   /** Whatever isn't on its way goes out again, and is looked after until nothing is left. */
   private sendAll(): void {
-    const { all } = this.pending
+    const all = this.pending.all.toSorted((a, b) => a.date - b.date)
     for (const message of all) this.send(message)
     if (all.length > 0) this.resendLater()
+  }
+
+  /** What a person sends arrives in the order in which it was sent, also behind a picture. */
+  private isBehindFile({ peer, date }: PendingMessage): boolean {
+    const isBefore = (other: { readonly peer: Peer; readonly date: number }) => other.date < date && samePeer(other.peer, peer)
+    if ([...this.expected.values()].some(isBefore)) return true
+    if (this.uploading.size === 0) return false
+    // One file is uploaded at a time, so those of other conversations count too.
+    const files = this.pending.all.filter((other) => other.date < date && fileOf(other.content))
+    const size = files.reduce((sum, { content }) => sum + (fileOf(content)?.size ?? 0), 0)
+    return size <= SMALL_FILES && files.some(isBefore)
   }
 
   private resendLater(): void {
@@ -113,6 +135,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
       this.uploading.add(rid)
       return this.modules.files.requestUpload(rid, file.fileDescriptor, file.fileName, this.self)
     }
+    if (this.isBehindFile(message)) return
     // Whom the engine doesn't know yet it may know when the timer comes round.
     const outPeer = this.outPeer(peer)
     if (outPeer) void this.deliver(message, outPeer)
@@ -169,7 +192,8 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.pending.put(message)
     this.announce()
     onContentChanged(this.modules, message.peer, rid, message.content, false)
-    this.send(message)
+    // And what waited for it.
+    this.sendAll()
   }
 
   private fail(rid: bigint): void {
@@ -180,11 +204,12 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   /** The user takes it back. What has reached the service already is deleted there. */
   private stop(peer: Peer, rid: bigint): void {
     this.modules.files.cancelUpload(rid)
-    this.uploading.delete(rid)
+    const wasUploading = this.uploading.delete(rid)
     this.requests.get(rid)?.abort()
     this.requests.delete(rid)
     // It vanishes at once. Should it have reached the service, it comes back with its deletion right behind it.
     if (this.remove(rid)) onDeleted(this.modules, peer, [rid])
+    if (wasUploading) this.sendAll()
   }
 
   private remove(rid: bigint): PendingMessage | undefined {
