@@ -49,13 +49,14 @@ export class JsDisplayList<T, Plain, Extra = never> implements ListView<T> {
     this.publish()
   }
 
+  /** What the filter no longer accepts stays until the list is filled again: nothing vanishes under the hand of whoever is reading it. */
   changed(items: readonly T[]): void {
-    const accepted = items.filter((item) => this.accepts(item))
-    for (const item of accepted) {
+    const shown = items.filter((item) => this.items.has(this.id(item)) || this.accepts(item))
+    for (const item of shown) {
       this.remove(this.id(item))
       this.insert(item)
     }
-    if (accepted.length > 0) this.publish()
+    if (shown.length > 0) this.publish()
   }
 
   removed(ids: readonly bigint[]): void {

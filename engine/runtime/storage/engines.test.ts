@@ -91,7 +91,7 @@ describe('list engine and display lists', () => {
     expect(extras!.slice(50, 52)).toEqual(['49<50<51', '50<51<52'])
   })
 
-  it('filter: what is no longer accepted stays until the list is filled again', () => {
+  it('filter: what is no longer accepted stays, as it is now, until the list is filled again', () => {
     const { engine } = open()
     const source = new DisplayListSource(engine, { convert: (item) => item.name })
     let names: (string | undefined)[] = []
@@ -100,7 +100,7 @@ describe('list engine and display lists', () => {
     expect(names).toEqual([])
     engine.addOrUpdateItem({ id: 1, sort: 1, name: 'unread' })
     engine.addOrUpdateItem({ id: 1, sort: 1, name: 'read' })
-    expect(names).toEqual(['unread'])
+    expect(names).toEqual(['read'])
     engine.addOrUpdateItems([{ id: 2, sort: 2, name: 'two' }])
     expect(names).toEqual(['two'])
   })
