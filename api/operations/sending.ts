@@ -76,7 +76,7 @@ export interface SendingOperations {
   ) => AcceptanceCode
   sendAnimationMessage: SendPicture
   sendClipboardPhotoMessage: SendPicture
-  /** `duration` in seconds. */
+  /** `duration` in milliseconds; that of a video is in seconds. */
   sendVoiceMessage: (
     peer: PeerArg,
     duration: number,

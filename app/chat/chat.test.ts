@@ -46,11 +46,11 @@ beforeEach(() => {
     onAppReady: () => new Promise<void>((done) => (ready = done)),
     createExtBool: (key: string, value: string) => ({ content: 'bool', key, value }),
     onTyping: () => {},
+    createRandomId: () => '1',
     ...Object.fromEntries(
-      ['sendTextMessage', 'onConversationOpen', 'onConversationClosed', 'readMessages', 'loadMoreHistory'].map((name) => [
-        name,
-        called(name),
-      ]),
+      ['sendTextMessage', 'sendVoiceMessage', 'onConversationOpen', 'onConversationClosed', 'readMessages', 'loadMoreHistory'].map(
+        (name) => [name, called(name)],
+      ),
     ),
   } as unknown as Partial<Operations>)
 })
@@ -101,6 +101,8 @@ test('what is typed in one place never turns up in another', async () => {
   open.sendText('x'.repeat(5000))
   expect(calls).toHaveLength(1)
   expect(calls[0]).toContain('"5",[{"content":"bool","key":"is-public","value":"true"}],true,null]')
+  toBob.sendCommand('/start')
+  expect(calls[1]).toContain('"/start",null,"5",[],null,"20"]')
   toBob.close()
   open.close()
   expect(openThread({ ...lesson, receiverId: 21 }).compose.getState().text).toBe('')
@@ -112,6 +114,12 @@ test('what is typed in one place never turns up in another', async () => {
   expect(conversation.compose.getState().text).toBe('')
   selectDialogPeer(COURSE)
   expect(conversation.compose.getState().text).toBe('to all')
+})
+
+test('a voice note says its length in milliseconds', async () => {
+  selectDialogPeer(ANNA)
+  await conversation.sendFile({ kind: 'voice', file: new File(['a'], 'voice.opus'), duration: 2.5004 })
+  expect(calls.at(-1)).toMatch(/^sendVoiceMessage \[{[^}]*},2500,/)
 })
 
 test('an edit leaves the new text alone, and one that is refused is open again', async () => {

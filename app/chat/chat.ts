@@ -195,6 +195,12 @@ export function createChat() {
     clean()
   }
 
+  /** What a button in a message asks to send. The composer keeps its text. */
+  function sendCommand(text: string): void {
+    const { parentId, isPublic, receiver, ext } = flags()
+    Api.sendTextMessage(here().peer, text, null, parentId, ext, isPublic, receiver)
+  }
+
   function cancelEdit(): void {
     dispatch({ type: 'MESSAGES_EDIT_END' })
     keepEdit(here(), null)
@@ -253,7 +259,7 @@ export function createChat() {
         case 'animation':
           return Api.sendAnimationMessage(peer, data, caption, parentId, quote, ext, isPublic, receiver)
         case 'voice':
-          return Api.sendVoiceMessage(peer, duration, data, caption, parentId, quote, ext, isPublic, receiver)
+          return Api.sendVoiceMessage(peer, Math.round(duration * 1000), data, caption, parentId, quote, ext, isPublic, receiver)
         case 'video':
           return Api.sendVideoMessage(
             peer,
@@ -314,6 +320,7 @@ export function createChat() {
     /** Shows the list from this message on, if the device holds it. */
     reach: async (rid: string): Promise<boolean> => (await binding?.reach(rid)) ?? false,
     sendText,
+    sendCommand,
     sendFile,
     sendSticker,
     sendLongPost,

@@ -34,8 +34,9 @@ interface Size {
 export interface DocumentKinds {
   document: File
   photo: Size & File
-  /** Durations are in seconds. */
+  /** Seconds. */
   video: { duration: number } & Size & File
+  /** Milliseconds, as all programs send them. */
   voice: { duration: number; waveForm: Uint8Array | undefined } & File
   animation: Size & File
 }

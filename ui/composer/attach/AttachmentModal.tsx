@@ -254,7 +254,14 @@ function Video({ item: { file } }: { item: Item }) {
 
 function Recording({ item: { file, duration = 0 } }: { item: Item }) {
   const fileUrl = useFileUrl(file)
-  const voice = { fileName: file.name, fileExtension: null, fileSizeText: '', isUploading: false, caption: null, duration } as const
+  const voice = {
+    fileName: file.name,
+    fileExtension: null,
+    fileSizeText: '',
+    isUploading: false,
+    caption: null,
+    duration: duration * 1000,
+  } as const
   const fileReference = { fileId: '0', accessHash: '0', fileName: file.name, fileSize: file.size }
   return fileUrl && <VoiceView content={{ content: 'voice', ...voice, fileReference, fileUrl }} />
 }

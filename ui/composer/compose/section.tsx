@@ -65,7 +65,7 @@ function Instead({ foot, peer, info }: { foot: Exclude<Foot, 'composer' | 'empty
     case 'unblock':
       return <FootButton textId="compose.unblock" run={() => Api.unblockUser(peer.id)} />
     case 'start':
-      return <FootButton textId="compose.start" run={() => chat.sendText('/start')} />
+      return <FootButton textId="compose.start" run={() => chat.sendCommand('/start')} />
     case 'deleteChat': {
       const onConfirm = () => {
         void deleteChat(peer, navigate, pathname).then(() => navigate('/im', { replace: true }), failed)

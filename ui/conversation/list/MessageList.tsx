@@ -159,8 +159,7 @@ function useRowActions(
           console.error('A reaction was refused', error)
           tell('message.notSent')
         }),
-      // Past the composer, whose text stays.
-      sendCommand: (text) => Api.sendTextMessage(peer, text, null, chat.target()?.parentId ?? null),
+      sendCommand: chat.sendCommand,
     }),
     [chat, peer, isThread, setMenu],
   )

@@ -23,7 +23,7 @@ export function VoiceView({ content, message }: { content: Extract<UiContent, { 
   const [isPlaying, setPlaying] = useState(false)
   const [isLoading, setLoading] = useState(false)
   const [at, setAt] = useState(0)
-  const [length, setLength] = useState(content.duration || 0)
+  const [length, setLength] = useState((content.duration || 0) / 1000)
 
   useEffect(
     () => () => {

@@ -84,7 +84,7 @@ describe('a message shows as what it is', () => {
     [{ content: 'service', text: 'Ali joined' }, 'Ali joined'],
     [{ content: 'servicegroupact', text: '', before: '{"a":1}', after: 'no item', who: 2, where: 0 }, 'new act is done'],
     [{ content: 'document', ...file }, 'plan.pdf'],
-    [{ content: 'voice', ...file, duration: 65 }, '1:05'],
+    [{ content: 'voice', ...file, duration: 65_000 }, '1:05'],
     [{ content: 'video', ...file, ...picture, duration: 5 }, '0:05'],
     [{ content: 'photo', ...file, ...picture, caption: { content: 'text', text: 'the yard' } }, 'the yard'],
     [{ content: 'contact', name: '', photo64: null, phones: [], emails: [] }, 'No name'],
