@@ -75,6 +75,7 @@ describe('failures', () => {
       [() => api.sendCode('1'), expect.any(String)],
     ]
     for (const [ask, form] of forms) await expect(sara.wait(ask()!), String(ask)).rejects.toEqual(form)
+    expect(lines.at(-1)).toMatch(/^Authentication: [A-Z_]+/)
     expect(api.addMessageExt(toDaniel(), '', api.createExtBool('a', 'true'))).toBeNull()
   })
 

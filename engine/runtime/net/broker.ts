@@ -24,7 +24,8 @@ export class RpcException extends Error {
     message: string,
     readonly canTryAgain: boolean,
   ) {
-    super(message)
+    // Many refusals come without a text; the tag says at least which it was.
+    super(message || tag)
   }
 }
 
