@@ -43,6 +43,7 @@ export function createContext(modules: Modules, texts: Texts): PlainContext & { 
     },
     fileUrl: ({ fileLocation: { fileId, accessHash } }) => modules.files.urls.get(fileId, accessHash),
     isNotificationsEnabled: (peer) => modules.settings.isNotificationsEnabled(peer),
+    compareNames: modules.compareNames,
     texts,
   }
 }

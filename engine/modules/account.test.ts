@@ -67,7 +67,7 @@ describe('two people', () => {
   test('contacts come from the service, get a name, leave and come back', async () => {
     const { contacts, users } = sara.modules
     const names = () => contacts.list.ordered.map(({ completeName }) => completeName)
-    expect(names()).toEqual(['Daniel Novak', 'مریم رستمی'])
+    expect(names()).toEqual(['مریم رستمی', 'Daniel Novak'])
     const uid = uidOf(daniel)
     expect(users.model(uid).isContact.get()).toBe(true)
 

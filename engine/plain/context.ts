@@ -14,6 +14,8 @@ export interface PlainContext {
   /** The address of a file; null while it isn't known, then asking starts loading it. */
   fileUrl(file: FileReference): string | null
   isNotificationsEnabled(peer: Peer): boolean
+  /** The order in which people are listed. */
+  compareNames(one: string, other: string): number
   readonly texts: Texts
 }
 

@@ -16,12 +16,6 @@ export const toMember = (context: PlainContext, member: GroupMember): JsGroupMem
   canKick: member.inviterUid === context.ownUid,
 })
 
-/** By the codes of their characters, whatever the language. */
-export const byTitle = (one: JsGroupMember, other: JsGroupMember): number => {
-  const [a, b] = [one.peerInfo.title, other.peerInfo.title]
-  return a < b ? -1 : a > b ? 1 : 0
-}
-
 export const toGroupPresence = ({ texts }: PlainContext, members: number, online: number): string =>
   texts.formatGroupMembers(members) + (online > 0 ? `, ${texts.formatOnlineMembers(online)}` : '')
 
@@ -33,7 +27,9 @@ export const toGroup = (context: PlainContext, { group, onlineCount }: KnownGrou
   bigAvatar: largeAvatar(context, group.avatar),
   placeholder: placeholder(group.gid),
   presence: toGroupPresence(context, group.membersCount, onlineCount),
-  members: group.members.map((member) => toMember(context, member)).sort(byTitle),
+  members: group.members
+    .map((member) => toMember(context, member))
+    .sort((one, other) => context.compareNames(one.peerInfo.title, other.peerInfo.title)),
   ownerId: group.ownerUid ?? null,
   canDelete: group.canDelete,
   canEditAdmins: group.canEditAdmins,

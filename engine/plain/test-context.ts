@@ -26,6 +26,7 @@ export function testContext(users: readonly User[], groups: readonly Group[] = [
     },
     fileUrl: (file) => `/files/${file.fileLocation.fileId}`,
     isNotificationsEnabled: () => true,
+    compareNames: (one, other) => one.localeCompare(other, 'en'),
     texts: {
       getText: (key) => key,
       formatTime: (time) => `time ${time}`,

@@ -56,15 +56,15 @@ test('a user', () => {
   expect(toUser(context, { ...context.user(2)!, user: bot })).toMatchObject({ presence: 'presence.bot', isOnline: true })
 })
 
-test('a group lists its members by title, upper case first', () => {
+test('a group lists its members by name', () => {
   const member = (uid: number, inviterUid: number) => api.Member({ uid, inviterUid, date: 0 })
   const members = [member(3, 1), member(2, 2), member(1, 1)]
   const group = testGroup(7, 'Office', { membersCount: 12, groupType: 'WORKGROUP' }, api.GroupFull({ id: 7, createDate: 0, members }))
   const plain = toGroup(testContext([ann, ben, testUser(3, 'abe')]), { group, onlineCount: 3 })
   expect(plain.members.map((one) => [one.peerInfo.title, one.canKick])).toEqual([
+    ['abe', true],
     ['Ann', true],
     ['Boss', false],
-    ['abe', true],
   ])
   expect(plain).toMatchObject({ presence: '12 members, 3 online', type: 'workgroup', membersCount: '12' })
   expect(toGroup(context, { group, onlineCount: 0 }).presence).toBe('12 members')

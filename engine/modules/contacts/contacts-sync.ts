@@ -120,7 +120,7 @@ export class ContactsSync {
   private save(): void {
     const users = [...this.uids].flatMap((uid) => this.modules.users.get(uid) ?? [])
     const rows = users.map((user) => ({ user, completeName: displayName(user) }))
-    rows.sort((a, b) => (a.completeName < b.completeName ? -1 : a.completeName > b.completeName ? 1 : 0))
+    rows.sort((a, b) => this.modules.compareNames(a.completeName, b.completeName))
     const contacts = rows.map(
       ({ user, completeName }, index): ContactItem => ({
         uid: user.uid,

@@ -50,3 +50,17 @@ test('the phone book is sent in batches, once, and its names are taken over', as
   expect(batches()).toHaveLength(2)
   engine.stop()
 })
+
+test('the list of contacts follows the alphabet of the program, not the codes of its letters', async () => {
+  const names = ['یاسر', 'هانیه', 'پویا', 'بابک', 'Zoe', 'elif']
+  const book = names.map((name, n) => {
+    const number = 989350000100n + BigInt(n)
+    return { contactId: BigInt(n), name, surname: '', phones: [{ id: 1n, number, title: '' }], emails: [] }
+  })
+  for (const [n, name] of names.entries()) (await new TestEngine(gateway, { clock }).logIn(`0935000010${n}`, name)).stop()
+  const engine = new TestEngine(gateway, { clock, platform: { phoneBook: async () => book } })
+  await engine.logIn('09350000000', 'نیلوفر')
+  await clock.pass(5000)
+  expect(engine.modules.contacts.list.ordered.map(({ name }) => name)).toEqual(['بابک', 'پویا', 'هانیه', 'یاسر', 'elif', 'Zoe'])
+  engine.stop()
+})

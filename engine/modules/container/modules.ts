@@ -39,6 +39,8 @@ export class Modules {
   readonly provider: JsStorageProvider
   readonly preferences: JsPreferencesStorage
   readonly events: CoreEventBus
+  /** The order of names in the program's language. By the codes of their letters "پویا" would stand behind all others. */
+  readonly compareNames: (one: string, other: string) => number
   /** The service's limits for this brand; none until it has told them. */
   brandConfig: BrandConfig | null = null
 
@@ -77,6 +79,7 @@ export class Modules {
     this.preferences = this.provider.preferences
     this.storage = new StorageModule(this)
     this.events = new CoreEventBus(platform.surroundings.timers)
+    this.compareNames = new Intl.Collator(configuration.preferredLanguages[0]?.slice(0, 2) || undefined).compare
     this.conductor = new ConductorModule(this)
     this.api = new ApiModule(this)
     this.push = new PushModule(this)

@@ -14,7 +14,12 @@ const people = [
 const modulesWith = (some: readonly { id: number; name: string }[]) => {
   const users = new Map(some.map((one) => [one.id, makeUser(User({ accessHash: 1n, createdDate: 0, ...one }))]))
   const group = { members: some.map(({ id }) => ({ uid: id })) }
-  return { auth: { myUid: 1 }, groups: { get: () => group }, users: { get: (uid: number) => users.get(uid) ?? null } } as unknown as Modules
+  return {
+    auth: { myUid: 1 },
+    groups: { get: () => group },
+    users: { get: (uid: number) => users.get(uid) ?? null },
+    compareNames: new Intl.Collator('en').compare,
+  } as unknown as Modules
 }
 const modules = modulesWith(people)
 

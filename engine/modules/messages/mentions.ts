@@ -30,7 +30,7 @@ export function findMentions(modules: Modules, gid: number, query: string): read
   const wanted = query.trim().toLowerCase()
   const members = usersOf(modules, gid).map((user) => ({ user, name: displayName(user) }))
   const found = members
-    .toSorted((a, b) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0))
+    .toSorted((a, b) => modules.compareNames(a.name, b.name))
     .filter(({ user }) => user.uid !== modules.auth.myUid)
     .flatMap(({ user }) => mentionOf(user, wanted) ?? [])
   return found.length > MOST && wanted ? [] : found
