@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type Gateway, startGateway } from '../../gateway'
 import { setLogHandler } from '../runtime/log'
 import { TestClock } from '../runtime/test-surroundings'
+import type { ShownNotification } from './notifications'
 import { TestMessenger } from './test-messenger'
 
 let gateway: Gateway
@@ -21,7 +22,7 @@ test('new messages are shown to somebody who looks elsewhere, without their text
   const shown: string[] = []
   const systemNotifications = {
     isWatched: () => isWatched,
-    show: (one: { title: string; text: string }) => void shown.push(`${one.title}|${one.text}`),
+    show: (one: ShownNotification) => void shown.push(`${one.title}|${one.text}${one.isSilent ? '|silent' : ''}`),
     withdraw: () => void shown.push('withdrawn'),
     openConversation: () => {},
   }
@@ -47,6 +48,9 @@ test('new messages are shown to somebody who looks elsewhere, without their text
   reader.api.changeIsShowNotificationTextEnabled(false)
   await write('A secret')
   expect(shown.at(-1)).toBe('Daniel Novak|')
+  reader.api.changeSoundEffectsEnabled(false)
+  await write('A quiet one')
+  expect(shown.at(-1)).toBe('Daniel Novak||silent')
   reader.stop()
   writer.stop()
 })

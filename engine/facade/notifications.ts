@@ -5,11 +5,21 @@ import type { NotificationHost } from '../modules/notifications/notifications-mo
 import type { PendingNotification } from '../modules/notifications/pending-notification'
 import type { Texts } from './text'
 
+export interface ShownNotification {
+  readonly id: string
+  readonly title: string
+  readonly text: string
+  readonly isSilent: boolean
+  /** Says something that wasn't said before, though another one of the same conversation may stand there still. */
+  readonly isNews: boolean
+  readonly onClick: () => void
+}
+
 /** Where a page shows notifications of the system. */
 export interface SystemNotifications {
   /** Somebody looks at the window: what arrives is seen there. */
   isWatched(): boolean
-  show(one: { id: string; title: string; text: string; onClick: () => void }): void
+  show(one: ShownNotification): void
   withdraw(id: string): void
   openConversation(peer: Peer): void
 }
@@ -30,13 +40,14 @@ export function notificationHost(system: SystemNotifications, modules: () => Mod
   }
 
   return {
-    show(notifications) {
+    show(notifications, isUpdate) {
       if (system.isWatched()) return
+      const isSilent = isUpdate || !modules().settings.isSoundEffectsEnabled()
       for (const one of notifications) {
         const id = `${uniqueId(one.peer)}`
         shown.add(id)
         const title = one.groupName || one.senderName || texts().getAppName()
-        system.show({ id, title, text: textOf(one), onClick: () => system.openConversation(one.peer) })
+        system.show({ id, title, text: textOf(one), isSilent, isNews: !isUpdate, onClick: () => system.openConversation(one.peer) })
       }
     },
     hide() {
@@ -52,9 +63,11 @@ export function pageNotifications(): SystemNotifications | undefined {
   const open = new Map<string, Notification>()
   return {
     isWatched: () => document.visibilityState === 'visible' && document.hasFocus(),
-    show({ id, title, text, onClick }) {
+    show({ id, title, text, isSilent, isNews, onClick }) {
       if (Notification.permission !== 'granted') return
-      const notification = new Notification(title, { body: text, tag: id, icon: 'pictures/icon-192.png' })
+      // Without `renotify`, which the types lack, a second message would take the place of the first one unseen and unheard.
+      const options = { body: text, tag: id, icon: 'pictures/icon-192.png', silent: isSilent, renotify: isNews }
+      const notification = new Notification(title, options)
       notification.onclick = () => {
         window.focus()
         notification.close()
