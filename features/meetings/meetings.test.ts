@@ -35,7 +35,7 @@ test('items of a group are read whatever they lack, and change back into the for
     event('2', 'admin_agenda', { meeting_id: '1', sort_key: '20' }),
     event('3', 'admin_agenda', { meeting_id: '1', sort_key: '3' }),
     event('4', 'admin_guest', { name: 'Parisa', phone_number: '0912' }, '1'),
-    event('5', 'admin_tag', { title: 'T', color: '#43a047ff' }),
+    event('5', 'admin_tag', { title: 'T', color: '#ff43a047' }),
   ])
   const state = await code.read(database)
   expect(state.meetings[0]).toMatchObject({

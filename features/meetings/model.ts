@@ -1,4 +1,5 @@
 import type { Json } from '../../api/exact-json'
+import { stripAlpha } from '../../ui/kit/theme/color'
 
 // What a meeting group holds, and how each piece of it travels. Ids and sort keys are decimal texts, times epoch milliseconds.
 
@@ -25,6 +26,9 @@ export interface Place {
   latitude: string
   longitude: string
 }
+
+/** Where the map begins until somebody has chosen a place. */
+export const DEFAULT_PLACE: Place = { latitude: '32.6539', longitude: '51.6660' }
 
 /** Sends invitations to people from outside. It has to belong to the group for that. */
 export const INVITATION_BOT = 544977440
@@ -172,7 +176,7 @@ export const read = {
     dueDate: time(data.due_date),
     members: uids(data.member_user_ids),
   }),
-  tag: (data: Data) => ({ title: text(data.title), color: /^#[\da-f]{6}/i.exec(text(data.color))?.[0] ?? '' }),
+  tag: (data: Data) => ({ title: text(data.title), color: /^#[\da-f]{6}$/i.exec(stripAlpha(text(data.color)))?.[0] ?? '' }),
   position: (data: Data) => ({ title: text(data.title), isCustom: flag(data.is_custom) }),
   guest: (data: Data) => ({
     name: text(data.name),

@@ -150,7 +150,7 @@ test('items become rows whatever other programs wrote, and a deleted list leaves
   expect([lists.length, tasks.length]).toEqual([0, 1])
 })
 
-test('saving names only what was touched; a date that follows from the parent is taken away', () => {
+test('saving names only what was touched; a date that follows from the parent is taken away, one that was shown stays', () => {
   const stored = task('a', { START_DATE: '5', CUSTOM_FIELDS: '[{"tag":"old","value":"kept"}]' })
   const fields = [{ type: 10, title: 'Colours', tag: 'f1', options: ['Red', 'Green, dark'] }]
   const form = { ...formOf(stored, null, fields), RELATED_TASK_ID: 'b', CUSTOM_FIELDS: { old: 'kept', f1: ['Red', 'Green, dark'] } }
@@ -158,8 +158,11 @@ test('saving names only what was touched; a date that follows from the parent is
   expect(toTaskFields({ RELATED_TASK_ID: 'b', CUSTOM_FIELDS: form.CUSTOM_FIELDS }, form, fields)).toEqual({
     RELATED_TASK_ID: 'b',
     START_DATE: null,
+    DUE_DATE: null,
     CUSTOM_FIELDS: '[{"tag":"old","value":"kept"},{"tag":"f1","value":"Red, Green, dark"}]',
   })
+  const alone = { ...formOf(task('a', { START_DATE: '5', DUE_DATE: '9' }), null, []), RELATED_TASK_ID: null }
+  expect(toTaskFields({ RELATED_TASK_ID: null }, alone, [])).toEqual({ RELATED_TASK_ID: null, START_DATE: '5', DUE_DATE: '9' })
   expect(toItem({ PROGRESS: 0, RELATIONSHIP_TYPE: 0, IS_CONFIDENTIAL: false, MEMBER_USER_IDS: [] })).toEqual({
     _progress: null,
     _relationship_type: 0,

@@ -109,7 +109,7 @@ export function TaskCard({ entry, isSupervision, label }: { entry: TaskEntry; is
       {task.TAGS.length > 0 && (
         <DynamicLabels
           items={task.TAGS.map((tag) => ({ id: tag.RANDOM_ID, data: { ...tag, sortKey: tag.SORT_KEY } }))}
-          height={24}
+          height={60}
           renderItems={({ TITLE, COLOR }) => <ChipLabel text={TITLE} backgroundColor={normalizeColor(COLOR)} />}
           renderReminder={({ reminder }) => (
             <ChipLabel text={`+ ${localizeDigits(reminder)} ${intl.formatMessage({ id: 'modals.meeting.moreTags' })}`} />

@@ -14,6 +14,7 @@ export function Labels({ tags }: { tags: readonly Tag[] }) {
   return (
     <DynamicLabels
       items={tags.map((tag) => ({ id: tag.rid, data: tag }))}
+      height={65}
       renderItems={({ title, color }) => <ChipLabel text={title} backgroundColor={color || undefined} data-testid="meeting-label" />}
       renderReminder={({ reminder }) => (
         <ChipLabel text={`+ ${localizeDigits(reminder)} ${intl.formatMessage({ id: 'modals.meeting.moreTags' })}`} />

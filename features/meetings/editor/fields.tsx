@@ -6,7 +6,7 @@ import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { Skeleton } from '../../../ui/kit/components/Skeleton'
-import type { MeetingFields, Place } from '../model'
+import { DEFAULT_PLACE, type MeetingFields, type Place } from '../model'
 import { webAddress } from '../rules'
 
 const MapView = lazy(async () => ({ default: (await import('../../../ui/elements/map/MapView')).MapView }))
@@ -142,14 +142,15 @@ function PlaceFields({
   place: Place | null
   set: <Name extends 'location' | 'place'>(name: Name, value: MeetingFields[Name]) => void
 }) {
+  const { latitude, longitude } = place ?? DEFAULT_PLACE
   return (
     <>
       <TextField labelId="modals.meeting.location" value={location} onChange={(next) => set('location', next)} testId="meeting-address" />
       <Suspense fallback={<Skeleton className="mb-6 h-60 shrink-0 rounded-xl" />}>
         <MapView
-          place={place && [Number(place.latitude), Number(place.longitude)]}
+          place={[Number(latitude), Number(longitude)]}
           zoom={place ? 15 : 10}
-          onChange={([latitude, longitude]) => set('place', { latitude: String(latitude), longitude: String(longitude) })}
+          onChange={([north, east]) => set('place', { latitude: String(north), longitude: String(east) })}
           // Without a chosen place no mark stands on the map.
           className={`mb-6 h-60 shrink-0 rounded-xl ${place ? '' : '[&_.maplibregl-marker]:hidden'}`}
         />

@@ -149,7 +149,7 @@ function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
       {task.TAGS.length > 0 && (
         <DynamicLabels
           items={task.TAGS.map((tag) => ({ id: tag.RANDOM_ID, data: { ...tag, sortKey: tag.SORT_KEY } }))}
-          height={24}
+          height={96}
           renderItems={({ TITLE, COLOR }) => <ChipLabel text={TITLE} backgroundColor={normalizeColor(COLOR)} />}
           renderReminder={({ reminder }) => (
             <ChipLabel text={`+${localizeDigits(reminder)}`} title={intl.formatMessage({ id: 'modals.meeting.moreTags' })} />

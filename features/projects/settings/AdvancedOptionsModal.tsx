@@ -6,9 +6,8 @@ import { Button } from '../../../ui/kit/components/Button'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
-import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type SpecialField, specialFields, writeSpecialFields } from '../model'
-import { SettingsFrame, WithGroup } from './SettingsFrame'
+import { SettingsFrame, withGroup } from './SettingsFrame'
 
 const TEXTS = 'modals.projectAdvancedOptions.'
 
@@ -57,11 +56,7 @@ export function toggleField(fields: readonly SpecialField[], field: SpecialField
 }
 
 /** Which fields the project's tasks have, and what its members may do. */
-export default function AdvancedOptionsModal({ gid, ...dialog }: DialogProps<'projectAdvancedOptions'>) {
-  return <WithGroup gid={gid}>{(group) => <Options {...dialog} group={group} />}</WithGroup>
-}
-
-function Options({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; onClose: () => void }) {
+export default withGroup<'projectAdvancedOptions'>(function Options({ group, dialog: { isOpen, onClose } }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: TEXTS + id })
   const { fields: settings, set, changes } = useDraft(stored(group))
@@ -122,4 +117,4 @@ function Options({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; 
       </div>
     </SettingsFrame>
   )
-}
+})

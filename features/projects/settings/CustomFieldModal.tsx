@@ -1,15 +1,13 @@
 import { useIntl } from 'react-intl'
-import type { JsGroup } from '../../../api'
 import { readElements } from '../../../ui/elements/form/element'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
-import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { ColumnsEditor } from '../../forms/builder/ColumnsEditor'
 import { customFields, FieldType } from '../model'
 import { changeCustomFields, type FieldForm, hasOptions, toDefinition } from './custom-fields'
-import { SettingsFrame, WithGroup } from './SettingsFrame'
+import { SettingsFrame, withGroup } from './SettingsFrame'
 
 const TEXTS = 'modals.addOrUpdateCustomField.'
 const TYPES = [
@@ -24,11 +22,7 @@ const TYPES = [
 ] as const
 
 /** One field of the project's own making. */
-export default function CustomFieldModal({ gid, ...dialog }: DialogProps<'projectCustomField'>) {
-  return <WithGroup gid={gid}>{(group) => <Field {...dialog} group={group} />}</WithGroup>
-}
-
-function Field({ group, index, isOpen, onClose }: Omit<DialogProps<'projectCustomField'>, 'gid'> & { group: JsGroup }) {
+export default withGroup<'projectCustomField'>(function Field({ group, dialog: { index, isOpen, onClose } }) {
   const intl = useIntl()
   const field = index === undefined ? undefined : customFields(group)[index]
   const { fields, set } = useDraft<FieldForm>({
@@ -98,4 +92,4 @@ function Field({ group, index, isOpen, onClose }: Omit<DialogProps<'projectCusto
       )}
     </SettingsFrame>
   )
-}
+})

@@ -1,18 +1,12 @@
-import type { JsGroup } from '../../../api'
 import { groupPeer } from '../../../app/peers/peer'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
-import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { useProject } from '../use-project'
 import { addList, changeList } from '../writes'
-import { SettingsFrame, WithGroup } from './SettingsFrame'
+import { SettingsFrame, withGroup } from './SettingsFrame'
 
 /** The name of a list, or a new list. */
-export default function ListModal({ gid, ...dialog }: DialogProps<'projectList'>) {
-  return <WithGroup gid={gid}>{(group) => <List {...dialog} group={group} />}</WithGroup>
-}
-
-function List({ group, listId, isOpen, onClose }: Omit<DialogProps<'projectList'>, 'gid'> & { group: JsGroup }) {
+export default withGroup<'projectList'>(function List({ group, dialog: { listId, isOpen, onClose } }) {
   const peer = groupPeer(group.id)
   const list = useProject(group)?.lists.find(({ RANDOM_ID }) => RANDOM_ID === listId)
   const { fields, set, hasChanges } = useDraft({ title: list?.TITLE ?? '' })
@@ -37,4 +31,4 @@ function List({ group, listId, isOpen, onClose }: Omit<DialogProps<'projectList'
       />
     </SettingsFrame>
   )
-}
+})

@@ -1,8 +1,20 @@
-import { type ReactNode, useState } from 'react'
+import { type ComponentType, useState } from 'react'
 import type { JsGroup } from '../../../api'
+import type { ModalKey, Modals } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { useGroup } from '../../../app/peers/live'
 import { ModalFrame, type ModalFrameProps } from '../../../ui/kit/components/ModalFrame'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+
+/** Dialogs that are opened for one project. */
+type ProjectModal = { [Key in ModalKey]: Modals[Key] extends { gid: number } ? Key : never }[ModalKey]
+
+/** Draws a dialog once its project is known, with its settings as they are now. */
+export const withGroup = <Key extends ProjectModal>(Settings: ComponentType<{ group: JsGroup; dialog: DialogProps<Key> }>) =>
+  function WithGroup(dialog: DialogProps<Key>) {
+    const group = useGroup(dialog.gid)
+    return group && <Settings group={group} dialog={dialog} />
+  }
 
 /**
  * A dialog that settles something of a project. It stays open, with what was entered, until the service has agreed.
@@ -11,7 +23,7 @@ export function SettingsFrame({
   save,
   onClose,
   ...frame
-}: Pick<ModalFrameProps, 'isOpen' | 'onClose' | 'titleFormattedMessageId' | 'title' | 'isSubmitDisabled' | 'testId' | 'children'> & {
+}: Pick<ModalFrameProps, 'isOpen' | 'onClose' | 'titleFormattedMessageId' | 'isSubmitDisabled' | 'testId' | 'children'> & {
   /** False where something is still missing. */
   save: () => Promise<unknown> | false
 }) {
@@ -40,10 +52,4 @@ export function SettingsFrame({
       onSubmit={() => void submit()}
     />
   )
-}
-
-/** Draws once the group is known, with its settings as they are now. */
-export function WithGroup({ gid, children }: { gid: number; children: (group: JsGroup) => ReactNode }) {
-  const group = useGroup(gid)
-  return group && children(group)
 }

@@ -1,19 +1,13 @@
 import { useIntl } from 'react-intl'
-import type { JsGroup } from '../../../api'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
-import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { SettingsFrame, WithGroup } from './SettingsFrame'
+import { SettingsFrame, withGroup } from './SettingsFrame'
 
 const STATES = ['notStarted', 'doing', 'done', 'canceled'] as const
 
 /** Where the project as a whole stands. */
-export default function StatusModal({ gid, ...dialog }: DialogProps<'projectStatus'>) {
-  return <WithGroup gid={gid}>{(group) => <Status {...dialog} group={group} />}</WithGroup>
-}
-
-function Status({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; onClose: () => void }) {
+export default withGroup<'projectStatus'>(function Status({ group, dialog: { isOpen, onClose } }) {
   const intl = useIntl()
   const { fields, set, hasChanges } = useDraft<{ status: string }>({ status: setting(group, 'meta-status', '0') })
   return (
@@ -33,4 +27,4 @@ function Status({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; o
       />
     </SettingsFrame>
   )
-}
+})

@@ -1,23 +1,17 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import type { JsGroup } from '../../../api'
 import { groupPeer } from '../../../app/peers/peer'
 import { ColorField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { MATERIAL_600_COLORS } from '../../../ui/kit/theme/palettes'
-import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { normalizeColor } from '../model'
 import { useProject } from '../use-project'
 import { addTag, changeTag } from '../writes'
-import { SettingsFrame, WithGroup } from './SettingsFrame'
+import { SettingsFrame, withGroup } from './SettingsFrame'
 
 /** Name and colour of a label, or a new label. */
-export default function TagModal({ gid, ...dialog }: DialogProps<'projectTag'>) {
-  return <WithGroup gid={gid}>{(group) => <Tag {...dialog} group={group} />}</WithGroup>
-}
-
-function Tag({ group, tagId, isOpen, onClose }: Omit<DialogProps<'projectTag'>, 'gid'> & { group: JsGroup }) {
+export default withGroup<'projectTag'>(function Tag({ group, dialog: { tagId, isOpen, onClose } }) {
   const intl = useIntl()
   const peer = groupPeer(group.id)
   const tag = useProject(group)?.tags.find(({ RANDOM_ID }) => RANDOM_ID === tagId)
@@ -55,4 +49,4 @@ function Tag({ group, tagId, isOpen, onClose }: Omit<DialogProps<'projectTag'>, 
       />
     </SettingsFrame>
   )
-}
+})

@@ -2,17 +2,12 @@ import type { JsGroup } from '../../../api'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
-import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { SettingsFrame, WithGroup } from './SettingsFrame'
+import { SettingsFrame, withGroup } from './SettingsFrame'
 
 const dateOf = (group: JsGroup, key: string): number | null => setting(group, key, 0) || null
 
 /** When the project begins and ends. */
-export default function TimingModal({ gid, ...dialog }: DialogProps<'projectTiming'>) {
-  return <WithGroup gid={gid}>{(group) => <Timing {...dialog} group={group} />}</WithGroup>
-}
-
-function Timing({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; onClose: () => void }) {
+export default withGroup<'projectTiming'>(function Timing({ group, dialog: { isOpen, onClose } }) {
   const { fields, set, changes } = useDraft({
     'meta-start-date': dateOf(group, 'meta-start-date'),
     'meta-due-date': dateOf(group, 'meta-due-date'),
@@ -36,4 +31,4 @@ function Timing({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; o
       />
     </SettingsFrame>
   )
-}
+})

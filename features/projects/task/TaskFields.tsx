@@ -81,7 +81,7 @@ export function TaskFields({
       labelId={TEXTS + textId}
       value={form[name]}
       onChange={(typed) => set(name, typed)}
-      decimals={name === 'BUDGET' ? 0 : 2}
+      decimals={10}
       {...(name === 'BUDGET' && { groupBy: 3 })}
       disabled={isFixed}
     />
@@ -250,6 +250,7 @@ export function TaskFields({
       )}
       {ownFields.length > 0 && (
         <section className="mt-3 border-dividerBorder border-t pt-4" data-testid="task-custom-fields">
+          <h3 className="mb-3 font-medium text-sm text-typo-primary first-letter:uppercase">{text('modal.editTask.customFieldsTitle')}</h3>
           <FormPlaceContext value={{ peer: groupPeer(group.id), submissionId: task?.RANDOM_ID ?? null }}>
             {ownFields.map((field, index) => (
               <FormField

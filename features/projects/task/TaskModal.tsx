@@ -93,13 +93,14 @@ function TaskEditor({
 
   const save = async () => {
     setShowError(true)
-    if (!form.TITLE.trim() || !form.LIST_ID || hasOwnErrors) return
+    if (!form.TITLE.trim() || hasOwnErrors) return
     // What stands in the line for the next item was meant as one.
     const items = newItem.trim() ? [...form.CHECKLIST, { title: newItem.trim(), checked: false }] : changes.CHECKLIST
     const CHECKLIST = items && mergeChecklist(checklist.current, items, stored.CHECKLIST)
     const written = toTaskFields({ ...changes, ...(CHECKLIST && { CHECKLIST }) }, form, ownFields)
     if (!rid) {
       const list = form.LIST_ID
+      if (!list) return
       const typed = { ...changes, ...(CHECKLIST && { CHECKLIST }) }
       // It stands on the board at once. What the service refuses is open again with all that was written.
       addTask(peer, list, written).catch(() => reopen({ gid: group.id, listId: list, draft: typed }))

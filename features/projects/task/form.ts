@@ -139,16 +139,25 @@ export function writeCustomFields(values: TaskForm['CUSTOM_FIELDS'], fields: rea
 const toText = (time: number | null | undefined) => (time === undefined ? undefined : time === null ? null : String(time))
 const toNumber = (typed: string | undefined) => (typed === undefined ? undefined : typed === '' ? null : Number(typed))
 
+const RELATIONSHIP = [
+  'RELATED_TASK_ID',
+  'RELATIONSHIP_TYPE',
+  'TIME_RELATIONSHIP_TYPE',
+  'TIME_RELATIONSHIP_DURATION',
+  'TASK_APPROXIMATE_TIME',
+] as const
+
 /** What the changes of the form mean for the stored task. Fields that nobody touched aren't named, and so stay. */
 export function toTaskFields(changes: Partial<TaskForm>, form: TaskForm, fields: readonly CustomFieldDefinition[]): TaskFields {
   const { fixesStart, fixesDue } = datesFromParent(form, undefined)
   const { CHECKLIST, CUSTOM_FIELDS, TAGS, START_DATE, DUE_DATE, SUPERVISION_DATE, WEIGHT, ESTIMATED_TIME, SPENT_TIME, ...same } = changes
+  // A date that follows from another task is never stored. One that no longer does becomes the task's own, as the form shows it.
+  const isTied = RELATIONSHIP.some((name) => name in changes)
   const given = {
     ...same,
     ...(same.TITLE !== undefined && { TITLE: same.TITLE.trim() }),
-    // A date that follows from another task is never stored.
-    START_DATE: fixesStart && 'RELATED_TASK_ID' in changes ? null : toText(START_DATE),
-    DUE_DATE: fixesDue && 'RELATED_TASK_ID' in changes ? null : toText(DUE_DATE),
+    START_DATE: toText(isTied ? (fixesStart ? null : form.START_DATE) : START_DATE),
+    DUE_DATE: toText(isTied ? (fixesDue ? null : form.DUE_DATE) : DUE_DATE),
     SUPERVISION_DATE: toText(SUPERVISION_DATE),
     WEIGHT: toNumber(WEIGHT),
     ESTIMATED_TIME: toNumber(ESTIMATED_TIME),

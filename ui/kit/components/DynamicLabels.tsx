@@ -5,7 +5,26 @@ export interface LabelItem<Data> {
   data: Data & { sortKey?: string }
 }
 
-/** A row of labels that shows as many as fit and stands for the others with one remainder, such as "+3". */
+const GAP = 4
+
+/**
+ * How many labels stand in so many rows. Unless all do, the remainder needs room behind them. A label that is wider than the
+ * row is cut off rather than left out.
+ */
+export function countFitting(widths: readonly number[], remainder: number, room: number, rows: number): number {
+  const add = ([row, used]: readonly [number, number], width: number): readonly [number, number] =>
+    used === 0 || used + GAP + width <= room ? [row, used + (used && GAP) + width] : [row + 1, width]
+  let end: readonly [number, number] = [1, 0]
+  let fitting = 0
+  for (const [index, width] of widths.entries()) {
+    end = add(end, width)
+    const [row] = index === widths.length - 1 ? end : add(end, remainder)
+    if (row <= rows) fitting = index + 1
+  }
+  return fitting
+}
+
+/** Labels in rows: as many as the height has room for, and one remainder, such as "+3", that stands for the others. */
 export function DynamicLabels<Data>({
   items,
   renderItems,
@@ -26,43 +45,36 @@ export function DynamicLabels<Data>({
   useLayoutEffect(() => {
     const element = row.current!
     const measure = () => {
-      // Every label is laid out, those that don't fit wrap into the hidden lines below; the remainder needs its own room.
       const boxes = [...element.querySelectorAll<HTMLElement>('[data-label]')]
-      const remainder = element.querySelector<HTMLElement>('[data-remainder]')
-      const gap = 4
-      let used = 0
-      let count = 0
-      for (const [index, box] of boxes.entries()) {
-        const isLast = index === boxes.length - 1
-        const needed = used + box.offsetWidth + (isLast ? 0 : gap + (remainder?.offsetWidth ?? 0))
-        if (needed > element.clientWidth) break
-        used += box.offsetWidth + gap
-        count = index + 1
-      }
-      setFitting(count)
+      const remainder = element.querySelector<HTMLElement>('[data-remainder]')!
+      const rows = Math.max(1, Math.floor((height + GAP) / (remainder.offsetHeight + GAP)))
+      const widths = boxes.map(({ offsetWidth }) => offsetWidth)
+      setFitting(countFitting(widths, remainder.offsetWidth, element.clientWidth, rows))
     }
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(element)
     return () => observer.disconnect()
-  }, [sorted])
+  }, [sorted, height])
   const rest = sorted.length - fitting
   return (
-    <div ref={row} className="relative flex w-full gap-1 overflow-hidden" style={{ height }}>
+    <div ref={row} className="relative flex w-full flex-wrap gap-1 overflow-hidden" style={{ maxHeight: height }}>
       {sorted.map(({ id, data }, index) => (
         <span
           key={id}
           data-label=""
           id={containerId && `${containerId}-dynamicLabel-${id}`}
           aria-hidden={index >= fitting || undefined}
-          className="shrink-0"
+          className="flex max-w-full shrink-0"
           style={index >= fitting ? { visibility: 'hidden', position: 'absolute' } : undefined}
         >
           {renderItems(data)}
         </span>
       ))}
-      <span data-remainder="" className="shrink-0" style={rest > 0 ? undefined : { visibility: 'hidden', position: 'absolute' }}>
-        {renderReminder({ reminder: Math.max(1, rest) })}
+      {rest > 0 && <span className="flex shrink-0">{renderReminder({ reminder: rest })}</span>}
+      {/* Only to be measured: no remainder is wider than one for all. */}
+      <span data-remainder="" aria-hidden="true" className="invisible absolute flex">
+        {renderReminder({ reminder: sorted.length })}
       </span>
     </div>
   )

@@ -6,6 +6,7 @@ import { getFirstChar } from './Avatar'
 import { Button } from './Button'
 import { CommandMenu } from './CommandMenu'
 import { cx } from './cx'
+import { countFitting } from './DynamicLabels'
 import { ModalFrame } from './ModalFrame'
 import { Typography } from './Typography'
 
@@ -16,6 +17,15 @@ test('of two classes for one thing the later one stays', () => {
     'text-error typography-h6 shadow-message',
   )
 })
+
+test.each([
+  ['all in one row', [40, 40], 1, 2],
+  ['a remainder takes the place of the last one', [40, 40, 40], 1, 1],
+  ['the next row takes the others', [40, 40, 40, 40], 2, 4],
+  ['the remainder stands in the last row', [60, 60, 60, 60], 2, 1],
+  ['one that is wider than the row is cut off', [300, 40], 2, 2],
+  ['nothing fits beside a wide remainder', [90, 40], 1, 0],
+])('labels in rows of 100: %s', (_, widths, rows, count) => expect(countFitting(widths, 50, 100, rows)).toBe(count))
 
 test('a text takes element and classes from its properties', () => {
   const { container } = render(
