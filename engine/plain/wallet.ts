@@ -1,9 +1,10 @@
-import type { JsVoucher, JsWalletTransaction } from '../../api/types'
+import type { JsQrVoucher, JsVoucher, JsWalletTransaction } from '../../api/types'
 import type * as api from '../schema'
 
 const longOrNull = (value: bigint | number | undefined): string | null => (value === undefined ? null : String(value))
 
-export const toVoucher = (voucher: api.Of<typeof api.GetVoucher.answer>): JsVoucher => ({
+/** What both kinds of voucher tell. */
+const voucherBase = (voucher: api.Of<typeof api.GetVoucher.answer> | api.Of<typeof api.GetInfoByQrCode.answer>) => ({
   name: voucher.name ?? '',
   description: voucher.description ?? '',
   username: voucher.username ?? '',
@@ -11,7 +12,6 @@ export const toVoucher = (voucher: api.Of<typeof api.GetVoucher.answer>): JsVouc
   accountNumber: voucher.accountNumber ?? '',
   tenant: voucher.tenant ?? '',
   maximumUsage: longOrNull(voucher.maximumUsage),
-  consumptionCount: longOrNull(voucher.consumptionCount),
   fromEffectiveDate: longOrNull(voucher.fromEffectiveDate),
   toEffectiveDate: longOrNull(voucher.toEffectiveDate),
   amounts: voucher.amounts.map(String),
@@ -21,8 +21,17 @@ export const toVoucher = (voucher: api.Of<typeof api.GetVoucher.answer>): JsVouc
   stateType: voucher.stateType ?? '',
   createDate: String(voucher.createDate ?? 0),
   reference: voucher.reference ?? '',
+})
+
+export const toVoucher = (voucher: api.Of<typeof api.GetVoucher.answer>): JsVoucher => ({
+  ...voucherBase(voucher),
+  consumptionCount: longOrNull(voucher.consumptionCount),
   payOffSumAmount: String(voucher.payOffSumAmount ?? 0n),
   userId: voucher.userId ?? 0,
+})
+export const toQrVoucher = (voucher: api.Of<typeof api.GetInfoByQrCode.answer>): JsQrVoucher => ({
+  ...voucherBase(voucher),
+  voucherType: voucher.voucherType ?? '',
 })
 
 /** A transaction that isn't posted yet has no `postDate` at all. */

@@ -1,7 +1,7 @@
 import type { JsBrandConfig, LongArg, OptionalLong, WalletOperations } from '../../../api'
 import { parseJson } from '../../../api/exact-json'
 import { long, optionalLong } from '../../plain/from-plain'
-import { toVoucher, toWalletTransaction } from '../../plain/wallet'
+import { toQrVoucher, toVoucher, toWalletTransaction } from '../../plain/wallet'
 import * as api from '../../schema'
 import type { Call } from '../../schema/codec'
 import { optionalTime } from '../args'
@@ -182,26 +182,7 @@ export function walletOperations({ modules, run }: Core): WalletOperations {
         }),
       ),
     getVoucher: (reference) => ask('getVoucher', api.GetVoucher({ reference }), toVoucher),
-    getInfoByQrCode: (reference) =>
-      ask('getInfoByQrCode', api.GetInfoByQrCode({ reference }), (voucher) => ({
-        name: voucher.name ?? '',
-        description: voucher.description ?? '',
-        username: voucher.username ?? '',
-        currency: voucher.currency ?? '',
-        accountNumber: voucher.accountNumber ?? '',
-        tenant: voucher.tenant ?? '',
-        maximumUsage: textOrNull(voucher.maximumUsage),
-        fromEffectiveDate: textOrNull(voucher.fromEffectiveDate),
-        toEffectiveDate: textOrNull(voucher.toEffectiveDate),
-        amounts: voucher.amounts.map(String),
-        maxAmount: textOrNull(voucher.maxAmount),
-        minAmount: textOrNull(voucher.minAmount),
-        sumAmountTarget: textOrNull(voucher.sumAmountTarget),
-        stateType: voucher.stateType ?? '',
-        createDate: String(voucher.createDate ?? 0),
-        reference: voucher.reference ?? '',
-        voucherType: voucher.voucherType ?? '',
-      })),
+    getInfoByQrCode: (reference) => ask('getInfoByQrCode', api.GetInfoByQrCode({ reference }), toQrVoucher),
 
     getWalletRelationshipBrand: () =>
       ask('getWalletRelationshipBrand', api.GetWalletRelationshipBrand({}), ({ brands }) => ({
