@@ -52,6 +52,10 @@ export interface Message {
   readonly views: number | undefined
 }
 
+/** The service has it, as far as this client knows. */
+export const isOnServer = ({ messageState }: Pick<Message, 'messageState'>): boolean =>
+  messageState !== 'PENDING' && messageState !== 'ERROR'
+
 type Given = 'rid' | 'date' | 'senderId' | 'messageState' | 'content'
 export type MessageValues = Pick<Message, Given> & Partial<Message>
 
@@ -246,7 +250,7 @@ export const messageJson = (message: Message): string => {
     views: message.views,
     sent: state === 'SENT',
     pendingOrSent: state === 'SENT' || state === 'PENDING',
-    onServer: state !== 'ERROR' && state !== 'PENDING',
+    onServer: isOnServer(message),
     seen: message.seenAt !== undefined,
     seenByMe: message.seenByMeAt !== undefined,
     engineId: message.rid,

@@ -1,7 +1,7 @@
 import { longText } from '../../api/exact-json'
 import type { JsMessage, JsMessageState, JsQuote, JsReaction } from '../../api/types'
 import type { MessageState } from '../model/enums'
-import { isForward, type Message, type MessageQuote, type MessageReaction } from '../model/message'
+import { isForward, isOnServer, type Message, type MessageQuote, type MessageReaction } from '../model/message'
 import type { Peer } from '../model/peer'
 import { toContent } from './content'
 import type { PlainContext } from './context'
@@ -35,7 +35,7 @@ export const toMessage = (context: PlainContext, message: Message, peer: Peer): 
   date: context.texts.formatTime(message.date),
   fullDate: new Date(message.date),
   state: toState(message.messageState),
-  isOnServer: message.messageState !== 'ERROR' && message.messageState !== 'PENDING',
+  isOnServer: isOnServer(message),
   content: toContent(context, message.content, message.senderId, peer),
   reactions: message.reactions.map((reaction) => toReaction(context, reaction)),
   sortDate: message.date / 1000,

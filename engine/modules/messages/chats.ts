@@ -4,7 +4,7 @@ import {
   encodeConversationState,
   newConversationState,
 } from '../../model/conversation-state'
-import { decodeMessage, encodeMessage, type Message } from '../../model/message'
+import { decodeMessage, encodeMessage, isOnServer, type Message } from '../../model/message'
 import { type Peer, peerFromUniqueId, uniqueId } from '../../model/peer'
 import type { KeyValueEngine } from '../../runtime/storage/key-value-engine'
 import type { JsListEngine } from '../../runtime/storage/list-engine'
@@ -23,6 +23,10 @@ export class Chats {
   private readonly lists = new Map<bigint, JsListEngine<Message>>()
   /** Deleted since the start, so that a deletion told twice counts once. */
   private readonly gone = new Set<bigint>()
+  /** Told as new since the start, so that a message told twice counts once. */
+  private readonly told = new Set<bigint>()
+  /** Others' messages up to these dates were counted before this start, or by the service. */
+  private readonly counted = new Map<bigint, number>()
 
   constructor(private readonly provider: JsStorageProvider) {
     const entity = { id: ({ peer }: ConversationState) => uniqueId(peer), encode: encodeConversationState, decode: decodeConversationState }
@@ -52,6 +56,21 @@ export class Chats {
     return this.gone.has(rid)
   }
 
+  noteTold(messages: readonly Pick<Message, 'rid'>[]): void {
+    for (const { rid } of messages) this.told.add(rid)
+  }
+  wasTold(rid: bigint): boolean {
+    return this.told.has(rid)
+  }
+
+  /** The unread count holds everything up to this date, whoever tells of it again. */
+  countedUpTo(peer: Peer): number {
+    return this.counted.get(uniqueId(peer)) ?? this.state(peer).inMaxMessageDate
+  }
+  noteCounted(peer: Peer, date: number): void {
+    this.counted.set(uniqueId(peer), date)
+  }
+
   remove(peer: Peer, rids: readonly bigint[]): void {
     for (const rid of rids) this.gone.add(rid)
     this.list(peer).removeItems(rids)
@@ -65,7 +84,7 @@ export class Chats {
 
   /** Null: the service has none of those that are here. */
   newestSent(peer: Peer): Message | null {
-    return this.list(peer).ordered.find(({ messageState }) => messageState !== 'PENDING' && messageState !== 'ERROR') ?? null
+    return this.list(peer).ordered.find(isOnServer) ?? null
   }
 
   state(peer: Peer): ConversationState {
@@ -78,6 +97,8 @@ export class Chats {
     const state = this.state(peer)
     const names = Object.keys(changes) as (keyof ConversationState)[]
     if (names.every((name) => state[name] === changes[name])) return false
+    // What was stored before the first change of this run.
+    this.noteCounted(peer, this.countedUpTo(peer))
     this.states.addOrUpdateItem({ ...state, ...changes })
     return true
   }

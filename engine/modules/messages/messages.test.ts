@@ -154,7 +154,10 @@ describe('a file', () => {
   test('arrives before what was written after it; a large one holds nobody up', async () => {
     const { sara, daniel, toDaniel, toSara } = await here.pair()
     const { messages } = sara.modules
-    const arrived = () => textsOf(daniel, toSara).filter((text) => text === 'photo' || text.startsWith('after')).toReversed()
+    const arrived = () =>
+      textsOf(daniel, toSara)
+        .filter((text) => text === 'photo' || text.startsWith('after'))
+        .toReversed()
     messages.expectFile(toDaniel, 5n)
     messages.sendMessage(toDaniel, 'after the picture', null)
     await pass()

@@ -18,10 +18,12 @@ interface Chat {
 
 /**
  * Condenses the updates of a long absence: of all marks in a conversation only the last one matters, and new messages go together.
- * First received and read marks, then messages, then everything else in its order; the arrangement of the dialogs comes last.
+ * First received and read marks, then conversations that were emptied, the messages that came later, and everything else in its order;
+ * the arrangement of the dialogs comes last.
  */
 export function combineUpdates(missed: readonly Update[], myUid: number): Step[] {
   const chats = new Map<bigint, Chat>()
+  const emptied: Update[] = []
   const others: Update[] = []
   let arrangement: UpdateNamed<'ChatGroupsChanged'> | undefined
 
@@ -58,6 +60,15 @@ export function combineUpdates(missed: readonly Update[], myUid: number): Step[]
           chat.readByMe = { date: update.startDate, counter: update.unreadCounter ?? 0, seen: chat.messages.length }
         break
       }
+      case 'ChatClear':
+      case 'ChatDelete': {
+        // Takes what came before it, not what comes after.
+        const chat = chatOf(update.peer)
+        chat.messages.length = 0
+        if (chat.readByMe) chat.readByMe = { date: chat.readByMe.date, counter: 0, seen: 0 }
+        emptied.push(update)
+        break
+      }
       case 'CountersChanged':
         break
       case 'ChatGroupsChanged':
@@ -91,7 +102,7 @@ export function combineUpdates(missed: readonly Update[], myUid: number): Step[]
     )
 
   return [
-    ...marks.map((update) => ({ update })),
+    ...[...marks, ...emptied].map((update) => ({ update })),
     ...[...chats.values()].filter(({ messages }) => messages.length > 0).map(({ peer, messages }) => ({ peer, messages })),
     ...others.map((update) => ({ update })),
   ]

@@ -2,7 +2,7 @@ import { parseJson } from '../../../../api/exact-json'
 import type { Content } from '../../../model/content/content'
 import { contentFromApi } from '../../../model/content/factory'
 import { rawJson } from '../../../model/content/json-kinds'
-import { type Message, makeMessage, quoteFromApi } from '../../../model/message'
+import { isOnServer, type Message, makeMessage, quoteFromApi } from '../../../model/message'
 import type { Peer } from '../../../model/peer'
 import { asError, logDebug, logWarning } from '../../../runtime/log'
 import { UserOutPeer } from '../../../schema'
@@ -40,25 +40,26 @@ export function receive(modules: Modules, peer: Peer, messages: readonly Message
   const me = modules.auth.myUid
   const fresh: Message[] = []
   for (const message of messages) {
-    if (isStrayCallNote(modules, peer, message)) continue
     const known = chats.get(peer, message.rid)
     // An own message whose confirmation got lost comes back this way.
-    if (known && message.senderId === me) confirmSent(modules, peer, message.rid, message.date)
-    else if (!known) fresh.push(message)
+    if (known && !isOnServer(known)) confirmSent(modules, peer, message.rid, message.date)
+    else if (!chats.wasTold(message.rid) && !isStrayCallNote(modules, peer, message)) fresh.push(message)
   }
   if (fresh.length === 0) return
 
   const state = chats.state(peer)
   const others = fresh.filter(({ senderId }) => senderId !== me)
   const unread = others.filter((message) => message.sortDate > state.inReadDate)
-  // The list may have come with this very message, and its count with it.
-  const shown = dialogs.get(peer)?.rid
+  const countedUpTo = chats.countedUpTo(peer)
   const counted = modules.messages.isLookedAt(peer)
     ? 0
-    : unread.filter((message) => message.rid !== shown && countsAsUnread(modules, peer, message)).length
-  chats.put(peer, fresh)
+    : unread.filter((message) => message.sortDate > countedUpTo && countsAsUnread(modules, peer, message)).length
+  // A page of history may have brought some of them before.
+  const added = fresh.filter(({ rid }) => !chats.get(peer, rid))
+  chats.put(peer, added)
+  if (added.length > 0) modules.conductor.notifyEvent(peer, { kind: 'messagereceive', messages: added })
   // Before anything that could fail: should this update come again, they are known.
-  modules.conductor.notifyEvent(peer, { kind: 'messagereceive', messages: fresh })
+  chats.noteTold(fresh)
   chats.change(peer, {
     unreadCount: state.unreadCount + counted,
     inMaxMessageDate: Math.max(state.inMaxMessageDate, ...others.map(({ sortDate }) => sortDate)),

@@ -1,8 +1,9 @@
-import type { Message } from '../../../model/message'
+import { isOnServer, type Message } from '../../../model/message'
 import type { Peer } from '../../../model/peer'
 import { logDebug } from '../../../runtime/log'
 import type { Modules } from '../../container/modules'
 import { isStrayCallNote } from './incoming'
+import { confirmSent } from './outgoing'
 
 export interface Loaded {
   readonly messages: readonly Message[]
@@ -19,6 +20,11 @@ export function onHistoryLoaded(modules: Modules, peer: Peer, { messages, receiv
   const { chats } = modules.messages
   const me = modules.auth.myUid
   const kept = messages.filter((message) => !isStrayCallNote(modules, peer, message))
+  // The page may overtake the answer to an own message.
+  for (const { rid, date } of kept) {
+    const known = chats.get(peer, rid)
+    if (known && !isOnServer(known)) confirmSent(modules, peer, rid, date)
+  }
   modules.conductor.notifyEvent(peer, { kind: 'messageload', messages: kept })
   chats.put(peer, kept)
   const state = chats.state(peer)

@@ -1,11 +1,8 @@
-import type { Message } from '../../../model/message'
+import { isOnServer, type Message } from '../../../model/message'
 import type { Peer } from '../../../model/peer'
 import type { Modules } from '../../container/modules'
 
 // The way of an own message, as the conversation shows it.
-
-/** On the service, whatever became of it there. */
-const isOnServer = ({ messageState }: Message): boolean => messageState !== 'PENDING' && messageState !== 'ERROR'
 
 /** One-way messages are for the service alone. */
 export function showPending(modules: Modules, peer: Peer, message: Message): void {
@@ -19,6 +16,7 @@ export function showPending(modules: Modules, peer: Peer, message: Message): voi
 export function confirmSent(modules: Modules, peer: Peer, rid: bigint, date: number): void {
   const { chats, dialogs, sender } = modules.messages
   sender.send({ type: 'Sent', peer, rid })
+  chats.noteTold([{ rid }])
   const message = chats.get(peer, rid)
   if (!message || isOnServer(message)) return
   const sent: Message = { ...message, sortDate: date, date, messageState: 'SENT' }

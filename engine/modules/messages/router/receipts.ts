@@ -85,6 +85,7 @@ export function onDialogsLoaded(modules: Modules, loaded: readonly LoadedDialog[
   const { chats, dialogs } = modules.messages
   for (const { peer, unreadCount, date, isRead, isReceived, lastReadAt } of loaded) {
     const state = chats.state(peer)
+    chats.noteCounted(peer, date)
     chats.change(peer, {
       ...(unreadCount > 0 && { unreadCount, inMaxMessageDate: Math.max(date, state.inMaxMessageDate) }),
       ...(isRead && { outReadDate: date }),

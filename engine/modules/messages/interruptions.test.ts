@@ -1,0 +1,83 @@
+import { describe, expect, test, vi } from 'vitest'
+import type { Peer } from '../../model/peer'
+import type { ApiUpdateBox } from '../../runtime/net/broker'
+import { chat, type Person, SARA, screenOf } from './test-chat'
+
+// What if just there an answer gets lost, another device acts, or the program ends?
+
+const here = chat()
+const pass = (ms = 1000) => here.clock.pass(ms)
+const shown = (person: Person, peer: Peer) => screenOf(person, peer).map(({ text }) => text)
+const lineOf = (person: Person, peer: Peer) => person.modules.messages.dialogs.get(peer)
+const load = (person: Person, peer: Peer) => person.modules.messages.loadMoreHistory(peer, { mode: 'BACKWARD' }, false, 1n)
+
+/** Keeps what the service pushes from an engine, until the function that it gives is called. */
+function holdUpdates({ modules: { updates } }: Person): () => void {
+  const held: ApiUpdateBox[] = []
+  const spy = vi.spyOn(updates, 'onUpdateReceived').mockImplementation((box) => void held.push(box))
+  return () => {
+    spy.mockRestore()
+    for (const box of held) updates.onUpdateReceived(box)
+  }
+}
+
+test.each(['clearChat', 'deleteChat'] as const)('%s on another device takes what came before it, not what came after', async (empty) => {
+  const { sara, daniel, toDaniel, toSara } = await here.pair()
+  const phone = await here.join(SARA)
+  daniel.modules.messages.sendMessage(toSara, 'before', null)
+  await pass()
+  sara.engine.stop()
+  daniel.modules.messages.sendMessage(toSara, 'missed', null)
+  await pass()
+  await phone.engine.wait(phone.modules.messages[empty](toDaniel))
+  daniel.modules.messages.sendMessage(toSara, 'after', null)
+  await pass()
+  sara.restart()
+  await pass(5000)
+  expect(shown(sara, toDaniel)).toEqual(['after'])
+  expect(lineOf(sara, toDaniel)).toMatchObject({ text: 'after', unreadCount: 1 })
+})
+
+test('a program that ends before it has noted what it applied counts nothing twice', async () => {
+  const { sara, daniel, toDaniel, toSara } = await here.pair()
+  sara.engine.stop()
+  for (const text of ['1', '2', '3']) daniel.modules.messages.sendMessage(toSara, text, null)
+  await pass()
+  sara.restart()
+  const { preferences } = sara.modules
+  const put = preferences.putInt.bind(preferences)
+  vi.spyOn(preferences, 'putInt').mockImplementation((key, value) => void (key !== 'updates_seq' && put(key, value)))
+  await pass()
+  for (let start = 0; start < 2; start++) {
+    expect(lineOf(sara, toDaniel)).toMatchObject({ text: '3', unreadCount: 3 })
+    expect(shown(sara, toDaniel)).toEqual(['1', '2', '3'])
+    sara.restart()
+    await pass()
+  }
+})
+
+describe('a page of history', () => {
+  test('that comes before the answer to an own message confirms it', async () => {
+    const { sara, toDaniel } = await here.pair()
+    here.gateway.loseAnswer()
+    sara.modules.messages.sendMessage(toDaniel, 'hello', null)
+    load(sara, toDaniel)
+    await pass(60_000)
+    expect(sara.kinds().filter((kind) => kind === 'messagesent')).toHaveLength(1)
+    expect(lineOf(sara, toDaniel)).toMatchObject({ text: 'hello', pending: false })
+  })
+
+  test('that comes before the news of its messages leaves them unread', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    const release = holdUpdates(sara)
+    for (const text of ['1', '2']) daniel.modules.messages.sendMessage(toSara, text, null)
+    await pass()
+    load(sara, toDaniel)
+    await pass()
+    expect(shown(sara, toDaniel).slice(-2)).toEqual(['1', '2'])
+    release()
+    await pass()
+    expect(lineOf(sara, toDaniel)).toMatchObject({ text: '2', unreadCount: 2 })
+    expect(sara.modules.conductor.globalState.globalCounter.get()).toBe(2)
+  })
+})
