@@ -15,7 +15,7 @@ import { showOwnFile } from '../messages/own-files'
 import type { SelectedMessage } from '../modals'
 import { tell } from '../notices'
 import { isChatType } from '../peers/group'
-import { isGroupPeer, type UiPeer } from '../peers/peer'
+import { isGroupPeer, type UiPeer, userPeer } from '../peers/peer'
 import { Bus, createStore, type Store } from '../state'
 import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer } from './composer'
 import { keepEdit, loadDraft, loadEdit, saveDraft } from './drafts'
@@ -368,8 +368,10 @@ export function createChat() {
 /** Sends a message on to another conversation, with its origin. */
 export function forwardMessage(to: UiPeer, { message, peer }: SelectedMessage): void {
   const { quote, content, rid, sender } = message
-  // What was forwarded before keeps its first origin.
+  // What was forwarded before keeps its first origin, of which only a name may be known.
   const origin: QuoteArg =
-    quote?.isForward && quote.sender ? { peer: quote.peer, rid: quote.rid, sender: quote.sender } : { peer, rid, sender }
+    quote?.isForward && !quote.isRemoved
+      ? { peer: quote.peer, rid: quote.rid, sender: quote.sender ?? { peer: userPeer(0), title: quote.senderName } }
+      : { peer, rid, sender }
   Api.forwardMessage(to, content as ContentArg, { ...origin, content: null })
 }

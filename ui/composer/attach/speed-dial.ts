@@ -1,4 +1,5 @@
 import { Api, type JsGroup, type JsVoucher } from '../../../api'
+import { getWhitebrandValues } from '../../../app/brand'
 import { buildJsonMessage } from '../../../app/messages/json'
 import { type ModalKey, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
@@ -31,7 +32,7 @@ export function speedDialEntries(peer: UiPeer, group: JsGroup | null, isDialogBu
     ({ dialog, textId, icon }): MenuCommand => ({ textId, icon, run: () => openModal(dialog, { peer }) }),
   )
   const mayPay = peer.type === 'user' || ((isWorkgroup || group?.type === 'group') && group.canEditAdmins)
-  if (!mayPay || !isDialogBuilt('walletActions')) return work
+  if (!mayPay || !getWhitebrandValues().hasWallet || !isDialogBuilt('walletActions')) return work
   const onVoucherCreate = (reference: string) => void sendVoucher(peer, reference)
   const run = () => openModal('walletActions', { initialSelectedChip: 'receive', onVoucherCreate })
   return [...work, { textId: 'compose.voucher', icon: 'Wallet', run }]

@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import type { UiContent, UiContentKind } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
 import { EmojiText } from '../../kit/text/EmojiText'
+import { useChat } from '../chat-context'
 import { FileView } from '../media/File'
 import { AnimationView, PhotoView } from '../media/Picture'
 import { VideoView } from '../media/Video'
@@ -52,7 +53,8 @@ export const MessageContent = memo(function MessageContent({
 
 function SourceContent({ content }: { content: UiContent | null }): ReactNode {
   const intl = useIntl()
-  const text = summarize(content, (id) => intl.formatMessage({ id }))
+  const isThread = Boolean(useChat().target()?.parentId)
+  const text = content || !isThread ? summarize(content, (id) => intl.formatMessage({ id })) : intl.formatMessage({ id: 'deletedMessage' })
   const preview = content && 'preview' in content ? content.preview : null
   return (
     <span className="flex min-w-0 items-center gap-2">

@@ -1,4 +1,5 @@
 import type { UiContent } from '../../../app/messages/content'
+import { localizeDigits } from '../../../app/texts'
 
 type Text = (id: string) => string
 
@@ -17,7 +18,7 @@ export function itemTitle(content: Extract<UiContent, { content: 'json' }>, text
   const title = textOf(data._title) || textOf(data.title) || textOf(data.name)
   const line = textOf(data.text)
   if (!kind) return { kind: title ? line : '', title: title || line || text('replySource.json'), detail: '' }
-  return { kind: text(kind), title, detail: dataType === 'transaction' ? textOf(data.amount) : '' }
+  return { kind: text(kind), title, detail: dataType === 'transaction' ? localizeDigits(textOf(data.amount)) : '' }
 }
 
 /** One line that says what a message holds, for quotes, the pinned message and the like. */
@@ -50,5 +51,33 @@ export function summarize(content: UiContent | null, text: Text): string {
     }
     default:
       return text(`contentTypes.${content!.content}`)
+  }
+}
+
+/** The same for the pinned message, which first says what it is. */
+export function summarizePinned(content: UiContent, text: Text): string {
+  const parts = (...words: readonly (string | null | undefined)[]) => words.filter(Boolean).join(', ')
+  const caption = 'caption' in content ? content.caption?.text : ''
+  switch (content.content) {
+    case 'photo':
+    case 'animation':
+    case 'voice':
+      return parts(text(`contentTypes.${content.content}`), caption)
+    case 'video':
+      return parts(text('replySource.video'), caption)
+    case 'document':
+      return parts(text('contentTypes.document'), content.fileName, caption)
+    case 'contact':
+      return parts(text('contentTypes.contact'), content.name)
+    case 'user':
+      return parts(text('contentTypes.user'), content.completeName)
+    case 'longpost':
+      return parts(text('contentTypes.longPost'), content.title)
+    case 'json': {
+      const { kind, title, detail } = itemTitle(content, text)
+      return parts(kind, title, detail)
+    }
+    default:
+      return summarize(content, text)
   }
 }

@@ -7,7 +7,7 @@ import { openModal } from '../../../app/modals'
 import { isGuest } from '../../../app/peers/group'
 import { useGroup, usePresence, useTyping, useUser } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
-import { isOrganPath, parentPath } from '../../../app/peers/routes'
+import { isNetworkPath, isOrganPath, parentPath } from '../../../app/peers/routes'
 import { AppStore, useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
@@ -87,6 +87,9 @@ function Who({ peer, info }: { peer: UiPeer; info: JsUser | JsGroup }) {
   const title = isOwn ? intl.formatMessage({ id: 'menu.savedMessages' }) : name
   const isVerified = 'verifiedInfo' in info ? getVerifiedInfo(info).showTick : info.isVerified
   const canOpen = !isOrganPath(pathname) && isDialogBuilt('dialogInfo')
+  const parent = useGroup('parentId' in info ? info.parentId : null)
+  // Inside its network nobody needs to be told where a group belongs.
+  const badge = parent && !isNetworkPath(pathname) && !isOrganPath(pathname) ? parent : null
   return (
     <button
       type="button"
@@ -99,6 +102,10 @@ function Who({ peer, info }: { peer: UiPeer; info: JsUser | JsGroup }) {
         src={info.avatar}
         name={name}
         placeholder={info.placeholder}
+        {...(badge && {
+          shouldShowMiniAvatar: true,
+          badgeProps: { position: 'bottom-right', src: badge.avatar, name: badge.name, placeholder: badge.placeholder, gid: badge.id },
+        })}
         {...(isGroupPeer(peer) ? { isGroup: true, gid: peer.id } : { uid: peer.id })}
       />
       <span className="min-w-0 flex-1">

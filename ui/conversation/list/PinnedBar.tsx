@@ -12,7 +12,7 @@ import { IconButton } from '../../kit/components/IconButton'
 import { Skeleton } from '../../kit/components/Skeleton'
 import { CloseIcon, PinIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
-import { summarize } from '../content/summary'
+import { summarizePinned } from '../content/summary'
 
 interface Pinned {
   rid: string
@@ -48,7 +48,8 @@ export function PinnedBar({ peer, group, onOpen }: { peer: UiPeer; group: JsGrou
   const text = (id: string) => intl.formatMessage({ id })
   // The engine's contents have the members that a summary reads.
   const content = (message?.content ?? null) as UiContent | null
-  const preview = content && 'preview' in content ? content.preview : null
+  const thumb = content?.content === 'longpost' && Object.values(content.imageMap ?? {})[0]?.fastThumbData
+  const preview = thumb ? `data:image/jpeg;base64,${thumb}` : content && 'preview' in content ? content.preview : null
   const close = () => {
     setClosed(pinned.rid)
     if (!group?.canEditAdmins) return Api.preferencesPutLong(closedKey(peer), pinned.rid)
@@ -73,7 +74,7 @@ export function PinnedBar({ peer, group, onOpen }: { peer: UiPeer; group: JsGrou
           <span className="block truncate text-[13px] text-typo-secondary leading-[18px] [--emoji-height:1rem] [--emoji-width:1rem]">
             {message ? (
               <bdi>
-                <EmojiText text={summarize(content, text)} />
+                <EmojiText text={content ? summarizePinned(content, text) : text('deletedMessage')} />
               </bdi>
             ) : (
               <Skeleton className="mt-1 h-2.5 w-40" />

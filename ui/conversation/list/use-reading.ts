@@ -10,6 +10,8 @@ import { createReadMarking } from './read-marking'
 
 /** What is in view is taken up at most this often. */
 const EVERY = 200
+/** The counters of a channel go on while its reader stays where he is. */
+const VIEWS_EVERY = 300_000
 /** The way to the first unread message passes by others; they aren't read. */
 const OPENING = 500
 /** The unread line goes so long after its reader has come to the end. */
@@ -84,6 +86,12 @@ export function useReading(peer: UiPeer, isChannel: boolean): { unreadCount: num
       marking.end()
     }
   }, [take, marking])
+
+  useEffect(() => {
+    if (!showViews) return
+    const timer = setInterval(take, VIEWS_EVERY)
+    return () => clearInterval(timer)
+  }, [take, showViews])
 
   // Until something was read here, only the service knows.
   const left = useMemo(() => (readByMeDate > 0 ? after(messages, readByMeDate) : unreadCount), [messages, readByMeDate, unreadCount])
