@@ -32,7 +32,7 @@ export class ApiModule {
       authorisationLost: () => modules.storage.resetAndRestart({ signOut: true }),
     })
     events.subscribe('app_visible_changed', ({ visible }) => {
-      if (visible) this.broker.checkConnection()
+      if (visible) this.checkConnection()
     })
   }
 
@@ -45,6 +45,11 @@ export class ApiModule {
 
   stop(): void {
     this.broker.stop()
+  }
+
+  /** Somebody is there again, or the network is: no need to wait for the next attempt. */
+  checkConnection(): void {
+    this.broker.checkConnection()
   }
 
   request<A>(call: Call<A>, timeoutMs?: number, signal?: AbortSignal): Promise<A> {
