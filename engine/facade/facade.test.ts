@@ -130,10 +130,14 @@ test('a file goes up, arrives with its message, and comes down as it was', async
   })
   expect(code).toBe(0)
   const arrived = () => daniel.heard('messagereceive').find(({ message }) => message?.content === 'document')
-  await vi.waitFor(async () => {
-    await clock.pass(500)
-    expect(arrived()).toBeDefined()
-  })
+  // Uploads run in real time.
+  await vi.waitFor(
+    async () => {
+      await clock.pass(500)
+      expect(arrived()).toBeDefined()
+    },
+    { timeout: 15_000 },
+  )
   expect(states[0]!.state).toBe('NotUploading')
   expect(states.at(-1)).toMatchObject({ state: 'Uploaded', rid: arrived()!.rid })
   const { message } = arrived()!
@@ -215,4 +219,25 @@ test('a call rings on the other side and is turned down', async () => {
   expect(states.at(-1)).toBe('ended false')
   expect(events).toEqual(['calls started', 'calls ended'])
   expect(tones).toEqual(['ringback', 'ringback ends'])
+})
+
+test('once the network is back nobody waits for the next attempt', async () => {
+  const page = new EventTarget()
+  let isNetworkThere = true
+  const openSocket: Gateway['openSocket'] = (...given) => {
+    if (!isNetworkThere) throw new Error('No network')
+    return gateway.openSocket(...given)
+  }
+  const sara = await newMessenger({ surroundings: { page, openSocket } }).logIn(SARA)
+  isNetworkThere = false
+  gateway.cut()
+  await clock.pass(600_000)
+  const answered = vi.fn()
+  void sara.api.loadSessions().then(answered)
+  isNetworkThere = true
+  await clock.settle()
+  expect(answered).not.toHaveBeenCalled()
+  page.dispatchEvent(new Event('online'))
+  await clock.settle()
+  expect(answered).toHaveBeenCalled()
 })
