@@ -4,7 +4,11 @@ import { applyOperations, type Operations } from '../../api'
 import { APP_VERSION } from '../../app/brand'
 import type { HostBridge, ToPage } from '../../app/host'
 import { AppStore } from '../../app/state'
+import { setTexts } from '../../app/texts'
+import { showSnackBar } from '../../ui/kit/components/SnackBar'
 import { startUpdater } from './updater'
+
+vi.mock('../../ui/kit/components/SnackBar', () => ({ showSnackBar: vi.fn(() => () => {}) }))
 
 const preferences = new Map<string, string>()
 const said: [string, unknown][] = []
@@ -18,7 +22,9 @@ const hear = <Name extends keyof ToPage>(name: Name, args: ToPage[Name]) => {
 
 beforeEach(() => {
   preferences.clear()
+  setTexts({ locale: 'en', appName: '', messages: {} }, 'en')
   said.length = 0
+  vi.mocked(showSnackBar).mockClear()
   manifest = undefined
   applyOperations({
     preferencesGetString: (key: string) => preferences.get(key) ?? null,
@@ -67,4 +73,21 @@ test('a version that is here already is not fetched again, a newer one is', asyn
   manifest = { version: '100', downloadUrl: 'https://example.com/setup.exe' }
   hear('download update retry', undefined)
   await vi.waitFor(() => expect(said.at(-1)).toEqual(['download update', { json: JSON.stringify(manifest) }]))
+})
+
+test.each([
+  { now: 'index-b.js', isOffered: true },
+  { now: 'index-a.js', isOffered: false }, // the page was loaded anew before its new version took over
+])('in a browser a new version is offered when the page is not yet $now: $isOffered', async ({ now, isOffered }) => {
+  delete window.host
+  const worker = Object.assign(new EventTarget(), { controller: {}, getRegistration: async () => undefined })
+  vi.stubGlobal('navigator', Object.assign(Object.create(navigator), { serviceWorker: worker }))
+  const fetched = vi.fn(async (address: string) => ({ ok: address === './', text: async () => `<script src="./assets/${now}">` }))
+  vi.stubGlobal('fetch', fetched)
+  document.head.innerHTML = '<script type="module" src="./assets/index-a.js"></script>'
+  end = startUpdater()
+  worker.dispatchEvent(new Event('controllerchange'))
+  await vi.waitFor(() => expect(fetched).toHaveBeenCalledWith('./', expect.anything()))
+  await new Promise((done) => setTimeout(done))
+  expect(vi.mocked(showSnackBar)).toHaveBeenCalledTimes(isOffered ? 1 : 0)
 })

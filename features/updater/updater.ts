@@ -118,15 +118,28 @@ const followHost = () => [
   }),
 ]
 
+/** Whether the page is what the service hands out now: it may have been loaded just before the new version took over. */
+async function isCurrent(): Promise<boolean> {
+  const entry = document.querySelector('script[type="module"][src]')?.getAttribute('src')
+  if (!entry) return false
+  try {
+    // Its name changes with every part of the program.
+    return (await (await fetch('./', { cache: 'no-cache' })).text()).includes(entry)
+  } catch {
+    return false
+  }
+}
+
 /** In a browser a new version takes over by itself and waits for the page to be loaded anew. */
 function followPage(): (() => void)[] {
   const worker = navigator.serviceWorker
   if (!worker) return []
   // Where none was before, the first one brings nothing new.
   let isFirst = !worker.controller
-  const onChange = () => {
-    if (!isFirst) offer()
+  const onChange = async () => {
+    const hadNone = isFirst
     isFirst = false
+    if (!hadNone && !(await isCurrent())) offer()
   }
   worker.addEventListener('controllerchange', onChange)
   return [() => worker.removeEventListener('controllerchange', onChange)]
