@@ -12,6 +12,7 @@ const STATIC = {
   'emoji-data/img-apple-160': 'emoji-data/img-apple-160',
   'emoji-data/animated': 'emoji-data/animated',
   pictures: 'buildAssets/pictures',
+  'manifest.json': 'buildAssets/manifest.json',
   'first-paint.js': 'ui/kit/theme/first-paint.js',
   'service-worker.js': 'app/start/service-worker.js',
 }
@@ -21,6 +22,7 @@ const TYPES: Record<string, string> = {
   '.webp': 'image/webp',
   '.svg': 'image/svg+xml',
   '.js': 'text/javascript',
+  '.json': 'application/json',
 }
 
 function staticFiles(): Plugin {

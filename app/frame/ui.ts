@@ -8,7 +8,6 @@ export interface UiSlice {
   /** On a narrow window: the conversation, not the list. */
   isDialogShown: boolean
   isNightModeEnabled: boolean
-  forceOpenSidebar: boolean
   /** A network's own colour; without one the brand's. */
   primaryColor: string | undefined
   recentEmojis: readonly string[]
@@ -31,7 +30,6 @@ createSlice('ui', {
   initial: {
     isDialogShown: false,
     isNightModeEnabled: readStored(NIGHT_MODE_KEY) === 'true',
-    forceOpenSidebar: false,
     primaryColor: undefined,
     recentEmojis: [],
   },

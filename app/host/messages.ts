@@ -35,7 +35,7 @@ export interface ToPage {
   'wallets-refresh': { address: string }
   /** The window was closed to the tray. */
   gohome: undefined
-  /** The window left its maximised state. */
+  /** The window left its maximised state: what was measured holds no more. */
   reload: undefined
   /** The window gained or lost the person's attention. */
   focus: { isFocused: boolean }

@@ -2,7 +2,6 @@
 import '../frame/brand-configs'
 import '../frame/sidebar'
 import '../frame/ui'
-import '../frame/voice'
 import '../history/dialogs-progress'
 import '../history/load-status'
 import '../modals'

@@ -15,7 +15,8 @@ export function isPromptDue(shown: string | null, now: number): boolean {
   return !Number.isNaN(first) && first + DAY < now
 }
 
-const isIos = () => /iPhone|iPad|iPod/.test(navigator.userAgent)
+/** Newer iPads call themselves a Mac; no Mac has a touch screen. */
+const isIos = () => /iPhone|iPad|iPod/.test(navigator.userAgent) || (navigator.platform === 'MacIntel' && navigator.maxTouchPoints > 2)
 const isOnHomeScreen = () => (navigator as { standalone?: boolean }).standalone === true
 
 export const shouldPromptForHomeScreen = (): boolean => isIos() && !isOnHomeScreen() && isPromptDue(readStored(SHOWN), Date.now())

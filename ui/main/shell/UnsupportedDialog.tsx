@@ -5,6 +5,7 @@ import { selectDialogPeer } from '../../../app/chat/conversation'
 import { DialogStore } from '../../../app/chat/dialogs'
 import { peerFromKey } from '../../../app/peers/peer'
 import { parentPath } from '../../../app/peers/routes'
+import { AppBar } from '../../kit/components/AppBar'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { IconButton } from '../../kit/components/IconButton'
 import { useBreakpoint } from '../../kit/hooks/layout'
@@ -28,11 +29,11 @@ export function UnsupportedDialog() {
   return (
     <div className="flex h-full flex-col">
       {isNarrow && (
-        <div className="flex h-14 items-center px-2">
+        <AppBar position="relative" elevation={0} className="h-(--toolbar-height) shrink-0 px-2">
           <IconButton aria-label={intl.formatMessage({ id: 'button.back' })} onPress={() => go(parentPath(pathname))}>
             <ArrowBackIcon className="rtl:rotate-180" />
           </IconButton>
-        </div>
+        </AppBar>
       )}
       <EmptyScreen
         picture={<UnsupportedContentIcon className="w-16 opacity-60" />}

@@ -33,7 +33,7 @@ export interface EmojiPickerProps {
   className?: string
 }
 
-/** The catalogue by category, the person's own most recent emoji first. */
+/** The catalogue by category, after the emoji that the person used last. */
 export function EmojiPicker({ onSelect, className }: EmojiPickerProps) {
   const text = useKitTexts()
   const [data, setData] = useState(loadedCatalogue)
@@ -79,7 +79,7 @@ function Catalogue({ data, onSelect, className }: EmojiPickerProps & { data: Emo
   const recent = useAppState(({ ui }) => ui.recentEmojis)
   const [first] = useState(recent)
   const categories = useMemo<EmojiCategory[]>(
-    () => [...(first.length > 0 ? [{ id: 'recent', name: 'recent', emojis: [...first].reverse() }] : []), ...data.categories],
+    () => [...(first.length > 0 ? [{ id: 'recent', name: 'recent', emojis: first }] : []), ...data.categories],
     [data, first],
   )
   const area = useRef<HTMLDivElement>(null)
