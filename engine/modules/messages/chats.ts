@@ -25,6 +25,9 @@ export class Chats {
   private readonly gone = new Set<bigint>()
   /** Told as new since the start, so that a message told twice counts once. */
   private readonly told = new Set<bigint>()
+  /** The last change of each message, and the last emptying of each conversation, numbered since the start. */
+  private readonly changes = new Map<bigint, number>()
+  lastChange = 0
   /** Others' messages up to these dates were counted before this start, or by the service. */
   private readonly counted = new Map<bigint, number>()
 
@@ -61,6 +64,15 @@ export class Chats {
   }
   wasTold(rid: bigint): boolean {
     return this.told.has(rid)
+  }
+
+  /** Messages, or a conversation by its unique id, are no longer what a load under way may bring. */
+  noteChange(ids: readonly bigint[]): void {
+    this.lastChange++
+    for (const id of ids) this.changes.set(id, this.lastChange)
+  }
+  hasChanged(peer: Peer, rids: readonly bigint[], since: number): boolean {
+    return [uniqueId(peer), ...rids].some((id) => (this.changes.get(id) ?? 0) > since)
   }
 
   /** The unread count holds everything up to this date, whoever tells of it again. */

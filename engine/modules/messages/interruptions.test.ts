@@ -80,4 +80,25 @@ describe('a page of history', () => {
     expect(lineOf(sara, toDaniel)).toMatchObject({ text: '2', unreadCount: 2 })
     expect(sara.modules.conductor.globalState.globalCounter.get()).toBe(2)
   })
+  test('that an edit and a deletion have overtaken brings nothing old back', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    const rids = ['one', 'two', 'three'].map((text) => daniel.modules.messages.sendMessage(toSara, text, null))
+    await pass()
+    sara.restart()
+    await pass()
+    sara.told.length = 0
+    // People whom the page names still have to be loaded.
+    const { updates } = sara.modules
+    const loadMissing = updates.loadMissingPeers.bind(updates)
+    vi.spyOn(updates, 'loadMissingPeers').mockImplementationOnce(async (...peers) => {
+      await new Promise<void>((done) => here.clock.after(500, done))
+      return loadMissing(...peers)
+    })
+    load(sara, toDaniel)
+    await pass(100)
+    await daniel.engine.wait(daniel.modules.messages.editMessage(toSara, rids[0]!, 'ONE'))
+    daniel.modules.messages.deleteMessage(toSara, [rids[1]!], true)
+    await pass(5000)
+    expect(shown(sara, toDaniel).slice(-2)).toEqual(['ONE', 'three'])
+  })
 })

@@ -320,6 +320,7 @@ export class MessagesModule extends CoreModule {
       const newest = await loadNewest(this.modules, peer)
       // Something newer came meanwhile.
       if (this.dialogs.get(peer)?.rid !== shown) return
+      if (newest && this.chats.isGone(newest.rid)) return this.askForTop(peer)
       if (newest) this.dialogs.onMessage(peer, newest, undefined, true)
       else this.dialogs.clear(peer)
     } catch (failure) {

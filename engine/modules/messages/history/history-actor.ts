@@ -8,12 +8,14 @@ import { known } from '../../container/peers'
 import { empty, onDeleted } from '../router/changes'
 import { onHistoryLoaded } from '../router/loaded'
 import { loadCollectionData, needsCollectionData } from './collection-data'
-import { filterFields, loadPage, NEWEST, OLDEST, requestWithRetries } from './load-page'
+import { filterFields, loadPage, NEWEST, OLDEST, type Page, requestWithRetries } from './load-page'
 import { filterKey, type HistoryFilter, type LoadRecord, type LoadStore } from './load-store'
 
 const TAG = 'HistoryActor'
 const SMALL_PAGE = 20
 const LARGE_PAGE = 200
+/** In a chat where something changes all the time, the changes themselves will set it right. */
+const TRIES = 5
 
 export type HistoryMessage =
   /** `isWhole`: not one page but all that is left. */
@@ -97,7 +99,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
     do {
       const date = load.record.cursor ?? filter.startDate ?? startOf(direction)
       const limit = this.isFeature || isFiltered(filter) ? LARGE_PAGE : SMALL_PAGE
-      const page = await this.turn(loadPage(this.modules, this.peer, filter, { date, loadMode: direction, limit }, abort.signal))
+      const page = await this.loadPage(filter, { date, loadMode: direction, limit }, abort.signal)
       if (abort.signal.aborted) return
       logDebug(TAG, `Apply ${date}`)
       // A page that leads nowhere would come again for ever.
@@ -106,6 +108,17 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       await this.apply(load, page.messages, next, !page.hasMore || next === date)
       this.tellProgress(load)
     } while (load.isWhole && !load.record.isComplete && !abort.signal.aborted)
+  }
+
+  /** A page that a change has overtaken is asked for again: it would bring back what was deleted or edited meanwhile. */
+  private async loadPage(filter: HistoryFilter, place: Parameters<typeof loadPage>[3], signal: AbortSignal): Promise<Page> {
+    const { chats } = this.modules.messages
+    for (let tries = 1; ; tries++) {
+      const since = chats.lastChange
+      const page = await this.turn(loadPage(this.modules, this.peer, filter, place, signal))
+      const rids = page.messages.map(({ rid }) => rid)
+      if (signal.aborted || tries === TRIES || !chats.hasChanged(this.peer, rids, since)) return page
+    }
   }
 
   private async apply(load: Load, containers: readonly MessageContainer[], cursor: bigint, isComplete: boolean): Promise<void> {

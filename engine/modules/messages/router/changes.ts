@@ -1,6 +1,6 @@
 import type { Content } from '../../../model/content/content'
 import { type Message, replaceContent } from '../../../model/message'
-import type { Peer } from '../../../model/peer'
+import { type Peer, uniqueId } from '../../../model/peer'
 import type { Modules } from '../../container/modules'
 import { notificationOf } from '../../notifications/pending-notification'
 import { loadMembers } from './incoming'
@@ -9,6 +9,7 @@ import { showPending } from './outgoing'
 /** `dates` are those of the messages, where the service tells them. */
 export function onDeleted(modules: Modules, peer: Peer, rids: readonly bigint[], dates: readonly number[] = []): void {
   const { chats, dialogs } = modules.messages
+  chats.noteChange(rids)
   const me = modules.auth.myUid
   const state = chats.state(peer)
   const top = dialogs.get(peer)
@@ -31,6 +32,7 @@ export function onDeleted(modules: Modules, peer: Peer, rids: readonly bigint[],
 
 export function onArchived(modules: Modules, peer: Peer, rids: readonly bigint[], archived: boolean): void {
   const { chats, dialogs } = modules.messages
+  chats.noteChange(rids)
   const { inReadDate, unreadCount } = chats.state(peer)
   const moved = rids.flatMap((rid) => chats.get(peer, rid) ?? []).filter((message) => message.archived !== archived)
   chats.put(
@@ -51,6 +53,7 @@ export function onArchived(modules: Modules, peer: Peer, rids: readonly bigint[]
 /** `modifier`: who changed it, when that wasn't its sender. */
 export function onContentChanged(modules: Modules, peer: Peer, rid: bigint, content: Content, isEdited: boolean, modifier?: number): void {
   const { chats, dialogs } = modules.messages
+  chats.noteChange([rid])
   dialogs.onContentChanged(peer, rid, content)
   const message = chats.get(peer, rid)
   if (!message) return
@@ -64,6 +67,7 @@ export function onContentChanged(modules: Modules, peer: Peer, rid: bigint, cont
 /** Changes those that are in memory. */
 export function change(modules: Modules, peer: Peer, rids: readonly bigint[], next: (message: Message) => Message): void {
   const { chats } = modules.messages
+  chats.noteChange(rids)
   const changed = rids.flatMap((rid) => chats.get(peer, rid) ?? []).map(next)
   if (changed.length > 0) chats.put(peer, changed)
 }
@@ -74,6 +78,7 @@ export function change(modules: Modules, peer: Peer, rids: readonly bigint[], ne
  */
 export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | 'remove'): void {
   const { chats, dialogs } = modules.messages
+  chats.noteChange([uniqueId(peer)])
   const waiting = chats.list(peer).ordered.filter(({ messageState }) => messageState === 'PENDING')
   chats.clear(peer)
   // Once the service has said so, there is nothing left to load.
