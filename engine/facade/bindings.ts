@@ -19,7 +19,7 @@ import type { PlainContext } from '../plain/context'
 import { toGroup, toGroupPresence } from '../plain/group'
 import { stickersUse } from '../plain/refresh'
 import { toUser } from '../plain/user'
-import { BoundValue } from './bound-value'
+import { JsBoundValue } from './bound-value'
 import { Lists, toSticker, toStickerPack } from './lists'
 import type { Texts } from './text'
 
@@ -29,9 +29,9 @@ const SETTINGS_MS = 200
 /** What the engine says of its connection and its unread messages. There from the start. */
 export function bindState({ conductor: { globalState } }: Modules) {
   const { isConnecting, isSyncing, globalCounter, tempGlobalCounter } = globalState
-  const connection = new BoundValue<ConnectState>(() => (isConnecting.get() ? 'connecting' : isSyncing.get() ? 'updating' : 'online'))
-  const counter = new BoundValue<JsCounter>(() => ({ counter: globalCounter.get() ?? 0 }))
-  const tempCounter = new BoundValue<JsCounter>(() => ({ counter: tempGlobalCounter.get() }))
+  const connection = new JsBoundValue<ConnectState>(() => (isConnecting.get() ? 'connecting' : isSyncing.get() ? 'updating' : 'online'))
+  const counter = new JsBoundValue<JsCounter>(() => ({ counter: globalCounter.get() ?? 0 }))
+  const tempCounter = new JsBoundValue<JsCounter>(() => ({ counter: tempGlobalCounter.get() }))
   isConnecting.subscribe(connection.changed)
   isSyncing.subscribe(connection.changed)
   globalCounter.subscribe(counter.changed)
@@ -40,16 +40,16 @@ export function bindState({ conductor: { globalState } }: Modules) {
 }
 
 /** The values of the account that the interface follows: each is made when it is first asked for, and kept up to date from then on. */
-export class AccountBindings {
+export class JsBindingsModule {
   readonly lists: Lists
-  readonly stickerPacks: BoundValue<readonly JsStickerPack[]>
-  readonly stickers: BoundValue<readonly JsSticker[]>
-  private readonly users = new Map<number, BoundValue<JsUser>>()
-  private readonly groups = new Map<number, BoundValue<JsGroup>>()
-  private readonly usersOnline = new Map<number, BoundValue<JsUserOnline | null>>()
-  private readonly groupsOnline = new Map<number, BoundValue<JsGroupOnline | null>>()
-  private readonly calls = new Map<bigint, BoundValue<JsCall>>()
-  private readonly typings = new Map<bigint, BoundValue<JsTyping>>()
+  readonly stickerPacks: JsBoundValue<readonly JsStickerPack[]>
+  readonly stickers: JsBoundValue<readonly JsSticker[]>
+  private readonly users = new Map<number, JsBoundValue<JsUser>>()
+  private readonly groups = new Map<number, JsBoundValue<JsGroup>>()
+  private readonly usersOnline = new Map<number, JsBoundValue<JsUserOnline | null>>()
+  private readonly groupsOnline = new Map<number, JsBoundValue<JsGroupOnline | null>>()
+  private readonly calls = new Map<bigint, JsBoundValue<JsCall>>()
+  private readonly typings = new Map<bigint, JsBoundValue<JsTyping>>()
 
   constructor(
     private readonly modules: Modules,
@@ -57,8 +57,8 @@ export class AccountBindings {
   ) {
     const { files, users, events, system, stickers } = modules
     this.lists = new Lists(modules, context)
-    this.stickerPacks = new BoundValue<readonly JsStickerPack[]>(() => stickers.packs.get().map((pack) => toStickerPack(context, pack)))
-    this.stickers = new BoundValue<readonly JsSticker[]>(() =>
+    this.stickerPacks = new JsBoundValue<readonly JsStickerPack[]>(() => stickers.packs.get().map((pack) => toStickerPack(context, pack)))
+    this.stickers = new JsBoundValue<readonly JsSticker[]>(() =>
       stickers.packs.get().flatMap((pack) => pack.stickers.map((one) => toSticker(context, one))),
     )
     stickers.packs.subscribe(this.stickerPacks.changed)
@@ -84,31 +84,31 @@ export class AccountBindings {
   }
 
   /** Throws for somebody unknown, as `group` does. */
-  user(uid: number): BoundValue<JsUser> {
+  user(uid: number): JsBoundValue<JsUser> {
     return entry(this.users, uid, () => {
       const { changes, isContact, presence } = this.modules.users.model(uid)
       const record = () => this.modules.users.get(uid)
-      const value = new BoundValue(() => toUser(this.context, this.context.user(uid)!), record)
+      const value = new JsBoundValue(() => toUser(this.context, this.context.user(uid)!), record)
       for (const model of [changes, isContact, presence]) model.subscribe(value.changed)
       return value
     })
   }
 
-  group(gid: number): BoundValue<JsGroup> {
+  group(gid: number): JsBoundValue<JsGroup> {
     return entry(this.groups, gid, () => {
       const { changes, onlineCount } = this.modules.groups.model(gid)
       const record = () => this.modules.groups.get(gid)
-      const value = new BoundValue(() => toGroup(this.context, this.context.group(gid)!), record)
+      const value = new JsBoundValue(() => toGroup(this.context, this.context.group(gid)!), record)
       for (const model of [changes, onlineCount]) model.subscribe(value.changed)
       return value
     })
   }
 
-  userOnline(uid: number): BoundValue<JsUserOnline | null> {
+  userOnline(uid: number): JsBoundValue<JsUserOnline | null> {
     return entry(this.usersOnline, uid, () => {
       const { isBot, sex, presence } = this.modules.users.model(uid)
       const { texts } = this.context
-      const value = new BoundValue<JsUserOnline | null>(() => {
+      const value = new JsBoundValue<JsUserOnline | null>(() => {
         const message = isBot ? texts.getText('presence.bot', []) : texts.formatPresence(presence.get(), sex)
         return message === null ? null : { message, isOnline: isBot || presence.get().state === 1 }
       })
@@ -117,10 +117,10 @@ export class AccountBindings {
     })
   }
 
-  groupOnline(gid: number): BoundValue<JsGroupOnline | null> {
+  groupOnline(gid: number): JsBoundValue<JsGroupOnline | null> {
     return entry(this.groupsOnline, gid, () => {
       const { isMember, membersCount, onlineCount } = this.modules.groups.model(gid)
-      const value = new BoundValue<JsGroupOnline | null>(() => {
+      const value = new JsBoundValue<JsGroupOnline | null>(() => {
         if (!isMember.get()) return { total: 0, online: 0, message: '' }
         const [total, online] = [membersCount.get(), onlineCount.get()]
         return { total, online, message: toGroupPresence(this.context, total, online) }
@@ -130,11 +130,11 @@ export class AccountBindings {
     })
   }
 
-  typing(peer: Peer): BoundValue<JsTyping> {
+  typing(peer: Peer): JsBoundValue<JsTyping> {
     return entry(this.typings, uniqueId(peer), () => {
       const { typing, users } = this.modules
       const { texts } = this.context
-      const value = new BoundValue<JsTyping>(() => {
+      const value = new JsBoundValue<JsTyping>(() => {
         if (!isGroup(peer)) return { typing: typing.privateTyping(peer.peerId).get() ? texts.formatUserTyping('') : null }
         const names = typing
           .groupTyping(peer.peerId)
@@ -151,12 +151,12 @@ export class AccountBindings {
     })
   }
 
-  call(callId: bigint): BoundValue<JsCall> {
+  call(callId: bigint): JsBoundValue<JsCall> {
     return entry(this.calls, callId, () => {
       const call = this.modules.calls.getCall(callId)
       if (!call) throw new Error(`Unable to find object #${callId}`)
       const { peer, isOutgoing, state, members, isAudioEnabled, ownVideoTracks, theirVideoTracks } = call
-      const value = new BoundValue(() =>
+      const value = new JsBoundValue(() =>
         toCall(this.context, {
           peer,
           isOutgoing,

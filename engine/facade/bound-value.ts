@@ -15,7 +15,7 @@ export const guarded =
   }
 
 /** Starts a binding and gives the handle that ends it. `start` comes to the function that takes the callback away again. */
-export function bind<Args extends readonly unknown[]>(
+export function createBindings<Args extends readonly unknown[]>(
   callback: (...args: Args) => void,
   start: (deliver: (...args: Args) => void) => () => void,
 ): BindingHandle {
@@ -35,7 +35,7 @@ export function bind<Args extends readonly unknown[]>(
 }
 
 /** A value in the interface's form: made when it is asked for, made anew and delivered when what it shows has changed. */
-export class BoundValue<Value> {
+export class JsBoundValue<Value> {
   private readonly callbacks = new Set<(value: Value) => void>()
   private made: { readonly value: Value; readonly record: unknown } | null = null
 

@@ -1,10 +1,10 @@
 import type { Peer } from '../model/peer'
 import type { Modules } from '../modules/container/modules'
 import type { PlainContext } from '../plain/context'
-import type { AccountBindings, bindState } from './bindings'
+import type { bindState, JsBindingsModule } from './bindings'
 import type { CallEvents } from './call-events'
 import type { Files } from './files'
-import type { HostBridge, IdleTracker } from './host'
+import type { HostBridge, JsIdleModule } from './host'
 import type { Run } from './request'
 import type { Texts } from './text'
 
@@ -16,14 +16,14 @@ export interface Core {
   readonly run: Run
   readonly files: Files
   readonly state: ReturnType<typeof bindState>
-  readonly idle: IdleTracker
+  readonly idle: JsIdleModule
   readonly calls: CallEvents
   readonly host: HostBridge | null
   readonly joinEndpoint: string
   /** The conversation on the screen, to which "send:" links send. */
   openPeer: Peer | null
   /** Throws while nobody is logged in. */
-  bindings(): AccountBindings
+  bindings(): JsBindingsModule
   /** Runs now, or as soon as somebody has logged in; what it gives takes it back. */
   whenLoggedIn(run: () => void): () => void
   /** To be called after every login. */

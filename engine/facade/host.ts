@@ -20,7 +20,7 @@ interface Time {
 }
 
 /** Knows whether somebody is there, and tells the engine when that changes: others see it, and what comes meanwhile is counted. */
-export class IdleTracker {
+export class JsIdleModule {
   private isVisible = true
   private isWaiting = false
   private lastActivity = 0

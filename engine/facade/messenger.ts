@@ -3,14 +3,14 @@ import { parseBrandConfig } from '../modules/auth/brand-config'
 import type { Platform } from '../modules/container/configuration'
 import { Modules } from '../modules/container/modules'
 import { asError, logWarning, setLogHandler } from '../runtime/log'
-import { createOperations } from './api'
-import { AccountBindings, bindState } from './bindings'
+import { generateApis } from './api'
+import { bindState, JsBindingsModule } from './bindings'
 import { CallEvents, type PlayTone } from './call-events'
 import { readConfig } from './config'
 import { createContext } from './context'
 import type { Core } from './core'
 import { Files } from './files'
-import { type HostBridge, IdleTracker } from './host'
+import { type HostBridge, JsIdleModule } from './host'
 import { moreOperations } from './more-operations'
 import { askToNotify, notificationHost, type SystemNotifications } from './notifications'
 import type { ReadPicture } from './pictures'
@@ -65,7 +65,7 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
   })
   const context = createContext(modules, texts)
 
-  let bindings: AccountBindings | null = null
+  let bindings: JsBindingsModule | null = null
   const waiting = new Set<() => void>()
   const core: Core = {
     modules,
@@ -74,13 +74,13 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
     run: runner(modules),
     files: new Files(modules, readPicture),
     state: bindState(modules),
-    idle: new IdleTracker(modules.events, { now: () => clock.now(), after: (ms, run) => modules.system.after(ms, run) }),
+    idle: new JsIdleModule(modules.events, { now: () => clock.now(), after: (ms, run) => modules.system.after(ms, run) }),
     calls,
     host,
     joinEndpoint: config.joinEndpoint,
     openPeer: null,
     deleteDatabases,
-    bindings: () => (bindings ??= new AccountBindings(account(modules), context)),
+    bindings: () => (bindings ??= new JsBindingsModule(account(modules), context)),
     whenLoggedIn(run) {
       if (modules.hasAccount) run()
       else waiting.add(run)
@@ -93,7 +93,8 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
     },
   }
   if (page) core.idle.watch(page, host)
-  const operations = createOperations(core)
+  page?.addEventListener('online', () => modules.api.checkConnection())
+  const operations = generateApis(core)
 
   // Until the service has told its limits, those of the last run hold.
   const known = modules.preferences.getString('brand_configs')

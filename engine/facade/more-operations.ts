@@ -4,7 +4,7 @@ import { userPeer } from '../model/peer'
 import { long, optionalLong, peerFromPlain } from '../plain/from-plain'
 import { WalletTransactions } from '../schema'
 import { stateName } from './api/account'
-import { bind } from './bound-value'
+import { createBindings } from './bound-value'
 import type { Core } from './core'
 import { account, nothing } from './request'
 
@@ -55,7 +55,7 @@ export function moreOperations(core: Core) {
     getStickers: (): readonly JsSticker[] => core.bindings().stickers.get(),
     bindUserBlocked(uid: number, callback: (value: { isBlocked: boolean }) => void): BindingHandle {
       const { isBlocked } = account(modules).users.model(uid)
-      return bind(callback, (deliver) => isBlocked.subscribe((value) => deliver({ isBlocked: value }), true))
+      return createBindings(callback, (deliver) => isBlocked.subscribe((value) => deliver({ isBlocked: value }), true))
     },
     uploadProgress(rid: LongArg, callback: UploadCallback): string {
       files.follow(long(rid), callback)

@@ -6,7 +6,7 @@ import { playToneInPage } from './call-events'
 import { findHost } from './host'
 import type { Surroundings } from './messenger'
 import { pageNotifications } from './notifications'
-import { readPictureInPage } from './pictures'
+import { resizeImageThumb } from './pictures'
 
 const DELETE_WITHIN_MS = 5000
 /** Set while databases are being deleted: a page that is closed meanwhile finishes it at its next start. */
@@ -32,7 +32,7 @@ export function pageSurroundings(): Surroundings & { finishWipe(): Promise<void>
     fetch: (...request) => fetch(...request),
     restart: () => void deleteDatabases().finally(() => location.reload()),
     host: findHost(),
-    readPicture: readPictureInPage,
+    readPicture: resizeImageThumb,
     playTone: playToneInPage,
     systemNotifications: pageNotifications(),
     page: window,

@@ -19,7 +19,7 @@ export function thumbSize(width: number, height: number): { w: number; h: number
   return { w: Math.max(1, Math.trunc(width * scale)), h: Math.max(1, Math.trunc(height * scale)) }
 }
 
-export const readPictureInPage: ReadPicture = async (file) => {
+export const resizeImageThumb: ReadPicture = async (file) => {
   let bitmap: ImageBitmap
   try {
     bitmap = await createImageBitmap(file, { imageOrientation: 'from-image' })

@@ -4,21 +4,22 @@ import { dialogFilter } from '../../modules/messages/dialogs/list-filter'
 import { long, peerFromPlain } from '../../plain/from-plain'
 import type { DisplayListSource } from '../../runtime/storage/display-list'
 import { flag, optionalId } from '../args'
-import type { AccountBindings } from '../bindings'
-import { type BoundValue, bind } from '../bound-value'
+import type { JsBindingsModule } from '../bindings'
+import { createBindings, type JsBoundValue } from '../bound-value'
 import type { Core } from '../core'
 import { concerns, groupType, processorKind, toEntityEvents, updateJson } from '../events'
 
 export function bindingOperations(core: Core): BindingOperations {
   const { modules, context, state } = core
-  const value = <Value>(bound: BoundValue<Value>, callback: (value: Value) => void) => bind(callback, (deliver) => bound.subscribe(deliver))
+  const value = <Value>(bound: JsBoundValue<Value>, callback: (value: Value) => void) =>
+    createBindings(callback, (deliver) => bound.subscribe(deliver))
 
   /** What belongs to the account is bound as soon as there is one. */
   const ofAccount = <Value>(
     callback: (value: Value) => void,
-    start: (bindings: AccountBindings, deliver: (value: Value) => void) => () => void,
+    start: (bindings: JsBindingsModule, deliver: (value: Value) => void) => () => void,
   ): BindingHandle =>
-    bind(callback, (deliver) => {
+    createBindings(callback, (deliver) => {
       let end: (() => void) | null = null
       const cancel = core.whenLoggedIn(() => {
         end = start(core.bindings(), deliver)
@@ -52,11 +53,11 @@ export function bindingOperations(core: Core): BindingOperations {
       ofAccount(callback, ({ lists }, deliver) => list(lists.search, deliver, { filter: (item) => lists.isFindable(item) })),
     // Nothing ever fills these two.
     bindGroupDialogs: (callback) =>
-      bind(callback, (deliver) => {
+      createBindings(callback, (deliver) => {
         deliver([])
         return () => {}
       }),
-    bindChat: (_peer, callback) => bind(callback, () => () => {}),
+    bindChat: (_peer, callback) => createBindings(callback, () => () => {}),
 
     bindUser: (uid, callback) => value(core.bindings().user(uid), callback),
     bindGroup: (gid, callback) => value(core.bindings().group(gid), callback),
@@ -73,7 +74,7 @@ export function bindingOperations(core: Core): BindingOperations {
     bindEntityProcessor(kind, type, callback) {
       const processor = processorKind(kind)
       const groupKind = type ? groupType(type) : null
-      return bind(callback, (deliver) => {
+      return createBindings(callback, (deliver) => {
         const listener: ConductorListener = {
           onEvent(peer, event) {
             if (concerns(context, processor, groupKind, peer)) for (const one of toEntityEvents(context, peer, event)) deliver(one)
@@ -84,12 +85,12 @@ export function bindingOperations(core: Core): BindingOperations {
       })
     },
     bindUpdateProcessor: (callback) =>
-      bind(callback, (deliver) => {
+      createBindings(callback, (deliver) => {
         const listener: ConductorListener = { onUpdate: (update) => deliver(updateJson(update)) }
         modules.conductor.addListener(listener)
         return () => modules.conductor.removeListener(listener)
       }),
     bindCall: (callId, callback) => value(core.bindings().call(long(callId)), callback),
-    bindEventBus: (callback) => bind(callback, (deliver) => core.calls.listen(deliver)),
+    bindEventBus: (callback) => createBindings(callback, (deliver) => core.calls.listen(deliver)),
   }
 }

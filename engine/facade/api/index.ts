@@ -15,7 +15,7 @@ import { settingsOperations } from './settings'
 import { walletOperations } from './wallet'
 
 /** All that the interface can ask of one engine. */
-export const createOperations = (core: Core): Operations => ({
+export const generateApis = (core: Core): Operations => ({
   ...accountOperations(core),
   ...bindingOperations(core),
   ...callOperations(core),

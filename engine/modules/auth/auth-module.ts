@@ -54,7 +54,7 @@ export class AuthModule extends CoreModule {
   }
 
   /** At the start: goes on with a stored login. */
-  restore(): void {
+  restoreAuthState(): void {
     if (!this.modules.preferences.getBool('auth_yes', false)) return
     this.state = 'LOGGED_IN'
     this.modules.onLoggedIn(false)
@@ -136,18 +136,18 @@ export class AuthModule extends CoreModule {
 
   // ---- Around a wipe of the storage
 
-  snapshot(): AuthSnapshot | null {
+  exportAuth(): AuthSnapshot | null {
     const user = this.isLoggedIn && this.modules.users.get(this.myUid)
     return user ? { uid: this.myUid, user: encodeUser(user) } : null
   }
 
-  restoreSnapshot({ uid, user }: AuthSnapshot): void {
+  importAuth({ uid, user }: AuthSnapshot): void {
     this.rememberLogin(uid)
     this.modules.users.store.addOrUpdateItem(decodeUser(user))
   }
 
   /** The service no longer knows this login. */
-  forget(): void {
+  resetAuth(): void {
     const { preferences } = this.modules
     this.state = 'AUTH_START'
     this.myUid = 0

@@ -7,8 +7,8 @@ import type { Modules } from '../container/modules'
 import { known, outPeer } from '../container/peers'
 import { BUS_TIMEOUT_MS, Bus, type BusListener } from '../event-bus/bus'
 import { CallVM } from './call-vm'
-import { OWN_SETTINGS } from './connection'
 import { type CallMedia, stopStream } from './media'
+import { OWN_SETTINGS } from './peer-connection'
 import { type DeviceHost, RemoteDevice } from './remote-device'
 
 const TAG = 'Call'
@@ -59,8 +59,8 @@ export class Call implements BusListener, DeviceHost {
     this.vm = new CallVM(peer, true, this.othersIn(peer))
     this.showOwnTracks()
     this.bus = new Bus(this.modules, eventBusId, this)
-    this.bus.start()
-    if (this.isOver) this.bus.leave()
+    this.bus.startBus()
+    if (this.isOver) this.bus.dispose()
     this.checkNotOver()
   }
 
@@ -73,7 +73,7 @@ export class Call implements BusListener, DeviceHost {
     this.withVideo = isVideoPreferred ?? false
     this.vm = new CallVM(peerFromApi(peer), false, [])
     this.bus = new Bus(this.modules, eventBusId, this)
-    await this.bus.join()
+    await this.bus.joinBus()
   }
 
   answer(): void {
@@ -96,7 +96,7 @@ export class Call implements BusListener, DeviceHost {
   end(): void {
     if (this.isOver) return
     this.isOver = true
-    this.bus?.leave()
+    this.bus?.dispose()
     for (const device of this.devices.values()) device.close()
     this.devices.clear()
     if (this.ownStream) stopStream(this.ownStream)
@@ -115,7 +115,7 @@ export class Call implements BusListener, DeviceHost {
 
   // ---- The bus
 
-  onMessage(device: bigint, message: Uint8Array) {
+  onBusMessage(device: bigint, message: Uint8Array) {
     let signal: api.WebRtcSignalUnion
     try {
       signal = readSignal(message)
@@ -140,7 +140,7 @@ export class Call implements BusListener, DeviceHost {
     }
   }
 
-  onDeviceLeft(device: bigint): void {
+  onDeviceDisconnected(device: bigint): void {
     this.devices.get(device)?.close()
     this.devices.delete(device)
     this.onTracksChanged()
@@ -169,7 +169,7 @@ export class Call implements BusListener, DeviceHost {
       case 'CloseSession':
         return this.device(signal.device).closeSession(signal.sessionId)
       case 'NeedDisconnect':
-        return this.onDeviceLeft(signal.device)
+        return this.onDeviceDisconnected(signal.device)
       default:
     }
   }
@@ -187,7 +187,7 @@ export class Call implements BusListener, DeviceHost {
 
   send(device: bigint, signal: api.WebRtcSignalUnion): void {
     logDebug(TAG, `Message Sent: ${signal.$}`)
-    this.bus?.post(device, writeSignal(signal))
+    this.bus?.sendToDevice(device, writeSignal(signal))
   }
 
   tellMaster(signal: api.WebRtcSignalUnion): void {

@@ -1,7 +1,7 @@
 import type { Answer, Candidate, ICEServer, NegotinationSuccessful, Offer, OnRenegotiationNeeded, PeerSettings } from '../../schema'
 import * as api from '../../schema'
-import { Connection, type SessionSignal } from './connection'
 import type { CallMedia } from './media'
+import { PeerConnection, type SessionSignal } from './peer-connection'
 
 /** The call that a device belongs to. */
 export interface DeviceHost {
@@ -23,7 +23,7 @@ export class RemoteDevice {
   private settings: PeerSettings | null = null
   private hasAudio = true
   private hasVideo = true
-  private connection: Connection | null = null
+  private connection: PeerConnection | null = null
   private stream: MediaStream | null = null
   private silence = () => {}
   private readonly closedSessions = new Set<bigint>()
@@ -96,9 +96,9 @@ export class RemoteDevice {
     this.stream = null
   }
 
-  private connect(sessionId: bigint, media: ReturnType<CallMedia['connect']>, ownStream: MediaStream): Connection {
+  private connect(sessionId: bigint, media: ReturnType<CallMedia['connect']>, ownStream: MediaStream): PeerConnection {
     const session = { device: this.id, sessionId }
-    return new Connection(sessionId, media, ownStream, {
+    return new PeerConnection(sessionId, media, ownStream, {
       send: (signal) => this.host.send(this.id, signal),
       onNegotiated: () => this.host.tellMaster(api.NegotinationSuccessful(session)),
       // The coordinator closes this session and begins another.

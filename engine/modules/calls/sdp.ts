@@ -13,12 +13,12 @@ export interface SdpMedia {
   readonly type: string
   readonly port: number
   readonly protocol: string
-  readonly formats: readonly SdpFormat[]
+  readonly formats: readonly SdpMediaFormat[]
   readonly direction: (typeof DIRECTIONS)[number]
   readonly lines: readonly string[]
 }
 
-export interface SdpFormat {
+export interface SdpMediaFormat {
   readonly payload: number
   /** Name, clock rate and channels, as "opus/48000/2"; formats with a fixed number may have none. */
   readonly encoding: string | undefined
@@ -101,7 +101,7 @@ const mediaLines = ({ type, port, protocol, formats, direction, lines }: SdpMedi
   ...lines,
 ]
 
-function formatLines({ payload, encoding, parameters, feedback }: SdpFormat): string[] {
+function formatLines({ payload, encoding, parameters, feedback }: SdpMediaFormat): string[] {
   const values = [...parameters].map(([name, value]) => ` ${value === undefined ? name : `${name}=${value}`};`)
   return [
     ...(encoding === undefined ? [] : [`a=rtpmap:${payload} ${encoding}`]),
@@ -110,7 +110,7 @@ function formatLines({ payload, encoding, parameters, feedback }: SdpFormat): st
   ]
 }
 
-const isIsac = ({ encoding }: SdpFormat) => /^isac\//i.test(encoding ?? '')
+const isIsac = ({ encoding }: SdpMediaFormat) => /^isac\//i.test(encoding ?? '')
 
 /** Puts iSAC first where it is offered. Other descriptions stay as the web view wrote them. */
 export function preferIsac(sdp: string): string {

@@ -9,8 +9,8 @@ import type { Modules } from '../container/modules'
 import { DEFAULT_OPTIMIZATIONS as optimizations } from '../container/optimizations'
 import { known } from '../container/peers'
 import type { Update } from '../container/update'
-import { ContactsSync } from './contacts-sync'
-import { PhoneBookImport } from './phone-book-import'
+import { ContactsImport } from './contacts-import'
+import { ContactsServerSync } from './contacts-server-sync'
 import { PhoneLinks } from './phone-links'
 
 /** The people whom the own user keeps. */
@@ -18,8 +18,8 @@ export class ContactsModule extends CoreModule {
   /** In the order in which they are shown. */
   readonly list: JsListEngine<ContactItem>
   private readonly links: PhoneLinks
-  private readonly sync: ContactsSync
-  private readonly phoneBook: PhoneBookImport
+  private readonly sync: ContactsServerSync
+  private readonly phoneBook: ContactsImport
 
   constructor(modules: Modules) {
     super(modules)
@@ -30,8 +30,8 @@ export class ContactsModule extends CoreModule {
       decode: decodeContactItem,
     })
     this.links = new PhoneLinks(modules.preferences)
-    this.sync = new ContactsSync(modules, this.list, this.links)
-    this.phoneBook = new PhoneBookImport(modules, this.links)
+    this.sync = new ContactsServerSync(modules, this.list, this.links)
+    this.phoneBook = new ContactsImport(modules, this.links)
     modules.users.store.addListener((users) => {
       for (const user of users) this.links.link(user)
     })
@@ -63,7 +63,7 @@ export class ContactsModule extends CoreModule {
   /** Whoever gets a name of the own user's becomes a contact. */
   async editContactName(uid: number, name: string, surname?: string): Promise<void> {
     await this.modules.users.editName(uid, name, surname)
-    this.sync.added([uid])
+    this.sync.onContactsAdded([uid])
   }
 
   async findUsers(request: string): Promise<User[]> {
@@ -79,17 +79,17 @@ export class ContactsModule extends CoreModule {
     this.phoneBook.start()
   }
   onPhoneBookChanged(): void {
-    this.phoneBook.check()
+    this.phoneBook.checkSync()
   }
 
   /** A name or picture changed. */
   onUserChanged(uid: number): void {
-    this.sync.userChanged(uid)
+    this.sync.onUserChanged(uid)
   }
 
   override applyUpdate(update: Update): Promise<unknown> | null {
-    if (update.$ === 'ContactsAdded') this.sync.added(update.uids)
-    else if (update.$ === 'ContactsRemoved') this.sync.removed(update.uids)
+    if (update.$ === 'ContactsAdded') this.sync.onContactsAdded(update.uids)
+    else if (update.$ === 'ContactsRemoved') this.sync.onContactsRemoved(update.uids)
     else return null
     return Promise.resolve()
   }

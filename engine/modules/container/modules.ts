@@ -98,7 +98,7 @@ export class Modules {
       key.save(null)
     }
     this.api.start(this)
-    this.auth.restore()
+    this.auth.restoreAuthState()
   }
 
   /** Ends everything that runs; what is stored stays. For tests, and before the program starts anew. */

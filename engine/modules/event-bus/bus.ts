@@ -9,8 +9,8 @@ const TAG = 'EventBus'
 export const BUS_TIMEOUT_MS = 18_000
 
 export interface BusListener {
-  onMessage(device: bigint, message: Uint8Array): void
-  onDeviceLeft(device: bigint): void
+  onBusMessage(device: bigint, message: Uint8Array): void
+  onDeviceDisconnected(device: bigint): void
   /** The service has closed the bus, or dropped this device. */
   onEnded(): void
 }
@@ -26,25 +26,25 @@ export class Bus implements BusOwner {
     private readonly listener: BusListener,
   ) {}
 
-  async join(): Promise<void> {
+  async joinBus(): Promise<void> {
     await this.modules.api.request(JoinEventBus({ id: this.id, timeout: BigInt(BUS_TIMEOUT_MS) }))
     // Left before it was let in.
-    if (this.isOpen) this.start()
+    if (this.isOpen) this.startBus()
     else this.release()
   }
 
   /** Takes the place of a device that is on the bus already. */
-  start(): void {
+  startBus(): void {
     this.planKeepAlive(new AbortController())
-    this.modules.eventBus.register(this.id, this)
+    this.modules.eventBus.registerBus(this.id, this)
   }
 
-  post(device: bigint, message: Uint8Array): void {
+  sendToDevice(device: bigint, message: Uint8Array): void {
     const call = PostToEventBus({ id: this.id, destinations: [device], message })
     this.modules.api.request(call).catch((failure) => logWarning(TAG, `Not posted: ${asError(failure).message}`))
   }
 
-  leave(): void {
+  dispose(): void {
     if (!this.isOpen) return
     const hasStarted = this.keepAlive !== null
     this.close()
@@ -56,10 +56,10 @@ export class Bus implements BusOwner {
     switch (update.$) {
       case 'EventBusMessage':
         // Without a sender nobody could be answered.
-        if (update.senderDeviceId !== undefined) this.listener.onMessage(update.senderDeviceId, update.message)
+        if (update.senderDeviceId !== undefined) this.listener.onBusMessage(update.senderDeviceId, update.message)
         return
       case 'EventBusDeviceDisconnected':
-        return this.listener.onDeviceLeft(update.deviceId)
+        return this.listener.onDeviceDisconnected(update.deviceId)
       case 'EventBusDisposed':
         return this.end()
       case 'EventBusDeviceConnected':
@@ -93,7 +93,7 @@ export class Bus implements BusOwner {
     this.keepAlive?.request.abort()
     this.keepAlive?.next.cancel()
     this.keepAlive = null
-    this.modules.eventBus.unregister(this.id, this)
+    this.modules.eventBus.unregisterBus(this.id, this)
   }
 
   /** A moment is how the service is told that this device leaves. */

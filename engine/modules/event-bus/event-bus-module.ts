@@ -19,14 +19,14 @@ export class EventBusModule extends CoreModule {
   /** The first messages may be faster than the answer that lets this device join. */
   private readonly early = new Map<string, BusUpdate[]>()
 
-  register(id: string, owner: BusOwner): void {
+  registerBus(id: string, owner: BusOwner): void {
     this.owners.set(id, owner)
     const early = this.early.get(id) ?? []
     this.early.delete(id)
     for (const update of early) owner.onBusUpdate(update)
   }
 
-  unregister(id: string, owner: BusOwner): void {
+  unregisterBus(id: string, owner: BusOwner): void {
     if (this.owners.get(id) === owner) this.owners.delete(id)
   }
 
@@ -36,14 +36,14 @@ export class EventBusModule extends CoreModule {
       case 'EventBusDeviceConnected':
       case 'EventBusDeviceDisconnected':
       case 'EventBusDisposed':
-        this.pass(update)
+        this.onBusUpdate(update)
         return true
       default:
         return false
     }
   }
 
-  private pass(update: BusUpdate) {
+  private onBusUpdate(update: BusUpdate) {
     const owner = this.owners.get(update.id)
     if (owner) return owner.onBusUpdate(update)
     const early = this.early.get(update.id)

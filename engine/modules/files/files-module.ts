@@ -2,8 +2,8 @@ import type { FileReference } from '../../model/file-reference'
 import { LocalFiles } from '../../runtime/files'
 import { CoreModule } from '../container/core-module'
 import type { Modules } from '../container/modules'
-import { FileUrls } from './file-urls'
-import { type UploadCallback, type UploadRequester, Uploads } from './uploads'
+import { FileUrlLoader } from './file-url-loader'
+import { type UploadCallback, UploadManager, type UploadRequester } from './upload-manager'
 
 const TIDY_AFTER_MS = 30_000
 
@@ -14,8 +14,8 @@ const LARGEST = 2 ** 31 - 1
 export class FilesModule extends CoreModule {
   /** What the user has picked since the program started; uploads name it by its address here. */
   readonly local: LocalFiles
-  readonly urls: FileUrls
-  private readonly uploads: Uploads
+  readonly urls: FileUrlLoader
+  private readonly uploads: UploadManager
   /** Own files that need no way back from the service. As their addresses, these last as long as the program runs. */
   private readonly downloaded = new Map<bigint, string>()
 
@@ -25,8 +25,8 @@ export class FilesModule extends CoreModule {
     const { clock, timers } = surroundings
     const after = (ms: number, run: () => void) => system.after(ms, run)
     this.local = new LocalFiles(surroundings.random)
-    this.urls = new FileUrls({ provider, clock, after, request: (call) => this.request(call) })
-    this.uploads = new Uploads({
+    this.urls = new FileUrlLoader({ provider, clock, after, request: (call) => this.request(call) })
+    this.uploads = new UploadManager({
       files: this.local,
       clock,
       after,

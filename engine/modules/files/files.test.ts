@@ -5,7 +5,7 @@ import { TestClock } from '../../runtime/test-surroundings'
 import { GetFileUploadPartUrl, GetFileUrls } from '../../schema'
 import { TestEngine } from '../test-engine'
 import { BLOCK } from './upload'
-import type { UploadCallback, UploadResult } from './uploads'
+import type { UploadCallback, UploadResult } from './upload-manager'
 
 let clock: TestClock
 let gateway: Gateway

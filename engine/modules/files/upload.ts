@@ -4,7 +4,7 @@ import { RpcException } from '../../runtime/net/broker'
 import type { FileLocation } from '../../schema'
 import { CommitFileUpload, GetFileUploadPartUrl, GetFileUploadUrl } from '../../schema'
 import type { Call } from '../../schema/codec'
-import { checkedUrl } from './file-urls'
+import { checkedUrl } from './file-url-loader'
 
 export const BLOCK = 131_072
 const AT_ONCE = 4

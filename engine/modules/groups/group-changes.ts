@@ -39,7 +39,7 @@ export function groupChange(update: Update): Changed | null {
       return changed(update.groupId, (group) => withMembers(group, update.members))
     case 'GroupMemberDiff':
       return changed(update.groupId, (group) => {
-        const members = changedMembers(group.full?.members ?? [], update.removedUsers, update.addedMembers)
+        const members = applyMembersDiff(group.full?.members ?? [], update.removedUsers, update.addedMembers)
         return changeGroup(changeFullGroup(group, { members }), { membersCount: update.membersCount })
       })
     case 'GroupMemberRoleChanged':
@@ -70,7 +70,7 @@ export function groupChange(update: Update): Changed | null {
 }
 
 /** The removed leave first; who comes anew, or comes back, stands at the end. */
-export function changedMembers(members: readonly Member[], removed: readonly number[], added: readonly Member[]): Member[] {
+export function applyMembersDiff(members: readonly Member[], removed: readonly number[], added: readonly Member[]): Member[] {
   const gone = new Set([...removed, ...added.map(({ uid }) => uid)])
   return [...members.filter(({ uid }) => !gone.has(uid)), ...added]
 }

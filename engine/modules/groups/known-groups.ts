@@ -51,7 +51,7 @@ export class KnownGroups extends CoreModule {
   }
 
   /** Those that aren't stored. A deleted group that is named again has come back. */
-  findMissing(groups: readonly api.GroupOutPeer[]): api.GroupOutPeer[] {
+  findMissingGroups(groups: readonly api.GroupOutPeer[]): api.GroupOutPeer[] {
     return groups.filter(({ groupId }) => {
       const group = this.get(groupId)
       if (group?.isDeleted) this.store.addOrUpdateItem(makeGroup({ ...group.record, isDeleted: false }, group.full))

@@ -34,7 +34,7 @@ export class PresenceModule extends CoreModule {
       // The service may have forgotten who is there.
       if (this.repeat) this.tellOwn(true)
       for (const kind of ['user', 'group'] as const) for (const id of this.followed[kind]) this.waiting[kind].add(id)
-      void this.subscribeWaiting()
+      void this.subscribeQueued()
     })
   }
 
@@ -90,11 +90,11 @@ export class PresenceModule extends CoreModule {
     if (peerType === 'PRIVATE_ENCRYPTED' || !isCounted || this.followed[kind].has(peerId)) return
     this.followed[kind].add(peerId)
     this.waiting[kind].add(peerId)
-    void this.subscribeWaiting()
+    void this.subscribeQueued()
   }
 
   /** One round at a time; who comes meanwhile goes with the next. */
-  private async subscribeWaiting(): Promise<void> {
+  private async subscribeQueued(): Promise<void> {
     if (this.subscribing) return
     this.subscribing = true
     while (this.waiting.user.size + this.waiting.group.size > 0) {

@@ -4,7 +4,7 @@ import * as api from '../../schema'
 import * as updates from '../../schema/updates'
 import { CoreModule } from '../container/core-module'
 import { DEFAULT_OPTIMIZATIONS as optimizations } from '../container/optimizations'
-import type { UploadResult } from '../files/uploads'
+import type { UploadResult } from '../files/upload-manager'
 
 const ME = 0
 

@@ -62,7 +62,7 @@ export class StorageModule {
     this.held = {
       preferences: new Map(names.flatMap((name) => entry(preferences, name))),
       queues: keepLogin ? QUEUES.keys.flatMap((key) => bytesOf(key, queues.get(key))) : [],
-      login: keepLogin ? auth.snapshot() : null,
+      login: keepLogin ? auth.exportAuth() : null,
     }
   }
 
@@ -72,7 +72,7 @@ export class StorageModule {
     logWarning(TAG, 'Restoring data')
     for (const [name, text] of held.preferences) modules.preferences.putString(name, text)
     modules.provider.keyValue(QUEUES.name).putAll(held.queues)
-    if (held.login) modules.auth.restoreSnapshot(held.login)
+    if (held.login) modules.auth.importAuth(held.login)
     modules.preferences.putInt('storage_scheme_version', SCHEME)
   }
 
@@ -81,7 +81,7 @@ export class StorageModule {
     // Whatever still ran would write what it remembers over the fresh storage.
     this.modules.stop()
     this.reset(!signOut)
-    if (signOut) this.modules.auth.forget()
+    if (signOut) this.modules.auth.resetAuth()
     this.modules.platform.restart()
   }
 

@@ -84,7 +84,7 @@ export async function loadMissingPeers(
     await storeUsersAndGroups(modules, found, foundGroups)
   }
   const users = userPeers.filter(({ uid }) => !modules.users.get(uid))
-  const groups = modules.groups.findMissing(groupPeers)
+  const groups = modules.groups.findMissingGroups(groupPeers)
   if (users.length + groups.length === 0) return
   if (groups.length <= GROUPS_A_REQUEST) return load(users, groups)
   if (users.length > 0) await load(users, [])

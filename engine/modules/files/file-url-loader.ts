@@ -4,7 +4,7 @@ import type { JsStorageProvider } from '../../runtime/storage/provider'
 import { FileLocation, type FileUrlDescription, GetFileUrls } from '../../schema'
 import { type Call, decode, encode, i64, ms, type Of, str, struct } from '../../schema/codec'
 
-const TAG = 'FileUrls'
+const TAG = 'FileUrlLoader'
 const GATHER_MS = 50
 const AT_ONCE = 50
 /** How long the service isn't asked again for a file that it doesn't give. */
@@ -13,7 +13,7 @@ const ASK_AGAIN_MS = 60_000
 const FileUrl = struct('FileUrl', { fileId: i64(1), url: str(2), expiry: ms(3) })
 type FileUrl = Of<typeof FileUrl>
 
-export interface FileUrlsContext {
+export interface FileUrlLoaderContext {
   readonly provider: JsStorageProvider
   readonly clock: { now(): number }
   after(ms: number, run: () => void): { cancel(): void }
@@ -28,7 +28,7 @@ interface Waiting {
 }
 
 /** Where files can be loaded from. The service tells it for a while only, so addresses are kept as long as they hold and no longer. */
-export class FileUrls {
+export class FileUrlLoader {
   private readonly store: KeyValueEngine<FileUrl>
   /** Asked for and not yet answered, in the order of the first question. */
   private readonly waiting = new Map<bigint, Waiting>()
@@ -37,7 +37,7 @@ export class FileUrls {
   private isAsking = false
   private next: { cancel(): void } | null = null
 
-  constructor(private readonly context: FileUrlsContext) {
+  constructor(private readonly context: FileUrlLoaderContext) {
     this.store = context.provider.keyValueEngine('file_url_cache', {
       id: ({ fileId }) => fileId,
       encode: (record) => encode(FileUrl, record),

@@ -3,8 +3,8 @@ import { type Gateway, startGateway } from '../../../gateway/gateway'
 import { setLogHandler } from '../../runtime/log'
 import { TestClock } from '../../runtime/test-surroundings'
 import { TestEngine } from '../test-engine'
-import { hashOf } from './contacts-sync'
-import { nameHash } from './phone-book-import'
+import { nameHash } from './contacts-import'
+import { hashOf } from './contacts-server-sync'
 
 let gateway: Gateway
 let clock: TestClock

@@ -15,7 +15,7 @@ const TAG = 'ContactsServerSync'
 const STORED = 'contact_list'
 
 /** Keeps the contact list as the service has it. */
-export class ContactsSync {
+export class ContactsServerSync {
   private readonly uids: Set<number>
   private syncing = false
   /** The list changed while it was being compared. */
@@ -32,28 +32,28 @@ export class ContactsSync {
 
   start(): void {
     this.modules.conductor.milestone({ type: 'Empty', list: 'contacts', empty: this.list.isEmpty() })
-    void this.sync()
+    void this.performSync()
   }
 
-  added(uids: readonly number[]): void {
+  onContactsAdded(uids: readonly number[]): void {
     for (const uid of uids) this.add(uid)
     this.changed()
-    void this.sync()
+    void this.performSync()
   }
 
-  removed(uids: readonly number[]): void {
+  onContactsRemoved(uids: readonly number[]): void {
     for (const uid of uids) this.remove(uid)
     this.changed()
-    void this.sync()
+    void this.performSync()
   }
 
-  userChanged(uid: number): void {
+  onUserChanged(uid: number): void {
     if (!this.uids.has(uid)) return
     logVerbose('addOrUpdateTavruneContact', `uid:${uid}`)
     this.planSave()
   }
 
-  private async sync(): Promise<void> {
+  private async performSync(): Promise<void> {
     this.invalidated = this.syncing
     if (this.syncing) return
     this.syncing = true
@@ -64,16 +64,16 @@ export class ContactsSync {
       await this.modules.updates.loadMissingPeers(answer.userPeers, [])
       if (answer.isNotChanged) logDebug(TAG, 'Sync: Not changed')
       // What was added or removed meanwhile isn't in this answer; the next one has it.
-      else if (!this.invalidated) this.take([...answer.users.map(({ id }) => id), ...answer.userPeers.map(({ uid }) => uid)])
+      else if (!this.invalidated) this.onSyncResult([...answer.users.map(({ id }) => id), ...answer.userPeers.map(({ uid }) => uid)])
       this.modules.conductor.milestone({ type: 'Loaded', load: 'contacts' })
     } catch (failure) {
       logError(TAG, failure)
     }
     this.syncing = false
-    if (this.invalidated) await this.sync()
+    if (this.invalidated) await this.performSync()
   }
 
-  private take(uids: readonly number[]): void {
+  private onSyncResult(uids: readonly number[]): void {
     const current = new Set(uids)
     for (const uid of [...this.uids]) if (!current.has(uid)) this.remove(uid)
     for (const uid of current) this.add(uid)
@@ -113,11 +113,11 @@ export class ContactsSync {
     this.savePlanned = true
     this.modules.system.after(0, () => {
       this.savePlanned = false
-      this.save()
+      this.saveContactList()
     })
   }
 
-  private save(): void {
+  private saveContactList(): void {
     const users = [...this.uids].flatMap((uid) => this.modules.users.get(uid) ?? [])
     const rows = users.map((user) => ({ user, completeName: displayName(user) }))
     rows.sort((a, b) => this.modules.compareNames(a.completeName, b.completeName))

@@ -35,7 +35,7 @@ interface Upload {
   task: AbortController | null
 }
 
-export interface UploadsContext extends Omit<Way, 'log'> {
+export interface UploadManagerContext extends Omit<Way, 'log'> {
   readonly files: LocalFiles
   readonly clock: { now(): number }
   soon(run: () => void): void
@@ -44,12 +44,12 @@ export interface UploadsContext extends Omit<Way, 'log'> {
 }
 
 /** The uploads in the order in which they were asked for. One runs at a time. */
-export class Uploads {
+export class UploadManager {
   private queue: Upload[] = []
   private readonly done = new Set<bigint>()
   private readonly callbacks = new Map<bigint, UploadCallback[]>()
 
-  constructor(private readonly context: UploadsContext) {}
+  constructor(private readonly context: UploadManagerContext) {}
 
   /** Asked for once more, an upload starts anew. */
   start(rid: bigint, descriptor: string, fileName: string, requester: UploadRequester | null): void {

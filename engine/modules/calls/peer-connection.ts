@@ -20,7 +20,7 @@ export interface ConnectionEvents {
 }
 
 /** One session with another device: an offer, an answer, and the addresses at which both can be reached. */
-export class Connection {
+export class PeerConnection {
   private stage: 'new' | 'offered' | 'negotiated' | 'closed' = 'new'
   private work: Promise<void> = Promise.resolve()
   private readonly earlyCandidates: Candidate[] = []

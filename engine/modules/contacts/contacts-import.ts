@@ -19,7 +19,7 @@ interface Entry {
 }
 
 /** Sends the device's phone book to the service, which answers with those who have an account; then keeps their names alike. */
-export class PhoneBookImport {
+export class ContactsImport {
   private readonly stored: JsKeyValueStorage
   /** The name under which each number was sent, as a hash. */
   private readonly sent: Map<bigint, bigint>
@@ -38,10 +38,10 @@ export class PhoneBookImport {
   start(): void {
     if (this.started) return
     this.started = true
-    void this.check()
+    void this.checkSync()
   }
 
-  async check(): Promise<void> {
+  async checkSync(): Promise<void> {
     if (!this.started || this.running) return
     this.running = true
     try {
