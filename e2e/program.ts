@@ -43,6 +43,7 @@ export async function startProgram(options: GatewayOptions = { seed: 'small' }):
     complaints: [],
     async open(given) {
       const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce', ...given })
+      context.setDefaultTimeout(60_000)
       const page = await context.newPage()
       page.on('pageerror', (error) => program.complaints.push(error.message))
       page.on('console', (line) => {

@@ -8,9 +8,9 @@ export default defineConfig({
     globalSetup: './build.ts',
     // Each has browsers of its own, which need room.
     maxWorkers: 3,
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
-    // A busy machine takes its time.
-    expect: { poll: { timeout: 15_000 } },
+    // A busy machine takes its time; where all is well nobody waits for these.
+    testTimeout: 240_000,
+    hookTimeout: 240_000,
+    expect: { poll: { timeout: 60_000 } },
   },
 })

@@ -7,6 +7,8 @@ const LOCK = 'engine'
 const WAIT = 5000
 /** Time for the tab that took over to ask for the storage. */
 const SETTLED = 2000
+/** A tab that is being closed keeps the storage for a moment longer. */
+const AGAIN = 1000
 
 export const isDeactivated = (): boolean => location.hash === DEACTIVATED
 
@@ -46,10 +48,16 @@ export function ownStorage(): Promise<void> {
 /** A tab that gave way comes back when somebody looks at it and no other one runs any more. */
 export function returnWhenAlone(): void {
   if (!navigator.locks) return
+  let next: ReturnType<typeof setTimeout> | undefined
   const look = async () => {
+    clearTimeout(next)
     if (document.visibilityState !== 'visible') return
     const { held = [], pending = [] } = await navigator.locks.query()
-    if ([...held, ...pending].some(({ name }) => name === LOCK)) return
+    if ([...held, ...pending].some(({ name }) => name === LOCK)) {
+      clearTimeout(next)
+      next = setTimeout(look, AGAIN)
+      return
+    }
     location.replace('#/')
     location.reload()
   }

@@ -13,7 +13,7 @@ beforeAll(async () => {
   program = await startProgram()
   daniel = await program.open({ viewport: { width: 400, height: 760 } })
   await logIn(daniel, PHONE)
-}, 120_000)
+})
 afterAll(() => program?.close())
 
 const openSettings = async (page: Page) => {

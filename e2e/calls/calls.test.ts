@@ -43,16 +43,14 @@ async function person(phone: string) {
   return { ask, uid }
 }
 
-const SOON = { timeout: 15_000 }
-
 test('two browsers ring, answer, hear each other and hang up', async () => {
   const [sara, daniel] = [await person('989121111111'), await person('989122222222')]
   const both = (name: 'state' | 'loudness') => Promise.all([sara.ask(name), daniel.ask(name)])
   await sara.ask('ring', daniel.uid)
-  await expect.poll(() => daniel.ask('state'), SOON).toBe('RINGING')
+  await expect.poll(() => daniel.ask('state')).toBe('RINGING')
   await daniel.ask('answer')
-  await expect.poll(() => both('state'), SOON).toEqual(['IN_PROGRESS', 'IN_PROGRESS'])
-  await expect.poll(async () => Math.min(...((await both('loudness')) as number[])), SOON).toBeGreaterThan(0.01)
+  await expect.poll(() => both('state')).toEqual(['IN_PROGRESS', 'IN_PROGRESS'])
+  await expect.poll(async () => Math.min(...((await both('loudness')) as number[]))).toBeGreaterThan(0.01)
   await sara.ask('hangUp')
-  await expect.poll(() => both('state'), SOON).toEqual(['ENDED', 'ENDED'])
+  await expect.poll(() => both('state')).toEqual(['ENDED', 'ENDED'])
 })

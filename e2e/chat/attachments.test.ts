@@ -19,7 +19,7 @@ beforeAll(async () => {
     daniel.getByTestId('recent-item').filter({ hasText: 'سارا' }).first().click(),
   ])
   await Promise.all([sara.getByTestId('compose-field').waitFor(), daniel.getByTestId('compose-field').waitFor()])
-}, 120_000)
+})
 afterAll(async () => {
   await program?.close()
   rmSync(data, { recursive: true, force: true, maxRetries: 5 })
@@ -115,6 +115,6 @@ test('files that are sent while the service is away arrive once, in order', asyn
   await isGone(sara, 'attachment-modal')
   await sara.waitForTimeout(1000)
   await program.startGateway()
-  await bubble(daniel, 'away-2.txt').waitFor({ timeout: 50_000 })
+  await bubble(daniel, 'away-2.txt').waitFor()
   expect((await daniel.getByTestId('message-list').innerText()).match(/away-\d/g)).toEqual(['away-1', 'away-2'])
 })

@@ -15,7 +15,7 @@ let daniel: Page
 beforeAll(async () => {
   program = await startProgram({ seed: 'small', data })
   ;[sara, daniel] = await openPair(program)
-}, 120_000)
+})
 afterAll(async () => {
   await program?.close()
   rmSync(data, { recursive: true, force: true, maxRetries: 5 })
@@ -46,9 +46,9 @@ test('what is written while the service is away arrives once, in order, and a dr
   await compose(sara).fill('not finished yet')
   await sara.waitForTimeout(600)
   await sara.reload()
-  await expect.poll(() => compose(sara).inputValue(), { timeout: 20_000 }).toBe('not finished yet')
+  await expect.poll(() => compose(sara).inputValue()).toBe('not finished yet')
   await program.startGateway()
-  await rows(daniel, 'offline 3').waitFor({ timeout: 40_000 })
+  await rows(daniel, 'offline 3').waitFor()
   for (const page of [sara, daniel]) {
     const texts = await page.getByTestId('message-list').innerText()
     expect(texts.match(/offline \d/g)).toEqual(['offline 1', 'offline 2', 'offline 3'])
@@ -62,7 +62,7 @@ test('a tab that gave way to another one comes back when that is closed', async 
   await other.getByText('Daniel Novak').first().waitFor()
   await other.close()
   await sara.bringToFront()
-  await sara.getByText('Daniel Novak').first().waitFor({ timeout: 15_000 })
+  await sara.getByText('Daniel Novak').first().waitFor()
 })
 
 test('a dialog that was never opened before can be had without a network', async () => {
@@ -74,7 +74,7 @@ test('a dialog that was never opened before can be had without a network', async
       return (JSON.parse(parts) as string[]).filter((part) => !kept.some((url) => url.endsWith(part))).length
     })
   await daniel.evaluate(async () => (await navigator.serviceWorker.ready).active!.postMessage('keep parts'))
-  await expect.poll(missing, { timeout: 40_000 }).toBe(0)
+  await expect.poll(missing).toBe(0)
   await expect.poll(() => daniel.evaluate(() => navigator.serviceWorker.controller !== null)).toBe(true)
   const dialog = await daniel.evaluate(async () => {
     const kept = await (await caches.open('files')).keys()

@@ -16,7 +16,7 @@ beforeAll(async () => {
   ])
   await field(sara).waitFor()
   await field(daniel).waitFor()
-}, 120_000)
+})
 afterAll(() => program?.close())
 
 const field = (page: Page) => page.getByTestId('compose-field')

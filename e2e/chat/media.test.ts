@@ -16,7 +16,7 @@ beforeAll(async () => {
     daniel.getByTestId('recent-item').filter({ hasText: 'سارا' }).first().click(),
   ])
   await Promise.all([sara.getByTestId('compose-field').waitFor(), daniel.getByTestId('compose-field').waitFor()])
-}, 120_000)
+})
 afterAll(() => program?.close())
 
 const send = async (files: { name: string; mimeType: string; buffer: Buffer }[], caption: string) => {

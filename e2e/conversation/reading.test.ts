@@ -25,7 +25,7 @@ beforeAll(async () => {
   for (let n = 1; n <= UNREAD; n++) write(friend, sara, `unread ${line(n)}`)
   page = await program.open()
   await logIn(page, '9121111111')
-}, 120_000)
+})
 afterAll(() => program?.close())
 
 const list = () => page.getByTestId('message-list')

@@ -18,7 +18,6 @@ import { type Account, type Gateway, startGateway } from '../../gateway'
 const root = path.resolve(import.meta.dirname, '../..')
 const home = mkdtempSync(path.join(tmpdir(), 'desktop-'))
 const inHome = (...names: string[]) => path.join(home, ...names)
-const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 30_000 })
 
 const bus = await startBus()
 let gateway: Gateway
@@ -76,7 +75,7 @@ beforeAll(async () => {
     },
   })
   await startHost(shell, { name: 'Tavrune', icons: path.join(root, 'buildAssets'), pages: async () => inHome('page') })
-}, 120_000)
+})
 
 afterAll(async () => {
   if (!hasEnded) await page?.context().close()
@@ -96,25 +95,25 @@ async function logIn(page: Page, phone: string) {
 test('a join link waits for the login and then opens what it names', async () => {
   await startAgain('tavrune://daniel_novak')
   await logIn(page, gateway.demo.phones[0])
-  await soon(() => page.url()).toMatch(/#\/im\/u\d+/)
+  await expect.poll(() => page.url()).toMatch(/#\/im\/u\d+/)
 })
 
 test.skipIf(!bus)('the closed window comes back from the tray, which shows what is unread meanwhile', async () => {
   const [icon] = panel!.icons as [string]
   await page.close({ runBeforeUnload: true })
-  await soon(windowState).toBe('minimized')
-  await soon(() => page.url()).toMatch(/#\/im$/)
+  await expect.poll(windowState).toBe('minimized')
+  await expect.poll(() => page.url()).toMatch(/#\/im$/)
 
   const [sara, daniel] = gateway.demo.phones.map((phone) => gateway.account(phone)) as [Account, Account]
   daniel.call(SendMessage({ peer: sara.peer, rid: 1n, message: TextMessage({ text: 'Are you there?' }) }))
-  await soon(() => panel!.badgeColour(icon)).toEqual([0xe5, 0x39, 0x3f])
+  await expect.poll(() => panel!.badgeColour(icon)).toEqual([0xe5, 0x39, 0x3f])
   await panel!.click(icon)
-  await soon(windowState).toBe('normal')
+  await expect.poll(windowState).toBe('normal')
 
   await page.close({ runBeforeUnload: true })
-  await soon(windowState).toBe('minimized')
+  await expect.poll(windowState).toBe('minimized')
   await startAgain()
-  await soon(windowState).toBe('normal')
+  await expect.poll(windowState).toBe('normal')
 })
 
 test('updates: a damaged one is not offered, a good one is, a forced one stays in the way until it is installed', async () => {
@@ -126,7 +125,7 @@ test('updates: a damaged one is not offered, a good one is, a forced one stays i
     if (request.url().includes('/openapi/changes/')) checks.push(request.url())
   })
   await page.keyboard.press('F5')
-  await soon(() => checks.length).toBe(3)
+  await expect.poll(() => checks.length).toBe(3)
   await page.waitForTimeout(500)
   expect(await notice.count()).toBe(0)
 
@@ -136,12 +135,12 @@ test('updates: a damaged one is not offered, a good one is, a forced one stays i
 
   offer('13.1', true)
   await page.keyboard.press('F5')
-  await soon(() => page.url()).toMatch(/forceupdatepage$/)
+  await expect.poll(() => page.url()).toMatch(/forceupdatepage$/)
   await page.evaluate("location.hash = '#/im'")
   await page.keyboard.press('F5')
-  await soon(() => page.url()).toMatch(/forceupdatepage$/)
+  await expect.poll(() => page.url()).toMatch(/forceupdatepage$/)
   await page.getByRole('button').last().click()
-  await soon(() => hasEnded).toBe(true)
+  await expect.poll(() => hasEnded).toBe(true)
   const opened = readFileSync(inHome('opened'), 'utf8').trim()
   expect(opened).toMatch(/Tavrune Desktop\/\.update\/setup-update\.bin$/)
   expect(readFileSync(opened, 'utf8')).toBe('This is 13.1')
@@ -155,9 +154,9 @@ test('a browser offers the new version once its files are there', async () => {
     const tab = await browser.newPage()
     await tab.clock.install()
     await tab.goto(server.resolvedUrls!.local[0]!)
-    await soon(() => tab.evaluate(() => navigator.serviceWorker.controller !== null)).toBe(true)
+    await expect.poll(() => tab.evaluate(() => navigator.serviceWorker.controller !== null)).toBe(true)
     await logIn(tab, gateway.demo.phones[1])
-    await soon(() => tab.url()).toMatch(/#\/im$/)
+    await expect.poll(() => tab.url()).toMatch(/#\/im$/)
     await tab.getByTestId('snackbar').waitFor({ state: 'hidden' })
 
     mkdirSync(inHome('updates'))

@@ -11,7 +11,7 @@ let daniel: Page
 beforeAll(async () => {
   program = await startProgram({ seed: 'small' })
   ;[sara, daniel] = await openPair(program)
-}, 120_000)
+})
 afterAll(() => program?.close())
 
 /** Their last message may name others. */

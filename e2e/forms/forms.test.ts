@@ -22,7 +22,7 @@ beforeAll(async () => {
     await page.reload()
   }
   await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
-}, 120_000)
+})
 afterAll(async () => {
   await program?.close()
   rmSync(data, { recursive: true, force: true, maxRetries: 5 })

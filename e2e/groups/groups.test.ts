@@ -15,7 +15,7 @@ let daniel: Page
 beforeAll(async () => {
   program = await startProgram({ seed: 'small', data })
   ;[sara, daniel] = await openPair(program)
-}, 120_000)
+})
 afterAll(async () => {
   await program?.close()
   rmSync(data, { recursive: true, force: true, maxRetries: 5 })

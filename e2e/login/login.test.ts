@@ -5,7 +5,7 @@ import { type Program, startProgram } from '../program'
 let program: Program
 beforeAll(async () => {
   program = await startProgram()
-}, 120_000)
+})
 afterAll(() => program?.close())
 
 test('a wrong and an expired code say so, and somebody new gets in with a name', async () => {

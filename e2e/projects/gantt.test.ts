@@ -12,7 +12,7 @@ beforeAll(async () => {
   sara = await program.open()
   daniel = await program.open()
   await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
-}, 120_000)
+})
 afterAll(() => program?.close())
 
 const project = (page: Page) => page.getByTestId('recent-item').filter({ hasText: 'نمایشگاه پاییز' }).first()

@@ -8,7 +8,6 @@ import { openPair, type Program, startProgram } from '../program'
 
 // One person plans on the board, the other sees each step on a phone.
 
-const PATIENT = { timeout: 15_000 }
 const data = mkdtempSync(path.join(tmpdir(), 'projects-'))
 let program: Program
 let sara: Page
@@ -17,7 +16,7 @@ let daniel: Page
 beforeAll(async () => {
   program = await startProgram({ seed: 'small', data })
   ;[sara, daniel] = await openPair(program)
-}, 120_000)
+})
 afterAll(async () => {
   await program?.close()
   rmSync(data, { recursive: true, force: true, maxRetries: 5 })
@@ -51,15 +50,15 @@ test('tasks are written, moved, finished and discussed, and are there after a re
 
   await daniel.getByTestId('recent-item').filter({ hasText: 'Garden' }).click()
   const titles = () => daniel.locator('[data-rid]').evaluateAll((cards) => cards.map((one) => (one as HTMLElement).dataset.testid))
-  await expect.poll(titles, PATIENT).toEqual(['project-task-Plant', 'project-task-Dig'])
+  await expect.poll(titles).toEqual(['project-task-Plant', 'project-task-Dig'])
   await card(sara, 'Dig').dragTo(card(sara, 'Plant'), { targetPosition: { x: 20, y: 3 } })
-  await expect.poll(titles, PATIENT).toEqual(['project-task-Dig', 'project-task-Plant'])
+  await expect.poll(titles).toEqual(['project-task-Dig', 'project-task-Plant'])
 
   await card(sara, 'Dig').click({ button: 'right' })
   await sara.getByTestId('context-menu-status-done').click()
   await card(daniel, 'Dig').getByTestId('status-done').waitFor()
   // The change of status has left the checklist alone.
-  await expect.poll(() => card(daniel, 'Dig').innerText(), PATIENT).toContain('0/1')
+  await expect.poll(() => card(daniel, 'Dig').innerText()).toContain('0/1')
 
   await card(daniel, 'Dig').click()
   await daniel.getByTestId('comments').click()
@@ -84,7 +83,7 @@ test('a task that the service refuses is open again with all that was written', 
   await sara.getByTestId('task-modal-description-field').fill('Twice a day')
   await sara.getByTestId('saveTaskModal').click()
   await sara.getByTestId('snackbar').waitFor()
-  await expect.poll(() => sara.getByTestId('task-modal-description-field').inputValue(), PATIENT).toBe('Twice a day')
+  await expect.poll(() => sara.getByTestId('task-modal-description-field').inputValue()).toBe('Twice a day')
   await sara.getByTestId('saveTaskModal').click()
   await card(sara, 'Water').waitFor()
 
@@ -92,7 +91,7 @@ test('a task that the service refuses is open again with all that was written', 
   program.gateway.failNext('NO_PERMISSION', UpdateMessage.header)
   await sara.getByTestId('taskModalTitleField').fill('Water the roses')
   await sara.getByTestId('saveTaskModal').click()
-  await expect.poll(() => program.complaints.length, PATIENT).toBe(1)
+  await expect.poll(() => program.complaints.length).toBe(1)
   expect(await sara.getByTestId('taskModalTitleField').inputValue()).toBe('Water the roses')
   await sara.getByTestId('saveTaskModal').click()
   await card(sara, 'Water the roses').waitFor()
