@@ -90,6 +90,17 @@ describe('two people', () => {
     expect((await sara.wait(sara.modules.contacts.findUsers('daniel_novak'))).map((user) => user.uid)).toContain(uid)
   })
 
+  test('somebody is blocked at once, also when nobody has opened the profile', async () => {
+    const { users } = sara.modules
+    const uid = uidOf(daniel)
+    await sara.wait(users.blockUser(uid))
+    await clock.pass(1000)
+    expect(users.model(uid).isBlocked.get()).toBe(true)
+    expect((await sara.wait(users.loadBlockedUsers())).map((user) => user.uid)).toEqual([uid])
+    await sara.wait(users.unblockUser(uid))
+    expect(users.model(uid).isBlocked.get()).toBe(false)
+  })
+
   test('a group changes for everybody in it', async () => {
     const { groups } = sara.modules
     const changes = vi.fn()

@@ -92,6 +92,8 @@ export class UsersModule extends CoreModule {
   async blockUser(uid: number): Promise<void> {
     const { seq, state } = await this.request(api.BlockUser({ peer: this.userOutPeer(uid) }))
     await this.applied(seq, state, updates.UserBlocked({ uid }))
+    // Only the whole profile says so, and somebody may be blocked whose profile nobody has opened.
+    void this.requestFullUser(uid)
   }
   async unblockUser(uid: number): Promise<void> {
     const { seq, state } = await this.request(api.UnblockUser({ peer: this.userOutPeer(uid) }))
