@@ -68,7 +68,8 @@ export function MoneyForm({ account, isIncomplete, isLimited, hasDescription, su
           error={error && text(error)}
           showError={wasTried || isTooMuch}
           required
-          autoFocus
+          // First comes who gets it.
+          autoFocus={!isIncomplete}
           testId="wallet-amount"
         />
         {hasDescription && (

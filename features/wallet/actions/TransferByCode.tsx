@@ -41,6 +41,7 @@ export function TransferByCode({ account, onDone }: { account: JsWalletAccount; 
         value={typed}
         onChange={setTyped}
         isLatin
+        autoFocus
         hint={name && intl.formatMessage({ id: `${TEXTS}.transferTo` }, { to: name })}
         error={recipient.isError ? intl.formatMessage({ id: `${TEXTS}.errors.invalidQRCode` }) : null}
         showError
