@@ -62,18 +62,22 @@ export interface Feature {
   type: GroupTypeName
   /** The kinds of its items. */
   kinds: readonly string[]
-  code(): Promise<FeatureCode<never, object, never>>
+  /** Left out where groups hold no items. */
+  code?(): Promise<FeatureCode<never, object, never>>
   /** The feature's views; their form is the interface's. */
   screen?(): Promise<unknown>
 }
 
-export const feature = <Rows, State extends object, Action extends FeatureAction = never>(entry: {
+export const feature = <Rows, State extends object, Action extends FeatureAction = never>({
+  code,
+  ...entry
+}: {
   type: GroupTypeName
   kinds: readonly string[]
-  code(): Promise<{ default: FeatureCode<Rows, State, Action> }>
+  code?(): Promise<{ default: FeatureCode<Rows, State, Action> }>
   screen?(): Promise<unknown>
 }): Feature => ({
   ...entry,
   // Which rows and state it is about only the feature itself knows.
-  code: async () => (await entry.code()).default as unknown as FeatureCode<never, object, never>,
+  ...(code && { code: async () => (await code()).default as unknown as FeatureCode<never, object, never> }),
 })

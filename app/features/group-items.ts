@@ -8,6 +8,14 @@ import { type Database, isStorageError, openDatabase } from '../storage/database
 import type { Feature, FeatureAction, FeatureCode, ItemEvent } from './feature'
 import { featureOf } from './registry'
 
+/** A feature whose groups hold items. */
+type ItemFeature = Feature & Required<Pick<Feature, 'code'>>
+
+function itemFeatureOf(groupType: string | undefined): ItemFeature | undefined {
+  const entry = featureOf(groupType)
+  return entry?.code && (entry as ItemFeature)
+}
+
 const PAGE = 200
 const RETRY_AFTER = 30_000
 
@@ -45,7 +53,7 @@ class GroupItems {
     return openDatabase<Marks>(MARKS, String(this.peer.id))
   }
 
-  private async open(entry: Feature): Promise<{ code: Code; database: Database<Record<string, never>> }> {
+  private async open(entry: ItemFeature): Promise<{ code: Code; database: Database<Record<string, never>> }> {
     const code = (await entry.code()) as unknown as Code
     return { code, database: openDatabase({ ...code.tables, ...MARKS }, String(this.peer.id)) }
   }
@@ -60,7 +68,7 @@ class GroupItems {
   }
 
   /** Fills the tables from the stored messages, unless they have kept up: the engine delivers a loaded message only once. */
-  private async fill(entry: Feature, code: Code, database: Database<Record<string, never>>): Promise<void> {
+  private async fill(entry: ItemFeature, code: Code, database: Database<Record<string, never>>): Promise<void> {
     if (!this.isBehind && (await this.marks.filled.get('items'))) return
     for (const table of Object.keys(code.tables)) await database[table]!.clear()
     for await (const rows of MessagesDB(this.peer.key).pages(PAGE)) {
@@ -86,7 +94,7 @@ class GroupItems {
     }
   }
 
-  handle(entry: Feature, events: readonly ItemEvent[]): Promise<void> {
+  handle(entry: ItemFeature, events: readonly ItemEvent[]): Promise<void> {
     const own = events.filter((event) => isOwn(entry, event))
     // While the device can't keep them, nothing is lost: the tables are filled from the messages later.
     if (own.length === 0 || Date.now() < this.retryAt) return Promise.resolve()
@@ -126,7 +134,7 @@ class GroupItems {
 
   private async read(): Promise<object | null> {
     const group = Api.getGroup(this.peer.id)
-    const entry = featureOf(group?.type)
+    const entry = itemFeatureOf(group?.type)
     if (!entry) return null
     const { code, database } = await this.open(entry)
     await this.fill(entry, code, database)
@@ -153,7 +161,7 @@ class GroupItems {
   }
 
   async dispatch(action: FeatureAction): Promise<void> {
-    const entry = featureOf(Api.getGroup(this.peer.id)?.type)
+    const entry = itemFeatureOf(Api.getGroup(this.peer.id)?.type)
     const code = entry && ((await entry.code()) as unknown as Code)
     if (code?.reduce && this.state) this.deliver(code.reduce(this.state, action))
   }
@@ -185,7 +193,7 @@ function itemsOf(gid: number): GroupItems {
 
 /** Hands events to the feature that the group belongs to. */
 export function handleItems(peer: UiPeer, events: readonly ItemEvent[]): Promise<void> {
-  const entry = featureOf(Api.getGroup(peer.id)?.type)
+  const entry = itemFeatureOf(Api.getGroup(peer.id)?.type)
   return entry ? itemsOf(peer.id).handle(entry, events) : Promise.resolve()
 }
 

@@ -192,6 +192,7 @@ export function seedDemo({ scene, sara, daniel, maryam, pair, office }: SmallCas
   scene.read(sara, models)
   seedWork(scene, models, { sara, daniel, shirin })
 
+  scene.ago(200).group('WEBCHANNEL', 'اینترانت کاج', [sara, maryam, daniel, omid], { about: 'صفحهٔ داخلی استودیو، همین‌جا در کنار گفتگوها' })
   const football = scene.ago(190).group('GROUP', 'فوتسال سه‌شنبه‌ها', [omid, sara, daniel, babak, pooya])
   scene.ago(40).talk(football, [
     [omid, 'سالن برای ساعت ۲۰ رزرو شد.'],

@@ -1,11 +1,20 @@
 import { useCallback } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 
+/** The query string stays; what the new path says itself comes over it. */
+function withSearch(path: string, search: string): string {
+  const [place, own] = path.split('?')
+  if (!own) return path + search
+  const query = new URLSearchParams(search)
+  for (const [key, value] of new URLSearchParams(own)) query.set(key, value)
+  return `${place}?${query}`
+}
+
 /** Navigates and keeps the query string, which holds the chosen category. */
 export function useNavigateKeepSearch(): (path: string, options?: { replace?: boolean }) => void {
   const navigate = useNavigate()
   const { search } = useLocation()
-  return useCallback((path, options) => void navigate(path + search, options), [navigate, search])
+  return useCallback((path, options) => void navigate(withSearch(path, search), options), [navigate, search])
 }
 
 /** The id behind a prefix in the address, such as "12" in "/im/g5/section/12"; ids may be negative. */

@@ -1,0 +1,3 @@
+import { feature } from '../../app/features/feature'
+
+export default feature({ type: 'webchannel', kinds: [], screen: () => import('./screen') })

@@ -1,0 +1,119 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { useLocation } from 'react-router'
+import { Api } from '../../api'
+import { join } from '../../app/frame/join'
+import { openModal } from '../../app/modals'
+import { tell } from '../../app/notices'
+import { useAppState } from '../../app/state'
+import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { Button } from '../../ui/kit/components/Button'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { Spinner } from '../../ui/kit/components/Spinner'
+import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
+import { LinkIcon, WebChannelIcon } from '../../ui/kit/icons'
+import { addressOf, addressWith } from './address'
+import { useBridge } from './bridge'
+
+/** A page of the organisation's choosing, in place of messages. */
+function WebChannelView({ group, isAdmin }: FeatureViewProps) {
+  const intl = useIntl()
+  const { search } = useLocation()
+  const go = useNavigateKeepSearch()
+  const isNight = useAppState((state) => state.ui.isNightModeEnabled)
+  const address = addressOf(group)
+  useBridge(address, {
+    gid: group.id,
+    isNight,
+    openGroup: (name) => void join(name, go).catch((error) => console.error('The page asked for a group that could not be opened', error)),
+  })
+  return (
+    <div className="flex h-full flex-col">
+      {address ? (
+        <Page key={address} address={addressWith(address, search)} />
+      ) : (
+        <EmptyScreen
+          picture={<WebChannelIcon className="w-20 opacity-60" />}
+          text={intl.formatMessage({ id: 'webChannel.noPage' })}
+          action={
+            isAdmin && (
+              <Button
+                variant="contained"
+                startIcon={<LinkIcon className="w-5" />}
+                onPress={() => openModal('webChannelConfig', { gid: group.id })}
+                data-testid="web-channel-set-url"
+              >
+                {intl.formatMessage({ id: 'webChannel.setUrl' })}
+              </Button>
+            )
+          }
+        />
+      )}
+      {!group.isMember && <JoinBar gid={group.id} />}
+    </div>
+  )
+}
+
+function Page({ address }: { address: string }) {
+  const [isLoaded, setLoaded] = useState(false)
+  return (
+    <div className="relative min-h-0 flex-1">
+      <iframe
+        // Another address in the same frame would be one more step on the way back.
+        key={address}
+        title="web-channel"
+        src={address}
+        // Everything that pages do, but taking the place of the program around them.
+        sandbox="allow-scripts allow-same-origin allow-forms allow-popups allow-popups-to-escape-sandbox allow-modals allow-downloads"
+        allowFullScreen
+        onLoad={() => setLoaded(true)}
+        className="size-full border-0 bg-white"
+      />
+      {!isLoaded && (
+        <div className="pointer-events-none absolute inset-0 flex items-center justify-center text-primary">
+          <Spinner className="size-8 border-3" />
+        </div>
+      )}
+    </div>
+  )
+}
+
+function JoinBar({ gid }: { gid: number }) {
+  const intl = useIntl()
+  const [isBusy, setBusy] = useState(false)
+  const enter = async () => {
+    setBusy(true)
+    try {
+      await Api.joinGroup(gid)
+    } catch (error) {
+      console.error('The web channel could not be joined', error)
+      tell('common.simpleError')
+    }
+    setBusy(false)
+  }
+  return (
+    <Button
+      fullWidth
+      size="large"
+      rounded="0"
+      isBusy={isBusy}
+      onPress={() => void enter()}
+      data-testid="web-channel-join"
+      className="min-h-14 shrink-0 border-dividerBorder border-t bg-background-backgroundPaper font-bold"
+    >
+      <span className="first-letter:uppercase">{intl.formatMessage({ id: 'webChannel.join' })}</span>
+    </Button>
+  )
+}
+
+export default {
+  View: WebChannelView,
+  useInfoCommands: ({ group, isAdmin }) => [
+    isAdmin && {
+      textId: 'modals.dialogInfo.group.webchannel.editUrl',
+      icon: 'Link',
+      testId: 'web-channel-edit-url',
+      run: () => openModal('webChannelConfig', { gid: group.id }),
+    },
+  ],
+} satisfies FeatureScreen
