@@ -1,6 +1,9 @@
+import { useMemo } from 'react'
 import { Api, type JsGroup } from '../../api'
 import { useFeatureState } from '../../app/features/group-items'
+import { groupPeer } from '../../app/peers/peer'
 import { equal, useStore } from '../../app/state'
+import { useWhole } from '../../ui/elements/use-whole'
 import { resolveTaskDependencyDates } from './dependencies'
 import {
   bySortKey,
@@ -70,4 +73,10 @@ export function useProject(group: JsGroup): Project | null {
     : next
   last = { inputs, project }
   return project
+}
+
+/** The same for what can be opened without the project itself: whatever isn't on this device yet is fetched. */
+export function useWholeProject(group: JsGroup): { project: Project | null; isLoading: boolean } {
+  const { isLoading } = useWhole(useMemo(() => groupPeer(group.id), [group.id]))
+  return { project: useProject(group), isLoading }
 }

@@ -1,9 +1,10 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsPending } from '../../../app/bridge/pending'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
+import { useWhole } from '../../../ui/elements/use-whole'
 import { Button } from '../../../ui/kit/components/Button'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { CheckboxField, ColorField } from '../../../ui/kit/components/fields/choices'
@@ -23,7 +24,9 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const state = useMeetings({ id: gid })
-  const peer = groupPeer(gid)
+  const peer = useMemo(() => groupPeer(gid), [gid])
+  // It can be opened without the group itself.
+  useWhole(peer)
   const [ticked, setTicked] = useState<readonly string[]>(chosen ?? [])
   const [edited, setEdited] = useState<Tag | null>(null)
   const [title, setTitle] = useState('')

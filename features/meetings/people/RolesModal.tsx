@@ -1,9 +1,10 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsPending } from '../../../app/bridge/pending'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
+import { useWhole } from '../../../ui/elements/use-whole'
 import { Button } from '../../../ui/kit/components/Button'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
@@ -19,7 +20,9 @@ import type { Position } from '../model'
 export default function RolesModal({ isOpen, onClose, gid }: DialogProps<'meetingRoles'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const peer = groupPeer(gid)
+  const peer = useMemo(() => groupPeer(gid), [gid])
+  // It can be opened without the group itself.
+  useWhole(peer)
   const state = useMeetings({ id: gid })
   const [edited, setEdited] = useState<Position | null>(null)
   const [title, setTitle] = useState('')

@@ -147,6 +147,7 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
               rid={TEMPORARY_LANE}
               title={intl.formatMessage({ id: 'entities.project.temporary' })}
               {...temporary}
+              hasTasks={() => true}
               onPlace={placeTask(TEMPORARY_LANE)}
             />
           )}
@@ -158,6 +159,7 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
                 rid={RANDOM_ID}
                 title={TITLE}
                 {...(lanes.get(RANDOM_ID) ?? { shown: [], all: [] })}
+                hasTasks={() => project.tasks.some(({ LIST_ID }) => LIST_ID === RANDOM_ID)}
                 onPlace={placeTask(RANDOM_ID)}
               />
               {drop.edge === lists.length + offset && index === lists.length - 1 && <Mark className="-end-2" />}

@@ -29,6 +29,8 @@ export interface LaneProps extends FeatureViewProps {
   shown: readonly CompiledTask[]
   /** All tasks of the list, also those that a filter hides or that the archive holds. */
   all: readonly CompiledTask[]
+  /** Whether the list holds any task, here or in the archive. */
+  hasTasks: () => boolean
   inArchive: boolean
   isSimple: boolean
   /** What is looked for: with another search the lane begins at its top again. */
@@ -178,7 +180,7 @@ function StatusStrip({ tasks }: { tasks: readonly CompiledTask[] }) {
   )
 }
 
-function LaneMenu({ rid, title, all, shown, peer, inArchive, startCopy }: LaneProps & { startCopy: () => void }) {
+function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, startCopy }: LaneProps & { startCopy: () => void }) {
   const copied = useStore(CopiedStore)
   const text = useKitTexts()
   const remove = () => removeItems(peer, [rid])
@@ -213,7 +215,7 @@ function LaneMenu({ rid, title, all, shown, peer, inArchive, startCopy }: LanePr
       textId: 'contextmenu.projectList.delete',
       icon: 'Delete',
       isDanger: true,
-      run: () => (all.length > 0 ? openModal('confirm', { textID: 'modals.confirm.deleteList', onConfirm: remove }) : remove()),
+      run: () => (hasTasks() ? openModal('confirm', { textID: 'modals.confirm.deleteList', onConfirm: remove }) : remove()),
     },
   ]
   return (

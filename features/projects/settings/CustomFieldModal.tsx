@@ -27,7 +27,7 @@ export default withGroup<'projectCustomField'>(function Field({ group, dialog: {
   const field = index === undefined ? undefined : customFields(group)[index]
   const { fields, set } = useDraft<FieldForm>({
     title: field?.title ?? '',
-    type: field?.type ?? FieldType.TEXT,
+    type: field?.type ?? FieldType.HEADER,
     options: field?.options?.join('\n') ?? '',
     required: field?.required ?? false,
     readOnlyForNonAdmins: field?.readOnlyForNonAdmins ?? false,

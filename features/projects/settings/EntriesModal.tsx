@@ -17,12 +17,14 @@ export interface Entry {
 /** Lists, tags or fields of a project: each can be changed and deleted, and new ones added. */
 export function EntriesModal({
   entries,
+  isLoading,
   add,
   addTestId,
   ...frame
 }: Pick<ModalFrameProps, 'isOpen' | 'onClose' | 'titleFormattedMessageId' | 'testId'> & {
   /** Undefined until they were read. */
   entries: readonly Entry[] | undefined
+  isLoading?: boolean
   add: () => void
   addTestId: string
 }) {
@@ -38,7 +40,7 @@ export function EntriesModal({
         </Button>
       }
     >
-      {entries?.length === 0 && <EmptyScreen text={text('menu.projectFilter.nothingToShow')} />}
+      {entries?.length === 0 && <EmptyScreen isBusy={isLoading} text={!isLoading && text('menu.projectFilter.nothingToShow')} />}
       <ul className="-mx-2">
         {entries?.map(({ id, name, content, edit, remove }) => (
           <li key={id} className="flex min-h-13 items-center gap-1 rounded-xl ps-2 hover:bg-background-backgroundLight">

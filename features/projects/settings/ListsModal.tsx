@@ -3,7 +3,7 @@ import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
-import { useProject } from '../use-project'
+import { useWholeProject } from '../use-project'
 import { removeItems } from '../writes'
 import { EntriesModal } from './EntriesModal'
 import { withGroup } from './SettingsFrame'
@@ -11,7 +11,7 @@ import { withGroup } from './SettingsFrame'
 /** The project's lists, to be named, added and deleted. */
 export default withGroup<'projectLists'>(function Lists({ group, dialog: { gid, ...dialog } }) {
   const intl = useIntl()
-  const project = useProject(group)
+  const { project, isLoading } = useWholeProject(group)
   const count = (rid: string) => project!.tasks.filter(({ LIST_ID }) => LIST_ID === rid).length
   const entries = project?.lists
     .filter(({ IS_ARCHIVED }) => !IS_ARCHIVED)
@@ -41,6 +41,7 @@ export default withGroup<'projectLists'>(function Lists({ group, dialog: { gid, 
       titleFormattedMessageId="modals.projectLists.title"
       testId="project-lists-modal"
       entries={entries}
+      isLoading={isLoading}
       add={() => openModal('projectList', { gid })}
       addTestId="project-lists-modal-add-list"
     />

@@ -8,7 +8,7 @@ import { MoreVerticalIcon } from '../../../ui/kit/icons'
 import { useKitTexts } from '../../../ui/kit/texts'
 import { openMenu } from '../../../ui/main/menus/menu'
 import { projectProgress } from '../model'
-import { useProject } from '../use-project'
+import { useWholeProject } from '../use-project'
 import { attempt } from '../writes'
 
 const KEY = 'meta-project-progress-setting'
@@ -18,7 +18,7 @@ const BY_CONFIRMED = 'projectProgressByConfirmedTask'
 export function ProjectProgress({ group, isAdmin }: FeatureViewProps) {
   const intl = useIntl()
   const text = useKitTexts()
-  const project = useProject(group)
+  const { project } = useWholeProject(group)
   const isByConfirmed = setting(group, KEY, 'default') !== 'default'
   const value = projectProgress(project?.tasks ?? [], group)
   const menu = [

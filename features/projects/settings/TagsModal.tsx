@@ -2,14 +2,15 @@ import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { normalizeColor } from '../model'
-import { useProject } from '../use-project'
+import { useWholeProject } from '../use-project'
 import { removeItems } from '../writes'
 import { EntriesModal } from './EntriesModal'
 import { withGroup } from './SettingsFrame'
 
 /** The labels that tasks of the project can have. */
 export default withGroup<'projectTags'>(function Tags({ group, dialog: { gid, ...dialog } }) {
-  const entries = useProject(group)?.tags.map(({ RANDOM_ID: tagId, TITLE, COLOR }) => ({
+  const { project, isLoading } = useWholeProject(group)
+  const entries = project?.tags.map(({ RANDOM_ID: tagId, TITLE, COLOR }) => ({
     id: tagId,
     name: TITLE,
     content: <ChipLabel text={TITLE} backgroundColor={normalizeColor(COLOR)} className="max-w-full" />,
@@ -22,6 +23,7 @@ export default withGroup<'projectTags'>(function Tags({ group, dialog: { gid, ..
       titleFormattedMessageId="modals.projectTags.title"
       testId="project-tags-modal"
       entries={entries}
+      isLoading={isLoading}
       add={() => openModal('projectTag', { gid })}
       addTestId="project-tags-modal-add-tag"
     />

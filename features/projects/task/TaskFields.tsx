@@ -250,7 +250,9 @@ export function TaskFields({
       )}
       {ownFields.length > 0 && (
         <section className="mt-3 border-dividerBorder border-t pt-4" data-testid="task-custom-fields">
-          <h3 className="mb-3 font-medium text-sm text-typo-primary first-letter:uppercase">{text('modal.editTask.customFieldsTitle')}</h3>
+          <h3 className="mb-4 font-semibold text-base text-typo-primary first-letter:uppercase">
+            {text('modal.editTask.customFieldsTitle')}
+          </h3>
           <FormPlaceContext value={{ peer: groupPeer(group.id), submissionId: task?.RANDOM_ID ?? null }}>
             {ownFields.map((field, index) => (
               <FormField
