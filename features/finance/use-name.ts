@@ -1,10 +1,8 @@
 import { useIntl } from 'react-intl'
+import { capital } from '../../app/texts'
 
 /** Texts that stand by themselves, as choices and headings do: their first letter is a capital. */
 export function useName(): (id: string) => string {
   const intl = useIntl()
-  return (id) => {
-    const text = intl.formatMessage({ id })
-    return text.charAt(0).toLocaleUpperCase(intl.locale) + text.slice(1)
-  }
+  return (id) => capital(intl.formatMessage({ id }))
 }

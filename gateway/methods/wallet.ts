@@ -49,14 +49,17 @@ const byUser = on(rpc.WalletTransferByUser, (context, request) =>
   }),
 )
 
-/** The code names an account, or a voucher that is to be paid. */
+/** A code names an account, or a voucher that is to be paid. */
+const accountOfCode = (context: Context, code: string): AccountRow | undefined =>
+  findAccount(context.service, findVoucher(context, code)?.account ?? code.replace(/^\w+:/, ''))
+
 const byCode = on(rpc.WalletTransferByQRCode, (context, request) =>
   once(context, rpc.WalletTransferByQRCode, request.rid, () => {
     const { service, me } = context
     const amount = amountIn(request.amount)
     const voucher = findVoucher(context, request.toQRCode)
     if (voucher) checkVoucher(context, voucher, amount)
-    const to = findAccount(service, voucher?.account ?? request.toQRCode.replace(/^\w+:/, ''))
+    const to = accountOfCode(context, request.toQRCode)
     if (!to || to.user === me) return refuse('INCORRECT_DESTINATION')
     const movement = { from: firstAccount(context), to, amount, text: request.desc, rid: request.rid, voucher: voucher?.reference }
     return rpc.WalletTransferByQRCode.answer({ trackingCode: move(service, { ...movement, types: { from: 'CWT', to: 'JID' } }) })
@@ -246,7 +249,7 @@ export const walletMethods = [
     return rpc.WalletQRCode.answer({ qrCode: `wallet:${firstAccount(context).number}` })
   }),
   on(rpc.UserInfoByQRCode, (context, request) => {
-    const row = findAccount(context.service, request.qrCode.replace(/^\w+:/, '')) ?? refuse('WALLET_NOT_FOUND')
+    const row = accountOfCode(context, request.qrCode) ?? refuse('WALLET_NOT_FOUND')
     return rpc.UserInfoByQRCode.answer({ recipientName: nameOf(context, row.user) })
   }),
   on(rpc.CreateThirdAccount, (context, request) => {

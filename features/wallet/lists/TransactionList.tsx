@@ -2,12 +2,11 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsWalletAccount, JsWalletTransactionItem } from '../../../api'
 import { openModal } from '../../../app/modals'
-import { tell } from '../../../app/notices'
-import { formatDateByLocale } from '../../../app/texts'
-import { offerFile, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
+import { capital, formatDateByLocale } from '../../../app/texts'
+import { toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
-import { ArrowDownLeftIcon, ArrowUpRightIcon, ClockIcon, DownloadIcon, FilterLinesIcon } from '../../../ui/kit/icons'
+import { ArrowDownLeftIcon, ArrowUpRightIcon, ClockIcon, DocumentIcon, DownloadIcon, FilterLinesIcon } from '../../../ui/kit/icons'
 import { currencyId, moneyText } from '../accounts'
 import { PagedList } from './pages'
 import { TransactionFilterDialog } from './TransactionFilterDialog'
@@ -20,18 +19,14 @@ export function TransactionList({ account: { accountNumber } }: { account: JsWal
   const text = (id: string) => intl.formatMessage({ id })
   const [filter, setFilter] = useState(ALL)
   const [isFiltering, setFiltering] = useState(false)
-  const [isExporting, setExporting] = useState(false)
-  const report = async () => {
-    setExporting(true)
-    try {
-      offerFile('Report.xlsx', await toXlsx(reportOf(await allTransactions(accountNumber, filter)), 'Form Submissions'))
-    } catch (error) {
-      console.error('The report was not made', error)
-      tell(`${TEXTS}.errors.getWalletTransactions`)
-    } finally {
-      setExporting(false)
-    }
-  }
+  const report = () =>
+    openModal('fileDownload', {
+      file: {
+        name: 'Report.xlsx',
+        typeIconRenderer: () => <DocumentIcon className="w-6" />,
+        generateFile: async () => toXlsx(reportOf(await allTransactions(accountNumber, filter)), 'Form Submissions'),
+      },
+    })
   return (
     <>
       <div className="flex justify-between gap-2 px-4 py-2">
@@ -43,7 +38,7 @@ export function TransactionList({ account: { accountNumber } }: { account: JsWal
         >
           {text('modals.wallet.transactionsFilter.modalTitle')}
         </Button>
-        <Button startIcon={<DownloadIcon className="w-5" />} isBusy={isExporting} onPress={() => void report()} data-testid="wallet-report">
+        <Button startIcon={<DownloadIcon className="w-5" />} onPress={report} data-testid="wallet-report">
           <span className="inline-block first-letter:uppercase">{text('wallet.report')}</span>
         </Button>
       </div>
@@ -68,8 +63,9 @@ const idOf = ({ id }: JsWalletTransactionItem) => id
 function Row({ id, typeCode, stateCode, amount, currencyCode, desc, date, person, username }: JsWalletTransactionItem) {
   const intl = useIntl()
   const value = Number(amount)
-  // Without a note, the other side says most about it.
-  const other = value > 0 ? person : username
+  // Without a note, the other side says most about it. Money that came from a bank or went there has none.
+  const isOwn = person !== '' && person === username
+  const other = isOwn ? capital(intl.formatMessage({ id: value > 0 ? 'wallet.charge' : 'wallet.withdraw' })) : value > 0 ? person : username
   const [color, Mark] =
     stateCode === 'UPD'
       ? (['text-warning', ClockIcon] as const)

@@ -4,6 +4,7 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { download } from '../../conversation/media/downloads'
+import { PlayMark } from '../../conversation/media/Picture'
 import { cx } from '../../kit/components/cx'
 import { useFileUrl } from '../../kit/components/fields/FileField'
 import { IconButton } from '../../kit/components/IconButton'
@@ -21,7 +22,7 @@ export interface MediaItem {
   source: File | string
 }
 
-/** Pictures and videos in squares, four to a row. A picture is seen large with a press. */
+/** Pictures and videos in squares, four to a row. A press shows them large. */
 export function MediaGrid({
   items,
   onDelete,
@@ -40,7 +41,7 @@ export function MediaGrid({
     <ul className="grid grid-cols-4 gap-2">
       {items.map((item) => (
         <li key={item.id} className="relative aspect-square">
-          <MediaSquare item={item} onOpen={() => openPictures(items, item)} />
+          <MediaSquare item={item} onOpen={() => openLarge(items, item)} />
           {onDelete && <RemoveButton name={item.name} onPress={() => onDelete(item.id)} />}
         </li>
       ))}
@@ -75,8 +76,11 @@ function MediaSquare({ item: { source, name, type }, onOpen }: { item: MediaItem
     )
   if (type === 'video')
     return (
-      // biome-ignore lint/a11y/useMediaCaption: what people send each other has none
-      <video src={url} controls preload="metadata" title={name} className={cx(shape, 'bg-black object-contain')} />
+      <button type="button" aria-label={name} onClick={onOpen} className={cx(shape, 'relative bg-black')}>
+        {/* A player has no room here. */}
+        <video src={url} preload="metadata" muted playsInline className="size-full object-cover" />
+        <PlayMark />
+      </button>
     )
   const isHere = source instanceof File
   return (
@@ -96,13 +100,17 @@ const remoteFile = (id: string, name: string, url: string) => ({
   fileExtension: /\.([^.]+)$/.exec(name)?.[1] ?? null,
 })
 
-/** Shows the sent pictures of a grid over the whole window, one after the other. */
-function openPictures(items: readonly MediaItem[], first: MediaItem): void {
-  const pictures = items.filter(({ type, source }) => type === 'photo' && typeof source === 'string' && source !== '')
+/** Shows what was sent over the whole window: the pictures of a grid one after the other, a video by itself. */
+function openLarge(items: readonly MediaItem[], first: MediaItem): void {
+  const shown =
+    first.type === 'video' ? [first] : items.filter(({ type, source }) => type === 'photo' && source && typeof source === 'string')
   const nothing = { w: 0, h: 0, preview: '', previewW: 0, previewH: 0, fileSizeText: '', isUploading: false, caption: null }
   openModal('mediaViewer', {
-    items: pictures.map(({ id, name, source }) => ({ media: { content: 'photo', ...nothing, ...remoteFile(id, name, String(source)) } })),
-    at: pictures.indexOf(first),
+    items: shown.map(({ id, name, type, source }) => {
+      const file = { ...nothing, ...remoteFile(id, name, String(source)) }
+      return { media: type === 'video' ? { content: type, duration: 0, ...file } : { content: type, ...file } }
+    }),
+    at: shown.indexOf(first),
     peer: null,
   })
 }
