@@ -233,6 +233,10 @@ test('read marks reach the writer once, clear the count, and never run ahead of 
   now += 100
   ali.call(text(sara.peer, '3'))
   expect(dialog(sara)?.unreadCount).toBe(1)
+  // In the same millisecond, so that its date is ahead of the clock.
+  const { date } = ali.call(text(sara.peer, '4'))
+  sara.call(rpc.MessageRead({ peer: ali.peer, date }))
+  expect(dialog(sara)?.unreadCount).toBe(0)
 })
 
 test('every device counts all changes of its account without a hole, and the difference brings the same', () => {

@@ -126,8 +126,9 @@ function mark(context: Context, request: { peer: OutPeer; date: number }, kind: 
   const { service, store, me } = context
   const chat = namedChat(context, request.peer)
   const row = dialogOf(service, me, chat.key)
-  // A client whose clock is fast must not mark what is yet to come.
-  const date = Math.min(request.date, service.now())
+  // A client whose clock is fast must not mark what is yet to come. Where many wrote at once the newest message may be ahead of the clock.
+  const newest = store.get<{ date: number | null }>('SELECT max(date) AS date FROM messages WHERE chat = ?', chat.key)?.date ?? 0
+  const date = Math.min(request.date, Math.max(service.now(), newest))
   if (!row || date <= row[kind]) return
 
   const writers = store.all<{ sender: number; last: number }>(
