@@ -162,6 +162,21 @@ test('an edit leaves the new text alone, and one that is refused is open again',
   conversation.cancelEdit()
 })
 
+test('an answer or edit ends when its message is deleted, also by somebody else', async () => {
+  await MessagesDB(ANNA.key).addMessages([1, 2, 3].map((rid) => row(ANNA, rid)))
+  selectDialogPeer(ANNA)
+  const { messages, compose } = conversation
+  await vi.waitFor(() => expect(messages.getState().count).toBe(3))
+  const [first, second, third] = messages.getState().messages
+  conversation.type('well')
+  conversation.openReply(second!)
+  conversation.startEdit(third!)
+  await MessagesDB(ANNA.key).deleteMessages([first!.rid])
+  expect(compose.getState()).toMatchObject({ replySource: second, editMessage: third })
+  await MessagesDB(ANNA.key).deleteMessages([second!.rid, third!.rid])
+  expect(compose.getState()).toMatchObject({ text: 'well', replySource: null, editMessage: null })
+})
+
 test('two conversations with one number have load records of their own, which outlive the page', () => {
   const filters = { loadMode: 'backward', justArchive: false } as const
   expect(getConductorId(ANNA, filters).id).toBe(getConductorId(COURSE, { justArchive: false, loadMode: 'backward' }).id)

@@ -59,6 +59,8 @@ export interface LongPost {
   images: readonly LongPostImageArg[]
 }
 
+const holds = (messages: readonly UiMessage[], { rid }: UiMessage): boolean => messages.some((message) => message.rid === rid)
+
 /** Messages that a list asks for when its end comes into view. */
 const PAGE = 50
 const SAVE_DRAFT_AFTER = 500
@@ -142,7 +144,14 @@ export function createChat() {
       dispatch({ type: 'COMPOSE_TYPING', text: edit.text })
     }
     binding = MessagesDB(next.peer.key).bindMessages({
-      setMessages: (list, _, isWhole) => dispatch({ type: 'MESSAGES_CHANGED', messages: list, isWhole }),
+      setMessages(list, _, isWhole) {
+        const before = messages.getState().messages
+        dispatch({ type: 'MESSAGES_CHANGED', messages: list, isWhole })
+        const { replySource, editMessage } = compose.getState()
+        const isDeleted = (message: UiMessage | null) => message !== null && holds(before, message) && !holds(list, message)
+        if (isDeleted(replySource)) cancelReply()
+        if (isDeleted(editMessage)) cancelEdit()
+      },
       addMessages: (more, isWhole) => dispatch({ type: 'MESSAGES_ADDED', messages: more, isWhole }),
       setSingleMessage: (randomId, messageUpdatedParts, isUpdate) =>
         dispatch({ type: 'SINGLE_MESSAGE_CHANGED', randomId, messageUpdatedParts, isUpdate }),
@@ -204,6 +213,11 @@ export function createChat() {
   function cancelEdit(): void {
     dispatch({ type: 'MESSAGES_EDIT_END' })
     keepEdit(here(), null)
+  }
+
+  function cancelReply(): void {
+    dispatch({ type: 'COMPOSE_REPLY_CANCEL' })
+    keepDraftSoon()
   }
 
   /** Saves the edit under way. If the service refuses it, the edit is open again with what was written. */
@@ -350,10 +364,7 @@ export function createChat() {
       dispatch({ type: 'COMPOSE_REPLY_OPEN', message })
       keepDraftSoon()
     },
-    cancelReply(): void {
-      dispatch({ type: 'COMPOSE_REPLY_CANCEL' })
-      keepDraftSoon()
-    },
+    cancelReply,
     /** Off while something else takes the keyboard. */
     toggleAutoFocus: (isEnable: boolean) => dispatch({ type: 'COMPOSE_TOGGLE_AUTO_FOCUS', isEnable }),
 

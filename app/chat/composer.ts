@@ -47,7 +47,8 @@ export function reduceComposer(state: ComposerState, action: ComposerAction | Me
       return state.editMessage ? { ...state, editText: '', editMessage: null } : state
     case 'DRAFT_LOAD':
       return { ...state, text: action.draft.draft, replyId: action.draft.rid || null }
-    case 'MESSAGES_CHANGED': {
+    case 'MESSAGES_CHANGED':
+    case 'MESSAGES_ADDED': {
       const replySource = state.replyId ? action.messages.find(({ rid }) => rid === state.replyId) : undefined
       return replySource ? { ...state, replySource, replyId: null } : state
     }
