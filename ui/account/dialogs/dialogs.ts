@@ -6,6 +6,7 @@ export default dialogs({
   cameraPermission: () => import('./CameraPermissionModal'),
   changelog: () => import('./ChangelogModal'),
   confirm: () => import('./ConfirmModal'),
+  fileDownload: () => import('./FileDownloadModal'),
   hotkeysHelp: () => import('./HotkeysHelpModal'),
   info: () => import('./InfoModal'),
   insufficientInventory: () => import('./InsufficientInventoryModal'),

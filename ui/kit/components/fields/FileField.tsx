@@ -1,5 +1,5 @@
 import { type DragEvent, useEffect, useId, useState } from 'react'
-import { useIntl } from 'react-intl'
+import { formatFileSize } from '../../../../app/texts'
 import { CameraIcon, CloseIcon, DocumentIcon, DownloadIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { Button } from '../Button'
@@ -58,14 +58,8 @@ export function useFileUrl(file: Blob | string | null | undefined): string | und
   return typeof file === 'string' ? file : url
 }
 
-const sizeText = (size: number, format: (value: number, unit: string) => string) => {
-  const step = size < 1e6 ? 0 : size < 1e9 ? 1 : 2
-  return format(Math.max(0.1, size / [1e3, 1e6, 1e9][step]!), ['kilobyte', 'megabyte', 'gigabyte'][step]!)
-}
-
 export function FileField({ accept, maxSize, progress, hasFailed, onRetry, ...props }: FileFieldProps) {
   const text = useKitTexts()
-  const intl = useIntl()
   const input = useId()
   const [isOver, setOver] = useState(false)
   const { refusal, take, forget } = useChosenFile({ accept, maxSize, onChange: props.onChange })
@@ -102,9 +96,7 @@ export function FileField({ accept, maxSize, progress, hasFailed, onRetry, ...pr
               {file.name}
             </div>
             {progress === undefined || hasFailed ? (
-              <div className="text-typo-secondary text-xs">
-                {sizeText(file.size, (value, unit) => intl.formatNumber(value, { style: 'unit', unit, maximumFractionDigits: 1 }))}
-              </div>
+              <div className="text-typo-secondary text-xs">{formatFileSize(file.size)}</div>
             ) : (
               <ProgressLine value={progress} className="my-1.5" />
             )}
