@@ -11,7 +11,7 @@ const startAgain = () => {
 }
 
 /** Drawing the page has failed as a whole. */
-export function ErrorPage({ error }: { error: unknown }) {
+export function ErrorPage({ error, place }: { error: unknown; place: string }) {
   const intl = useIntl()
   const [isClearing, setClearing] = useState(false)
   const clear = async () => {
@@ -30,8 +30,10 @@ export function ErrorPage({ error }: { error: unknown }) {
         picture={<ErrorIcon color="error" className="w-14" />}
         title={<span className="text-error">{intl.formatMessage({ id: 'uncaughtError' })}</span>}
         text={
-          <span dir="ltr" className="block break-words font-mono text-xs">
+          // For whoever helps: a picture of this page says what happened and where.
+          <span dir="ltr" className="block break-words text-start font-mono text-xs">
             {String(error)}
+            <span className="mt-2 block max-h-40 overflow-y-auto whitespace-pre-line opacity-70">{place}</span>
           </span>
         }
         action={

@@ -24,7 +24,7 @@ export default function Root() {
   useLayoutEffect(() => setBrandColor(color), [color])
   return (
     <KitProvider language={getLanguage()} messages={getI18n().messages} isNight={isNight}>
-      <ErrorBoundary onError={reportCrash} fallback={(error) => <ErrorPage error={error} />}>
+      <ErrorBoundary onError={reportCrash} fallback={(error, _, place) => <ErrorPage error={error} place={place} />}>
         <HashRouter>
           <Page />
         </HashRouter>

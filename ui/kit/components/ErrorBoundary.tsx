@@ -5,14 +5,14 @@ import { EmptyScreen } from './EmptyScreen'
 
 interface Props {
   children: ReactNode
-  /** Drawn in place of the default notice. */
-  fallback?: (error: unknown, retry: () => void) => ReactNode
+  /** Drawn in place of the default notice. `place` names the components that the error came through. */
+  fallback?: (error: unknown, retry: () => void, place: string) => ReactNode
   onError?: (error: unknown, info: ErrorInfo) => void
 }
 
 /** Keeps a failure of drawing to the part it happened in, and offers to try that part again. */
-export class ErrorBoundary extends Component<Props, { error: unknown; hasError: boolean }> {
-  override state = { error: undefined as unknown, hasError: false }
+export class ErrorBoundary extends Component<Props, { error: unknown; hasError: boolean; place: string }> {
+  override state = { error: undefined as unknown, hasError: false, place: '' }
 
   static getDerivedStateFromError(error: unknown) {
     return { error, hasError: true }
@@ -20,6 +20,7 @@ export class ErrorBoundary extends Component<Props, { error: unknown; hasError: 
 
   override componentDidCatch(error: unknown, info: ErrorInfo) {
     console.error('A part of the interface failed', error, info.componentStack)
+    this.setState({ place: info.componentStack?.trim() ?? '' })
     this.props.onError?.(error, info)
   }
 
@@ -27,7 +28,7 @@ export class ErrorBoundary extends Component<Props, { error: unknown; hasError: 
 
   override render() {
     if (!this.state.hasError) return this.props.children
-    return this.props.fallback ? this.props.fallback(this.state.error, this.retry) : <FailedPart retry={this.retry} />
+    return this.props.fallback ? this.props.fallback(this.state.error, this.retry, this.state.place) : <FailedPart retry={this.retry} />
   }
 }
 

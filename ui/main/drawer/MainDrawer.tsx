@@ -74,6 +74,7 @@ function Entries({ onClose }: { onClose: () => void }) {
     and(() => openModal(key), event)
 
   const switchNightMode = () => {
+    void navigate('/im')
     reportScreenView(isNight ? 'night_mode_disabled' : 'night_mode_enabled')
     toggleNightMode(!isNight)
   }

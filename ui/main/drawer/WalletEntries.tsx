@@ -25,9 +25,10 @@ export function WalletEntries({ onClose }: { onClose: () => void }) {
   const mustCheck = getWhitebrandValues().authenticationMethod !== 0
   const info = useQuery({ queryKey: ['getWalletUserInfo'], queryFn: () => Api.getWalletUserInfo(), enabled: isBuilt && mustCheck })
   if (!isBuilt) return null
-  const isChecked = info.data && info.data.status !== NOT_AUTHENTICATED
+  const isChecked = !mustCheck || (info.data && info.data.status !== NOT_AUTHENTICATED)
 
   const openIdentity = () => {
+    if (!mustCheck) return onClose()
     // Nobody knows yet: asking again is all there is to do.
     if (!info.data) return void info.refetch()
     onClose()
@@ -40,16 +41,14 @@ export function WalletEntries({ onClose }: { onClose: () => void }) {
   }
   return (
     <div className="border-dividerBorder border-b py-2">
-      {mustCheck && (
-        <DrawerEntry
-          icon="Contact"
-          isOn={isChecked}
-          onClick={openIdentity}
-          end={info.isFetching && <Spinner className="size-5 text-typo-secondary" />}
-        >
-          {text(isChecked ? 'modals.wallet.walletAuth.authenticated' : 'modals.wallet.walletAuth.modalTitle')}
-        </DrawerEntry>
-      )}
+      <DrawerEntry
+        icon="Contact"
+        isOn={isChecked}
+        onClick={openIdentity}
+        end={info.isFetching && <Spinner className="size-5 text-typo-secondary" />}
+      >
+        {text(isChecked ? 'modals.wallet.walletAuth.authenticated' : 'modals.wallet.walletAuth.modalTitle')}
+      </DrawerEntry>
       <DrawerEntry
         icon="Wallet"
         onClick={() => {
