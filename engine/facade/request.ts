@@ -1,6 +1,6 @@
 import type { JsError } from '../../api'
 import type { Modules } from '../modules/container/modules'
-import { asError, logDebug } from '../runtime/log'
+import { asError, logDebug, logError } from '../runtime/log'
 import { RpcException } from '../runtime/net/broker'
 
 const TAG = 'JsMessenger'
@@ -32,9 +32,10 @@ export const runner =
       logDebug(TAG, `${name}:result`)
       return result
     } catch (failure) {
-      const error = toJsError(failure)
-      logDebug(TAG, `${name}:error ${error.tag}: ${error.message}`)
-      throw error
+      logDebug(TAG, `${name}:error`)
+      // What the service refused stands in the log already.
+      if (!(failure instanceof RpcException)) logError(TAG, failure)
+      throw toJsError(failure)
     }
   }
 
