@@ -159,14 +159,17 @@ export function questionOrder({ questions, isShuffled }: Definition): readonly Q
   return order
 }
 
-/** Why an exam's begin can't be set to a time; null when it can. */
-export function startProblem({ startTime, endTime }: Pick<Definition, 'startTime' | 'endTime'>, next: number, now: number): string | null {
-  const isUnderWay = startTime !== null && startTime < now && (endTime === null || now < endTime)
+type Times = Pick<Definition, 'startTime' | 'endTime'>
+
+/** Why an exam's begin can't be set to a time; null when it can. What is only being chosen, and not stored yet, is no exam under way. */
+export function startProblem(stored: Times, { endTime }: Times, next: number, now: number): string | null {
+  const isUnderWay = stored.startTime !== null && stored.startTime < now && (stored.endTime === null || now < stored.endTime)
   if (isUnderWay) return 'modals.examCorrection.errors.changeStartTime'
   return endTime !== null && next > endTime ? 'modals.examCorrection.errors.startTime' : null
 }
 
-export function endProblem({ startTime, endTime }: Pick<Definition, 'startTime' | 'endTime'>, next: number): string | null {
+export function endProblem(stored: Times, { startTime, endTime }: Times, next: number): string | null {
   if (startTime !== null && next < startTime) return 'modals.examCorrection.errors.endTime'
-  return endTime !== null && next < endTime ? 'modals.examCorrection.errors.decreaseEndTime' : null
+  // Participants may have relied on it. Whoever takes the end away and sets it anew begins at the current time.
+  return next < Math.min(stored.endTime ?? 0, endTime ?? 0) ? 'modals.examCorrection.errors.decreaseEndTime' : null
 }

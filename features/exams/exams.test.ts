@@ -70,12 +70,17 @@ test('an attempt ends with its own time or with the exam, whichever comes first'
 
 test('times that would contradict each other, or an exam under way, are refused', () => {
   const times = (startTime: number | null, endTime: number | null) => ({ startTime, endTime })
-  expect(startProblem(times(10, 100), 60, 50)).toMatch('changeStartTime')
-  expect(startProblem(times(80, 100), 101, 50)).toMatch('startTime')
-  expect(startProblem(times(80, 100), 90, 50)).toBeNull()
-  expect(endProblem(times(80, null), 79)).toMatch('endTime')
-  expect(endProblem(times(80, 100), 99)).toMatch('decreaseEndTime')
-  expect(endProblem(times(80, 100), 200)).toBeNull()
+  const none = times(null, null)
+  expect(startProblem(times(10, 100), times(10, 100), 60, 50)).toMatch('changeStartTime')
+  expect(startProblem(times(10, null), times(10, null), 60, 50)).toMatch('changeStartTime')
+  expect(startProblem(times(80, 100), times(80, 100), 101, 50)).toMatch('startTime')
+  expect(startProblem(times(80, 100), times(80, 100), 90, 50)).toBeNull()
+  expect(endProblem(none, times(80, null), 79)).toMatch('endTime')
+  expect(endProblem(times(80, 100), times(80, 100), 99)).toMatch('decreaseEndTime')
+  expect(endProblem(times(80, 100), times(80, 100), 200)).toBeNull()
+  // Its boxes were just ticked, which sets both to now; then the days are chosen, one of them twice.
+  expect(startProblem(none, times(49, null), 500, 50)).toBeNull()
+  expect(endProblem(none, times(500, 900), 800)).toBeNull()
 })
 
 const sheet = (rid: string, status: number, more: Partial<Sheet> = {}): Sheet => ({

@@ -5,7 +5,7 @@ import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { Select } from '../../../ui/kit/components/fields/Select'
-import { endProblem, isAllChoices, startProblem } from '../definition'
+import { type Definition, endProblem, isAllChoices, startProblem } from '../definition'
 import type { TabProps } from './SettingsModal'
 
 const upTo = (count: number) => Array.from({ length: count }, (_, id) => ({ id, label: localizeDigits(id) }))
@@ -13,7 +13,7 @@ const HOURS = () => upTo(24)
 const MINUTES = () => upTo(60)
 
 /** Time, number of attempts, and what participants get to see. */
-export function OtherTab({ fields, set }: TabProps) {
+export function OtherTab({ fields, set, stored }: TabProps & { stored: Definition }) {
   const intl = useIntl()
   const [problems, setProblems] = useState<{ startTime?: string | null; endTime?: string | null }>({})
   const isChoices = isAllChoices(fields.questions)
@@ -21,7 +21,7 @@ export function OtherTab({ fields, set }: TabProps) {
   const minutes = fields.durationLimit % 60
   const setTime = (name: 'startTime' | 'endTime', next: number | null) => {
     const now = Date.now()
-    const problem = next === null ? null : name === 'startTime' ? startProblem(fields, next, now) : endProblem(fields, next)
+    const problem = next === null ? null : name === 'startTime' ? startProblem(stored, fields, next, now) : endProblem(stored, fields, next)
     setProblems({ ...problems, [name]: problem })
     if (!problem) set(name, next)
   }

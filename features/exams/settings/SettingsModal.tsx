@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import type { JsGroup } from '../../../api'
+import { Api, type JsGroup } from '../../../api'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
@@ -34,7 +34,8 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
   const intl = useIntl()
   const stored = setting(group, SETTING)
   // What somebody else changes meanwhile stays, unless it was changed here too.
-  const { fields, set, changes, hasChanges } = useDraft(useMemo(() => readDefinition(stored), [stored]))
+  const before = useMemo(() => readDefinition(stored), [stored])
+  const { fields, set, changes, hasChanges } = useDraft(before)
   const [tab, setTab] = useState<Tab>('questions')
   const [pictures, setPictures] = useState<{ start?: File | undefined; finish?: File | undefined }>({})
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
@@ -50,8 +51,13 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
           return picture ? [name, { ...fields[name], f_id: await sendAnswerFile({ peer }, picture) }] : [name, changes[name]]
         }),
       )
-      const changed = { ...changes, ...Object.fromEntries(pages.filter(([, page]) => page !== undefined)) }
-      await changeSetting(group.id, SETTING, writeDefinition({ ...readDefinition(stored), ...changed }, stored))
+      const changed = { ...before, ...changes, ...Object.fromEntries(pages.filter(([, page]) => page !== undefined)) }
+      await changeSetting(group.id, SETTING, writeDefinition(changed, stored))
+      // A picture that was taken away goes from the group, too.
+      for (const name of ['start', 'finish'] as const) {
+        const { f_id } = before[name]
+        if (f_id && !changed[name].f_id) Api.deleteMessage(peer, f_id)
+      }
       onClose()
     } catch (error) {
       console.error('The exam was not saved', error)
@@ -65,7 +71,7 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
     signup: <SignUpTab {...shared} />,
     start: <PageTab {...shared} name="start" picture={pictures.start} setPicture={(start) => setPictures({ ...pictures, start })} />,
     finish: <PageTab {...shared} name="finish" picture={pictures.finish} setPicture={(finish) => setPictures({ ...pictures, finish })} />,
-    misc: <OtherTab {...shared} />,
+    misc: <OtherTab {...shared} stored={before} />,
   }
   return (
     <ModalFrame
