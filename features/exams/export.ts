@@ -1,9 +1,9 @@
 import { Api } from '../../api'
 import { formatDateByLocale, formatText, localizeDigits } from '../../app/texts'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
-import { offerFile, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
+import { type MergedCell, offerFile, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import { type Definition, QuestionType } from './definition'
-import { answerTo, type Sheet, scoreOf } from './sheets'
+import { answerTo, resultOf, type Sheet, scoreOf } from './sheets'
 import { statusId } from './texts'
 
 const label = (name: string) => formatText(`exam.submission.${name}`)
@@ -16,28 +16,30 @@ function responseTime({ startTime, endTime }: Sheet): string {
 }
 
 /** A row a sheet, and for each question three columns: the answer, its points, and what the examiner said. */
-export function sheetRows(definition: Definition, sheets: readonly Sheet[], nameOf: (uid: number) => string): SheetCell[][] {
+export function sheetRows(
+  definition: Definition,
+  sheets: readonly Sheet[],
+  nameOf: (uid: number) => string,
+): (SheetCell | MergedCell | null)[][] {
   const questions = [...definition.questions].sort((a, b) => a.sort_key - b.sort_key)
   const elements = (definition.signUp ?? []).filter(({ type }) => !SPEAKING_TYPES.includes(type))
   const most = questions.reduce((sum, { score }) => sum + score, 0)
   const fixed = ['row', 'name', 'startTime', 'responseTime', 'status'].map((name) => label(`examHeader.${name}`))
   const scoreFrom = (score: number) => `${label('examHeader.scoreFrom')} ${localizeDigits(score)}`
+  const before = [...fixed, scoreFrom(most), ...elements.map(({ title }) => title ?? '')]
   return [
     [
-      ...[...fixed, scoreFrom(most), ...elements.map(({ title }) => title ?? '')],
-      ...questions.flatMap((_, index) => [`${label('question')} ${localizeDigits(index + 1)}`, '', '']),
+      ...before.map((value) => ({ value, rows: 2 })),
+      ...questions.flatMap((_, index) => [{ value: `${label('question')} ${localizeDigits(index + 1)}`, columns: 3 }, null, null]),
     ],
-    [
-      ...[...fixed, '', ...elements].map(() => ''),
-      ...questions.flatMap(({ title, score }) => [title, scoreFrom(score), label('reviewerComment')]),
-    ],
+    [...before.map(() => null), ...questions.flatMap(({ title, score }) => [title, scoreFrom(score), label('reviewerComment')])],
     ...sheets.map((sheet, index) => [
       index + 1,
       nameOf(sheet.senderId),
       formatDateByLocale(sheet.startTime, 'dddd D MMMM YYYY HH:mm', 'dddd jD jMMMM jYYYY HH:mm'),
       responseTime(sheet),
       formatText(statusId(sheet)),
-      questions.reduce((sum, question) => sum + (scoreOf(question, answerTo(sheet.answers, question)) ?? 0), 0),
+      resultOf(definition, sheet.answers).score,
       ...elements.map(({ tag }) => sheet.info.find((cell) => cell.tag === tag)?.value ?? ''),
       ...questions.flatMap((question) => {
         const answer = answerTo(sheet.answers, question)

@@ -1,6 +1,6 @@
 import { Api, type JsGroup } from '../../../api'
 import { formatDateByLocale, formatText } from '../../../app/texts'
-import type { SheetCell, TallCell } from '../../../ui/elements/spreadsheet/spreadsheet'
+import type { MergedCell, SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
 import {
   type ChecklistItem,
   type CompiledTask,
@@ -99,7 +99,7 @@ export function toLines(tasks: readonly CompiledTask[], group: JsGroup): SheetCe
 }
 
 /** As many rows a task as its longest list has entries. All else reaches over them. */
-export function toBlocks(tasks: readonly CompiledTask[], group: JsGroup): (SheetCell | TallCell | null)[][] {
+export function toBlocks(tasks: readonly CompiledTask[], group: JsGroup): (SheetCell | MergedCell | null)[][] {
   const columns = columnsOf(group)
   const blocks = tasks.flatMap((task, index) => {
     const cells = columns.flatMap((column): (Text | readonly string[])[] => {

@@ -2,10 +2,11 @@ import { getLanguage } from '../../../app/texts'
 
 export type SheetCell = string | number
 
-/** A cell that reaches over several rows. Below it stands null. */
-export interface TallCell {
+/** A cell that reaches over several rows or columns. Where it reaches stands null. */
+export interface MergedCell {
   value: SheetCell
-  rows: number
+  rows?: number
+  columns?: number
 }
 
 function csvCell(cell: SheetCell): string {
@@ -19,17 +20,18 @@ function csvCell(cell: SheetCell): string {
 export const toCsv = (rows: readonly (readonly SheetCell[])[]): string =>
   `\uFEFF${rows.map((row) => row.map(csvCell).join(',')).join('\n')}`
 
-export async function toXlsx(rows: readonly (readonly (SheetCell | TallCell | null)[])[], sheet: string): Promise<Blob> {
+export async function toXlsx(rows: readonly (readonly (SheetCell | MergedCell | null)[])[], sheet: string): Promise<Blob> {
   const { default: write } = await import('write-excel-file/universal')
   const cells = rows.map((row, index) =>
     row.map((cell) => {
       if (cell === null) return null
-      const { value, rows: rowSpan } = typeof cell === 'object' ? cell : { value: cell, rows: 1 }
+      const { value, rows: rowSpan = 1, columns: columnSpan = 1 }: MergedCell = typeof cell === 'object' ? cell : { value: cell }
       return {
         value,
         type: typeof value === 'number' ? Number : String,
         wrap: true,
         ...(rowSpan > 1 && { rowSpan, alignVertical: 'top' as const }),
+        ...(columnSpan > 1 && { columnSpan }),
         ...(index === 0 && { fontWeight: 'bold' as const }),
       }
     }),
