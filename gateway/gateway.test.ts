@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
@@ -133,6 +133,17 @@ test('keys, logins, messages, files and the log of changes outlive the process t
   expect(missed.updates).toHaveLength(1)
   expect(missed.users.map((user) => user.name)).toContain('Daniel')
   expect((await again(messages.DialogsCount({}))).value).toBe(2)
+})
+
+test.runIf(existsSync('/proc/self/stat'))('a killed gateway leaves its folder free, whoever bears its number now', async () => {
+  const data = mkdtempSync(path.join(tmpdir(), 'gateway-test-'))
+  stops.push(() => rmSync(data, { recursive: true }))
+  const mark = path.join(data, 'gateway.pid')
+  const began = readFileSync(`/proc/${process.ppid}/stat`, 'utf8').split(') ')[1]!.split(' ')[19]
+  writeFileSync(mark, `${process.ppid} ${began}`)
+  await expect(startGateway({ data })).rejects.toThrow('Another gateway')
+  writeFileSync(mark, `${process.ppid} 1`)
+  await start({ data })
 })
 
 describe('files', () => {

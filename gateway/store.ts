@@ -76,13 +76,11 @@ function claim(folder: string): () => void {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const mark = path.resolve(folder, 'gateway.pid')
   if (claimed.has(mark)) throw new Error(`This process already has a gateway on ${folder}`)
-  if (existsSync(mark)) {
-    const owner = Number(readFileSync(mark, 'utf8'))
-    if (owner !== process.pid && isRunning(owner)) {
-      throw new Error(`Another gateway (process ${owner}) uses ${folder}. Stop it first; if there is none, delete ${mark}.`)
-    }
+  const [owner = '', began = ''] = existsSync(mark) ? readFileSync(mark, 'utf8').split(' ') : []
+  if (owner !== '' && owner !== `${process.pid}` && isRunning(Number(owner)) && began === beginningOf(owner)) {
+    throw new Error(`Another gateway (process ${owner}) uses ${folder}. Stop it first; if there is none, delete ${mark}.`)
   }
-  writeFileSync(mark, `${process.pid}`)
+  writeFileSync(mark, `${process.pid} ${beginningOf(process.pid)}`)
   claimed.add(mark)
   rmSync(path.join(folder, 'gateway.db.lock'), { recursive: true, force: true })
   return () => {
@@ -97,5 +95,15 @@ function isRunning(id: number): boolean {
     return true
   } catch (error) {
     return (error as NodeJS.ErrnoException).code === 'EPERM'
+  }
+}
+
+/** When a process began, where the system tells: after a restart of the machine another one may bear the same number. */
+function beginningOf(id: number | string): string {
+  try {
+    // The 22nd value; the second one, a name in brackets, may hold blanks.
+    return readFileSync(`/proc/${id}/stat`, 'utf8').split(') ').pop()!.split(' ')[19]!
+  } catch {
+    return ''
   }
 }
