@@ -82,7 +82,6 @@ test('a long post is written, read in full and sent on', async () => {
   await sara.keyboard.type('sell')
 
   // What was written so far is there again after the page was closed.
-  await sara.waitForTimeout(700)
   await sara.reload()
   await sara.getByTestId('speed-dial').click()
   await sara.getByTestId('compose-long-post').click()

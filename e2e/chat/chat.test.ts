@@ -44,7 +44,6 @@ test('what is written while the service is away arrives once, in order, and a dr
   await program.stopGateway()
   for (const text of ['offline 1', 'offline 2', 'offline 3']) await write(sara, text)
   await compose(sara).fill('not finished yet')
-  await sara.waitForTimeout(600)
   await sara.reload()
   await expect.poll(() => compose(sara).inputValue()).toBe('not finished yet')
   await program.startGateway()
