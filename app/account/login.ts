@@ -4,7 +4,7 @@ import { closeDatabases, deleteDatabases } from '../storage/database'
 import { readStored, writeStored } from '../storage/local'
 
 /** Choices of the person at this device, not of the account. */
-const KEPT = ['prefs_language', 'night-mode']
+const KEPT = ['prefs_language', 'night-mode', 'animations_enabled', 'shouldNotShowBrowserRecommendation']
 
 /** Whether somebody is logged in. Before the engine runs, the last run's answer. */
 export const LoginStore = createStore<boolean, { type: 'LOGIN'; isLoggedIn: boolean }>({
@@ -38,6 +38,6 @@ export async function setLoggedOut(isAccountDeleted = false): Promise<void> {
 /** Deletes everything local but the login, and starts anew. */
 export async function clearCache(): Promise<void> {
   closeDatabases()
-  await Api.clearCache()
-  location.reload()
+  // The engine stops first, so the page must begin anew also where something could not be deleted.
+  await Api.clearCache().finally(() => location.reload())
 }

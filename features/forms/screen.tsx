@@ -78,8 +78,15 @@ export default {
   ],
   useInfoCommands({ peer, group, isAdmin }) {
     const unseen = useUnseen(peer, useSubmissions(peer) ?? []).size
-    if (!isAdmin) return []
     const gid = group.id
+    const exportXlsx = {
+      textId: 'modals.dialogInfo.group.form.exportXlsx',
+      icon: 'Download',
+      testId: 'form-exportXlsx',
+      run: () => openModal('formExport', { gid, format: 'xlsx' }),
+    }
+    // Members have their own submissions.
+    if (!isAdmin) return [group.isMember && exportXlsx]
     return [
       {
         textId: 'modals.formSettings.modalTitle',
@@ -112,12 +119,7 @@ export default {
         testId: 'form-exportCsv',
         run: () => openModal('formExport', { gid, format: 'csv' }),
       },
-      {
-        textId: 'modals.dialogInfo.group.form.exportXlsx',
-        icon: 'Download',
-        testId: 'form-exportXlsx',
-        run: () => openModal('formExport', { gid, format: 'xlsx' }),
-      },
+      exportXlsx,
     ]
   },
 } satisfies FeatureScreen

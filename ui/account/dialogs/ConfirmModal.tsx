@@ -41,7 +41,7 @@ export default function ConfirmModal({ isOpen, onClose, textID, onConfirm, onRej
         </>
       }
     >
-      <Typography variant="body1" className="pt-4 leading-7">
+      <Typography variant="body1" className="whitespace-pre-line pt-4 leading-7">
         {question}
       </Typography>
     </ModalFrame>

@@ -7,6 +7,7 @@ import { useGroup, usePresence } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
 import { type FeatureViewProps, hasScreen, loadScreen } from '../../conversation/page/feature-screen'
+import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { useEntity } from '../../kit/hooks/entities'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { isDialogBuilt } from '../../main/modals/registry'
@@ -100,9 +101,11 @@ function GroupSections({ group, onClose }: { group: JsGroup; onClose: () => void
         </Section>
       )}
       {hasScreen(group.type) && (
-        <Suspense>
-          <FeatureSection {...feature} />
-        </Suspense>
+        <ErrorBoundary>
+          <Suspense>
+            <FeatureSection {...feature} />
+          </Suspense>
+        </ErrorBoundary>
       )}
       {group.isMember && (
         <Section>

@@ -7,6 +7,7 @@ import { tell } from '../../../app/notices'
 import { usePresence, useUser } from '../../../app/peers/live'
 import { userPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
+import { readAdminData } from '../../account/settings/admin-data'
 import { FloatingButton } from '../../kit/components/FloatingButton'
 import { getVerifiedInfo } from '../../kit/hooks/entities'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
@@ -18,19 +19,6 @@ import { CommandRows, Fact, InfoHeader, NotificationsRow, Section } from './rows
 
 const ABOUT = ['emoji', 'links', 'br', 'simple_markdown'] as const
 export const aboutText = (text: string) => applyTextFilters(text, ABOUT)
-
-/** What the service's administrators noted about a person. */
-export function adminNotes(ext: JsUser['ext']): { key: string; value: string }[] {
-  const text = ext?.admin_data
-  if (typeof text !== 'string') return []
-  try {
-    const notes: unknown = JSON.parse(text)
-    return Array.isArray(notes) ? notes.filter((note) => typeof note?.key === 'string' && typeof note?.value === 'string') : []
-  } catch (error) {
-    console.warn('Notes about a person are unreadable', error)
-    return []
-  }
-}
 
 const failed = (error: unknown) => {
   console.error('A person could not be changed', error)
@@ -57,7 +45,7 @@ export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose:
   const block = async () => {
     if (!(await (user.isBlocked ? unblockUser(user.id) : blockUser(user.id)))) tell('common.simpleError')
   }
-  const notes = adminNotes(user.ext)
+  const notes = readAdminData(user.ext)
   return (
     <div className="min-h-0 flex-1 overflow-y-auto">
       <InfoHeader
@@ -98,8 +86,8 @@ export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose:
       </Section>
       {notes.length > 0 && (
         <Section>
-          {notes.map(({ key, value }) => (
-            <Fact key={key} icon="Document" caption={key}>
+          {notes.map(({ key, value }, index) => (
+            <Fact key={`${index} ${key}`} icon="Document" caption={key}>
               <bdi>{value}</bdi>
             </Fact>
           ))}

@@ -80,7 +80,8 @@ export default function ManagementModal({ isOpen, onClose, gid }: DialogProps<'d
           <div className="px-3 pt-3 pb-5">
             {group.canEditAdmins && row('access', 'Lock', `${TEXTS}group.types.${accessOf(group)}`)}
             {row('permissions', 'Admin')}
-            {hasWallet && group.canDelete && group.accountNumber && row('account', 'Wallet')}
+            {/* Whoever was given the group has its account too, with or without a wallet. */}
+            {group.canDelete && group.accountNumber && row('account', 'Wallet')}
             {hasWallet && group.canDelete && !group.accountNumber && (
               <CommandRows
                 commands={[

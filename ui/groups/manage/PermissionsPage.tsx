@@ -5,6 +5,7 @@ import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SwitchField } from '../../kit/components/fields/choices'
 import { useDraft } from '../../kit/components/fields/draft'
+import { useUpdates } from '../../kit/hooks/updates'
 import { queryClient } from '../../kit/query'
 import { SavePage } from './SavePage'
 
@@ -21,10 +22,14 @@ const FLAGS = [
   'stopMembersSendFile',
 ] as const satisfies readonly (keyof JsGroupAdminSettings)[]
 
+const GROUP_PERMISSIONS_CHANGED = 2663
+
 export function PermissionsPage({ gid, onDone }: { gid: number; onDone: () => void }) {
   const intl = useIntl()
   const queryKey = ['GROUP_PERMISSION', gid]
   const { data, isError, refetch } = useQuery({ queryKey, queryFn: () => Api.loadGroupPermission(gid), staleTime: 0 })
+  // Another administrator settles them at the same time.
+  useUpdates({ [GROUP_PERMISSIONS_CHANGED]: ({ groupId }) => groupId === gid && void refetch() })
   if (data)
     return (
       <Flags
