@@ -1,6 +1,6 @@
 import { fill, type I18n } from './i18n'
 
-export type Calendar = 'jalali' | 'gregorian'
+export type CalendarType = 'jalali' | 'gregorian'
 
 const MONTHS = {
   gregorian: {
@@ -31,7 +31,7 @@ export function formatTime(time: number, language: string): string {
 }
 
 /** Day and month, and the year unless it is the present one. */
-export function formatDate(time: number | Date, now: number, calendar: Calendar, language: string): string {
+export function formatDate(time: number | Date, now: number, calendar: CalendarType, language: string): string {
   const [year, month, day] = localDay(new Date(time), calendar)
   const [presentYear] = localDay(new Date(now), calendar)
   const inPersian = language === 'fa'
@@ -41,7 +41,7 @@ export function formatDate(time: number | Date, now: number, calendar: Calendar,
 }
 
 /** How long ago something was, for lists: minutes and hours up to a day, then "yesterday" up to two, then the date. */
-export function formatRelativeTime({ getText, languageCode }: I18n, time: number, now: number, calendar: Calendar): string {
+export function formatRelativeTime({ getText, languageCode }: I18n, time: number, now: number, calendar: CalendarType): string {
   const minutes = Math.floor((now - time) / 60_000)
   const hours = Math.floor(minutes / 60)
   const say = (unit: string, values = {}) => fill(getText(`language.format.time.${unit}`, ['short']) ?? '', values)
@@ -59,7 +59,7 @@ export function isSameLocalDay(one: number, other: number): boolean {
 
 type Day = readonly [year: number, month: number, day: number]
 
-function localDay(date: Date, calendar: Calendar): Day {
+function localDay(date: Date, calendar: CalendarType): Day {
   const day: Day = [date.getFullYear(), date.getMonth() + 1, date.getDate()]
   return calendar === 'jalali' ? gregorianToJalali(...day) : day
 }

@@ -1,5 +1,5 @@
 import type { Texts as PlainTexts } from '../../plain/context'
-import { type Calendar, formatDate, formatRelativeTime, formatTime } from './dates'
+import { type CalendarType, formatDate, formatRelativeTime, formatTime } from './dates'
 import { formatFileSize } from './file-size'
 import { createI18n } from './i18n'
 import { createMessageTexts, type People } from './messages'
@@ -38,7 +38,7 @@ export function createTexts(source: TextsSource): Texts {
   const { clock, calendarType } = source
   const i18n = createI18n(source.language ?? '')
   const { languageCode, getText, getPluralText } = i18n
-  const calendar: Calendar = calendarType === 1 || (calendarType !== 2 && languageCode === 'fa') ? 'jalali' : 'gregorian'
+  const calendar: CalendarType = calendarType === 1 || (calendarType !== 2 && languageCode === 'fa') ? 'jalali' : 'gregorian'
   const appName = source.appName || (getText('app.name') ?? '')
   return {
     languageCode,

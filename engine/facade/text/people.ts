@@ -1,6 +1,6 @@
 import type { Sex } from '../../model/enums'
 import type { Presence } from '../../plain/context'
-import { type Calendar, formatDate, formatTime, isSameLocalDay } from './dates'
+import { type CalendarType, formatDate, formatTime, isSameLocalDay } from './dates'
 import { fill, type I18n } from './i18n'
 
 const DAY = 86_400
@@ -10,7 +10,7 @@ export const variantsOf = (sex: Sex | undefined): readonly string[] =>
   sex === 'MALE' ? ['male', 'other'] : sex === 'FEMALE' ? ['female', 'other'] : ['other']
 
 /** "online", "last seen today at 9:05"; null while nothing is known. */
-export function formatPresence(i18n: I18n, { state, lastSeen }: Presence, sex: Sex, now: number, calendar: Calendar): string | null {
+export function formatPresence(i18n: I18n, { state, lastSeen }: Presence, sex: Sex, now: number, calendar: CalendarType): string | null {
   const say = (key: string, values = {}) => fill(i18n.getText(`presence.${key}`, variantsOf(sex)) ?? '', values)
   if (state === 1) return say('online')
   if (state !== 2) return null

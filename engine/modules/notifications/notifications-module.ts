@@ -136,10 +136,7 @@ export class NotificationsModule extends CoreModule {
 
   private playTone(peer: Peer): boolean {
     if (!this.isLookedAt(peer)) return false
-    const { appCategory, deviceCategory } = this.modules.configuration
-    const category = deviceCategory === 'UNKNOWN' ? 'generic' : deviceCategory.toLowerCase()
-    const isOn = this.modules.settings.getBool(`app.${appCategory.toLowerCase()}${category}.tones_enabled`, true)
-    if (isOn) this.toHost((host) => host.playTone?.())
+    if (this.modules.settings.isSoundEffectsEnabled()) this.toHost((host) => host.playTone?.())
     return true
   }
 
