@@ -180,9 +180,9 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
                 </div>
               ))}
             </div>
-            {isFull && (
+            {(isFull || (settings.disabled && !edited)) && (
               <p className="mt-2 rounded-lg bg-background-backgroundLight px-4 py-3 text-sm text-typo-secondary" data-testid="form-limit">
-                {text('form.errors.general.formSubmissionLimitReached')}
+                {text(`form.errors.general.${isFull ? 'formSubmissionLimitReached' : 'disabled'}`)}
               </p>
             )}
           </div>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
 import { changeSettings, limitPerMember, readDefinition, readSettings } from '../definition'
-import { codedAnswers, readFindings } from './checks'
+import { codedAnswers, givenAnswer, readFindings } from './checks'
 import { shownPages } from './pages'
 
 const columns = JSON.stringify([
@@ -28,6 +28,14 @@ test('the checking address gets answers by their codes, and no files', () => {
     { code: 'name', value: 'Sara' },
     { code: 'days', value: 'Mon, Tue' },
     { code: 'costs', value: '[{"row":0,"value":[{"code":"item","value":"Glue"}]}]' },
+  ])
+})
+
+test('an answer from outside is read as its field keeps it', () => {
+  expect([givenAnswer(['Mon', 5], elements[1]!), givenAnswer('Mon, Tue', elements[1]!), givenAnswer(7, elements[0]!)]).toEqual([
+    ['Mon', '5'],
+    ['Mon', 'Tue'],
+    '7',
   ])
 })
 

@@ -16,18 +16,21 @@ import { type Answers, loadDraft, saveDraft, saveDraftNow } from './drafts'
 
 const KEEP_AFTER = 500
 
-/** Answers that came with the address, by code. They are taken out of it, so that they count once. */
-function useAddressAnswers(): () => Record<string, unknown> {
+/** Answers that the form was opened with, by code. They stand in the address, and are taken out of it. */
+function useAddressAnswers(): { readonly current: Readonly<Record<string, unknown>> | null } {
   const { pathname, search } = useLocation()
   const navigate = useNavigate()
-  return () => {
+  const given = useRef<Record<string, unknown> | null>(null)
+  useEffect(() => {
     const query = new URLSearchParams(search)
-    if (!query.has('formValues')) return {}
-    const given = readJson(query.get('formValues'), {})
+    const read = readJson(query.get('formValues'), {})
+    // What comes later must not change a form that somebody is filling in.
+    given.current ??= isRecord(read) ? read : {}
+    if (!query.has('formValues')) return
     const category = query.get('category')
-    navigate(category === null ? pathname : `${pathname}?category=${encodeURIComponent(category)}`, { replace: true })
-    return isRecord(given) ? given : {}
-  }
+    void navigate(category === null ? pathname : `${pathname}?category=${encodeURIComponent(category)}`, { replace: true })
+  }, [pathname, search, navigate])
+  return given
 }
 
 function firstAnswers(elements: readonly FormElement[], draft: Answers, given: Record<string, unknown>): Answers {
@@ -72,7 +75,7 @@ export function useAnswers({
   draft: string
 }) {
   const intl = useIntl()
-  const readAddress = useAddressAnswers()
+  const given = useAddressAnswers()
   const [answers, setAnswers] = useState<Answers | null>(null)
   const [errors, setErrors] = useState<Readonly<Record<string, string>>>({})
   const [general, setGeneral] = useState<readonly string[]>([])
@@ -120,11 +123,10 @@ export function useAnswers({
     setErrors({})
     setGeneral([])
     setChanges({})
-    const given = readAddress()
     const draft = await loadDraft(key)
     if (edited) setAnswers({ ...storedAnswers(defined, edited), ...draft })
     // Such an address gives the first answers itself.
-    else setAnswers(validationUrl ? {} : firstAnswers(defined, draft ?? {}, given))
+    else setAnswers(validationUrl ? {} : firstAnswers(defined, draft ?? {}, given.current ?? {}))
     if (validationUrl) await check({ url: validationUrl, headers: validationHeaders }).catch(() => {})
   }
 

@@ -117,8 +117,8 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
     const image = picture && (await upload(showcase.peer, picture).done)
     const patch = {
       ...(isActionChanged && { ...NO_ACTION, ...(await actionFields()) }),
-      ...(image && { image_id: String(image.fileId), access_hash: String(image.accessHash) }),
-      ...(picture === null && { image_id: null, access_hash: null }),
+      ...(image && { image_id: String(image.fileId), access_hash: String(image.accessHash), file_size: String(image.fileSize) }),
+      ...(picture === null && { image_id: null, access_hash: null, file_size: null }),
       ...(role_ids && { role_ids: [...role_ids] }),
       ...(edit_role_ids && { edit_role_ids: [...edit_role_ids] }),
     }
