@@ -13,9 +13,6 @@ export const whiteBrandId = (appId = brand.appId): number => appId - 3 || 1
 /** The brand's own address scheme, by which the system opens the desktop program. */
 export const urlScheme = (): string => brand.i18n.english.appName.toLowerCase()
 
-/** Collection of the calendar's occasions; 2 also serves brands whose own is empty. */
-export const occasionsCollection = (): number => (brand.isWhitebrand ? brand.appId + 1000 : 2)
-
 /** File name of the side bar's logo among the brand's pictures. */
 export function logoPicture(isNight: boolean, useTypography = brand.assets.logo.useTypography): string {
   if (useTypography) return isNight ? 'dark_brand_typography.png' : 'brand_typography.png'

@@ -6,5 +6,3 @@ const found = import.meta.glob<{ default: Feature }>('../../features/*/feature.t
 const features = new Map(Object.values(found).map(({ default: entry }) => [entry.type as string, entry]))
 
 export const featureOf = (groupType: string | null | undefined): Feature | undefined => features.get(groupType ?? '')
-
-export const allFeatures = (): Feature[] => [...features.values()]

@@ -207,6 +207,3 @@ function decodeValue(value: { header: number; [field: string]: unknown }): strin
       return null
   }
 }
-
-/** What an own message begins with, and what one of another person has. */
-export const initialMessageState = (senderId: number): MessageState => (senderId === Api.getUid() ? 'sent' : 'unknown')

@@ -60,7 +60,6 @@ declare module '../state/app-store' {
   }
   interface SliceActions {
     MODAL_OPEN: { key: ModalKey; fields: object }
-    MODAL_CHANGE: { key: ModalKey; fields: object }
     MODAL_CLOSE: { key: ModalKey }
   }
 }
@@ -73,12 +72,9 @@ createSlice('modal', {
         const { [action.payload.key]: _, ...others } = state
         return { ...others, [action.payload.key]: { ...action.payload.fields, isOpen: true } }
       }
-      case 'MODAL_CHANGE':
       case 'MODAL_CLOSE': {
         const entry = state[action.payload.key]
-        if (!entry) return state
-        const fields = action.type === 'MODAL_CLOSE' ? { isOpen: false } : action.payload.fields
-        return { ...state, [action.payload.key]: { ...entry, ...fields } }
+        return entry ? { ...state, [action.payload.key]: { ...entry, isOpen: false } } : state
       }
       case 'MODAL_STATE_RESET':
         return {}
@@ -96,10 +92,6 @@ export function openModal<Key extends ModalKey>(
 }
 
 export const closeModal = (key: ModalKey): void => AppStore.dispatch({ type: 'MODAL_CLOSE', payload: { key } })
-
-/** Changes what an open dialog shows. */
-export const changeModal = <Key extends ModalKey>(key: Key, fields: Partial<Modals[Key]>): void =>
-  AppStore.dispatch({ type: 'MODAL_CHANGE', payload: { key, fields } })
 
 export const closeAllModals = (): void => AppStore.dispatch({ type: 'MODAL_STATE_RESET', payload: undefined })
 

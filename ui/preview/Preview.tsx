@@ -12,6 +12,7 @@ const pages = {
   dialogs: lazy(() => import('./Dialogs')),
   lists: lazy(() => import('./Lists')),
   emoji: lazy(() => import('./Emoji')),
+  map: lazy(() => import('./Map')),
 }
 type Page = keyof typeof pages
 

@@ -1,11 +1,10 @@
 import { Api, type JsWalletAccount } from '../../../api'
-import { getWhitebrandValues } from '../../../app/brand'
+import { urlScheme } from '../../../app/brand'
 import { isDesktop, openLink } from '../../../app/host'
 import { MoneyForm } from './MoneyForm'
 
 /** The payment page sends people back to the program, or to the page they came from. */
-const returnAddress = () =>
-  isDesktop() ? `${getWhitebrandValues().i18n.english.appName.toLowerCase()}://wallets-refresh` : window.location.href
+const returnAddress = () => (isDesktop() ? `${urlScheme()}://wallets-refresh` : window.location.href)
 
 export function Charge({ account, onClose }: { account: JsWalletAccount; onClose: () => void }) {
   const { tenantCode, username } = account

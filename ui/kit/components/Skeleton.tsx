@@ -1,4 +1,3 @@
-import { type ReactNode, useDeferredValue, useEffect, useState } from 'react'
 import { cx } from './cx'
 
 /** A grey shape in place of something that is still loading. */
@@ -23,23 +22,3 @@ export const SkeletonRows = ({ count = 6 }: { count?: number }) => (
     ))}
   </div>
 )
-
-/** Draws a placeholder first and its children when the screen has had time for them, after `timeoutMs` in any case. */
-export function DeferredSkeleton({
-  timeoutMs = 500,
-  skeletonElement = null,
-  children,
-}: {
-  timeoutMs?: number
-  skeletonElement?: ReactNode
-  children: ReactNode
-}) {
-  const [isMounted, setMounted] = useState(false)
-  const [isLate, setLate] = useState(false)
-  useEffect(() => {
-    setMounted(true)
-    const timer = setTimeout(() => setLate(true), timeoutMs)
-    return () => clearTimeout(timer)
-  }, [timeoutMs])
-  return useDeferredValue(isMounted) || isLate ? children : skeletonElement
-}

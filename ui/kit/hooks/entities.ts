@@ -1,6 +1,5 @@
 import { useQueries, useQuery } from '@tanstack/react-query'
 import { Api, type JsGroup, type JsUser } from '../../../api'
-import { useCurrentUser } from '../../../app/peers/live'
 
 const load = {
   user: async (id: number) => Api.getUser(id) ?? (await Api.loadAndGetUser(id)),
@@ -54,5 +53,3 @@ export function getVerifiedInfo(user: Pick<JsUser, 'verifiedInfo'> | null | unde
   const isTickHide = Boolean(info.isTickHide)
   return { isVerified, isTickHide, showTick: isVerified && !isTickHide }
 }
-
-export const useVerifiedInfo = (): VerifiedInfo => getVerifiedInfo(useCurrentUser())

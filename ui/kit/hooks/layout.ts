@@ -1,4 +1,4 @@
-import { type ComponentType, createElement, useSyncExternalStore } from 'react'
+import { useSyncExternalStore } from 'react'
 
 export type Breakpoint = 'mobile' | 'tablet' | 'laptop' | 'desktop' | 'large-desktop'
 export type WidthClass = 'xs' | 'sm' | 'md' | 'lg' | 'xl'
@@ -20,12 +20,6 @@ export const getWidthClass = (): WidthClass => reached(WIDTH_CLASSES, window.inn
 
 export const useBreakpoint = (): Breakpoint => useSyncExternalStore(onResize, getBreakpoint)
 export const useWidthClass = (): WidthClass => useSyncExternalStore(onResize, getWidthClass)
-
-/** Hands the component the width class of the window as `width`. */
-export const withWidth =
-  <Props extends { width?: WidthClass }>(component: ComponentType<Props>) =>
-  (props: Omit<Props, 'width'>) =>
-    createElement(component, { ...props, width: useWidthClass() } as Props)
 
 const queries = new Map<string, MediaQueryList>()
 function mediaQuery(text: string): MediaQueryList {

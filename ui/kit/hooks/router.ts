@@ -16,10 +16,3 @@ export function useNavigateKeepSearch(): (path: string, options?: { replace?: bo
   const { search } = useLocation()
   return useCallback((path, options) => void navigate(withSearch(path, search), options), [navigate, search])
 }
-
-/** The id behind a prefix in the address, such as "12" in "/im/g5/section/12"; ids may be negative. */
-export function useSectionId(prefix = 'section'): string | undefined {
-  const { pathname } = useLocation()
-  const [, rest] = pathname.split(`${prefix}/`)
-  return /^-?\d+/.exec(rest ?? '')?.[0]
-}

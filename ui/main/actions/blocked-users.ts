@@ -2,21 +2,17 @@ import { Api, type JsUser } from '../../../api'
 import { createStore } from '../../../app/state'
 
 export interface BlockedUsersState {
-  /** What the person looks for in the list. */
-  query: string
   users: readonly JsUser[]
   isLoading: boolean
   isFailed: boolean
 }
 
 export const BlockedUsersStore = createStore<BlockedUsersState, { type: 'BLOCKED_USERS'; fields: Partial<BlockedUsersState> }>({
-  initial: { query: '', users: [], isLoading: false, isFailed: false },
+  initial: { users: [], isLoading: false, isFailed: false },
   reduce: (state, { fields }) => ({ ...state, ...fields }),
 })
 
 const set = (fields: Partial<BlockedUsersState>) => BlockedUsersStore.dispatch({ type: 'BLOCKED_USERS', fields })
-
-export const setBlockedUsersQuery = (query: string): void => set({ query })
 
 export async function loadBlockedUsers(): Promise<void> {
   set({ isLoading: true, isFailed: false })

@@ -1,5 +1,3 @@
-import { markAnimationBusy } from '../../hooks/visibility'
-
 /** Farther than this it jumps; only the rest of the way is shown. */
 const SHOWN_WAY = 100
 
@@ -17,13 +15,11 @@ export function scrollToPlace(area: HTMLElement, place: number): void {
     return
   }
   const duration = 300 + (Math.abs(way) / 750) * 300
-  const finish = markAnimationBusy(duration + 100)
   const begun = performance.now()
   const step = () => {
     const part = Math.min(1, (performance.now() - begun) / duration)
     area.scrollTop = Math.round(start + way * (1 - (1 - part) ** 3.5))
     if (part < 1) running = requestAnimationFrame(step)
-    else finish()
   }
   running = requestAnimationFrame(step)
 }
