@@ -3,15 +3,15 @@ import { useFeatureState } from '../../app/features/group-items'
 import { groupItems, list, long, number, text } from '../../app/features/plain-items'
 import type { UiPeer } from '../../app/peers/peer'
 
-export type Direction = 'IN' | 'OUT'
-export type LabelType = 'CAT_IN' | 'CAT_OUT' | 'TAG'
+export type TransactionDirection = 'IN' | 'OUT'
+export type FinanceTagType = 'CAT_IN' | 'CAT_OUT' | 'TAG'
 
 /** A category or a tag: they differ by type, and only tags have a colour. */
 export interface Label {
   rid: string
   title: string
   color: string
-  type: LabelType
+  type: FinanceTagType
 }
 
 /** Where the money is: a bank account or a cash box. */
@@ -32,7 +32,7 @@ export interface Transaction {
   title: string
   /** When the money moved, in epoch milliseconds. */
   time: number
-  type: Direction
+  type: TransactionDirection
   amount: number
   source: Source | undefined
   /** Whom it is assigned to. */
@@ -77,7 +77,7 @@ export function toBook({ transaction, admin_source, admin_tag }: Items): Book {
       account: account_num,
     }),
   )
-  const labels = admin_tag.map(({ rid, title, color, type }): Label => ({ rid, title, color, type: type as LabelType }))
+  const labels = admin_tag.map(({ rid, title, color, type }): Label => ({ rid, title, color, type: type as FinanceTagType }))
   const labelOf = new Map(labels.map((label) => [label.rid, label]))
   const sourceOf = new Map(sources.map((source) => [source.rid, source]))
   const transactions = transaction.map((item): Transaction => {
@@ -118,7 +118,7 @@ export const changeEntry = items.change
 export const removeEntry = (peer: UiPeer, rid: string): void => items.remove(peer, [rid])
 
 /** Administrators may change every transaction, the others those that they wrote down or that are assigned to them. */
-export const mayChange = ({ senderId, memberId }: Transaction, group: JsGroup): boolean =>
+export const canEditTransaction = ({ senderId, memberId }: Transaction, group: JsGroup): boolean =>
   group.canEditAdmins || [senderId, memberId].includes(Api.getUid())
 
 /** Whose transaction it is. */

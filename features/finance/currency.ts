@@ -10,8 +10,8 @@ export const CURRENCIES = [364, 365, 366, 826, 840, 978, 250, 578, 392, 356, 643
 const TOMAN = 365
 const POUND = 826
 
-export const currencyOf = (group: JsGroup | null): number => setting(group, CURRENCY, 0) || (getLanguage() === 'fa' ? TOMAN : POUND)
-export const changeCurrency = (gid: number, currency: number): Promise<void> => changeSetting(gid, CURRENCY, currency)
+export const getCurrency = (group: JsGroup | null): number => setting(group, CURRENCY, 0) || (getLanguage() === 'fa' ? TOMAN : POUND)
+export const setCurrency = (gid: number, currency: number): Promise<void> => changeSetting(gid, CURRENCY, currency)
 
 /** Message id of a currency's name. */
 export const currencyName = (currency: number): string => `modals.currencySelect.currencies.${currency}`
@@ -22,12 +22,12 @@ export const currencyName = (currency: number): string => `modals.currencySelect
  */
 export function settleCurrency(group: JsGroup): void {
   if (setting(group, CURRENCY, 0) || !group.canEditAdmins) return
-  changeCurrency(group.id, currencyOf(group)).catch((error) => console.warn('The currency was not settled', error))
+  setCurrency(group.id, getCurrency(group)).catch((error) => console.warn('The currency was not settled', error))
 }
 
 /** Decimals of the percentages in charts. */
-export const decimalsOf = (group: JsGroup | null): number => Math.min(4, Math.max(0, Math.trunc(setting(group, DECIMALS, 0))))
-export const changeDecimals = (gid: number, decimals: number): Promise<void> => changeSetting(gid, DECIMALS, decimals)
+export const getChartNumberPrecision = (group: JsGroup | null): number => Math.min(4, Math.max(0, Math.trunc(setting(group, DECIMALS, 0))))
+export const setChartNumberPrecision = (gid: number, decimals: number): Promise<void> => changeSetting(gid, DECIMALS, decimals)
 
 /** In groups of three, with the language's digits. */
 export const amountText = (amount: number): string => localizeDigits(new Intl.NumberFormat(LANGUAGE_LOCALES[getLanguage()]).format(amount))

@@ -1,4 +1,4 @@
-import type { Direction, Label, Transaction } from './book'
+import type { Label, Transaction, TransactionDirection } from './book'
 
 /** Hours of the day that stand for its parts; "now" is the moment of saving. */
 export const DAY_TIMES = ['9', '12', '15', '18', '21', 'now'] as const
@@ -6,7 +6,7 @@ export type DayTime = (typeof DAY_TIMES)[number]
 
 /** A transaction as its editor shows it. */
 export interface Entry {
-  type: Direction
+  type: TransactionDirection
   categoryId: string | null
   /** Midnight at which the day begins. */
   day: number
@@ -25,7 +25,7 @@ export const dayTimeOf = (time: number): DayTime => {
   return DAY_TIMES.find((one) => hour <= Number(one)) ?? '21'
 }
 
-export const entryOf = (transaction: Transaction | null, type: Direction, now: number): Entry => ({
+export const entryOf = (transaction: Transaction | null, type: TransactionDirection, now: number): Entry => ({
   type: transaction?.type ?? type,
   categoryId: transaction?.category?.rid ?? null,
   day: midnight(transaction?.time ?? now),

@@ -4,7 +4,7 @@ import { toCsv } from '../../ui/elements/spreadsheet/spreadsheet'
 import { toBook } from './book'
 import { entryOf, fieldsOf } from './entry'
 import { jalaliDay, move, periodOf } from './report/periods'
-import { axisEnd, type ReportChoice, type ReportName, reported, seriesOf, yearOf } from './report/reports'
+import { axisEnd, type FinanceReportName, type ReportChoice, reported, seriesOf, yearOf } from './report/reports'
 
 const base = (rid: string, date = 0) => ({ rid, date, senderId: 1, isArchived: false, parentId: null, isNew: false })
 const label = (rid: string, type: string) => ({ ...base(rid), title: rid, type, color: '#e53935', sort_key: '' })
@@ -64,12 +64,12 @@ describe('what an edit writes', () => {
 })
 
 describe('reports', () => {
-  const choice = (report: ReportName, more: Partial<ReportChoice> = {}): ReportChoice => ({
+  const choice = (report: FinanceReportName, more: Partial<ReportChoice> = {}): ReportChoice => ({
     ...{ report, time: day(4, 21), sourceId: null, categoryId: null, tagIds: [], memberId: null, type: 'showAll', from: '', to: '' },
     ...more,
   })
 
-  test.each<[ReportName, Partial<ReportChoice>, string[]]>([
+  test.each<[FinanceReportName, Partial<ReportChoice>, string[]]>([
     ['dailyReport', {}, ['later']],
     ['monthlyReport', {}, ['later']],
     ['yearlyReport', {}, ['earlier', 'later']],

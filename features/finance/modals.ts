@@ -1,10 +1,10 @@
 import type { UiPeer } from '../../app/peers/peer'
-import type { Direction } from './book'
+import type { TransactionDirection } from './book'
 
 declare module '../../app/modals' {
   interface Modals {
     /** A stored transaction, or a new one of this direction. */
-    transaction: { peer: UiPeer; rid?: string; type?: Direction }
+    transaction: { peer: UiPeer; rid?: string; type?: TransactionDirection }
     transactionAssignee: { peer: UiPeer; chosen: number | null; onChoose(uid: number | null): void }
     financeCategories: { peer: UiPeer }
     financeCategoryAddOrUpdate: { peer: UiPeer; rid?: string }

@@ -7,15 +7,15 @@ import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ArrowDownLeftIcon, ArrowUpRightIcon } from '../../ui/kit/icons'
 import { isDialogBuilt } from '../../ui/main/modals/registry'
 import { useBook } from './book'
-import { currencyOf } from './currency'
+import { getCurrency } from './currency'
 import { exportBook } from './export'
 import { LedgerPicture } from './LedgerPicture'
-import { Summary } from './report/Summary'
-import { Transactions } from './report/Transactions'
+import { FinanceReportSummary } from './report/FinanceReportSummary'
+import { FinanceTransactionsTable } from './report/FinanceTransactionsTable'
 
 const GROUND = 'flex h-full flex-col bg-background-backgroundPaper'
 
-function View({ peer, group, isGuest }: FeatureViewProps) {
+function FinanceView({ peer, group, isGuest }: FeatureViewProps) {
   const intl = useIntl()
   const book = useBook(peer)
   const load = useLoadStatus(peer, { loadMode: 'forward' })
@@ -49,7 +49,11 @@ function View({ peer, group, isGuest }: FeatureViewProps) {
   }
   return (
     <div className={GROUND}>
-      <Transactions transactions={book.transactions} group={group} header={<Summary transactions={book.transactions} group={group} />} />
+      <FinanceTransactionsTable
+        transactions={book.transactions}
+        group={group}
+        header={<FinanceReportSummary transactions={book.transactions} group={group} />}
+      />
       {buttons && <div className="shrink-0 border-dividerBorder border-t px-4 py-3">{buttons}</div>}
     </div>
   )
@@ -75,7 +79,7 @@ function AddButton({ peer, type }: Pick<FeatureViewProps, 'peer'> & { type: 'IN'
 }
 
 export default {
-  View,
+  View: FinanceView,
   useCommands: ({ peer, group, isAdmin }) => [
     isDialogBuilt('rootChat') &&
       (isAdmin || !group.isNotificationTextHidden) && {
@@ -93,7 +97,7 @@ export default {
             textId: 'modals.dialogInfo.group.finance.currency',
             icon: 'Finance',
             testId: 'finance-currency',
-            run: () => openModal('currencySelect', { peer, selectedCurrency: currencyOf(group) }),
+            run: () => openModal('currencySelect', { peer, selectedCurrency: getCurrency(group) }),
           },
           {
             textId: 'modals.dialogInfo.group.finance.numberPrecision',

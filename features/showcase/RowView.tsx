@@ -10,8 +10,8 @@ import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
 import { useEntity } from '../../ui/kit/hooks/entities'
 import { AddIcon, DeleteIcon, EditIcon, EyeIcon, EyeOffIcon } from '../../ui/kit/icons'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
-import { ItemView } from './ItemView'
-import { cellsOf, isVisible, RowType, slidesOf } from './rules'
+import { isVisible, ShowcaseRowType, slidesOf, splitGridType } from './rules'
+import { ShowcaseImageItem } from './ShowcaseImageItem'
 import { Strip } from './Strip'
 import { addCells, attempt, itemsOf, type Row, type RowItem, removeItems, removeRow, type Showcase, showcaseItems } from './showcase'
 import { besideIt, useOpenPeer } from './use-item-action'
@@ -26,15 +26,15 @@ interface RowProps {
 export function RowView({ showcase, row, isEditing }: RowProps) {
   const items = itemsOf(showcase, row.rid)
   // A place without a picture is one that nobody has filled yet.
-  const hasContent = (item: RowItem) => isEditing || (row.type === RowType.LIST ? item.uid : item.image_id)
+  const hasContent = (item: RowItem) => isEditing || (row.type === ShowcaseRowType.LIST ? item.uid : item.image_id)
   const visible = items.filter((item) => hasContent(item) && isVisible(item, showcase.isAdmin || isEditing, showcase.roles))
   if (!isEditing && (!row.is_enabled || visible.length === 0)) return null
   return (
     <section className={cx('flex flex-col gap-3', isEditing && !row.is_enabled && 'opacity-75')} data-testid="showcase-row">
       {isEditing ? <EditBar showcase={showcase} row={row} isEditing /> : <Title row={row} />}
-      {row.type === RowType.LIST ? (
+      {row.type === ShowcaseRowType.LIST ? (
         <ListRow label={row.title} items={visible} />
-      ) : row.type === RowType.SLIDER ? (
+      ) : row.type === ShowcaseRowType.SLIDER ? (
         <Slides showcase={showcase} row={row} items={items} isEditing={isEditing} />
       ) : (
         <Cells showcase={showcase} gridType={row.grid_type} items={items} isEditing={isEditing} />
@@ -47,7 +47,7 @@ function Title({ row }: { row: Row }) {
   const intl = useIntl()
   const navigate = useNavigate()
   const { pathname } = useLocation()
-  const isList = row.type === RowType.LIST
+  const isList = row.type === ShowcaseRowType.LIST
   if (!row.title && !row.desc && !isList) return null
   return (
     <header className="flex items-end justify-between gap-3">
@@ -131,7 +131,7 @@ function Cells({
   items: readonly RowItem[]
   isEditing: boolean
 }) {
-  const cells = cellsOf(gridType)
+  const cells = splitGridType(gridType)
   const isMixed = new Set(cells).size > 1
   return (
     <div dir="ltr" className={cx('flex w-full gap-3', NARROW.includes(gridType) && 'mx-auto max-w-[500px]')}>
@@ -140,7 +140,7 @@ function Cells({
         const isShown = item && (isEditing || item.image_id) && isVisible(item, showcase.isAdmin || isEditing, showcase.roles)
         return (
           <div key={index} className="min-w-0" style={{ flex: `${isMixed && cell === 'TWO' ? 2 : 1} 1 0` }}>
-            {isShown && <ItemView showcase={showcase} item={item} cell={cell} isEditing={isEditing} />}
+            {isShown && <ShowcaseImageItem showcase={showcase} item={item} cell={cell} isEditing={isEditing} />}
           </div>
         )
       })}

@@ -1,7 +1,7 @@
 import type { Json } from '../../api/exact-json'
 
 /** What a press on an item does. The numbers are those of its editor's steps. */
-export const Action = {
+export const ShowcaseItemKind = {
   PEER: 0,
   URL: 1,
   PAGE: 2,
@@ -12,7 +12,7 @@ export const Action = {
   FILE: 7,
   STREAM: 8,
 } as const
-export type Action = (typeof Action)[keyof typeof Action]
+export type ShowcaseItemKind = (typeof ShowcaseItemKind)[keyof typeof ShowcaseItemKind]
 
 export const PHONE = 'tel:'
 
@@ -33,7 +33,7 @@ export interface ItemLinks {
   media: Json | undefined
 }
 
-const MEDIA = { audio: Action.AUDIO, video: Action.VIDEO, file: Action.FILE }
+const MEDIA = { audio: ShowcaseItemKind.AUDIO, video: ShowcaseItemKind.VIDEO, file: ShowcaseItemKind.FILE }
 
 type Fields = { readonly [name: string]: Json | undefined }
 const fieldsOf = (value: Json | undefined): Fields => (value && typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : {})
@@ -46,15 +46,15 @@ export function mediaOf({ media }: Pick<ItemLinks, 'media'>): Media | null {
   return { type, fileId: String(id), accessHash: String(access_hash ?? '0'), name: String(name ?? ''), size: Number(size) || 0 }
 }
 
-export function actionOf(item: ItemLinks | null | undefined): Action {
-  if (!item || item.uid) return Action.PEER
-  if (item.url.startsWith(PHONE)) return Action.PHONE
-  if (item.text) return Action.TEXT
-  if (item.url) return Action.URL
-  if (item.has_internal_showcase) return Action.PAGE
+export function getShowcaseItemKind(item: ItemLinks | null | undefined): ShowcaseItemKind {
+  if (!item || item.uid) return ShowcaseItemKind.PEER
+  if (item.url.startsWith(PHONE)) return ShowcaseItemKind.PHONE
+  if (item.text) return ShowcaseItemKind.TEXT
+  if (item.url) return ShowcaseItemKind.URL
+  if (item.has_internal_showcase) return ShowcaseItemKind.PAGE
   const media = mediaOf(item)
   if (media) return MEDIA[media.type]
-  return item.live_stream_url ? Action.STREAM : Action.PEER
+  return item.live_stream_url ? ShowcaseItemKind.STREAM : ShowcaseItemKind.PEER
 }
 
 /** Empty in an item whose press does something else: readers go by whichever field they find first. */
@@ -77,10 +77,10 @@ export type Cell = keyof typeof RATIOS
 
 export const ratioOf = (cell: string): number => RATIOS[cell as Cell] ?? 1
 
-export const cellsOf = (gridType: string): readonly string[] =>
+export const splitGridType = (gridType: string): readonly string[] =>
   gridType === 'THREE_BY_FOUR' ? [gridType] : gridType.split('_').filter(Boolean)
 
-export const RowType = { BANNER: 'ROW_TYPE_BANNER', SLIDER: 'ROW_TYPE_SLIDER', LIST: 'ROW_TYPE_LIST' } as const
+export const ShowcaseRowType = { BANNER: 'ROW_TYPE_BANNER', SLIDER: 'ROW_TYPE_SLIDER', LIST: 'ROW_TYPE_LIST' } as const
 
 /** The layouts on offer, each with the text that names it. */
 export const BANNERS: readonly (readonly [gridType: string, text: string])[] = [
@@ -105,7 +105,7 @@ export const SLIDERS = BANNERS.filter(([gridType]) => !NOT_SLIDING.includes(grid
 
 /** The whole slides; one that isn't complete is left out. */
 export function slidesOf<Item>(items: readonly Item[], gridType: string): Item[][] {
-  const size = cellsOf(gridType).length || 1
+  const size = splitGridType(gridType).length || 1
   return Array.from({ length: Math.floor(items.length / size) }, (_, slide) => items.slice(slide * size, (slide + 1) * size))
 }
 
@@ -121,7 +121,7 @@ interface PageLink {
 export const rootOf = <Page extends PageLink>(pages: readonly Page[]): Page | null => pages.find(({ parent_id }) => !parent_id) ?? null
 
 /** Whether a row can go: none of its items may open a page that still holds something. */
-export const canDeleteRow = (
+export const canDeleteShowcaseRow = (
   rowItems: readonly { rid: string; has_internal_showcase: boolean }[],
   pages: readonly PageLink[],
   rows: readonly { showcase_id: string }[],

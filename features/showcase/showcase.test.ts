@@ -1,30 +1,41 @@
 import 'fake-indexeddb/auto'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Api } from '../../api'
-import { Action, actionOf, canDeleteRow, cellsOf, type ItemLinks, isVisible, readRoles, rootOf, slidesOf, toggleRole } from './rules'
+import {
+  canDeleteShowcaseRow,
+  getShowcaseItemKind,
+  type ItemLinks,
+  isVisible,
+  readRoles,
+  rootOf,
+  ShowcaseItemKind,
+  slidesOf,
+  splitGridType,
+  toggleRole,
+} from './rules'
 import { proofOf, signedAddress, withToken } from './sso'
 import { addressOf } from './use-item-action'
 
 const EMPTY: ItemLinks = { uid: '', url: '', text: '', has_internal_showcase: false, live_stream_url: '', media: undefined }
 const file = (type: string) => ({ type, file_info: { id: '5', access_hash: '6', name: 'a', size: 1 } })
 
-test.each<[Partial<ItemLinks>, Action]>([
-  [{}, Action.PEER],
-  [{ uid: '5', url: 'https://example.com' }, Action.PEER],
-  [{ url: 'tel:+98', text: 'Call' }, Action.PHONE],
-  [{ url: 'https://example.com', text: 'Read' }, Action.TEXT],
-  [{ url: 'https://example.com', has_internal_showcase: true }, Action.URL],
-  [{ has_internal_showcase: true, media: file('video') }, Action.PAGE],
-  [{ media: file('audio') }, Action.AUDIO],
-  [{ media: file('video'), live_stream_url: 'https://example.com/a.mpd' }, Action.VIDEO],
-  [{ media: file('file') }, Action.FILE],
-  [{ media: { type: 'file' }, live_stream_url: 'https://example.com/a.mpd' }, Action.STREAM],
+test.each<[Partial<ItemLinks>, ShowcaseItemKind]>([
+  [{}, ShowcaseItemKind.PEER],
+  [{ uid: '5', url: 'https://example.com' }, ShowcaseItemKind.PEER],
+  [{ url: 'tel:+98', text: 'Call' }, ShowcaseItemKind.PHONE],
+  [{ url: 'https://example.com', text: 'Read' }, ShowcaseItemKind.TEXT],
+  [{ url: 'https://example.com', has_internal_showcase: true }, ShowcaseItemKind.URL],
+  [{ has_internal_showcase: true, media: file('video') }, ShowcaseItemKind.PAGE],
+  [{ media: file('audio') }, ShowcaseItemKind.AUDIO],
+  [{ media: file('video'), live_stream_url: 'https://example.com/a.mpd' }, ShowcaseItemKind.VIDEO],
+  [{ media: file('file') }, ShowcaseItemKind.FILE],
+  [{ media: { type: 'file' }, live_stream_url: 'https://example.com/a.mpd' }, ShowcaseItemKind.STREAM],
 ])('%o does %i', (fields, action) => {
-  expect(actionOf({ ...EMPTY, ...fields })).toBe(action)
+  expect(getShowcaseItemKind({ ...EMPTY, ...fields })).toBe(action)
 })
 
 test('a layout is cut into cells, and items into whole slides', () => {
-  expect(['ONE_TWO', 'THREE_BY_FOUR', 'THIRD_THIRD_THIRD', ''].map((layout) => cellsOf(layout).length)).toEqual([2, 1, 3, 0])
+  expect(['ONE_TWO', 'THREE_BY_FOUR', 'THIRD_THIRD_THIRD', ''].map((layout) => splitGridType(layout).length)).toEqual([2, 1, 3, 0])
   expect(slidesOf([1, 2, 3, 4, 5], 'ONE_ONE')).toEqual([
     [1, 2],
     [3, 4],
@@ -38,9 +49,9 @@ test('a row stays while one of its items opens a page that holds something', () 
     { rid: 'free', parent_id: '0' },
     { rid: 'root', parent_id: '' },
   ]
-  expect(canDeleteRow(items, pages, [{ showcase_id: 'p' }])).toBe(false)
-  expect(canDeleteRow(items, pages, [{ showcase_id: 'root' }])).toBe(true)
-  expect(canDeleteRow(items, [], [{ showcase_id: 'p' }])).toBe(true)
+  expect(canDeleteShowcaseRow(items, pages, [{ showcase_id: 'p' }])).toBe(false)
+  expect(canDeleteShowcaseRow(items, pages, [{ showcase_id: 'root' }])).toBe(true)
+  expect(canDeleteShowcaseRow(items, [], [{ showcase_id: 'p' }])).toBe(true)
   expect(rootOf(pages)?.rid).toBe('root')
 })
 

@@ -8,7 +8,7 @@ import { setting } from '../../app/peers/group'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
 import { createStore, useSelected, useStore } from '../../app/state'
-import { canDeleteRow, cellsOf, FREE, RowType, readRoles, rootOf, type ShowcaseRole } from './rules'
+import { canDeleteShowcaseRow, FREE, readRoles, rootOf, type ShowcaseRole, ShowcaseRowType, splitGridType } from './rules'
 
 const page = { parent_id: long, title: text, sort_key: long }
 const row = { showcase_id: long, type: text, grid_type: text, title: text, desc: text, is_enabled: flag, sort_key: long }
@@ -123,13 +123,13 @@ export function addItem(peer: UiPeer, rowId: string, fields: { uid?: string } = 
 
 /** The empty places of a banner, or of one more slide. */
 export function addCells(peer: UiPeer, rowId: string, gridType: string): void {
-  for (const _ of cellsOf(gridType)) addItem(peer, rowId)
+  for (const _ of splitGridType(gridType)) addItem(peer, rowId)
 }
 
 /** A new row is seen by those who edit the page alone, until it is switched on. */
 export function addRow(peer: UiPeer, pageId: string, type: string, gridType: string): void {
   const fields = { showcase_id: pageId, type, grid_type: gridType, is_enabled: false, sort_key: newKey() }
-  const texts = type === RowType.LIST ? { title: '', desc: '' } : {}
+  const texts = type === ShowcaseRowType.LIST ? { title: '', desc: '' } : {}
   const { rid, sent } = showcaseItems.add(peer, 'admin_row', { ...fields, ...texts }, { parent: pageId })
   attempt(sent)
   addCells(peer, rid, gridType)
@@ -150,6 +150,6 @@ export function removeItems(showcase: Showcase, rids: readonly string[]): void {
 export function removeRow(showcase: Showcase, { rid }: Row): void {
   const own = itemsOf(showcase, rid)
   const onConfirm = () => removeItems(showcase, [...own.map((one) => one.rid), rid])
-  if (canDeleteRow(own, showcase.pages, showcase.rows)) openModal('confirm', { textID: 'modals.confirm.deleteItem', onConfirm })
+  if (canDeleteShowcaseRow(own, showcase.pages, showcase.rows)) openModal('confirm', { textID: 'modals.confirm.deleteItem', onConfirm })
   else openModal('info', { textId: 'showcase.canNotDeleteRow' })
 }

@@ -11,7 +11,7 @@ import { groupPath } from '../../app/peers/routes'
 import { formatText } from '../../app/texts'
 import { download, openFile, stopDownload } from '../../ui/conversation/media/downloads'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
-import { Action, actionOf, mediaOf, PHONE } from './rules'
+import { getShowcaseItemKind, mediaOf, PHONE, ShowcaseItemKind } from './rules'
 import { pageOf, type RowItem, type Showcase, show } from './showcase'
 import { signedAddress } from './sso'
 
@@ -68,26 +68,26 @@ export function useItemAction(showcase: Showcase, item: RowItem): { run(): void;
   const openPeer = useOpenPeer()
   const brand = useBrandConfigs()
   const [isBusy, setBusy] = useState(false)
-  const action = actionOf(item)
+  const action = getShowcaseItemKind(item)
 
   const act = async (): Promise<void> => {
     switch (action) {
-      case Action.PEER:
+      case ShowcaseItemKind.PEER:
         return item.uid ? openPeer(item.uid, paramsOf(item.params)) : undefined
-      case Action.PHONE:
+      case ShowcaseItemKind.PHONE:
         return openModal('info', { text: `${formatText('showcase.tellModal')}\n${item.url.slice(PHONE.length)}` })
-      case Action.TEXT:
+      case ShowcaseItemKind.TEXT:
         return openModal('showcaseMedia', { text: item.text })
-      case Action.PAGE: {
+      case ShowcaseItemKind.PAGE: {
         const page = pageOf(showcase, item.rid)
         return page && show({ pageId: page.rid })
       }
-      case Action.VIDEO:
-      case Action.AUDIO:
+      case ShowcaseItemKind.VIDEO:
+      case ShowcaseItemKind.AUDIO:
         return openModal('showcaseMedia', { media: mediaOf(item)! })
-      case Action.STREAM:
+      case ShowcaseItemKind.STREAM:
         return openModal('showcaseMedia', { stream: item.live_stream_url })
-      case Action.FILE: {
+      case ShowcaseItemKind.FILE: {
         const { fileId, accessHash, name, size } = mediaOf(item)!
         const transfer = FileProgressStore.getState()[fileId]
         if (transfer?.downloadStatus === 'DOWNLOADING') return stopDownload(fileId)
@@ -97,7 +97,7 @@ export function useItemAction(showcase: Showcase, item: RowItem): { run(): void;
         // The desktop program keeps what it has fetched.
         return transfer?.path ? openFile(file) : download(file)
       }
-      case Action.URL: {
+      case ShowcaseItemKind.URL: {
         const address = addressOf(item.url)
         if (!item.is_sso_enabled) return void openLink(address)
         try {
@@ -119,7 +119,7 @@ export function useItemAction(showcase: Showcase, item: RowItem): { run(): void;
       })
       .finally(() => setBusy(false))
   }
-  return { run, isBusy, isIdle: action === Action.PEER && !item.uid }
+  return { run, isBusy, isIdle: action === ShowcaseItemKind.PEER && !item.uid }
 }
 
 /** People write "example.com" and mean the web page. */

@@ -9,7 +9,7 @@ import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../ui/kit/components/Tabs'
 import { ChartIcon, StarFilledIcon } from '../../ui/kit/icons'
 import type { DialogProps } from '../../ui/main/modals/dialog'
-import { type Question, QuestionType, useSurvey } from './definition'
+import { type Question, QuestionType, useSurveySchema } from './definition'
 import { type Result, resultOf } from './results'
 import { sheets } from './sheets'
 import { useSurveyTexts } from './texts'
@@ -19,7 +19,7 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
   const intl = useIntl()
   const text = useSurveyTexts()
   const peer = useMemo(() => groupPeer(gid), [gid])
-  const { questions } = useSurvey(useGroup(gid))
+  const { questions } = useSurveySchema(useGroup(gid))
   const all = sheets.use(peer)?.submission
   useWhole(peer)
   const [tab, setTab] = useState('')

@@ -79,13 +79,13 @@ export function readSurvey(text: unknown): Survey {
   }
 }
 
-export function useSurvey(group: Pick<JsGroup, 'ext'> | null): Survey {
+export function useSurveySchema(group: Pick<JsGroup, 'ext'> | null): Survey {
   const text = setting(group, 'meta-schema')
   return useMemo(() => readSurvey(text), [text])
 }
 
 /** What this version of the program doesn't know of a survey stays. */
-export function saveSurvey(group: JsGroup, survey: Survey): Promise<void> {
+export function saveSurveySchema(group: JsGroup, survey: Survey): Promise<void> {
   const stored = readJson(setting(group, 'meta-schema'), {})
   return changeSetting(group.id, 'meta-schema', JSON.stringify({ ...(isRecord(stored) ? stored : {}), ...survey }))
 }

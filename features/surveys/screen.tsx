@@ -11,7 +11,7 @@ import { cx } from '../../ui/kit/components/cx'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { AddIcon, ChartIcon } from '../../ui/kit/icons'
-import { hasContent, openingOf, QuestionType as T, useSurvey } from './definition'
+import { hasContent, openingOf, QuestionType as T, useSurveySchema } from './definition'
 import { Countdown } from './run/Countdown'
 import { PageView } from './run/PageView'
 import { QuestionView } from './run/QuestionView'
@@ -22,7 +22,7 @@ import { useSurveyTexts } from './texts'
 /** A survey as its participants see it. */
 function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const text = useSurveyTexts()
-  const survey = useSurvey(group)
+  const survey = useSurveySchema(group)
   const all = sheets.use(peer)?.submission
   const run = useRun(peer, survey, all ?? [])
   const [page, setPage] = useState<'start' | 'finish' | null>(null)
@@ -100,7 +100,7 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   )
 }
 
-const FinishPage = ({ page, onPress }: { page: ReturnType<typeof useSurvey>['finish_page']; onPress: () => void }) => (
+const FinishPage = ({ page, onPress }: { page: ReturnType<typeof useSurveySchema>['finish_page']; onPress: () => void }) => (
   <PageView page={page} action={useIntl().formatMessage({ id: 'button.ok' })} onPress={onPress} />
 )
 
@@ -134,7 +134,7 @@ function Home({
 }: {
   title: string
   about: string | null
-  survey: ReturnType<typeof useSurvey>
+  survey: ReturnType<typeof useSurveySchema>
   count: number
   hasUnfinished: boolean
   mayTakePart: boolean
@@ -203,7 +203,7 @@ function Questions({
   onFinish,
 }: {
   run: ReturnType<typeof useRun>
-  survey: ReturnType<typeof useSurvey>
+  survey: ReturnType<typeof useSurveySchema>
   onFinish: () => Promise<void>
 }) {
   const text = useSurveyTexts()

@@ -9,11 +9,11 @@ import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../ui/kit/components/Tabs'
 import { Icon, type IconName } from '../../ui/kit/icons/Icon'
 import type { DialogProps } from '../../ui/main/modals/dialog'
-import { AccountCard } from './AccountCard'
 import { ACTIONS, canPay, failureText, useAccounts, type WalletAction } from './accounts'
 import { TransactionList } from './lists/TransactionList'
 import { VoucherList } from './lists/VoucherList'
-import { ReceiveCode } from './ReceiveCode'
+import { WalletCard } from './WalletCard'
+import { WalletQrCodeView } from './WalletQrCodeView'
 
 const TEXTS = 'modals.wallet.walletsList.bodies.wallet'
 type Tab = 'actions' | 'transactions' | 'vouchers'
@@ -90,7 +90,7 @@ function Actions({ account }: { account: JsWalletAccount }) {
   const { accountNumber } = account
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-6 overflow-y-auto px-6 py-5">
-      <AccountCard account={account} />
+      <WalletCard account={account} />
       {canPay(account) && (
         <>
           <div className="grid grid-cols-[repeat(auto-fit,minmax(88px,1fr))] gap-2">
@@ -111,7 +111,7 @@ function Actions({ account }: { account: JsWalletAccount }) {
           </div>
           {!account.isVirtual && (
             <div className="flex justify-center">
-              <ReceiveCode account={account} />
+              <WalletQrCodeView account={account} />
             </div>
           )}
         </>

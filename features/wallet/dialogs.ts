@@ -4,7 +4,7 @@ import './modals'
 export default dialogs({
   wallet: () => import('./WalletModal'),
   walletActions: () => import('./actions/WalletActionsModal'),
-  walletAuth: () => import('./identity/WalletAuthModal'),
+  walletAuth: () => import('./identity/WalletIdentityCheck'),
   transactionDetails: () => import('./lists/TransactionDetailsModal'),
   voucherDetails: () => import('./vouchers/VoucherDetailsModal'),
   voucherPayment: () => import('./vouchers/VoucherPaymentModal'),

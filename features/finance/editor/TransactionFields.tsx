@@ -12,8 +12,8 @@ import { PeerChip } from '../../../ui/kit/components/fields/PeoplePicker'
 import { MultiSelect, Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { stripAlpha } from '../../../ui/kit/theme/color'
-import type { Book, Direction } from '../book'
-import { currencyName, currencyOf } from '../currency'
+import type { Book, TransactionDirection } from '../book'
+import { currencyName, getCurrency } from '../currency'
 import { categoryOf, DAY_TIMES, type DayTime, type Entry } from '../entry'
 import { usePerson } from '../report/Person'
 import { useName } from '../use-name'
@@ -45,7 +45,7 @@ export function TransactionFields({
   const common = { disabled: isReadOnly }
   return (
     <div className="grid gap-x-4 tablet:grid-cols-2">
-      <RadioField<Direction>
+      <RadioField<TransactionDirection>
         {...common}
         isRow
         className="tablet:col-span-2"
@@ -64,7 +64,7 @@ export function TransactionFields({
         onChange={(amount) => set('amount', amount)}
         groupBy={3}
         maxLength={MOST_DIGITS}
-        unit={text(currencyName(currencyOf(group)))}
+        unit={text(currencyName(getCurrency(group)))}
         required
         error={fields.amount === '' ? text('modals.transaction.errors.number') : null}
         showError={showError}

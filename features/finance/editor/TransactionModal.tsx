@@ -11,7 +11,7 @@ import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { addEntry, changeEntry, mayChange, removeEntry, useBook } from '../book'
+import { addEntry, canEditTransaction, changeEntry, removeEntry, useBook } from '../book'
 import { settleCurrency } from '../currency'
 import { entryOf, fieldsOf } from '../entry'
 import { useName } from '../use-name'
@@ -49,7 +49,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   }, [isGone, isOpen, onClose])
   if (!group || !book || isGone) return null
 
-  const canEdit = !isGuest(group) && (!transaction || mayChange(transaction, group))
+  const canEdit = !isGuest(group) && (!transaction || canEditTransaction(transaction, group))
   const submit = () => {
     setTried(true)
     if (draft.fields.amount === '') return
@@ -79,7 +79,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
       testId="transaction-modal"
       onSubmit={tab === 'transaction' && canEdit ? submit : undefined}
       foot={
-        tab === 'transaction' && (canEdit || (transaction && mayChange(transaction, group))) ? (
+        tab === 'transaction' && (canEdit || (transaction && canEditTransaction(transaction, group))) ? (
           <>
             {transaction && (
               <Button color="error" className="me-auto" onPress={() => void remove()} data-testid="transaction-delete">

@@ -4,7 +4,7 @@ import { localizeDigits } from '../../../app/texts'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { changeDecimals, decimalsOf } from '../currency'
+import { getChartNumberPrecision, setChartNumberPrecision } from '../currency'
 import { useSaving } from '../use-saving'
 
 const CHOICES = [0, 1, 2, 3]
@@ -13,7 +13,7 @@ const CHOICES = [0, 1, 2, 3]
 export default function ChartNumberPrecisionModal({ isOpen, onClose, peer }: DialogProps<'chartNumberPrecision'>) {
   const group = useGroup(peer.id)
   const [chosen, setChosen] = useState<number | null>(null)
-  const decimals = chosen ?? decimalsOf(group)
+  const decimals = chosen ?? getChartNumberPrecision(group)
   const { isBusy, save } = useSaving(onClose)
   return (
     <ModalFrame
@@ -22,7 +22,7 @@ export default function ChartNumberPrecisionModal({ isOpen, onClose, peer }: Dia
       width="xs"
       titleFormattedMessageId="modals.dialogInfo.group.finance.numberPrecision"
       submitTextId="button.save"
-      onSubmit={() => void save(() => changeDecimals(peer.id, decimals))}
+      onSubmit={() => void save(() => setChartNumberPrecision(peer.id, decimals))}
       isBusy={isBusy}
       testId="precision-modal"
     >

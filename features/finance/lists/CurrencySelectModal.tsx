@@ -3,12 +3,12 @@ import { useIntl } from 'react-intl'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { CURRENCIES, changeCurrency, currencyName } from '../currency'
+import { CURRENCIES, currencyName, setCurrency } from '../currency'
 import { useSaving } from '../use-saving'
 
 export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCurrency }: DialogProps<'currencySelect'>) {
   const intl = useIntl()
-  const [currency, setCurrency] = useState(selectedCurrency)
+  const [currency, setChosen] = useState(selectedCurrency)
   const { isBusy, save } = useSaving(onClose)
   return (
     <ModalFrame
@@ -17,7 +17,7 @@ export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCur
       width="xs"
       titleFormattedMessageId="modals.currencySelect.title"
       submitTextId="button.save"
-      onSubmit={() => void save(() => changeCurrency(peer.id, currency))}
+      onSubmit={() => void save(() => setCurrency(peer.id, currency))}
       isBusy={isBusy}
       testId="currency-modal"
     >
@@ -25,7 +25,7 @@ export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCur
         labelId="modals.transaction.currency"
         options={CURRENCIES.map((id) => ({ id, label: intl.formatMessage({ id: currencyName(id) }) }))}
         value={currency}
-        onChange={(chosen) => chosen && setCurrency(chosen)}
+        onChange={(chosen) => chosen && setChosen(chosen)}
         isSearchable={false}
         autoFocus
         testId="currency-select"

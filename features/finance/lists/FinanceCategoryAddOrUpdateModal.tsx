@@ -1,14 +1,14 @@
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { type LabelType, useBook } from '../book'
+import { type FinanceTagType, useBook } from '../book'
 import { useName } from '../use-name'
 import { EntryEditor } from './EntryEditor'
 
 export default function FinanceCategoryAddOrUpdateModal(dialog: DialogProps<'financeCategoryAddOrUpdate'>) {
   const named = useName()
   const stored = useBook(dialog.peer)?.categories.find(({ rid }) => rid === dialog.rid)
-  const draft = useDraft({ title: stored?.title ?? '', type: stored?.type ?? ('CAT_IN' as LabelType) })
+  const draft = useDraft({ title: stored?.title ?? '', type: stored?.type ?? ('CAT_IN' as FinanceTagType) })
   return (
     <EntryEditor
       {...dialog}
@@ -27,7 +27,7 @@ export default function FinanceCategoryAddOrUpdateModal(dialog: DialogProps<'fin
           { id: 'CAT_OUT', label: named('finance.expense') },
         ]}
         value={draft.fields.type}
-        onChange={(type) => type && draft.set('type', type as LabelType)}
+        onChange={(type) => type && draft.set('type', type as FinanceTagType)}
         testId="finance-category-type"
       />
     </EntryEditor>

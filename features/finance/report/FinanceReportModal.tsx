@@ -7,16 +7,16 @@ import { Select } from '../../../ui/kit/components/fields/Select'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type Book, useBook } from '../book'
-import { currencyName, currencyOf } from '../currency'
+import { currencyName, getCurrency } from '../currency'
 import { useName } from '../use-name'
+import { FinanceReportSummary } from './FinanceReportSummary'
+import { FinanceTransactionsTable } from './FinanceTransactionsTable'
 import { type Bars, MonthBars } from './MonthBars'
 import { inMonth } from './periods'
 import { ReportControls } from './ReportControls'
-import { REPORTS, type ReportChoice, type ReportName, reported, seriesOf, yearOf } from './reports'
-import { Summary } from './Summary'
-import { Transactions } from './Transactions'
+import { type FinanceReportName, REPORTS, type ReportChoice, reported, seriesOf, yearOf } from './reports'
 
-const isChart = (report: ReportName) => report.endsWith('Chart')
+const isChart = (report: FinanceReportName) => report.endsWith('Chart')
 
 /** Looks at a group's money by time, source, category, tag, person or amount. */
 export default function FinanceReportModal({ isOpen, onClose, peer }: DialogProps<'financeReport'>) {
@@ -51,7 +51,7 @@ export default function FinanceReportModal({ isOpen, onClose, peer }: DialogProp
       {group && book && (
         <>
           <div className="flex shrink-0 flex-wrap items-start gap-x-4 px-6 pt-3">
-            <Select<ReportName>
+            <Select<FinanceReportName>
               labelId="modals.financeReport.filterBy"
               options={REPORTS.map((id) => ({ id, label: named(`modals.financeReport.reportTypes.${id}`) }))}
               value={choice.report}
@@ -64,10 +64,14 @@ export default function FinanceReportModal({ isOpen, onClose, peer }: DialogProp
           </div>
           {isChart(choice.report) ? (
             <div className="min-h-0 flex-1 overflow-y-auto px-6 pb-6">
-              <Chart book={book} choice={choice} currency={intl.formatMessage({ id: currencyName(currencyOf(group)) })} />
+              <Chart book={book} choice={choice} currency={intl.formatMessage({ id: currencyName(getCurrency(group)) })} />
             </div>
           ) : (
-            <Transactions transactions={rows} group={group} header={<Summary transactions={rows} group={group} />} />
+            <FinanceTransactionsTable
+              transactions={rows}
+              group={group}
+              header={<FinanceReportSummary transactions={rows} group={group} />}
+            />
           )}
         </>
       )}

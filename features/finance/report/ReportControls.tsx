@@ -10,7 +10,7 @@ import { IconButton } from '../../../ui/kit/components/IconButton'
 import { useUsers } from '../../../ui/kit/hooks/entities'
 import { ChevronLeftIcon, ChevronRightIcon } from '../../../ui/kit/icons'
 import { type Book, personOf } from '../book'
-import { currencyName, currencyOf } from '../currency'
+import { currencyName, getCurrency } from '../currency'
 import { useName } from '../use-name'
 import { inMonth, inYear, jalaliDay, move, type PeriodUnit, periodOf } from './periods'
 import type { ReportChoice } from './reports'
@@ -134,7 +134,7 @@ export function ReportControls({ book, group, choice, change }: ControlsProps) {
       const amount = {
         groupBy: 3,
         maxLength: 15,
-        unit: text(currencyName(currencyOf(group))),
+        unit: text(currencyName(getCurrency(group))),
         className: 'min-w-36 flex-1 tablet:w-44',
       } as const
       return (

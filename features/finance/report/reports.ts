@@ -1,5 +1,5 @@
 import { stripAlpha } from '../../../ui/kit/theme/color'
-import { type Book, type Direction, personOf, type Transaction } from '../book'
+import { type Book, personOf, type Transaction, type TransactionDirection } from '../book'
 import { jalaliDay, type PeriodUnit, periodOf } from './periods'
 
 export const REPORTS = [
@@ -17,9 +17,9 @@ export const REPORTS = [
   'groupTimeChart',
   'tagTimeChart',
 ] as const
-export type ReportName = (typeof REPORTS)[number]
+export type FinanceReportName = (typeof REPORTS)[number]
 
-const UNITS: { [Name in ReportName]?: PeriodUnit } = {
+const UNITS: { [Name in FinanceReportName]?: PeriodUnit } = {
   dailyReport: 'day',
   weeklyReport: 'week',
   monthlyReport: 'month',
@@ -28,14 +28,14 @@ const UNITS: { [Name in ReportName]?: PeriodUnit } = {
 
 /** What the person chose to look at. */
 export interface ReportChoice {
-  report: ReportName
+  report: FinanceReportName
   /** A time in the period that is shown. */
   time: number
   sourceId: string | null
   categoryId: string | null
   tagIds: readonly string[]
   memberId: number | null
-  type: Direction | 'showAll'
+  type: TransactionDirection | 'showAll'
   /** Amounts, empty for no limit. */
   from: string
   to: string
@@ -49,7 +49,7 @@ export function reported(transactions: readonly Transaction[], choice: ReportCho
     const [start, end] = periodOf(unit, time)
     return transactions.filter((one) => one.time >= start && one.time < end)
   }
-  const isIn: { [Name in ReportName]?: (transaction: Transaction) => boolean } = {
+  const isIn: { [Name in FinanceReportName]?: (transaction: Transaction) => boolean } = {
     bySource: ({ source }) => source !== undefined && source.rid === sourceId,
     byGroup: ({ category }) => category !== undefined && category.rid === categoryId,
     byTag: ({ tags }) => tags.some(({ rid }) => tagIds.includes(rid)),

@@ -12,7 +12,7 @@ import { Typography } from '../../../ui/kit/components/Typography'
 import { AddIcon, DeleteIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { PeerEntry } from '../RowView'
-import { RowType } from '../rules'
+import { ShowcaseRowType } from '../rules'
 import { addItem, itemsOf, type Row, removeItems, type Showcase, showcaseItems, useShowcase } from '../showcase'
 
 /** What a row is called, and whom a list names. */
@@ -31,7 +31,7 @@ function Found({ group, rowId, ...frame }: Frame & { group: Showcase['group']; r
 
 function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase; row: Row }) {
   const intl = useIntl()
-  const isList = row.type === RowType.LIST
+  const isList = row.type === ShowcaseRowType.LIST
   const name = isList ? 'showcaseEditList' : 'showcaseEditRow'
   const text = (id: string) => intl.formatMessage({ id: `modals.${name}.${id}` })
   const { fields, set, changes, hasChanges } = useDraft({ title: row.title, desc: row.desc })
@@ -81,7 +81,7 @@ function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase
               size="small"
               startIcon={<AddIcon className="w-5" />}
               data-testid="showcase-list-add"
-              onPress={() => openModal('showcasePickPeer', { callback: (uid) => addItem(showcase.peer, row.rid, { uid }) })}
+              onPress={() => openModal('showcaseCategoryItemAdd', { callback: (uid) => addItem(showcase.peer, row.rid, { uid }) })}
             >
               {intl.formatMessage({ id: 'button.add' })}
             </Button>

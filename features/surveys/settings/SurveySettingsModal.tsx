@@ -14,7 +14,7 @@ import { DurationField } from '../../../ui/kit/components/fields/TimeField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { type SurveyPage, saveSurvey, useSurvey } from '../definition'
+import { type SurveyPage, saveSurveySchema, useSurveySchema } from '../definition'
 import { useSurveyTexts } from '../texts'
 import { PageEditor } from './PageEditor'
 import { QuestionsEditor } from './QuestionsEditor'
@@ -32,7 +32,7 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
   const text = useSurveyTexts()
   const group = useGroup(gid)
   const place = useMemo(() => ({ peer: groupPeer(gid) }), [gid])
-  const { fields, set, hasChanges } = useDraft(useSurvey(group))
+  const { fields, set, hasChanges } = useDraft(useSurveySchema(group))
   const [tab, setTab] = useState<'questions' | 'start' | 'finish' | 'settings'>('questions')
   const [isBusy, setBusy] = useState(false)
 
@@ -43,7 +43,7 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
     setBusy(true)
     try {
       const [start_page, finish_page] = await Promise.all([savePage(fields.start_page), savePage(fields.finish_page)])
-      await saveSurvey(group, { ...fields, start_page, finish_page })
+      await saveSurveySchema(group, { ...fields, start_page, finish_page })
       onClose()
     } catch (error) {
       console.error('The survey was not saved', error)

@@ -53,7 +53,7 @@ export function VoucherList({ account: { accountNumber } }: { account: JsWalletA
         emptyText={text('modals.userSelection.nothingToShow')}
         failedTextId={`${TEXTS}.errors.getVouchers`}
       >
-        {(voucher) => <Card {...voucher} />}
+        {(voucher) => <VoucherCard {...voucher} />}
       </PagedList>
       <ModalFoot>
         <Button
@@ -72,7 +72,7 @@ export function VoucherList({ account: { accountNumber } }: { account: JsWalletA
 
 const keyOf = ({ reference }: JsVoucherItem) => reference
 
-function Card({ reference, name, description, statusType, createDate }: JsVoucherItem) {
+function VoucherCard({ reference, name, description, statusType, createDate }: JsVoucherItem) {
   const intl = useIntl()
   return (
     <div className="h-full px-6 pb-2">

@@ -4,7 +4,7 @@ import { localizeDigits } from '../../app/texts'
 import { currencyId, moneyText } from './accounts'
 
 /** What an account holds, and which one it is. */
-export function AccountCard({ account }: { account: JsWalletAccount }) {
+export function WalletCard({ account }: { account: JsWalletAccount }) {
   const intl = useIntl()
   const currency = intl.formatMessage({ id: currencyId(account.currencyCode) })
   return (

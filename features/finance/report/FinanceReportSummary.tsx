@@ -4,14 +4,14 @@ import type { JsGroup } from '../../../api'
 import { localizeDigits } from '../../../app/texts'
 import { Doughnut } from '../../../ui/elements/Doughnut'
 import { cx } from '../../../ui/kit/components/cx'
-import type { Direction, Transaction } from '../book'
-import { amountText, currencyName, currencyOf, decimalsOf } from '../currency'
+import type { Transaction, TransactionDirection } from '../book'
+import { amountText, currencyName, getChartNumberPrecision, getCurrency } from '../currency'
 
-export const sumOf = (transactions: readonly Transaction[], direction: Direction): number =>
+export const sumOf = (transactions: readonly Transaction[], direction: TransactionDirection): number =>
   transactions.reduce((sum, { type, amount }) => (type === direction ? sum + amount : sum), 0)
 
 /** What came in, what went out, and what is left. */
-export function Summary({ transactions, group }: { transactions: readonly Transaction[]; group: JsGroup }) {
+export function FinanceReportSummary({ transactions, group }: { transactions: readonly Transaction[]; group: JsGroup }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const [pointed, setPointed] = useState<string | null>(null)
@@ -19,8 +19,8 @@ export function Summary({ transactions, group }: { transactions: readonly Transa
   const income = sumOf(transactions, 'IN')
   const expense = sumOf(transactions, 'OUT')
   const balance = income - expense
-  const decimals = decimalsOf(group)
-  const slice = (id: Direction, value: number, color: string) => ({
+  const decimals = getChartNumberPrecision(group)
+  const slice = (id: TransactionDirection, value: number, color: string) => ({
     id,
     value,
     color: `var(--color-${color})`,
@@ -59,7 +59,7 @@ export function Summary({ transactions, group }: { transactions: readonly Transa
           >
             <dt className="text-sm text-typo-secondary first-letter:uppercase">{name}</dt>
             <dd className={cx('truncate font-bold text-lg leading-6', color)} data-testid={`finance-total-${id}`}>
-              <span dir="ltr">{amount}</span>&nbsp;<span className="font-normal text-sm">{text(currencyName(currencyOf(group)))}</span>
+              <span dir="ltr">{amount}</span>&nbsp;<span className="font-normal text-sm">{text(currencyName(getCurrency(group)))}</span>
             </dd>
           </div>
         ))}

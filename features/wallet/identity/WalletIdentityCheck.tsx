@@ -7,7 +7,7 @@ const BY_VIDEO = 2
 const VideoCheck = lazy(() => import('./VideoCheck'))
 
 /** Who owns the wallet. Some brands take the owner's word, others want to see them. */
-export default function WalletAuthModal(props: DialogProps<'walletAuth'>) {
+export default function WalletIdentityCheck(props: DialogProps<'walletAuth'>) {
   if (getWhitebrandValues().authenticationMethod !== BY_VIDEO) return <OwnerForm {...props} />
   return (
     <Suspense>

@@ -14,7 +14,7 @@ const WAIT = 1000
 type Found = { state: 'idle' | 'searching' | 'failed' | 'done'; peers: readonly JsPeerInfo[] }
 
 /** Finds a person or group by its user name and hands it to whoever asked. */
-export default function PickPeerModal({ callback, isOpen, onClose }: DialogProps<'showcasePickPeer'>) {
+export default function ShowcaseCategoryItemAddModal({ callback, isOpen, onClose }: DialogProps<'showcaseCategoryItemAdd'>) {
   const intl = useIntl()
   const [name, setName] = useState('')
   const [{ state, peers }, setFound] = useState<Found>({ state: 'idle', peers: [] })

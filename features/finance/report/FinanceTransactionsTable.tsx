@@ -13,7 +13,7 @@ import { VirtualList } from '../../../ui/kit/components/VirtualList'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { stripAlpha } from '../../../ui/kit/theme/color'
 import { personOf, type Transaction } from '../book'
-import { amountText, currencyName, currencyOf } from '../currency'
+import { amountText, currencyName, getCurrency } from '../currency'
 import { useName } from '../use-name'
 import { PersonName, PersonPicture } from './Person'
 
@@ -28,7 +28,7 @@ const Mark = ({ type }: Pick<Transaction, 'type'>) => (
 )
 
 /** The transactions, the latest first, with what stands above them. */
-export function Transactions({
+export function FinanceTransactionsTable({
   transactions,
   group,
   header,
@@ -117,7 +117,7 @@ function Table({ rows, group, open, emptyText }: RowsProps & { emptyText: string
     },
     {
       id: 'amount',
-      title: `${title('finance.amount')} (${text(currencyName(currencyOf(group)))})`,
+      title: `${title('finance.amount')} (${text(currencyName(getCurrency(group)))})`,
       width: '7.5rem',
       isNumber: true,
       render: ({ amount, type }) => (

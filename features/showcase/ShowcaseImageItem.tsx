@@ -9,24 +9,34 @@ import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { Spinner } from '../../ui/kit/components/Spinner'
 import { CloseIcon, DownloadIcon, EditIcon, EnterCircleIcon, FileIcon, ImageIcon, PlayIcon } from '../../ui/kit/icons'
-import { Action, actionOf, mediaOf, ratioOf } from './rules'
+import { getShowcaseItemKind, mediaOf, ratioOf, ShowcaseItemKind } from './rules'
 import { pageOf, type RowItem, type Showcase, show } from './showcase'
 import { useItemAction } from './use-item-action'
 
-const PLAYED: readonly number[] = [Action.VIDEO, Action.AUDIO, Action.STREAM]
+const PLAYED: readonly number[] = [ShowcaseItemKind.VIDEO, ShowcaseItemKind.AUDIO, ShowcaseItemKind.STREAM]
 
 /** One picture of a row. A press does what its item asks for; while the page is edited it opens the editor. */
-export function ItemView({ showcase, item, cell, isEditing }: { showcase: Showcase; item: RowItem; cell: string; isEditing: boolean }) {
+export function ShowcaseImageItem({
+  showcase,
+  item,
+  cell,
+  isEditing,
+}: {
+  showcase: Showcase
+  item: RowItem
+  cell: string
+  isEditing: boolean
+}) {
   const intl = useIntl()
   const url = usePictureUrl(item.image_id ? { fileId: item.image_id, accessHash: item.access_hash } : null)
   const { run, isBusy, isIdle } = useItemAction(showcase, item)
   const isUnderWay = useIsPending(item.rid)
   const isPending = isUnderWay || item.isNew
-  const action = actionOf(item)
+  const action = getShowcaseItemKind(item)
   const media = mediaOf(item)
   const transfer = useSelected(FileProgressStore, (all) => (media ? all[media.fileId] : undefined))
-  const page = action === Action.PAGE ? pageOf(showcase, item.rid) : undefined
-  const edit = () => openModal('showcaseEditItem', { gid: showcase.group.id, itemId: item.rid })
+  const page = action === ShowcaseItemKind.PAGE ? pageOf(showcase, item.rid) : undefined
+  const edit = () => openModal('showcaseEditImageItem', { gid: showcase.group.id, itemId: item.rid })
   const name = page?.title || media?.name || item.text || item.url || intl.formatMessage({ id: 'showcase.title' })
   return (
     <div
@@ -61,7 +71,7 @@ export function ItemView({ showcase, item, cell, isEditing }: { showcase: Showca
           <PlayIcon />
         </Mark>
       )}
-      {!isEditing && action === Action.FILE && (
+      {!isEditing && action === ShowcaseItemKind.FILE && (
         <Mark className="end-2 bottom-2 size-10">
           {transfer?.downloadStatus === 'DOWNLOADING' ? (
             <>

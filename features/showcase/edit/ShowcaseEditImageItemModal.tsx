@@ -21,16 +21,16 @@ import { Typography } from '../../../ui/kit/components/Typography'
 import { useEntity } from '../../../ui/kit/hooks/entities'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { Action, actionOf, mediaOf, NO_ACTION, toggleRole } from '../rules'
+import { getShowcaseItemKind, mediaOf, NO_ACTION, ShowcaseItemKind, toggleRole } from '../rules'
 import { detachPages, pageOf, type RowItem, type Showcase, showcaseItems, useShowcase } from '../showcase'
 import { paramsOf } from '../use-item-action'
+import { hasDuplicates, ItemParamsEditor } from './ItemParamsEditor'
 import { linkPage, type PageChoice, PageLink } from './PageLink'
-import { hasDuplicates, Params } from './Params'
 
 type Frame = { isOpen: boolean; onClose: () => void }
 
 /** One place of a row: its picture, what a press on it does, and who sees it. */
-export default function ItemModal({ gid, itemId, ...frame }: DialogProps<'showcaseEditItem'>) {
+export default function ShowcaseEditImageItemModal({ gid, itemId, ...frame }: DialogProps<'showcaseEditImageItem'>) {
   const group = useGroup(gid)
   return group && <Found group={group} itemId={itemId} {...frame} />
 }
@@ -42,21 +42,21 @@ function Found({ group, itemId, ...frame }: Frame & { group: Showcase['group']; 
 }
 
 /** In the order in which they are offered: the texts that name and explain each. */
-const STEPS: readonly (readonly [action: Action, name: string, hint: string])[] = [
-  [Action.PEER, 'internalLink', 'internalLinkDesc'],
-  [Action.URL, 'externalLink', 'externalLInkDesc'],
-  [Action.PAGE, 'internalShowcaseLink', 'internalShowcaseLinkDesc'],
-  [Action.TEXT, 'text', 'textDesc'],
-  [Action.PHONE, 'phoneNumber', 'phoneNumberDesc'],
-  [Action.VIDEO, 'video', 'videoDesc'],
-  [Action.AUDIO, 'audio', 'audioDesc'],
-  [Action.FILE, 'file', 'fileDesc'],
-  [Action.STREAM, 'liveStream', 'liveStreamDesc'],
+const STEPS: readonly (readonly [action: ShowcaseItemKind, name: string, hint: string])[] = [
+  [ShowcaseItemKind.PEER, 'internalLink', 'internalLinkDesc'],
+  [ShowcaseItemKind.URL, 'externalLink', 'externalLInkDesc'],
+  [ShowcaseItemKind.PAGE, 'internalShowcaseLink', 'internalShowcaseLinkDesc'],
+  [ShowcaseItemKind.TEXT, 'text', 'textDesc'],
+  [ShowcaseItemKind.PHONE, 'phoneNumber', 'phoneNumberDesc'],
+  [ShowcaseItemKind.VIDEO, 'video', 'videoDesc'],
+  [ShowcaseItemKind.AUDIO, 'audio', 'audioDesc'],
+  [ShowcaseItemKind.FILE, 'file', 'fileDesc'],
+  [ShowcaseItemKind.STREAM, 'liveStream', 'liveStreamDesc'],
 ]
-const MEDIA: Partial<Record<Action, { type: string; accept?: string }>> = {
-  [Action.VIDEO]: { type: 'video', accept: 'video/*' },
-  [Action.AUDIO]: { type: 'audio', accept: 'audio/*' },
-  [Action.FILE]: { type: 'file' },
+const MEDIA: Partial<Record<ShowcaseItemKind, { type: string; accept?: string }>> = {
+  [ShowcaseItemKind.VIDEO]: { type: 'video', accept: 'video/*' },
+  [ShowcaseItemKind.AUDIO]: { type: 'audio', accept: 'audio/*' },
+  [ShowcaseItemKind.FILE]: { type: 'file' },
 }
 
 async function sendMedia(peer: UiPeer, type: string, file: File): Promise<Json> {
@@ -74,7 +74,7 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
   const hasSso = !!useBrandConfigs()?.sso_url
   const linked = pageOf(showcase, item.rid)
   const stored = {
-    action: actionOf(item),
+    action: getShowcaseItemKind(item),
     uid: item.uid,
     params: paramsOf(item.params),
     url: item.url,
@@ -95,17 +95,17 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
 
   const actionFields = async () => {
     switch (action) {
-      case Action.PEER:
+      case ShowcaseItemKind.PEER:
         return { uid: fields.uid || null, params: fields.params.filter(({ key, value }) => key && value).map((pair) => ({ ...pair })) }
-      case Action.URL:
+      case ShowcaseItemKind.URL:
         return { url: fields.url.trim(), is_sso_enabled: fields.is_sso_enabled }
-      case Action.PAGE:
+      case ShowcaseItemKind.PAGE:
         return { has_internal_showcase: true }
-      case Action.TEXT:
+      case ShowcaseItemKind.TEXT:
         return { text: fields.text.trim() }
-      case Action.STREAM:
+      case ShowcaseItemKind.STREAM:
         return { live_stream_url: fields.live_stream_url.trim() }
-      case Action.PHONE:
+      case ShowcaseItemKind.PHONE:
         return { url: item.url }
       default:
         return { media: media ? await sendMedia(showcase.peer, MEDIA[action]!.type, media) : (item.media ?? null) }
@@ -123,7 +123,7 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
       ...(edit_role_ids && { edit_role_ids: [...edit_role_ids] }),
     }
     if (isActionChanged) {
-      if (action === Action.PAGE) await linkPage(showcase, item, linked, fields.page)
+      if (action === ShowcaseItemKind.PAGE) await linkPage(showcase, item, linked, fields.page)
       else if (linked) await detachPages(showcase, [item.rid])
     }
     if (Object.keys(patch).length > 0) await showcaseItems.change(showcase.peer, 'admin_row_item', item.rid, patch)
@@ -139,13 +139,13 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
       setState('failed')
     }
   }
-  const content: Partial<Record<Action, ReactNode>> = {
-    [Action.PEER]: (
+  const content: Partial<Record<ShowcaseItemKind, ReactNode>> = {
+    [ShowcaseItemKind.PEER]: (
       <Target uid={fields.uid} onChange={(uid) => set('uid', uid)}>
-        <Params value={fields.params} onChange={(params) => set('params', [...params])} />
+        <ItemParamsEditor value={fields.params} onChange={(params) => set('params', [...params])} />
       </Target>
     ),
-    [Action.URL]: (
+    [ShowcaseItemKind.URL]: (
       <>
         <TextField
           label={text('externalLink')}
@@ -157,11 +157,11 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
         {hasSso && <CheckboxField label={text('SSO')} value={fields.is_sso_enabled} onChange={(next) => set('is_sso_enabled', next)} />}
       </>
     ),
-    [Action.PAGE]: <PageLink showcase={showcase} linked={linked} value={fields.page} onChange={(page) => set('page', page)} />,
-    [Action.TEXT]: (
+    [ShowcaseItemKind.PAGE]: <PageLink showcase={showcase} linked={linked} value={fields.page} onChange={(page) => set('page', page)} />,
+    [ShowcaseItemKind.TEXT]: (
       <TextField label={text('text')} value={fields.text} onChange={(next) => set('text', next)} lines={2} testId="showcase-item-text" />
     ),
-    [Action.STREAM]: (
+    [ShowcaseItemKind.STREAM]: (
       <TextField label={text('liveStream')} type="url" value={fields.live_stream_url} onChange={(next) => set('live_stream_url', next)} />
     ),
   }
@@ -176,7 +176,7 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
       onSubmit={() => void submit()}
       submitTextId="button.save"
       isBusy={state === 'saving'}
-      isSubmitDisabled={action === Action.PEER && hasDuplicates(fields.params)}
+      isSubmitDisabled={action === ShowcaseItemKind.PEER && hasDuplicates(fields.params)}
       testId="showcase-edit-item"
     >
       <PictureField value={picture === undefined ? url : picture} onChange={setPicture} isRound={false} testId="showcase-image-input" />
@@ -199,14 +199,14 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
               <label
                 className={cx(
                   'relative flex cursor-pointer items-center gap-3 rounded-xl px-3 py-2.5',
-                  step === Action.PHONE ? 'cursor-default opacity-50' : 'hover:bg-background-backgroundLight',
+                  step === ShowcaseItemKind.PHONE ? 'cursor-default opacity-50' : 'hover:bg-background-backgroundLight',
                 )}
               >
                 <input
                   type="radio"
                   name="showcase-action"
                   checked={isOn}
-                  disabled={step === Action.PHONE}
+                  disabled={step === ShowcaseItemKind.PHONE}
                   onChange={() => set('action', step)}
                   data-testid={`showcase-action-${step}`}
                   className="peer sr-only"
@@ -265,7 +265,7 @@ function Target({ uid, onChange, children }: { uid: string; onChange: (uid: stri
         <Button
           variant="tonal"
           size="small"
-          onPress={() => openModal('showcasePickPeer', { callback: onChange })}
+          onPress={() => openModal('showcaseCategoryItemAdd', { callback: onChange })}
           data-testid="showcase-item-choose"
         >
           {intl.formatMessage({ id: 'modals.showcaseCategoryItemAdd.username' })}

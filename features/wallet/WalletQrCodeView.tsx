@@ -9,7 +9,7 @@ import { Spinner } from '../../ui/kit/components/Spinner'
 import { useOwner } from './accounts'
 
 /** The code that others scan to pay into an account. Pressed, it is copied. */
-export function ReceiveCode({ account: { currencyCode, tenantCode } }: { account: JsWalletAccount }) {
+export function WalletQrCodeView({ account: { currencyCode, tenantCode } }: { account: JsWalletAccount }) {
   const intl = useIntl()
   const owner = useOwner()
   const tenants = useQuery({ queryKey: ['getWalletTenants'], queryFn: () => Api.getWalletTenants() })

@@ -11,7 +11,7 @@ export const hasDuplicates = (params: readonly Param[]): boolean => {
 }
 
 /** What a web channel is told when the item opens it. */
-export function Params({ value, onChange }: { value: readonly Param[]; onChange: (value: readonly Param[]) => void }) {
+export function ItemParamsEditor({ value, onChange }: { value: readonly Param[]; onChange: (value: readonly Param[]) => void }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: `modals.showcaseEditImageItem.${id}` })
   const rows = value.length > 0 ? value : [{ key: '', value: '' }]

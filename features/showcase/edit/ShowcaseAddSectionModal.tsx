@@ -5,13 +5,13 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { MembersIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { BANNERS, cellsOf, RowType, ratioOf, SLIDERS } from '../rules'
+import { BANNERS, ratioOf, ShowcaseRowType, SLIDERS, splitGridType } from '../rules'
 import { addRow } from '../showcase'
 
 type Tab = 'slider' | 'banner' | 'list'
 
 /** A new row for a page: one press on its layout makes it. */
-export default function AddSectionModal({ gid, pageId, isOpen, onClose }: DialogProps<'showcaseAddSection'>) {
+export default function ShowcaseAddSectionModal({ gid, pageId, isOpen, onClose }: DialogProps<'showcaseAddSection'>) {
   const intl = useIntl()
   const [tab, setTab] = useState<Tab>('slider')
   const text = (id: string) => intl.formatMessage({ id: `modals.showcaseAddSection.${id}` })
@@ -50,11 +50,11 @@ export default function AddSectionModal({ gid, pageId, isOpen, onClose }: Dialog
         className="flex-1"
         panelClassName="overflow-y-auto"
         items={[
-          { id: 'slider', label: label('slider'), content: layouts(RowType.SLIDER, 'slider', SLIDERS) },
+          { id: 'slider', label: label('slider'), content: layouts(ShowcaseRowType.SLIDER, 'slider', SLIDERS) },
           {
             id: 'banner',
             label: label('banner'),
-            content: layouts(RowType.BANNER, 'banner', BANNERS),
+            content: layouts(ShowcaseRowType.BANNER, 'banner', BANNERS),
             testId: 'showcaseAddItemModal-banner',
           },
           {
@@ -66,7 +66,7 @@ export default function AddSectionModal({ gid, pageId, isOpen, onClose }: Dialog
                 <Choice
                   picture={<MembersIcon color="primary" className="w-8" />}
                   text={text('list.newList')}
-                  onPress={add(RowType.LIST, '')}
+                  onPress={add(ShowcaseRowType.LIST, '')}
                   testId="showcaseList-new"
                 />
               </ul>
@@ -98,7 +98,7 @@ const GAP = 3
 
 /** The cells of a layout in their proportions, as large as the place allows. */
 function Layout({ gridType }: { gridType: string }) {
-  const ratios = cellsOf(gridType).map(ratioOf)
+  const ratios = splitGridType(gridType).map(ratioOf)
   const height = Math.min(HEIGHT, (WIDTH - GAP * (ratios.length - 1)) / ratios.reduce((sum, ratio) => sum + ratio, 0))
   return (
     <span dir="ltr" className="flex" style={{ gap: GAP }}>
