@@ -4,6 +4,7 @@ import type { JsGroup } from '../../../api'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
+import { MembersPicker } from '../../../ui/elements/MembersPicker'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
@@ -15,8 +16,7 @@ import { DeleteIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { viewerOf } from '../card/MeetingCard'
 import { add, change, remove, useMeetings } from '../meetings'
-import type { Agenda, Approval, MeetingsState } from '../model'
-import { MembersField } from '../people/MembersField'
+import { type Agenda, type Approval, INVITATION_BOT, type MeetingsState } from '../model'
 import { rightsIn } from '../rules'
 import { FilesSection } from './Files'
 import { LengthField, NoteField } from './fields'
@@ -165,11 +165,12 @@ function ItemForm({
         </>
       )}
       <NoteField value={fields.description} onChange={(description) => set('description', description)} disabled={disabled} />
-      <MembersField
+      <MembersPicker
         labelId="modals.meetingAgenda.responsiblePeople"
         group={group}
         value={fields.members}
         onChange={(members) => set('members', members)}
+        without={[INVITATION_BOT]}
         height={Math.min(300, Math.max(2, group.members.length) * 60)}
         disabled={disabled}
       />

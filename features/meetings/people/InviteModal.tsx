@@ -1,12 +1,13 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useGroup } from '../../../app/peers/live'
+import { MembersPicker } from '../../../ui/elements/MembersPicker'
 import { Button } from '../../../ui/kit/components/Button'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Typography } from '../../../ui/kit/components/Typography'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { INVITATION_BOT } from '../model'
 import { GuestsForm } from './GuestsForm'
-import { MembersField } from './MembersField'
 
 /** Who takes part in a meeting: members of the group, and people from outside. */
 export default function InviteModal({ isOpen, onClose, gid, meetingId, members, onChoose }: DialogProps<'meetingInvite'>) {
@@ -42,7 +43,14 @@ export default function InviteModal({ isOpen, onClose, gid, meetingId, members, 
           <Typography variant="body2" color="textSecondary" className="mb-3">
             {text('presentMembersDescription')}
           </Typography>
-          <MembersField group={group} value={chosen} onChange={setChosen} />
+          <MembersPicker
+            group={group}
+            value={chosen}
+            onChange={setChosen}
+            without={[INVITATION_BOT]}
+            placeholder={text('searchByNameInMeetingRepository')}
+            testId="meeting-members-search"
+          />
         </section>
         {meetingId && <GuestsForm group={group} meetingId={meetingId} />}
       </div>

@@ -1,7 +1,7 @@
+import { startOfDay } from '../days'
 import { type CompiledTask, isTaskOverdue, isTaskVisibleToUser, type TaskStatus } from '../model'
 import type { Filters } from '../view'
 
-const startOfDay = (time: number): number => new Date(time).setHours(0, 0, 0, 0)
 const endOfDay = (time: number): number => new Date(time).setHours(23, 59, 59, 999)
 
 /** Both days included. Without any bound everything passes, also what has no date. */

@@ -1,35 +1,15 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { Api, type JsGroup, type JsGroupMember, type MembersCursor } from '../../../api'
+import { Api, type JsGroup } from '../../../api'
 import { userPeer } from '../../../app/peers/peer'
+import { MembersPicker } from '../../../ui/elements/MembersPicker'
 import { Button } from '../../../ui/kit/components/Button'
 import { FieldFrame, type FieldProps, useField } from '../../../ui/kit/components/fields/field'
-import { PeerChip, PeoplePicker, type PickablePeer } from '../../../ui/kit/components/fields/PeoplePicker'
+import { PeerChip } from '../../../ui/kit/components/fields/PeoplePicker'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { useUsers } from '../../../ui/kit/hooks/entities'
 import { AddPersonIcon } from '../../../ui/kit/icons'
-import { fuzzyFilter } from '../../../ui/kit/text/search'
-
-const PAGE = 40
-
-const toPeer = ({ peerInfo }: JsGroupMember): PickablePeer => ({
-  key: userPeer(peerInfo.peer.id).key,
-  title: peerInfo.title,
-  avatar: peerInfo.avatar,
-  placeholder: peerInfo.placeholder,
-})
-
-/** Members of the group: large groups are asked page by page. */
-async function loadMembers(group: JsGroup, search: string, cursor: unknown) {
-  const wanted = search.trim()
-  if (!group.asyncMembers) {
-    const found = wanted ? fuzzyFilter(wanted, group.members, ({ peerInfo }) => [peerInfo.title, peerInfo.userName]) : group.members
-    return { peers: found.map(toPeer), next: null }
-  }
-  const { members, next } = await Api.loadMembers(group.id, PAGE, cursor as MembersCursor | null, wanted || null, [])
-  return { peers: members.map(toPeer), next }
-}
 
 /** People who have a part in a task. Whoever has left the group since stays chosen. */
 export function PeopleField({ group, ...props }: FieldProps<readonly number[]> & { group: JsGroup }) {
@@ -38,26 +18,19 @@ export function PeopleField({ group, ...props }: FieldProps<readonly number[]> &
   const [isOpen, setOpen] = useState(false)
   const { value, onChange, disabled } = props
   const people = useUsers({ ids: value })
-  const chosen: PickablePeer[] = value.map((uid) => {
-    const user = people.find(({ id }) => id === uid)
-    return {
-      key: userPeer(uid).key,
-      title: user?.completeName ?? '…',
-      avatar: user?.avatar ?? null,
-      placeholder: user?.placeholder ?? null,
-    }
-  })
-  const idOf = ({ key }: PickablePeer) => Number(key.slice(1))
   return (
     <FieldFrame {...frame}>
       <div className="flex min-h-11 flex-wrap items-center gap-1.5">
-        {chosen.map((peer) => (
-          <PeerChip
-            key={peer.key}
-            peer={peer}
-            {...(!disabled && { onRemove: () => onChange(value.filter((uid) => uid !== idOf(peer))) })}
-          />
-        ))}
+        {value.map((uid) => {
+          const { completeName = '…', avatar, placeholder } = people.find(({ id }) => id === uid) ?? {}
+          return (
+            <PeerChip
+              key={uid}
+              peer={{ key: userPeer(uid).key, title: completeName, avatar, placeholder }}
+              {...(!disabled && { onRemove: () => onChange(value.filter((other) => other !== uid)) })}
+            />
+          )
+        })}
         {!disabled && (
           <IconButton
             size="small"
@@ -91,12 +64,7 @@ export function PeopleField({ group, ...props }: FieldProps<readonly number[]> &
           }
         >
           <div className="flex min-h-0 flex-1 flex-col px-6 pt-3">
-            <PeoplePicker
-              value={chosen}
-              onChange={(peers) => onChange(peers.map(idOf))}
-              load={(search, cursor) => loadMembers(group, search, cursor)}
-              autoFocus
-            />
+            <MembersPicker group={group} value={value} onChange={onChange} autoFocus />
           </div>
         </ModalFrame>
       )}

@@ -21,7 +21,9 @@ export function ChipLabel({ text, backgroundColor, textColor, className, style, 
       )}
       style={{ backgroundColor, color: textColor ?? (backgroundColor && readable(backgroundColor)), ...style }}
     >
-      <span className="truncate">{text}</span>
+      <span dir="auto" className="truncate">
+        {text}
+      </span>
     </span>
   )
 }

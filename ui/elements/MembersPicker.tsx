@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { Api, type JsGroup, type JsGroupMember, type MembersCursor } from '../../../api'
-import { type PeoplePage, PeoplePicker, type PickablePeer } from '../../../ui/kit/components/fields/PeoplePicker'
-import { useUsers } from '../../../ui/kit/hooks/entities'
-import { fuzzyFilter } from '../../../ui/kit/text/search'
-import { INVITATION_BOT } from '../model'
+import { Api, type JsGroup, type JsGroupMember, type MembersCursor } from '../../api'
+import type { FieldProps } from '../kit/components/fields/field'
+import { type PeoplePage, PeoplePicker, type PickablePeer } from '../kit/components/fields/PeoplePicker'
+import { useUsers } from '../kit/hooks/entities'
+import { fuzzyFilter } from '../kit/text/search'
 
 const PAGE = 30
 const TRIES = 3
@@ -25,33 +25,36 @@ async function loadPage(gid: number, search: string, cursor: unknown): Promise<P
 }
 
 /** Some of a group's members. Small groups know theirs; those of large ones are loaded while the list is scrolled. */
-export function MembersField({
+export function MembersPicker({
   group,
   value,
   onChange,
+  without = [],
   height,
-  disabled = false,
-  labelId,
-}: {
+  ...props
+}: FieldProps<readonly number[]> & {
   group: JsGroup
-  value: readonly number[]
-  onChange: (uids: readonly number[]) => void
+  /** Members who aren't offered. */
+  without?: readonly number[]
   /** Without one the list fills its place. */
   height?: number
-  disabled?: boolean
-  labelId?: string
 }) {
   const intl = useIntl()
   const [hasFailed, setFailed] = useState(false)
   const chosen = useUsers({ ids: value })
+  const hidden = new Set(without.map((uid) => `u${uid}`))
+  const offered = ({ peers, next }: PeoplePage) => ({ peers: peers.filter(({ key }) => !hidden.has(key)), next })
   const load = async (search: string, cursor: unknown): Promise<PeoplePage> => {
     setFailed(false)
     if (!group.asyncMembers) {
-      const all = group.members.map(pickable).filter(({ key }) => key !== `u${INVITATION_BOT}`)
-      return { peers: search.trim() ? fuzzyFilter(search, all, ({ title, description }) => [title, description]) : all, next: null }
+      const all = group.members.map(pickable)
+      return offered({
+        peers: search.trim() ? fuzzyFilter(search, all, ({ title, description }) => [title, description]) : all,
+        next: null,
+      })
     }
     try {
-      return await loadPage(group.id, search, cursor)
+      return offered(await loadPage(group.id, search, cursor))
     } catch (error) {
       setFailed(true)
       throw error
@@ -59,7 +62,7 @@ export function MembersField({
   }
   return (
     <PeoplePicker
-      {...(labelId && { labelId })}
+      {...props}
       load={load}
       value={chosen.map(({ id, completeName, avatar, placeholder }) => ({ key: `u${id}`, title: completeName, avatar, placeholder }))}
       onChange={(people) => {
@@ -68,12 +71,9 @@ export function MembersField({
         // Somebody who couldn't be loaded isn't shown, but stays.
         onChange([...value.filter((id) => !known.has(id) || picked.includes(id)), ...picked.filter((id) => !value.includes(id))])
       }}
-      placeholder={intl.formatMessage({ id: 'modals.MeetingInviteMemberModal.searchByNameInMeetingRepository' })}
       error={hasFailed ? intl.formatMessage({ id: 'modals.MeetingInviteMemberModal.errorLoadingMembers' }) : null}
       showError
-      disabled={disabled}
       {...(height && { height, className: 'flex-none' })}
-      testId="meeting-members-search"
     />
   )
 }
