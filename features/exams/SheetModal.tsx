@@ -6,9 +6,9 @@ import { isGroupAdmin } from '../../app/peers/group'
 import { useGroup, useUser } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
 import { localizeDigits } from '../../app/texts'
-import { FileLine } from '../../ui/elements/form/media'
-import { FormPlaceContext, useAnswerFiles } from '../../ui/elements/form/place'
-import { SubmissionView } from '../../ui/elements/form/SubmissionView'
+import { FormSubmissionView } from '../../ui/elements/form/FormSubmissionView'
+import { FormFileContent } from '../../ui/elements/form/media'
+import { FormPlaceContext, useMessagesByRids } from '../../ui/elements/form/place'
 import { Button } from '../../ui/kit/components/Button'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
@@ -111,7 +111,7 @@ export default function SheetModal({ gid, rid, isOpen, onClose }: DialogProps<'e
                   <Words id={isFormShown ? 'button.close' : 'button.showAll'} />
                 </Button>
               </div>
-              <SubmissionView
+              <FormSubmissionView
                 elements={isFormShown ? elements : elements.filter(({ inSummary }) => inSummary)}
                 answers={sheet.info}
                 isAdmin={isAdmin}
@@ -191,7 +191,7 @@ function QuestionCard({
 
 /** What was answered, as it reads. */
 export function AnswerView({ question, answer, hasLink }: { question: Question; answer: Answer | undefined; hasLink?: boolean }) {
-  const files = useAnswerFiles(answer?.f_id ? [answer.f_id] : [])
+  const files = useMessagesByRids(answer?.f_id ? [answer.f_id] : [])
   if (question.q_type === QuestionType.MULTIPLE_CHOICE)
     return <bdi>{question.choices.find(({ id }) => id === answer?.c_id)?.title || '-'}</bdi>
   if (question.q_type === QuestionType.NUMERIC) return <bdi>{localizeDigits(answer?.text || '-')}</bdi>
@@ -202,5 +202,5 @@ export function AnswerView({ question, answer, hasLink }: { question: Question; 
   if (!content || !('fileReference' in content)) return '…'
   const { fileName, fileSizeText, fileUrl, fileExtension, fileReference } = content
   if (!hasLink) return <bdi>{`${fileName} (${fileSizeText})`}</bdi>
-  return <FileLine id={fileReference.fileId} name={fileName} size={fileSizeText} url={fileUrl} extension={fileExtension} />
+  return <FormFileContent id={fileReference.fileId} name={fileName} size={fileSizeText} url={fileUrl} extension={fileExtension} />
 }

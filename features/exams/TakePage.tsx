@@ -3,7 +3,7 @@ import { FormattedMessage, useIntl } from 'react-intl'
 import { useNow } from '../../app/state'
 import { latinDigits, localizeDigits } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
-import { useAnswerFiles } from '../../ui/elements/form/place'
+import { useMessagesByRids } from '../../ui/elements/form/place'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
 import { RadioField } from '../../ui/kit/components/fields/choices'
@@ -104,7 +104,7 @@ function AnswerField({
   onFile: (file: File | null) => void
 }) {
   const intl = useIntl()
-  const sent = useAnswerFiles(answer?.f_id ? [answer.f_id] : [])?.[0]?.content
+  const sent = useMessagesByRids(answer?.f_id ? [answer.f_id] : [])?.[0]?.content
   const shared = { labelId: 'exam.answer.labelText', testId: 'exam-answer' }
   switch (q_type) {
     case QuestionType.MULTIPLE_CHOICE:

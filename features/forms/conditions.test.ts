@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type FormElement, FormFieldType as T } from '../../ui/elements/form/element'
-import { compileFormula, displayTest, readConditions, type Values } from './conditions'
+import { compileFormula, evaluateDisplayConditions, readConditions, type Values } from './conditions'
 
 test.each([
   ['a | b & !c', 'a', true],
@@ -24,7 +24,7 @@ test.each(['', 'a b', '(a', 'a)', 'a &', '& a', 'a && b', 'a . b', 'a ! b', '()'
 const show = (field: Partial<FormElement>, condition: object, value: Values[string]) => {
   const conditions = { formula: 'c1', conditions: [{ id: 'c1', fieldTag: 'f1', ...condition }] }
   const shown: FormElement = { tag: 'f2', type: T.NOTE, displayConditions: JSON.stringify(conditions) }
-  return displayTest([{ tag: 'f1', type: T.EDITTEXT_TEXT_SINGLELINE, ...field }, shown])(shown, { f1: value })
+  return evaluateDisplayConditions([{ tag: 'f1', type: T.EDITTEXT_TEXT_SINGLELINE, ...field }, shown])(shown, { f1: value })
 }
 
 test('conditions look at the answer as it is edited', () => {

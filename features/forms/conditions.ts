@@ -122,7 +122,7 @@ export function holds({ fieldTag, operator, constant }: Condition, values: Value
 export type Values = Readonly<Record<string, FieldValue | undefined>>
 
 /** Reads the conditions of all elements once. A formula that nobody can read hides nothing. */
-export function displayTest(list: readonly FormElement[]): (element: FormElement, values: Values) => boolean {
+export function evaluateDisplayConditions(list: readonly FormElement[]): (element: FormElement, values: Values) => boolean {
   const elements = new Map(list.map((element) => [element.tag, element]))
   const tests = new Map<string, (values: Values) => boolean>()
   for (const { tag, displayConditions } of list) {

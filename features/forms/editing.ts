@@ -12,5 +12,5 @@ const EditingStore = createStore<Editing, { type: 'SET'; gid: number; rid: strin
 })
 
 export const useEditedRid = (gid: number): string | null => useSelected(EditingStore, (state) => state[gid] ?? null)
-export const editSubmission = (gid: number, rid: string): void => EditingStore.dispatch({ type: 'SET', gid, rid })
-export const endEditing = (gid: number): void => EditingStore.dispatch({ type: 'SET', gid, rid: null })
+export const enableEditMode = (gid: number, rid: string): void => EditingStore.dispatch({ type: 'SET', gid, rid })
+export const disableEditMode = (gid: number): void => EditingStore.dispatch({ type: 'SET', gid, rid: null })

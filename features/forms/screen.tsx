@@ -9,9 +9,9 @@ import { AddIcon, FormIcon } from '../../ui/kit/icons'
 import { cloneForm } from './clone'
 import { useDefinition, useFormSettings } from './definition'
 import { useEditedRid } from './editing'
-import { Filler } from './fill/Filler'
+import { FormFiller } from './fill/FormFiller'
 import { FormSkeleton } from './fill/FormSkeleton'
-import { type Sent, SuccessModal } from './fill/SuccessModal'
+import { FormSubmissionSuccessModal, type Sent } from './fill/FormSubmissionSuccessModal'
 import { useSubmissions } from './forms'
 import { useUnseen } from './submissions/seen'
 
@@ -50,7 +50,7 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     )
   return (
     <>
-      <Filler
+      <FormFiller
         key={edited?.rid ?? 'new'}
         peer={peer}
         group={group}
@@ -61,7 +61,9 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
         edited={edited}
         onSent={setSent}
       />
-      {sent && <SuccessModal sent={sent} elements={definition.elements} submissions={submissions} onClose={() => setSent(null)} />}
+      {sent && (
+        <FormSubmissionSuccessModal sent={sent} elements={definition.elements} submissions={submissions} onClose={() => setSent(null)} />
+      )}
     </>
   )
 }

@@ -3,9 +3,9 @@ import './modals'
 
 export default dialogs({
   workgroupTasks: () => import('./tasks/WorkgroupTasksModal'),
-  workgroupTask: () => import('./tasks/WorkgroupTaskModal'),
+  workgroupTaskAddOrUpdate: () => import('./tasks/WorkgroupTaskModal'),
   workgroupTransactions: () => import('./transactions/WorkgroupTransactionsModal'),
-  workgroupTransaction: () => import('./transactions/WorkgroupTransactionModal'),
+  workgroupTransactionAddOrUpdate: () => import('./transactions/WorkgroupTransactionModal'),
   workgroupTimeTracks: () => import('./times/WorkgroupTimeTracksModal'),
-  workgroupTimeTrack: () => import('./times/WorkgroupTimeTrackModal'),
+  workgroupTimeTrackAddOrUpdate: () => import('./times/WorkgroupTimeTrackModal'),
 })

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { useAnswerFiles } from '../../../ui/elements/form/place'
+import { useMessagesByRids } from '../../../ui/elements/form/place'
 import { PictureField } from '../../../ui/kit/components/fields/FileField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import type { TabProps } from './SettingsModal'
@@ -14,7 +14,7 @@ export function PageTab({
 }: TabProps & { name: 'start' | 'finish'; picture: File | undefined; setPicture: (picture: File | undefined) => void }) {
   const intl = useIntl()
   const page = fields[name]
-  const stored = useAnswerFiles(page.f_id ? [page.f_id] : [])?.[0]?.content
+  const stored = useMessagesByRids(page.f_id ? [page.f_id] : [])?.[0]?.content
   const url = stored && 'fileUrl' in stored ? stored.fileUrl : ''
   return (
     <>

@@ -37,7 +37,7 @@ export function ColumnsEditor(props: FieldProps<readonly FormElement[]>) {
         </Button>
       </div>
       {editing && (
-        <ColumnEditor
+        <FormTableFieldAddOrUpdateModal
           column={editing === 'new' ? null : editing}
           columns={value}
           onClose={() => setEditing(null)}
@@ -51,7 +51,7 @@ export function ColumnsEditor(props: FieldProps<readonly FormElement[]>) {
   )
 }
 
-function ColumnEditor({
+function FormTableFieldAddOrUpdateModal({
   column,
   columns,
   onClose,

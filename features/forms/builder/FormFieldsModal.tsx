@@ -17,9 +17,9 @@ import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { dependsOn } from '../conditions'
 import { type FormDefinition, type FormPage, saveDefinition, useDefinition } from '../definition'
 import { inOrder, mergeDefinition, withPages } from './design'
-import { FieldEditor } from './FieldEditor'
 import { FieldList } from './FieldList'
-import { PageEditor } from './PageEditor'
+import { FormFieldAddOrUpdateModal } from './FormFieldAddOrUpdateModal'
+import { FormPageUpdateModal } from './FormPageUpdateModal'
 import { useWork } from './work'
 
 /** Where a form is designed: its pages, and the fields of each. Nothing is stored before it is saved. */
@@ -171,14 +171,14 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
         )}
       </ModalFrame>
       {editing === 'page' && page && (
-        <PageEditor
+        <FormPageUpdateModal
           page={page}
           onClose={() => setEditing(null)}
           onSave={(next) => change({ pages: pages.map((one) => (one.tag === next.tag ? next : one)) })}
         />
       )}
       {editing && editing !== 'page' && page && (
-        <FieldEditor
+        <FormFieldAddOrUpdateModal
           field={editing === 'new' ? null : editing}
           pageTag={page.tag}
           elements={elements}

@@ -146,7 +146,7 @@ export function FormulaEditor({
           ))}
       </div>
       {editing && (
-        <ConditionEditor
+        <FormFieldDisplayConditionAddOrUpdateModal
           condition={editing === 'new' ? null : editing}
           elements={tested}
           onClose={() => setEditing(null)}
@@ -207,7 +207,7 @@ function constantText({ constant, operator }: Condition, element: FormElement | 
   return element?.type === T.EDITTEXT_NUMBER ? localizeDigits(constant) : constant
 }
 
-function ConditionEditor({
+function FormFieldDisplayConditionAddOrUpdateModal({
   condition,
   elements,
   onClose,
@@ -285,7 +285,7 @@ function ConditionEditor({
             }}
             value={constant}
             onChange={(value) => setConstant(typeof value === 'string' ? value : null)}
-            isSingle
+            forcedSingleSelect
           />
         </div>
       )}

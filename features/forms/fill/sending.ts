@@ -47,7 +47,7 @@ export interface FilledForm {
 }
 
 /** Resolves once the service has the answers. Until then, and when it refuses them, nothing that was filled in is lost. */
-export async function sendForm({ peer, rid, elements, answers, edited }: FilledForm): Promise<void> {
+export async function addOrUpdateSubmission({ peer, rid, elements, answers, edited }: FilledForm): Promise<void> {
   const place: FormPlace = { peer, submissionId: rid, senderId: edited?.senderId ?? null }
   const key = draftKey(peer.key, edited?.rid)
   SendingStore.dispatch({ type: 'BEGIN', gid: peer.id })

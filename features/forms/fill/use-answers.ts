@@ -88,7 +88,7 @@ export function useAnswers({
   now.current = { answers, elements }
 
   /** True when nothing was found wrong. Rejects when the address doesn't answer. */
-  const check = useCallback(
+  const callValidationWebhook = useCallback(
     async (asked: Check): Promise<boolean> => {
       lastCheck.current = asked
       const mine = ++checks.current
@@ -127,7 +127,7 @@ export function useAnswers({
     if (edited) setAnswers({ ...storedAnswers(defined, edited), ...draft })
     // Such an address gives the first answers itself.
     else setAnswers(validationUrl ? {} : firstAnswers(defined, draft ?? {}, given.current ?? {}))
-    if (validationUrl) await check({ url: validationUrl, headers: validationHeaders }).catch(() => {})
+    if (validationUrl) await callValidationWebhook({ url: validationUrl, headers: validationHeaders }).catch(() => {})
   }
 
   const begun = useRef<unknown>(null)
@@ -147,11 +147,11 @@ export function useAnswers({
     if (!now.current.answers || (before.defined === defined && before.url === url)) return
     setChanges({})
     setGeneral([])
-    if (url) return void check({ url, headers }).catch(() => {})
+    if (url) return void callValidationWebhook({ url, headers }).catch(() => {})
     setChecking('no')
     const added = defined.filter(({ tag }) => !before.defined.some((element) => element.tag === tag))
     if (!edited) setAnswers((held) => ({ ...firstAnswers(added, {}, {}), ...held }))
-  }, [defined, settings, edited, check])
+  }, [defined, settings, edited, callValidationWebhook])
 
   const due = useRef<ReturnType<typeof setTimeout>>(undefined)
   const letGo = () => {
@@ -183,8 +183,8 @@ export function useAnswers({
     errors,
     general,
     checking,
-    check,
-    retry: () => lastCheck.current && check(lastCheck.current).catch(() => {}),
+    callValidationWebhook,
+    retry: () => lastCheck.current && callValidationWebhook(lastCheck.current).catch(() => {}),
     begin,
     /** Whoever sends the answers looks after them from then on. */
     letGo,

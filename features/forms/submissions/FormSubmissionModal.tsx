@@ -12,8 +12,8 @@ import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { capital } from '../../../app/texts'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { FormSubmissionView } from '../../../ui/elements/form/FormSubmissionView'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
-import { SubmissionView } from '../../../ui/elements/form/SubmissionView'
 import { ThreadMedia } from '../../../ui/elements/form/ThreadMedia'
 import { Avatar } from '../../../ui/kit/components/Avatar'
 import { Button } from '../../../ui/kit/components/Button'
@@ -22,7 +22,7 @@ import { ModalFoot, ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { useDefinition } from '../definition'
-import { editSubmission } from '../editing'
+import { enableEditMode } from '../editing'
 import { type Submission, useSubmissions } from '../forms'
 import { whenText } from './FormSubmissionsModal'
 import { rightsOn } from './rights'
@@ -115,7 +115,7 @@ function Answers({ gid, submission, onClose }: { gid: number; submission: Submis
   const { search } = useLocation()
   const peer = groupPeer(gid)
   const edit = () => {
-    editSubmission(gid, submission.rid)
+    enableEditMode(gid, submission.rid)
     closeAllModals()
     if (current?.key !== peer.key) void navigate(`/im/${peer.key}${search}`)
   }
@@ -136,7 +136,7 @@ function Answers({ gid, submission, onClose }: { gid: number; submission: Submis
             <span className="text-typo-secondary text-xs">{whenText(submission.date, intl.formatMessage({ id: 'moment.at' }))}</span>
           </div>
         </div>
-        <SubmissionView
+        <FormSubmissionView
           elements={elements}
           pages={pages}
           answers={submission.answers}

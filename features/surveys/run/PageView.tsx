@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { MessageText } from '../../../ui/conversation/text/MessageText'
-import { useAnswerFiles } from '../../../ui/elements/form/place'
+import { useMessagesByRids } from '../../../ui/elements/form/place'
 import { Button } from '../../../ui/kit/components/Button'
 import { Skeleton } from '../../../ui/kit/components/Skeleton'
 import type { SurveyPage } from '../definition'
@@ -20,7 +20,7 @@ export function PageView({ page, action, isBusy, onPress }: { page: SurveyPage; 
 
 export function PagePicture({ rid }: { rid: string }) {
   const rids = useMemo(() => [rid], [rid])
-  const messages = useAnswerFiles(rids)
+  const messages = useMessagesByRids(rids)
   const content = messages?.[0]?.content
   // Deleted, or not here: the page does without it.
   if (messages && !content) return null

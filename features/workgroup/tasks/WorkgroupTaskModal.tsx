@@ -12,7 +12,7 @@ import { StatusIcon } from './WorkgroupTasksModal'
 const TEXTS = 'modals.workgroup.workgroupTaskAddOrUpdate'
 const STATUSES = ['NOT_STARTED', 'DOING', 'STOPPED', 'CANCELED', 'DONE', 'REJECTED']
 
-export default function WorkgroupTaskModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTask'>) {
+export default function WorkgroupTaskModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTaskAddOrUpdate'>) {
   const intl = useIntl()
   const named = useName()
   const tasks = work.use(peer)?.task

@@ -17,7 +17,7 @@ export default function WorkgroupTasksModal({ peer, ...frame }: DialogProps<'wor
       peer={peer}
       titleId="modals.workgroup.workgroupTasks.modalTitle"
       items={work.use(peer)?.task}
-      open={(rid) => openModal('workgroupTask', { peer, ...(rid && { rid }) })}
+      open={(rid) => openModal('workgroupTaskAddOrUpdate', { peer, ...(rid && { rid }) })}
       testId="workgroup-tasks-modal"
       line={({ _status, _title }) => (
         <>

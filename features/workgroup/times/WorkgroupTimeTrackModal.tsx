@@ -17,7 +17,7 @@ const numbers = (count: number) => Array.from({ length: count }, (_, id) => ({ i
 const HOURS = numbers(24)
 const MINUTES = numbers(60)
 
-export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTimeTrack'>) {
+export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTimeTrackAddOrUpdate'>) {
   const intl = useIntl()
   const [openedAt] = useState(Date.now)
   const tracks = work.use(peer)?.time_track

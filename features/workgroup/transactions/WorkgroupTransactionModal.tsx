@@ -11,7 +11,7 @@ import { useItemSaving } from '../use-item-saving'
 
 const TEXTS = 'modals.workgroup.workgroupTransactionAddOrUpdate'
 
-export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTransaction'>) {
+export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTransactionAddOrUpdate'>) {
   const intl = useIntl()
   const named = useName()
   const text = (id: string) => intl.formatMessage({ id })

@@ -14,7 +14,7 @@ export default function WorkgroupTransactionsModal({ peer, ...frame }: DialogPro
       peer={peer}
       titleId="modals.workgroup.workgroupTransactions.modalTitle"
       items={work.use(peer)?.transaction}
-      open={(rid) => openModal('workgroupTransaction', { peer, ...(rid && { rid }) })}
+      open={(rid) => openModal('workgroupTransactionAddOrUpdate', { peer, ...(rid && { rid }) })}
       testId="workgroup-transactions-modal"
       end={({ amount, type }) => {
         const isIncome = type === 'IN'

@@ -9,16 +9,16 @@ import type { MenuCommand } from '../../kit/components/CommandMenu'
 declare module '../../../app/modals' {
   interface Modals {
     /** The editors of a workgroup's items; without an id for a new one. */
-    workgroupTask: { peer: UiPeer; rid?: string }
-    workgroupTransaction: { peer: UiPeer; rid?: string }
-    workgroupTimeTrack: { peer: UiPeer; rid?: string }
+    workgroupTaskAddOrUpdate: { peer: UiPeer; rid?: string }
+    workgroupTransactionAddOrUpdate: { peer: UiPeer; rid?: string }
+    workgroupTimeTrackAddOrUpdate: { peer: UiPeer; rid?: string }
   }
 }
 
 const WORK = [
-  { textId: 'compose.task', icon: 'List', dialog: 'workgroupTask', kind: 'task' },
-  { textId: 'compose.transaction', icon: 'Transaction', dialog: 'workgroupTransaction', kind: 'transaction' },
-  { textId: 'compose.timeTrack', icon: 'TimeTrack', dialog: 'workgroupTimeTrack', kind: 'time_track' },
+  { textId: 'compose.task', icon: 'List', dialog: 'workgroupTaskAddOrUpdate', kind: 'task' },
+  { textId: 'compose.transaction', icon: 'Transaction', dialog: 'workgroupTransactionAddOrUpdate', kind: 'transaction' },
+  { textId: 'compose.timeTrack', icon: 'TimeTrack', dialog: 'workgroupTimeTrackAddOrUpdate', kind: 'time_track' },
 ] as const
 
 /** The dialog in which an item of a workgroup is changed. */

@@ -17,8 +17,8 @@ import {
   FormFieldType as T,
   YES,
 } from './element'
-import { FileLine, MediaGrid, type MediaItem } from './media'
-import { useAnswerFiles } from './place'
+import { FormFileContent, FormMediaGrid, type MediaItem } from './media'
+import { useMessagesByRids } from './place'
 
 const NOTHING = '-'
 
@@ -79,7 +79,7 @@ export function People({ ids }: { ids: readonly number[] }) {
 
 /** Photos and videos in squares, other files in lines. */
 export function Files({ element, rids }: { element: FormElement; rids: readonly string[] }) {
-  const messages = useAnswerFiles(rids)
+  const messages = useMessagesByRids(rids)
   if (rids.length === 0) return NOTHING
   const files = rids.map((rid, index) => {
     const content = messages?.[index]?.content
@@ -92,12 +92,12 @@ export function Files({ element, rids }: { element: FormElement; rids: readonly 
     })
     return (
       <span className="block w-full max-w-md">
-        <MediaGrid items={items} />
+        <FormMediaGrid items={items} />
       </span>
     )
   }
   return files.map(({ rid, content }) => (
-    <FileLine
+    <FormFileContent
       key={rid}
       id={content?.fileReference.fileId ?? rid}
       name={content?.fileName ?? '…'}

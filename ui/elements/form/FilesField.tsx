@@ -9,8 +9,8 @@ import { CloseIcon, DocumentIcon, DownloadIcon } from '../../kit/icons'
 import { useKitTexts } from '../../kit/texts'
 import { type FileAnswer, FormFieldType } from './element'
 import type { AnswerProps } from './FormField'
-import { MediaGrid, type MediaItem } from './media'
-import { useAnswerFiles } from './place'
+import { FormMediaGrid, type MediaItem } from './media'
+import { useMessagesByRids } from './place'
 import { allowedEndings, limitOf } from './rules'
 
 const ANY: Readonly<Record<number, string>> = { [FormFieldType.PHOTO]: 'image/*', [FormFieldType.VIDEO]: 'video/*' }
@@ -69,7 +69,7 @@ export function FilesField(props: AnswerProps) {
       {answers.length > 0 &&
         (element.type === FormFieldType.PHOTO ? (
           <div className="mb-2">
-            <MediaGrid
+            <FormMediaGrid
               items={answers.map((answer, index): MediaItem => {
                 const { name, url } = names[index] ?? { name: '', url: '' }
                 return { id: String(index), name, type: 'photo', source: answer instanceof File ? answer : url }
@@ -124,7 +124,7 @@ export function FilesField(props: AnswerProps) {
 /** Names and addresses of what was picked or sent. One whose message isn't here keeps its place without a name. */
 function useNames(answers: readonly FileAnswer[]): { name: string; url: string }[] {
   const rids = answers.filter((answer) => typeof answer === 'string')
-  const messages = useAnswerFiles(rids)
+  const messages = useMessagesByRids(rids)
   return answers.map((answer) => {
     if (typeof answer !== 'string') return { name: answer.name, url: '' }
     const content = messages?.[rids.indexOf(answer)]?.content

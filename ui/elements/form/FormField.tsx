@@ -34,7 +34,7 @@ import { TableField } from './TableField'
 import { NumberInput, TextInput } from './text-inputs'
 import { UsersField } from './UsersField'
 
-const LocationField = lazy(() => import('./LocationField'))
+const LocationPicker = lazy(() => import('./LocationPicker'))
 
 export interface FormFieldProps {
   element: FormElement
@@ -47,7 +47,7 @@ export interface FormFieldProps {
   disabled?: boolean
   autoFocus?: boolean
   /** A choice of several takes only one, such as a value to compare with. */
-  isSingle?: boolean
+  forcedSingleSelect?: boolean
   submissionNumber?: number | string | null | undefined
   /** Told when a chain of choices lacks one that only the field knows of. */
   onLack?: (isLacking: boolean) => void
@@ -65,7 +65,7 @@ export function FormField({
   showError,
   disabled,
   autoFocus,
-  isSingle,
+  forcedSingleSelect,
   submissionNumber,
   onLack,
 }: FormFieldProps) {
@@ -116,13 +116,15 @@ export function FormField({
     case T.PICKER_MULTI: {
       const choices = [...new Set(options)].map((option) => ({ id: option, label: option }))
       const emptyText = intl.formatMessage({ id: 'form.noOption' })
-      if (type === T.PICKER_MULTI && !isSingle) {
+      if (type === T.PICKER_MULTI && !forcedSingleSelect) {
         const chosen = Array.isArray(value) ? (value as string[]) : text ? [text] : []
         return <MultiSelect {...shared} value={chosen} onChange={onChange} options={choices} emptyText={emptyText} />
       }
       // Where nothing has to be chosen, a choice can be taken back.
       const none =
-        !required && text && !isSingle ? [{ id: '', label: capital(intl.formatMessage({ id: 'form.yesNoTypes.notSelected' })) }] : []
+        !required && text && !forcedSingleSelect
+          ? [{ id: '', label: capital(intl.formatMessage({ id: 'form.yesNoTypes.notSelected' })) }]
+          : []
       const chosen = text || null
       return (
         <Select
@@ -145,7 +147,7 @@ export function FormField({
     case T.LOCATION:
       return (
         <Suspense fallback={<SkeletonRows count={3} />}>
-          <LocationField {...answer} />
+          <LocationPicker {...answer} />
         </Suspense>
       )
     case T.FILE:

@@ -59,7 +59,7 @@ export function TableField({ element, value, onChange, ...props }: AnswerProps) 
         {intl.formatMessage({ id: 'form.addNewRow' })}
       </Button>
       {editing && (
-        <RowDialog
+        <FormTableModal
           title={props.label ?? ''}
           columns={columns}
           row={rows[editing.index] ?? []}
@@ -122,7 +122,7 @@ async function toCell(place: FormPlace, element: FormElement, value: FieldValue)
   return { tag: element.tag, value: toStoredValue(rids, element.type) }
 }
 
-function RowDialog({
+function FormTableModal({
   title,
   columns,
   row,

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
 import type { UiPeer } from '../../../app/peers/peer'
-import { MediaGrid, type MediaItem } from './media'
+import { FormMediaGrid, type MediaItem } from './media'
 
 /** Pictures and videos of an item's discussion, the latest first. */
 export function ThreadMedia({ peer, parentId }: { peer: UiPeer; parentId: string }) {
@@ -23,7 +23,7 @@ export function ThreadMedia({ peer, parentId }: { peer: UiPeer; parentId: string
     })
   return (
     <div className="min-h-0 flex-1 overflow-y-auto px-6 py-5">
-      <MediaGrid items={items} emptyText />
+      <FormMediaGrid items={items} emptyText />
     </div>
   )
 }

@@ -23,7 +23,7 @@ export interface MediaItem {
 }
 
 /** Pictures and videos in squares, four to a row. A press shows them large. */
-export function MediaGrid({
+export function FormMediaGrid({
   items,
   onDelete,
   emptyText,
@@ -116,7 +116,7 @@ function openLarge(items: readonly MediaItem[], first: MediaItem): void {
 }
 
 /** A sent file by its name and size; a press fetches it. */
-export function FileLine({
+export function FormFileContent({
   name,
   size,
   url,

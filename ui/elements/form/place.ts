@@ -33,7 +33,7 @@ export async function sendAnswerFile({ peer, submissionId, senderId }: FormPlace
 const READ_AGAIN_AFTER = 200
 
 /** The messages that carry the files of an answer; null in place of one that isn't there. Null while they are looked up. */
-export function useAnswerFiles(rids: readonly string[]): readonly (UiMessage | null)[] | null {
+export function useMessagesByRids(rids: readonly string[]): readonly (UiMessage | null)[] | null {
   const { peer } = useFormPlace()
   const peerKey = peer?.key
   const wanted = rids.join()

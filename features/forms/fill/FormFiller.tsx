@@ -13,15 +13,15 @@ import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { useIsTouch } from '../../../ui/kit/hooks/layout'
-import { displayTest } from '../conditions'
+import { evaluateDisplayConditions } from '../conditions'
 import { type FormDefinition, type FormSettings, limitPerMember } from '../definition'
-import { endEditing } from '../editing'
+import { disableEditMode } from '../editing'
 import type { Submission } from '../forms'
 import { draftKey, removeDraft } from './drafts'
 import { FormSkeleton } from './FormSkeleton'
+import type { Sent } from './FormSubmissionSuccessModal'
 import { elementsOf, shownPages } from './pages'
-import type { Sent } from './SuccessModal'
-import { sendForm, useIsSending } from './sending'
+import { addOrUpdateSubmission, useIsSending } from './sending'
 import { useAnswers } from './use-answers'
 
 /** Types that tell the form's checking address of every change. Typed texts wait for the end of the page. */
@@ -43,13 +43,13 @@ export interface FillerProps {
 }
 
 /** A form to fill in, page by page. */
-export function Filler({ peer, group, isAdmin, definition, settings, submissions, edited, onSent }: FillerProps) {
+export function FormFiller({ peer, group, isAdmin, definition, settings, submissions, edited, onSent }: FillerProps) {
   const intl = useIntl()
   const isTouch = useIsTouch()
   const text = (id: string) => capital(intl.formatMessage({ id }))
   const form = useAnswers({ elements: definition.elements, settings, edited, draft: draftKey(peer.key, edited?.rid) })
   const { elements, answers, errors } = form
-  const isShown = useMemo(() => displayTest(definition.elements), [definition])
+  const isShown = useMemo(() => evaluateDisplayConditions(definition.elements), [definition])
   const isSending = useIsSending(group.id)
   const [rid, setRid] = useState(() => edited?.rid ?? Api.createRandomId())
   const [pageTag, setPageTag] = useState<string | null>(null)
@@ -105,14 +105,14 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
     try {
       // What its conditions hide doesn't count. What administrators have filled in does, though it isn't shown.
       const counting = elements.filter((element) => isShown(element, answers))
-      await sendForm({ peer, rid, elements: counting, answers, edited })
+      await addOrUpdateSubmission({ peer, rid, elements: counting, answers, edited })
     } catch (error) {
       console.error('The form was not sent', error)
       tell(error instanceof Error && error.message === 'FILE_TOO_LARGE' ? 'file.tooLarge' : 'message.notSent')
       return
     }
     onSent({ rid, isUpdate: edited !== null })
-    if (edited) return endEditing(group.id)
+    if (edited) return disableEditMode(group.id)
     setRid(Api.createRandomId())
     setTried(false)
     setLacking({})
@@ -124,7 +124,7 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
     const wrong = fields.find(isWrong)
     if (wrong) return complain(wrong)
     if (page?.validationUrl) {
-      const isValid = await form.check({ url: page.validationUrl, headers: page.validationHeaders }).catch(() => false)
+      const isValid = await form.callValidationWebhook({ url: page.validationUrl, headers: page.validationHeaders }).catch(() => false)
       if (!isValid) return setTried(true)
     }
     if (isLast) return send()
@@ -135,7 +135,7 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
     form.set(element.tag, value)
     const { validationUrl, validationHeaders, tag, type } = element
     if (!validationUrl || !CHECKED_AT_ONCE.includes(type)) return
-    void form.check({ url: validationUrl, headers: validationHeaders, changed: { tag, value } }).catch(() => {})
+    void form.callValidationWebhook({ url: validationUrl, headers: validationHeaders, changed: { tag, value } }).catch(() => {})
   }
   const firstInput = fields.find(({ type, readOnly }) => !SPEAKING_TYPES.includes(type) && !readOnly)
 
@@ -207,7 +207,7 @@ export function Filler({ peer, group, isAdmin, definition, settings, submissions
                   onPress={() => {
                     form.letGo()
                     void removeDraft(draftKey(peer.key, edited.rid))
-                    endEditing(group.id)
+                    disableEditMode(group.id)
                   }}
                   data-testid="form-cancelEdit"
                 >

@@ -12,7 +12,7 @@ export interface Sent {
 }
 
 /** The form has arrived. Its number follows once the service has counted it. */
-export function SuccessModal({
+export function FormSubmissionSuccessModal({
   sent: { rid, isUpdate },
   elements,
   submissions,

@@ -5,7 +5,7 @@ import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { FormPage } from '../definition'
 
-export function PageEditor({ page, onClose, onSave }: { page: FormPage; onClose: () => void; onSave: (page: FormPage) => void }) {
+export function FormPageUpdateModal({ page, onClose, onSave }: { page: FormPage; onClose: () => void; onSave: (page: FormPage) => void }) {
   const intl = useIntl()
   const [title, setTitle] = useState(page.title ?? '')
   const [url, setUrl] = useState(page.validationUrl ?? '')

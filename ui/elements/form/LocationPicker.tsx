@@ -4,7 +4,7 @@ import { placeFromText, placeToText } from '../map/place'
 import type { AnswerProps } from './FormField'
 
 /** A place on the map: a press chooses it. */
-export default function LocationField(props: AnswerProps) {
+export default function LocationPicker(props: AnswerProps) {
   const { frame } = useField(props)
   const place = typeof props.value === 'string' ? placeFromText(props.value) : null
   return (

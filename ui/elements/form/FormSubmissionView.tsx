@@ -25,7 +25,7 @@ export interface SubmissionViewProps {
 }
 
 /** A filled form to read, page by page. */
-export function SubmissionView({ elements, answers, number, pages = [], isAdmin }: SubmissionViewProps) {
+export function FormSubmissionView({ elements, answers, number, pages = [], isAdmin }: SubmissionViewProps) {
   const intl = useIntl()
   const values = new Map(answers.map(({ tag, value }) => [tag, value]))
   const shown = elements.filter(({ forAdmin, readOnlyForNonAdmins }) => isAdmin || !forAdmin || readOnlyForNonAdmins)

@@ -42,7 +42,7 @@ const LIMITS = {
 const isOn = (value: string | null) => value !== null
 
 /** One element of a form: offers what its type uses, and hands out the whole element. */
-export function FieldEditor({
+export function FormFieldAddOrUpdateModal({
   field,
   pageTag,
   elements,
