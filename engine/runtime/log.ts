@@ -20,12 +20,6 @@ export function logError(tag: string, failure: unknown): void {
   line('e', tag, `${error.message}\n${frames.map((frame) => `${frame.trim()}\n`).join('')}`)
 }
 
-/** `logError`, and the failure with its causes on the console, where it can be unfolded. */
-export function logFailure(tag: string, failure: unknown): void {
-  logError(tag, failure)
-  if (handler) console.error(failure)
-}
-
 export function asError(failure: unknown): Error {
   return failure instanceof Error ? failure : new Error(String(failure))
 }

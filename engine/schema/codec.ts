@@ -597,4 +597,3 @@ export const parseRpcByHeader = (header: number, data: Uint8Array) => byHeader(r
 export const parseUpdateByHeader = (header: number, data: Uint8Array) => byHeader(updateSide, header, data)
 /** Every record that has a header. */
 export const catalogue = () => ({ requestSide: [...requestSide.values()], updateSide: [...updateSide.values()] })
-export const updateType = (header: number): AnyRecord | undefined => updateSide.get(header)

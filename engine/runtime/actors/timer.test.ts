@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { setLogHandler } from '../log'
 import { testSurroundings } from '../test-surroundings'
 import { ReconnectBackoff } from './backoff'
-import { ActorSystem } from './system'
 import { CommonTimer } from './timer'
 
 beforeEach(() => setLogHandler(() => {}))
@@ -11,11 +10,10 @@ afterEach(() => setLogHandler(null))
 it('fires once, for the latest arming, and a failing callback harms no other', async () => {
   const surroundings = testSurroundings()
   const { clock } = surroundings
-  const system = new ActorSystem(surroundings)
   const begin = clock.now()
   const fired: number[] = []
-  const timer = new CommonTimer(system, () => fired.push(clock.now() - begin))
-  new CommonTimer(system, () => {
+  const timer = new CommonTimer(surroundings.timers, () => fired.push(clock.now() - begin))
+  new CommonTimer(surroundings.timers, () => {
     throw new Error('broken')
   }).schedule(10_000)
   timer.schedule(30_000)

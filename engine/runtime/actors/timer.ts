@@ -1,21 +1,33 @@
-import type { ActorSystem, Scheduled } from './system'
+import { logError } from '../log'
+import type { Timers } from '../surroundings'
 
 /** One shot that can be armed again and again; only the latest arming fires. What its callback throws is logged and harms no other timer. */
 export class CommonTimer {
-  private last: Scheduled | null = null
+  private callOff: (() => void) | null = null
 
   constructor(
-    private readonly system: Pick<ActorSystem, 'after'>,
+    private readonly timers: Pick<Timers, 'after'>,
     private readonly run: () => void,
   ) {}
 
+  get isArmed(): boolean {
+    return this.callOff !== null
+  }
+
   schedule(ms: number): void {
     this.cancel()
-    this.last = this.system.after(ms, this.run)
+    this.callOff = this.timers.after(ms, () => {
+      this.callOff = null
+      try {
+        this.run()
+      } catch (failure) {
+        logError('CommonTimer', failure)
+      }
+    })
   }
 
   cancel(): void {
-    this.last?.cancel()
-    this.last = null
+    this.callOff?.()
+    this.callOff = null
   }
 }

@@ -1,4 +1,5 @@
 import { BinaryInput, BinaryOutput, CodecException } from '../../schema/binary'
+import { CommonTimer } from '../actors/timer'
 import { equalBytes, sha256 } from '../crypto/mac'
 import { asError, logDebug, logError, logWarning } from '../log'
 import type { ConnectionEndpoint } from './endpoints'
@@ -35,17 +36,20 @@ export class Connection {
   /** Data frames by index and pings by id that the server hasn't answered, oldest first, with the time they were sent. */
   private readonly awaited = new Map<number | bigint, number>()
   private heard = 0
-  private timer: { due: number; callOff: () => void } | null = null
+  private readonly timer: CommonTimer
+  /** When the timer fires. */
+  private due = Number.POSITIVE_INFINITY
 
   constructor(
     private readonly network: Network,
     endpoint: ConnectionEndpoint,
     private readonly owner: ConnectionOwner,
   ) {
-    this.challenge = network.surroundings.random(32)
+    const { random, timers } = network.surroundings
+    this.challenge = random(32)
+    this.timer = new CommonTimer(timers, () => this.fire())
     logDebug(this.tag, 'Starting connection')
     this.arm(OPENING_MS)
-    const { timers } = network.surroundings
     try {
       if (endpoint.address === null) throw new Error(`Cannot connect to ${endpoint.host}: not a web socket`)
       this.socket = network.openSocket(endpoint.address, {
@@ -84,7 +88,7 @@ export class Connection {
     if (this.state === 'closed') return
     logWarning(this.tag, `close: ${reason}`)
     this.state = 'closed'
-    this.timer?.callOff()
+    this.timer.cancel()
     this.awaited.clear()
     this.socket?.close()
     this.owner.closed(this)
@@ -194,18 +198,16 @@ export class Connection {
   private watch(): void {
     const due = this.deadline()
     // A timer that fires earlier finds out by itself that it has to wait on.
-    if (this.timer === null || this.timer.due > due) this.arm(due - this.network.surroundings.clock.now())
+    if (due < this.due) this.arm(due - this.network.surroundings.clock.now())
   }
 
   private arm(ms: number): void {
-    const { clock, timers } = this.network.surroundings
-    const due = clock.now() + ms
-    this.timer?.callOff()
-    this.timer = { due, callOff: timers.after(ms, () => this.fire()) }
+    this.due = this.network.surroundings.clock.now() + ms
+    this.timer.schedule(ms)
   }
 
   private fire() {
-    this.timer = null
+    this.due = Number.POSITIVE_INFINITY
     if (this.state !== 'established') return this.close(this.state === 'opening' ? 'Timeout connectionTimeout' : 'Timeout handshakeTimeout')
     const now = this.network.surroundings.clock.now()
     if (now < this.heard) {

@@ -1,5 +1,6 @@
 import { BinaryInput, BinaryOutput, CodecException } from '../../schema/binary'
 import { ReconnectBackoff } from '../actors/backoff'
+import { CommonTimer } from '../actors/timer'
 import { openLayers, type SessionCiphers, sealLayers, sessionCiphers } from '../crypto/transport-keys'
 import { asError, logDebug, logWarning } from '../log'
 import { Connection } from './connection'
@@ -27,7 +28,7 @@ export class Manager {
   private readonly attempts = new Set<Connection>()
   private loading = false
   private attemptCount = 0
-  private planned: (() => void) | null = null
+  private readonly next: CommonTimer
   private stopped = false
   private readonly backoff: ReconnectBackoff
   private readonly ciphers: SessionCiphers
@@ -44,7 +45,9 @@ export class Manager {
     private readonly events: ManagerEvents,
   ) {
     const { minMs, maxMs, maxFailures } = network.reconnect
-    this.backoff = new ReconnectBackoff(minMs, maxMs, maxFailures, network.surroundings.random)
+    const { random, timers } = network.surroundings
+    this.backoff = new ReconnectBackoff(minMs, maxMs, maxFailures, random)
+    this.next = new CommonTimer(timers, () => this.connect())
     this.ciphers = sessionCiphers(key.masterKey, 'client')
   }
 
@@ -54,7 +57,7 @@ export class Manager {
 
   stop(): void {
     this.stopped = true
-    this.planned?.()
+    this.next.cancel()
     for (const attempt of [...this.attempts]) attempt.close()
     this.current?.close()
   }
@@ -82,8 +85,7 @@ export class Manager {
   private connectLater(ms: number): void {
     if (this.stopped) return
     logWarning(TAG, `Requesting connection creating in ${ms} ms`)
-    this.planned?.()
-    this.planned = this.network.surroundings.timers.after(ms, () => this.connect())
+    this.next.schedule(ms)
   }
 
   private connect() {

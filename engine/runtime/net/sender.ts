@@ -1,3 +1,4 @@
+import { CommonTimer } from '../actors/timer'
 import { logDebug, logWarning } from '../log'
 import type { Surroundings } from '../surroundings'
 import { type ProtoMessage, type ProtoStruct, writeProtoStruct } from './proto-records'
@@ -23,9 +24,11 @@ export class ProtoSender {
   private readonly acksInFlight = new Set<bigint>()
   /** When the oldest of them became pending. */
   private pendingSince = 0
-  private timer: (() => void) | null = null
+  private readonly timer: CommonTimer
 
-  constructor(private readonly needs: SenderNeeds) {}
+  constructor(private readonly needs: SenderNeeds) {
+    this.timer = new CommonTimer(needs.surroundings.timers, () => this.flush())
+  }
 
   /** Sends it now and on every new connection until it is forgotten. */
   send(message: ProtoMessage): void {
@@ -72,25 +75,21 @@ export class ProtoSender {
     this.log(`Confirming message #${id}`)
     this.pendingAcks.add(id)
     if (this.pendingAcks.size === 1) this.pendingSince = this.needs.surroundings.clock.now()
-    if (this.pendingAcks.size === ACKS_AT_ONCE) this.flushIn(0)
-    else if (!this.timer) this.flushIn(ACK_MS)
+    if (this.pendingAcks.size === ACKS_AT_ONCE) this.timer.schedule(0)
+    else if (!this.timer.isArmed) this.timer.schedule(ACK_MS)
   }
 
   stop(): void {
-    this.timer?.()
+    this.timer.cancel()
     this.unconfirmed.clear()
   }
 
-  private flushIn(ms: number): void {
-    this.timer?.()
-    this.timer = this.needs.surroundings.timers.after(ms, () => {
-      this.timer = null
-      if (this.pendingAcks.size === 0) return
-      // Most confirmations go along with requests, so a running timer is left alone and looks here whether it came too early.
-      const left = this.pendingSince + ACK_MS - this.needs.surroundings.clock.now()
-      if (left > 0 && this.pendingAcks.size < ACKS_AT_ONCE) this.flushIn(Math.min(left, ACK_MS))
-      else this.needs.post(this.takeAcks())
-    })
+  private flush(): void {
+    if (this.pendingAcks.size === 0) return
+    // Most confirmations go along with requests, so a running timer is left alone and looks here whether it came too early.
+    const left = this.pendingSince + ACK_MS - this.needs.surroundings.clock.now()
+    if (left > 0 && this.pendingAcks.size < ACKS_AT_ONCE) this.timer.schedule(Math.min(left, ACK_MS))
+    else this.needs.post(this.takeAcks())
   }
 
   private takeAcks(): ProtoMessage {
