@@ -1,5 +1,7 @@
 // The closed lists of the model. Names travel in JSON; the numbers are what stored records keep.
 
+import { WireGroupType } from '../schema/structs'
+
 type NameOf<T> = keyof T & string
 
 function byCode<const T extends Record<string, number>>(codes: T) {
@@ -66,28 +68,8 @@ const messageStateOf = byCode(messageStateCodes)
 export const messageStateFromCode = (code: number): MessageState =>
   code === 3 || code === 4 ? 'SENT' : (messageStateOf(code) ?? 'UNKNOWN')
 
-export const groupTypeCodes = {
-  OTHER: 0,
-  GROUP: 1,
-  CHANNEL: 2,
-  FINANCE: 3,
-  PROJECT: 4,
-  WORKGROUP: 5,
-  FORM: 6,
-  ORGAN: 7,
-  NETWORK: 8,
-  MAILBOX: 9,
-  SIGNAL: 10,
-  SHOWCASE: 11,
-  MEETING: 12,
-  EXAM: 13,
-  SURVEY: 14,
-  EDUCATION: 15,
-  SHOP: 16,
-  FORUM: 17,
-  WEBCHANNEL: 18,
-  NOTE: 19,
-} as const
+/** As the service numbers them; OTHER is what this version doesn't know. */
+export const groupTypeCodes = { OTHER: 0, ...WireGroupType.numbers }
 export type GroupType = keyof typeof groupTypeCodes
 const groupTypeOf = byCode(groupTypeCodes)
 export const groupTypeFromCode = (code: number): GroupType => groupTypeOf(code) ?? 'OTHER'
