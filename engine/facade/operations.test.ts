@@ -147,6 +147,17 @@ describe('bindings', () => {
     expect(members).toContain('Dan Novak')
   })
 
+  test("a group that was deleted is nobody's any more", async () => {
+    const { id } = await sara.wait(sara.api.createGroup('Old plans', null, [daniel.api.getUid()], 'project', null, null))
+    await clock.pass(1000)
+    const projects = () => daniel.api.getGroupsByType('project').map((group) => group.id)
+    expect(projects()).toContain(id)
+    await sara.wait(sara.api.deleteGroup(id))
+    await clock.pass(1000)
+    expect(projects()).not.toContain(id)
+    expect(daniel.api.getGroup(id)).toMatchObject({ isMember: false })
+  })
+
   test('what belongs to an account waits for the login', async () => {
     const fresh = new TestMessenger(gateway, clock)
     const { api } = fresh

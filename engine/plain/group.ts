@@ -36,7 +36,8 @@ export const toGroup = (context: PlainContext, { group, onlineCount }: KnownGrou
   type: toGroupType(group.groupType),
   ext: toExt(group.ext),
   parentId: group.parentId ?? null,
-  isMember: group.isMember,
+  // Nobody belongs to what is gone.
+  isMember: group.isMember && !group.isDeleted,
   shortName: group.shortName ?? null,
   accessInParent: group.accessInParent ?? false,
   asyncMembers: group.isAsyncMembers,

@@ -40,7 +40,9 @@ export function peopleOperations(core: Core): PeopleOperations {
     )
 
   const groupsWhere = (isWanted: (group: Group) => boolean): JsGroup[] =>
-    [...account(modules).groups.store.values()].filter(isWanted).map(({ gid }) => toGroup(context, context.group(gid)!))
+    [...account(modules).groups.store.values()]
+      .filter((group) => !group.isDeleted && isWanted(group))
+      .map(({ gid }) => toGroup(context, context.group(gid)!))
 
   /** Views ask again and again for the groups under one parent. */
   const byParent = new Map<bigint, { readonly at: number; readonly groups: readonly JsGroup[] }>()
