@@ -1,5 +1,5 @@
 import type { CoreConfig } from '../../api'
-import { type Configuration, configurationDefaults } from '../modules/container/configuration'
+import { type AppCategory, type Configuration, configurationDefaults } from '../modules/container/configuration'
 import { logDebug, logWarning } from '../runtime/log'
 import type { Surroundings } from '../runtime/surroundings'
 import type { HostBridge } from './host'
@@ -9,7 +9,7 @@ const DEVICE_ID = 'tech_unique_id'
 const DEVICE_ID_LETTERS = 128
 
 /** The same program has an id of its own on each system. */
-const apps: Record<string, { readonly appCategory: Configuration['appCategory']; readonly idOffset: number }> = {
+const apps: Record<string, { readonly appCategory: AppCategory; readonly idOffset: number }> = {
   web: { appCategory: 'WEB', idOffset: 0 },
   win32: { appCategory: 'WIN', idOffset: 1 },
   linux: { appCategory: 'LINUX', idOffset: 2 },

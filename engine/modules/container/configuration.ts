@@ -5,13 +5,16 @@ import type { CallProvider } from '../calls/calls-module'
 import type { CallMedia } from '../calls/media'
 import type { NotificationHost } from '../notifications/notifications-module'
 
+export type AppCategory = 'GENERIC' | 'ANDROID' | 'IOS' | 'WEB' | 'WIN' | 'LINUX' | 'MAC'
+export type DeviceCategory = 'UNKNOWN' | 'DESKTOP' | 'TABLET' | 'MOBILE'
+
 /** Who this client is and where its service lives. Settled at the start; nothing here changes while the engine runs. */
 export interface Configuration {
   readonly appId: number
   readonly appName: string
   readonly appVersion: string
-  readonly appCategory: 'GENERIC' | 'ANDROID' | 'IOS' | 'WEB' | 'WIN' | 'LINUX' | 'MAC'
-  readonly deviceCategory: 'UNKNOWN' | 'DESKTOP' | 'TABLET' | 'MOBILE'
+  readonly appCategory: AppCategory
+  readonly deviceCategory: DeviceCategory
   /** What the list of sessions shows for this device. */
   readonly deviceTitle: string
   /** Tells this installation from all others. */
