@@ -78,6 +78,10 @@ describe('members', () => {
     sara.call(rpc.KickUser({ groupPeer: group.groupPeer, rid: 3n, user: omid.userPeer }))
     expect(kinds(omid)).toEqual(['GroupMemberChanged', 'GroupPermissionsChanged', 'GroupFullPermissionsChanged'])
     expect(refusal(() => omid.call(messages.HistoryCount({ peer: group.peer })))).toBe('GROUP_NOT_FOUND')
+    // What is said without them doesn't reach their list either.
+    ali.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message: TextMessage({ text: 'between us' }) }))
+    expect(omid.call(messages.LoadDialogs({ minDate: -1, limit: 10 })).dialogs).toEqual([])
+    expect(omid.call(messages.DialogsCount({})).value).toBe(0)
   })
 
   test('a group outlives its owner, and ends with its last member', () => {

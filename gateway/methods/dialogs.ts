@@ -17,7 +17,9 @@ const LONGEST_PAGE = 100
 /** Groups stand above all numbers of people. */
 const GROUPS_FROM = 2 ** 32
 
-const inList = 'user = ?1 AND is_gone = 0 AND is_archived = ?2'
+// Whoever left a group hears nothing more of it, though its dialog may still stand here.
+const inList = `user = ?1 AND is_gone = 0 AND is_archived = ?2
+  AND (is_group = 0 OR EXISTS (SELECT 1 FROM members WHERE grp = dialogs.peer AND members.user = ?1))`
 
 // ---- The list -------------------------------------------------------------------------------------------------------
 
