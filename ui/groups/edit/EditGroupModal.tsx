@@ -8,6 +8,7 @@ import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { routeNetworkId } from '../../../app/peers/routes'
 import { AppStore } from '../../../app/state'
+import { ask } from '../../account/dialogs/ask'
 import { changeAvatar } from '../../account/profile/change-avatar'
 import { EditableAvatar } from '../../elements/avatar/EditableAvatar'
 import { ColorField } from '../../kit/components/fields/choices'
@@ -45,6 +46,7 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
   })
   /** Undefined while it is left as it is, null once it is taken away. */
   const [newImage, setNewImage] = useState<File | null>()
+  const isChanged = hasChanges || newImage !== undefined
   const [showError, setShowError] = useState(false)
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
 
@@ -79,13 +81,14 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      canClose={() => state === 'saving' || !isChanged || ask('modals.editProfile.discard')}
       width="xs"
       fullScreenBelow="sm"
       title={typeText('menu.groupActions.edit', group.type)}
       onSubmit={() => void save()}
       submitTextId="button.save"
       isBusy={state === 'saving'}
-      isSubmitDisabled={fields.title.trim() === '' || (!hasChanges && newImage === undefined)}
+      isSubmitDisabled={fields.title.trim() === '' || !isChanged}
       testId="edit-group-modal"
     >
       <div className="flex justify-center pt-2 pb-5">
