@@ -17,7 +17,6 @@ beforeAll(async () => {
   sara = await program.open()
   daniel = await program.open({ viewport: { width: 400, height: 760 } })
   for (const page of [sara, daniel]) {
-    page.setDefaultTimeout(8000)
     await page.evaluate(() => localStorage.setItem('prefs_language', 'en'))
     await page.reload()
   }
