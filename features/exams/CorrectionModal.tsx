@@ -5,11 +5,12 @@ import { groupPeer } from '../../app/peers/peer'
 import { localizeDigits } from '../../app/texts'
 import { ask } from '../../ui/account/dialogs/ask'
 import { FormPlaceContext } from '../../ui/elements/form/place'
+import { Failure } from '../../ui/kit/components/Failure'
 import { useDraft } from '../../ui/kit/components/fields/draft'
 import { NumberField } from '../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
-import { Typography } from '../../ui/kit/components/Typography'
+import { useRequest } from '../../ui/kit/hooks/request'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { definitionOf, type Question, QuestionType } from './definition'
 import { AnswerView } from './SheetModal'
@@ -41,7 +42,6 @@ function Correction({
   const isChoice = question.q_type === QuestionType.MULTIPLE_CHOICE
   const { fields, set, hasChanges } = useDraft({ score: String(scoreOf(question, answer) ?? ''), comment: answer?.admin_comment ?? '' })
   const [showError, setShowError] = useState(false)
-  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
   const score = Number(fields.score)
   const problem = isChoice
     ? null
@@ -51,32 +51,28 @@ function Correction({
         ? intl.formatMessage({ id: 'formValidation.numberShouldBeLessThanOrEqual' }, { value: localizeDigits(question.score) })
         : null
 
-  const save = async () => {
-    setShowError(true)
-    if (problem) return
-    setState('saving')
+  const { isBusy, error, run } = useRequest('The correction was not saved', async () => {
     // A question that was left out can be commented on as well.
     const corrected = { ...(answer ?? { q_id: question.id }), admin_score: score, admin_comment: fields.comment.trim() }
     const answers = answer ? sheet.answers.map((one) => (one === answer ? corrected : one)) : [...sheet.answers, corrected]
-    try {
-      await changeSheet(groupPeer(gid), sheet.rid, { answers })
-      onClose()
-    } catch (error) {
-      console.error('The correction was not saved', error)
-      setState('failed')
-    }
+    await changeSheet(groupPeer(gid), sheet.rid, { answers })
+    onClose()
+  })
+  const save = () => {
+    setShowError(true)
+    if (!problem) void run()
   }
   return (
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => state === 'saving' || !hasChanges || ask('modals.editProfile.discard')}
+      canClose={() => isBusy || !hasChanges || ask('modals.editProfile.discard')}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.examCorrection.modalTitle"
-      onSubmit={() => void save()}
+      onSubmit={save}
       submitTextId="button.save"
-      isBusy={state === 'saving'}
+      isBusy={isBusy}
       testId="exam-correction-modal"
     >
       <dl className="mb-5 flex flex-col gap-1 text-sm leading-6">
@@ -115,11 +111,7 @@ function Correction({
         autoFocus={isChoice}
         testId="exam-comment"
       />
-      {state === 'failed' && (
-        <Typography role="alert" variant="body2" color="error">
-          {intl.formatMessage({ id: 'common.simpleError' })}
-        </Typography>
-      )}
+      <Failure error={error} />
     </ModalFrame>
   )
 }

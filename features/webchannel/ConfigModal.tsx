@@ -2,10 +2,11 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../app/modals'
 import { useGroup } from '../../app/peers/live'
+import { Failure } from '../../ui/kit/components/Failure'
 import { TextField } from '../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
-import { Typography } from '../../ui/kit/components/Typography'
+import { useRequest } from '../../ui/kit/hooks/request'
 import { HelpIcon } from '../../ui/kit/icons'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { addressOf, isPageAddress, isSecretKey, saveAddress } from './address'
@@ -18,19 +19,14 @@ export default function ConfigModal({ isOpen, onClose, gid }: DialogProps<'webCh
   const [url, setUrl] = useState(() => (group && addressOf(group)) ?? '')
   const [secretKey, setSecretKey] = useState('')
   const [showError, setShowError] = useState(false)
-  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
   const address = url.trim()
-  const save = async () => {
+  const { isBusy, error, run } = useRequest('The page of a web channel was not changed', async () => {
+    await saveAddress(gid, address, secretKey)
+    onClose()
+  })
+  const save = () => {
     setShowError(true)
-    if (!isPageAddress(address) || !isSecretKey(secretKey)) return
-    setState('saving')
-    try {
-      await saveAddress(gid, address, secretKey)
-      onClose()
-    } catch (error) {
-      console.error('The page of a web channel was not changed', error)
-      setState('failed')
-    }
+    if (isPageAddress(address) && isSecretKey(secretKey)) void run()
   }
   return (
     <ModalFrame
@@ -38,9 +34,9 @@ export default function ConfigModal({ isOpen, onClose, gid }: DialogProps<'webCh
       onClose={onClose}
       width="xs"
       titleFormattedMessageId="webChannel.setUrl"
-      onSubmit={() => void save()}
+      onSubmit={save}
       submitTextId="button.save"
-      isBusy={state === 'saving'}
+      isBusy={isBusy}
       testId="web-channel-config"
     >
       <TextField
@@ -71,11 +67,7 @@ export default function ConfigModal({ isOpen, onClose, gid }: DialogProps<'webCh
         showError={showError}
         testId="web-channel-secret"
       />
-      {state === 'failed' && (
-        <Typography role="alert" variant="body2" color="error">
-          {text('common.simpleError')}
-        </Typography>
-      )}
+      <Failure error={error} />
     </ModalFrame>
   )
 }

@@ -1,14 +1,16 @@
 import { useMemo, useState } from 'react'
-import { FormattedMessage, useIntl } from 'react-intl'
+import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { FormPlaceContext, sendAnswerFile } from '../../../ui/elements/form/place'
+import { Failure } from '../../../ui/kit/components/Failure'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
+import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type Definition, readDefinition, SETTING, writeDefinition } from '../definition'
 import { OtherTab } from './OtherTab'
@@ -38,32 +40,25 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
   const { fields, set, changes, hasChanges } = useDraft(before)
   const [tab, setTab] = useState<Tab>('questions')
   const [pictures, setPictures] = useState<{ start?: File | undefined; finish?: File | undefined }>({})
-  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
   const peer = useMemo(() => groupPeer(group.id), [group.id])
   const place = useMemo(() => ({ peer }), [peer])
 
-  const save = async () => {
-    setState('saving')
-    try {
-      const pages = await Promise.all(
-        (['start', 'finish'] as const).map(async (name) => {
-          const picture = pictures[name]
-          return picture ? [name, { ...fields[name], f_id: await sendAnswerFile({ peer }, picture) }] : [name, changes[name]]
-        }),
-      )
-      const changed = { ...before, ...changes, ...Object.fromEntries(pages.filter(([, page]) => page !== undefined)) }
-      await changeSetting(group.id, SETTING, writeDefinition(changed, stored))
-      // A picture that was taken away goes from the group, too.
-      for (const name of ['start', 'finish'] as const) {
-        const { f_id } = before[name]
-        if (f_id && !changed[name].f_id) Api.deleteMessage(peer, f_id)
-      }
-      onClose()
-    } catch (error) {
-      console.error('The exam was not saved', error)
-      setState('failed')
+  const { isBusy, error, run } = useRequest('The exam was not saved', async () => {
+    const pages = await Promise.all(
+      (['start', 'finish'] as const).map(async (name) => {
+        const picture = pictures[name]
+        return picture ? [name, { ...fields[name], f_id: await sendAnswerFile({ peer }, picture) }] : [name, changes[name]]
+      }),
+    )
+    const changed = { ...before, ...changes, ...Object.fromEntries(pages.filter(([, page]) => page !== undefined)) }
+    await changeSetting(group.id, SETTING, writeDefinition(changed, stored))
+    // A picture that was taken away goes from the group, too.
+    for (const name of ['start', 'finish'] as const) {
+      const { f_id } = before[name]
+      if (f_id && !changed[name].f_id) Api.deleteMessage(peer, f_id)
     }
-  }
+    onClose()
+  })
 
   const shared = { fields, set }
   const content = {
@@ -77,14 +72,14 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => state === 'saving' || !(hasChanges || pictures.start || pictures.finish) || ask('modals.editProfile.discard')}
+      canClose={() => isBusy || !(hasChanges || pictures.start || pictures.finish) || ask('modals.editProfile.discard')}
       width="md"
       fullScreenBelow="sm"
       height="80vh"
       titleFormattedMessageId="exam.settings.settingsModal.modalTitle"
       submitTextId="button.done"
-      onSubmit={() => void save()}
-      isBusy={state === 'saving'}
+      onSubmit={() => void run()}
+      isBusy={isBusy}
       isBare
       testId="exam-settings-modal"
     >
@@ -102,11 +97,7 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
           panelClassName="overflow-y-auto px-4 py-4"
         />
       </FormPlaceContext>
-      {state === 'failed' && (
-        <p role="alert" className="px-6 pt-2 text-error text-sm">
-          <FormattedMessage id="common.simpleError" />
-        </p>
-      )}
+      <Failure error={error} className="px-6 pt-2" />
     </ModalFrame>
   )
 }

@@ -3,15 +3,15 @@ import { Api } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { Button } from '../../kit/components/Button'
 import { ModalFrame } from '../../kit/components/ModalFrame'
+import { useRequest } from '../../kit/hooks/request'
 import { EmojiText } from '../../kit/text/EmojiText'
 import type { DialogProps } from '../../main/modals/dialog'
 import { DeleteAccountErrorBanner } from './DeleteAccountErrorBanner'
-import { useRequest } from './use-request'
 
 /** What goes with the account, before a code is sent for it. */
 export default function DeleteAccountModal({ isOpen, onClose }: DialogProps<'deleteAccount'>) {
   const intl = useIntl()
-  const { isBusy, error, run } = useRequest(async () => {
+  const { isBusy, error, run } = useRequest('No code was sent for deleting the account', async () => {
     await Api.deleteAccountSendCode()
     onClose()
     openModal('deleteAccountVerification')

@@ -6,16 +6,16 @@ import { Button } from '../../kit/components/Button'
 import { NumberField } from '../../kit/components/fields/NumberField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
+import { useRequest } from '../../kit/hooks/request'
 import type { DialogProps } from '../../main/modals/dialog'
 import { DeleteAccountErrorBanner } from './DeleteAccountErrorBanner'
-import { useRequest } from './use-request'
 
 /** The code that came by SMS deletes the account. */
 export default function DeleteAccountVerificationModal({ isOpen, onClose }: DialogProps<'deleteAccountVerification'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const [code, setCode] = useState('')
-  const { isBusy, error, run } = useRequest(async () => {
+  const { isBusy, error, run } = useRequest('The account was not deleted', async () => {
     await Api.deleteAccount(code)
     await setLoggedOut(true)
   })

@@ -11,12 +11,13 @@ import { AppStore } from '../../../app/state'
 import { ask } from '../../account/dialogs/ask'
 import { changeAvatar } from '../../account/profile/change-avatar'
 import { EditableAvatar } from '../../elements/avatar/EditableAvatar'
+import { Failure } from '../../kit/components/Failure'
 import { ColorField } from '../../kit/components/fields/choices'
 import { useDraft } from '../../kit/components/fields/draft'
 import { PictureField } from '../../kit/components/fields/FileField'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
-import { Typography } from '../../kit/components/Typography'
+import { useRequest } from '../../kit/hooks/request'
 import { AVATAR_PLACEHOLDER_COLORS, colorToName, nameToColor } from '../../kit/theme/palettes'
 import type { DialogProps } from '../../main/modals/dialog'
 import { useTypeText } from '../type-text'
@@ -48,46 +49,40 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
   const [newImage, setNewImage] = useState<File | null>()
   const isChanged = hasChanges || newImage !== undefined
   const [showError, setShowError] = useState(false)
-  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
 
   const tooLong = (text: string, max: number) =>
     [...text].length > max ? intl.formatMessage({ id: 'modals.formFieldAddOrUpdate.maxNumberOfCharacter' }, { max }) : null
   const problems = [tooLong(fields.title, LONGEST_TITLE), tooLong(fields.about, LONGEST_ABOUT)] as const
 
-  const save = async () => {
-    setShowError(true)
-    if (problems.some(Boolean)) return
-    setState('saving')
-    try {
-      if (newImage !== undefined) {
-        await changeNetworkImage(group.id, newImage)
-        setNewImage(undefined)
-      }
-      if (changes.title !== undefined) await Api.editGroupTitle(group.id, changes.title.trim())
-      if (changes.about !== undefined) await Api.editGroupAbout(group.id, changes.about)
-      if (changes.color) {
-        await changeSetting(group.id, 'meta-network-color', colorToName(changes.color)!)
-        // Inside the network the whole screen wears its colour.
-        if (routeNetworkId(pathname) === String(group.id))
-          AppStore.dispatch({ type: 'APP_UI_PRIMARY_COLOR_CHANGE', payload: changes.color })
-      }
-      onClose()
-    } catch (error) {
-      console.error('The group was not changed', error)
-      setState('failed')
+  const { isBusy, error, run } = useRequest('The group was not changed', async () => {
+    if (newImage !== undefined) {
+      await changeNetworkImage(group.id, newImage)
+      setNewImage(undefined)
     }
+    if (changes.title !== undefined) await Api.editGroupTitle(group.id, changes.title.trim())
+    if (changes.about !== undefined) await Api.editGroupAbout(group.id, changes.about)
+    if (changes.color) {
+      await changeSetting(group.id, 'meta-network-color', colorToName(changes.color)!)
+      // Inside the network the whole screen wears its colour.
+      if (routeNetworkId(pathname) === String(group.id)) AppStore.dispatch({ type: 'APP_UI_PRIMARY_COLOR_CHANGE', payload: changes.color })
+    }
+    onClose()
+  })
+  const save = () => {
+    setShowError(true)
+    if (!problems.some(Boolean)) void run()
   }
   return (
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => state === 'saving' || !isChanged || ask('modals.editProfile.discard')}
+      canClose={() => isBusy || !isChanged || ask('modals.editProfile.discard')}
       width="xs"
       fullScreenBelow="sm"
       title={typeText('menu.groupActions.edit', group.type)}
-      onSubmit={() => void save()}
+      onSubmit={save}
       submitTextId="button.save"
-      isBusy={state === 'saving'}
+      isBusy={isBusy}
       isSubmitDisabled={fields.title.trim() === '' || !isChanged}
       testId="edit-group-modal"
     >
@@ -135,11 +130,7 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
           />
         </>
       )}
-      {state === 'failed' && (
-        <Typography role="alert" variant="body2" color="error">
-          {intl.formatMessage({ id: 'common.simpleError' })}
-        </Typography>
-      )}
+      <Failure error={error} />
     </ModalFrame>
   )
 }

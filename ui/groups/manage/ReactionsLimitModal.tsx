@@ -3,11 +3,12 @@ import { useIntl } from 'react-intl'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { cx } from '../../kit/components/cx'
+import { Failure } from '../../kit/components/Failure'
 import { RadioField } from '../../kit/components/fields/choices'
 import { ModalFrame } from '../../kit/components/ModalFrame'
-import { Typography } from '../../kit/components/Typography'
 import { EmojiPicture } from '../../kit/emoji/EmojiPicture'
 import { allowedReactions } from '../../kit/emoji/reactions/reactions'
+import { useRequest } from '../../kit/hooks/request'
 import type { DialogProps } from '../../main/modals/dialog'
 
 const KEY = 'meta-reaction'
@@ -23,17 +24,10 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
   const [chosen, setChosen] = useState<readonly string[]>(() =>
     limit === 'SOME' ? allowedReactions(stored).map(({ native }) => native) : [],
   )
-  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
-  const save = async () => {
-    setState('saving')
-    try {
-      await changeSetting(gid, KEY, limit !== 'SOME' ? limit : chosen.length > 0 ? JSON.stringify(chosen) : 'NONE')
-      onClose()
-    } catch (error) {
-      console.error('The reactions were not limited', error)
-      setState('failed')
-    }
-  }
+  const { isBusy, error, run } = useRequest('The reactions were not limited', async () => {
+    await changeSetting(gid, KEY, limit !== 'SOME' ? limit : chosen.length > 0 ? JSON.stringify(chosen) : 'NONE')
+    onClose()
+  })
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -41,9 +35,9 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.dialogInfo.group.reactionSettingsButton"
-      onSubmit={() => void save()}
+      onSubmit={() => void run()}
       submitTextId="button.save"
-      isBusy={state === 'saving'}
+      isBusy={isBusy}
       testId="reactions-limit-modal"
     >
       <RadioField<Limit>
@@ -80,11 +74,7 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
           })}
         </div>
       )}
-      {state === 'failed' && (
-        <Typography role="alert" variant="body2" color="error" className="pt-3">
-          {intl.formatMessage({ id: 'common.simpleError' })}
-        </Typography>
-      )}
+      <Failure error={error} className="pt-3" />
     </ModalFrame>
   )
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type GroupTypeName, type JsGroup } from '../../../api'
+import { useRequest } from '../../kit/hooks/request'
 import { reloadMembers, useMembers } from '../members/members'
 import { personOfPeer } from '../people-selection/selection'
 import { UserSelectionPanel, type UserSelectionSection } from '../people-selection/UserSelectionPanel'
@@ -16,7 +17,6 @@ const above = (type: GroupTypeName): 'organ' | 'network' | null => (type === 'or
 export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; hasAccount: boolean; onDone: () => void }) {
   const intl = useIntl()
   const typeText = useTypeText()
-  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
   const [search, setSearch] = useState('')
   const { members, more } = useMembers(group, search)
   const around = above(group.type)
@@ -40,17 +40,11 @@ export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; ha
       type: 'list',
       users: places,
     })
-  const confirm = async (key: string) => {
-    setState('saving')
-    try {
-      await transfer(group, key)
-      if (group.asyncMembers) void reloadMembers(group.id)
-      onDone()
-    } catch (error) {
-      console.error('The group was not handed over', error)
-      setState('failed')
-    }
-  }
+  const { isBusy, error, run } = useRequest('The group was not handed over', async (key: string) => {
+    await transfer(group, key)
+    if (group.asyncMembers) void reloadMembers(group.id)
+    onDone()
+  })
   return (
     <UserSelectionPanel
       sections={sections}
@@ -66,9 +60,9 @@ export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; ha
       onLoadMore={more}
       isSingleSelect
       forcedSelect
-      pending={state === 'saving'}
-      errorMessageId={state === 'failed' ? 'commonErrors.UNKNOWN' : undefined}
-      onConfirmClick={(key) => void confirm(String(key))}
+      pending={isBusy}
+      errorMessageId={error ? 'commonErrors.UNKNOWN' : undefined}
+      onConfirmClick={(key) => void run(String(key))}
     />
   )
 }

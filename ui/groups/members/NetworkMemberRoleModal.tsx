@@ -4,6 +4,7 @@ import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup, useUser } from '../../../app/peers/live'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
+import { useRequest } from '../../kit/hooks/request'
 import type { DialogProps } from '../../main/modals/dialog'
 
 /** What a member of a network does there; it stands beside the name. */
@@ -13,17 +14,10 @@ export default function NetworkMemberRoleModal({ isOpen, onClose, gid, uid }: Di
   const user = useUser(uid)
   const key = `meta-member-pos_${uid}`
   const [role, setRole] = useState(() => setting(group, key) ?? '')
-  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
-  const save = async () => {
-    setState('saving')
-    try {
-      await changeSetting(gid, key, role.trim() || null)
-      onClose()
-    } catch (error) {
-      console.error('The role was not saved', error)
-      setState('failed')
-    }
-  }
+  const { isBusy, error, run } = useRequest('The role was not saved', async () => {
+    await changeSetting(gid, key, role.trim() || null)
+    onClose()
+  })
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -31,9 +25,9 @@ export default function NetworkMemberRoleModal({ isOpen, onClose, gid, uid }: Di
       width="xs"
       fullScreenBelow="never"
       titleFormattedMessageId="modals.addOrUpdateNetworkMemberRole.modalTitle"
-      onSubmit={() => void save()}
+      onSubmit={() => void run()}
       submitTextId="button.save"
-      isBusy={state === 'saving'}
+      isBusy={isBusy}
       testId="network-member-role-modal"
     >
       <TextField
@@ -43,8 +37,8 @@ export default function NetworkMemberRoleModal({ isOpen, onClose, gid, uid }: Di
         autoFocus
         maxLength={50}
         hint={user?.completeName}
-        error={state === 'failed' ? intl.formatMessage({ id: 'common.simpleError' }) : null}
-        showError={state === 'failed'}
+        error={error && intl.formatMessage({ id: 'common.simpleError' })}
+        showError
         testId="network-member-role"
       />
     </ModalFrame>
