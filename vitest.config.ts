@@ -3,7 +3,9 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   test: {
     include: ['{api,engine,gateway,app,ui,features,desktop,buildAssets,emoji-data,scripts}/**/*.test.{ts,tsx}'],
-    testTimeout: 20_000,
+    // Only to end what hangs: on a busy machine everything takes many times as long.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     pool: 'threads',
   },
 })
