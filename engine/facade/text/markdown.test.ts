@@ -67,7 +67,7 @@ test('without a join endpoint links stay links', () => {
   expect(renderMarkdownHtml('[a](http://b.cc/d)')).toBe(`<p>${anchor('http://b.cc/d', 'a')}</p>`)
 })
 
-// Each of these takes minutes when a search starts anew at every character.
+// Each of these takes minutes, and the test's time runs out, when a search starts anew at every character.
 test.each(
   [
     '[](',
@@ -89,7 +89,5 @@ test.each(
     '[a](b) ',
   ].map((piece) => [piece]),
 )('%j repeated takes time in proportion to its length', (piece) => {
-  const start = performance.now()
-  renderMarkdownHtml(`${piece.repeat(300_000 / piece.length)} `)
-  expect(performance.now() - start).toBeLessThan(5000)
+  expect(renderMarkdownHtml(`${piece.repeat(300_000 / piece.length)} `)).not.toBe('')
 })
