@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openPair, type Program, startProgram } from '../program'
+import { logIn, openPair, type Program, startProgram } from '../program'
 
 // One calls a meeting and keeps its minutes, the other follows on a phone and signs them.
 
@@ -79,4 +79,24 @@ test('without the service the meetings are there after a restart, and a new one 
   await program.startGateway()
   await daniel.getByTestId('close-modal').click()
   await card(daniel).filter({ hasText: 'ناهار' }).waitFor()
+})
+
+test('on a new device the workspace gathers the meetings of the month, and the notes that another device wrote', async () => {
+  const note = (page: Page) => page.getByTestId('note').filter({ hasText: 'Bring the plans' })
+  const whenTaken = () => expect.poll(() => note(daniel).getAttribute('data-pending')).toBe('false')
+  await daniel.goto(`${program.url}#/im/workspace`)
+  await daniel.getByTestId('add-note').click()
+  await daniel.getByTestId('note-text').fill('Bring the plans')
+  await daniel.getByTestId('submit-button').click()
+  await whenTaken()
+  await note(daniel).locator('label').click()
+  await expect.poll(() => note(daniel).getByTestId('note-done').isChecked()).toBe(true)
+  await whenTaken()
+
+  const tablet = await program.open()
+  await logIn(tablet, '9122222222')
+  await tablet.goto(`${program.url}#/im/workspace`)
+  await tablet.getByTestId('workspace-sync-needed').getByRole('button').last().click()
+  await card(tablet).filter({ hasText: 'بازبینی نقشه‌ها' }).waitFor()
+  await expect.poll(() => note(tablet).getByTestId('note-done').isChecked()).toBe(true)
 })
