@@ -413,14 +413,14 @@ export const struct = <N extends string, F extends Fields>(name: N, fields: F, k
 // ---- Unions -------------------------------------------------------------------------------------------------------
 
 /** A member of a later version; goes back as it came. */
-export interface Unknown {
+export interface UnsupportedUnionMember {
   readonly $: 'Unsupported'
   readonly header: number
   readonly body: Uint8Array
 }
 
 /** One of several records, told apart by their numbers in this table. */
-export function union<M extends Record<number, AnyRecord>>(members: () => M): Type<Of<M[keyof M]> | Unknown> {
+export function union<M extends Record<number, AnyRecord>>(members: () => M): Type<Of<M[keyof M]> | UnsupportedUnionMember> {
   type V = Of<M[keyof M]>
   let byHeader: Map<number, Bodied<V>> | undefined
   let byName = new Map<string, { header: number; record: AnyRecord }>()
@@ -474,7 +474,7 @@ export function union<M extends Record<number, AnyRecord>>(members: () => M): Ty
       byHeader ?? plan()
       const value = given as { readonly $: string }
       const start = output.open()
-      const unsupported = value.$ === 'Unsupported' ? (value as Unknown) : undefined
+      const unsupported = value.$ === 'Unsupported' ? (value as UnsupportedUnionMember) : undefined
       const header = unsupported?.header ?? byName.get(value.$)?.header
       if (header === undefined) throw new CodecException(`Not a member of this union: ${value.$}`)
       output.varint(8, 0)

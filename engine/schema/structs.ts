@@ -1,4 +1,20 @@
-import { bool, bytes, f64, i32, i64, list, ms, type Of, of, str, struct, type Type, type Unknown, union, wireEnum } from './codec'
+import {
+  bool,
+  bytes,
+  f64,
+  i32,
+  i64,
+  list,
+  ms,
+  type Of,
+  of,
+  str,
+  struct,
+  type Type,
+  type UnsupportedUnionMember,
+  union,
+  wireEnum,
+} from './codec'
 
 export const WirePeerType = wireEnum({ PRIVATE: 1, GROUP: 2, ENCRYPTEDPRIVATE: 3 })
 export type WirePeerType = Of<typeof WirePeerType>
@@ -637,7 +653,7 @@ export const ServiceExMeetRejected = struct('ServiceExMeetRejected', { uid: i32(
 export type ServiceExMeetRejected = Of<typeof ServiceExMeetRejected>
 export const WalletBrandItem = struct('WalletBrandItem', { name: str(1), code: str(2) }, 'keep')
 export type WalletBrandItem = Of<typeof WalletBrandItem>
-export type RawValueUnion = StringValue | BoolValue | LongValue | MapValue | Unknown
+export type RawValueUnion = StringValue | BoolValue | LongValue | MapValue | UnsupportedUnionMember
 export const RawValueUnion: Type<RawValueUnion> = union(() => ({ 1: StringValue, 2: BoolValue, 4: LongValue, 7: MapValue }))
 export type MessageContentUnion =
   | TextMessage
@@ -649,7 +665,7 @@ export type MessageContentUnion =
   | BinaryMessage
   | EncryptedMessage
   | EmptyMessage
-  | Unknown
+  | UnsupportedUnionMember
 export const MessageContentUnion: Type<MessageContentUnion> = union(() => ({
   1: TextMessage,
   2: ServiceMessage,
@@ -661,11 +677,12 @@ export const MessageContentUnion: Type<MessageContentUnion> = union(() => ({
   8: EncryptedMessage,
   9: EmptyMessage,
 }))
-export type TextExUnion = TextExMarkdown | TextModernMessage | TextCommand | Unknown
+export type TextExUnion = TextExMarkdown | TextModernMessage | TextCommand | UnsupportedUnionMember
 export const TextExUnion: Type<TextExUnion> = union(() => ({ 1: TextExMarkdown, 2: TextModernMessage, 3: TextCommand }))
-export type ColorUnion = RgbColor | PredefinedColor | Unknown
+export type ColorUnion = RgbColor | PredefinedColor | UnsupportedUnionMember
 export const ColorUnion: Type<ColorUnion> = union(() => ({ 1: RgbColor, 2: PredefinedColor }))
-export type DocumentExUnion = DocumentExPhoto | DocumentExVideo | DocumentExVoice | DocumentExAnimation | DocumentExAnimationVid | Unknown
+export type DocumentExUnion =
+  DocumentExPhoto | DocumentExVideo | DocumentExVoice | DocumentExAnimation | DocumentExAnimationVid | UnsupportedUnionMember
 export const DocumentExUnion: Type<DocumentExUnion> = union(() => ({
   1: DocumentExPhoto,
   2: DocumentExVideo,
@@ -686,7 +703,7 @@ export type WebRtcSignalUnion =
   | OnRenegotiationNeeded
   | AdvertiseMaster
   | MediaStreamsUpdated
-  | Unknown
+  | UnsupportedUnionMember
 export const WebRtcSignalUnion: Type<WebRtcSignalUnion> = union(() => ({
   3: Candidate,
   4: Offer,
@@ -709,7 +726,7 @@ export type SearchConditionUnion =
   | SearchPeerCondition
   | SearchPeerContentType
   | SearchSenderIdConfition
-  | Unknown
+  | UnsupportedUnionMember
 export const SearchConditionUnion: Type<SearchConditionUnion> = union(() => ({
   1: SearchPeerTypeCondition,
   2: SearchPieceText,
@@ -719,7 +736,7 @@ export const SearchConditionUnion: Type<SearchConditionUnion> = union(() => ({
   6: SearchPeerContentType,
   7: SearchSenderIdConfition,
 }))
-export type EventUnion = UntypedEvent | ContentViewChanged | AppVisibleChanged | Unknown
+export type EventUnion = UntypedEvent | ContentViewChanged | AppVisibleChanged | UnsupportedUnionMember
 export const EventUnion: Type<EventUnion> = union(() => ({ 1: UntypedEvent, 2: ContentViewChanged, 4: AppVisibleChanged }))
 export type ServiceExUnion =
   | ServiceExUserInvited
@@ -743,7 +760,7 @@ export type ServiceExUnion =
   | ServiceExMeetStarted
   | ServiceExMeetEnded
   | ServiceExMeetRejected
-  | Unknown
+  | UnsupportedUnionMember
 export const ServiceExUnion: Type<ServiceExUnion> = union(() => ({
   1: ServiceExUserInvited,
   2: ServiceExUserKicked,

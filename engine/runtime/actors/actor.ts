@@ -1,4 +1,4 @@
-import type { ActorRef, ActorSystem, Cell, Letter, Scheduled } from './system'
+import type { ActorRef, ActorScope, ActorSystem, Letter, Scheduled } from './system'
 
 /**
  * A small object with private state that handles one message at a time. `Message` is the union of what it understands.
@@ -7,15 +7,15 @@ import type { ActorRef, ActorSystem, Cell, Letter, Scheduled } from './system'
  * that one was for, and everything else is plain async code with its types.
  */
 export abstract class Actor<Message> {
-  private cell!: Cell
+  private scope!: ActorScope
   /** Where others reach this actor. Set before `onStart`, not yet in the constructor. */
   protected self!: ActorRef<Message>
   protected system!: ActorSystem
   private stashes: Map<string | number, Letter[]> | null = null
 
   /** Called once by the system. */
-  attach(cell: Cell, self: ActorRef<Message>, system: ActorSystem): void {
-    this.cell = cell
+  attach(scope: ActorScope, self: ActorRef<Message>, system: ActorSystem): void {
+    this.scope = scope
     this.self = self
     this.system = system
   }
@@ -35,8 +35,8 @@ export abstract class Actor<Message> {
   protected turn<T>(promise: PromiseLike<T>): Promise<T> {
     return new Promise((resolve, reject) => {
       promise.then(
-        (value) => this.cell.post({ resume: () => resolve(value) }),
-        (failure) => this.cell.post({ resume: () => reject(failure) }),
+        (value) => this.scope.post({ resume: () => resolve(value) }),
+        (failure) => this.scope.post({ resume: () => reject(failure) }),
       )
     })
   }
@@ -46,16 +46,16 @@ export abstract class Actor<Message> {
     const scheduled: Scheduled = this.system.after(ms, () => {
       // Called off while it waited in the mailbox still counts.
       const unless = scheduled
-      this.cell.post(typeof message === 'function' ? { run: message as () => void, unless } : { message, unless })
+      this.scope.post(typeof message === 'function' ? { run: message as () => void, unless } : { message, unless })
     })
     return scheduled
   }
 
   /** Lays the present message aside, an ask with its asker. What `onReceive` returns for it is ignored. */
   protected stash(key: string | number = 0): void {
-    const letter = this.cell.current
+    const letter = this.scope.current
     if (!letter) throw new Error('Only a message being handled can be stashed')
-    this.cell.current = null
+    this.scope.current = null
     this.stashes ??= new Map()
     const stash = this.stashes.get(key)
     if (stash) stash.push(letter)
@@ -66,6 +66,6 @@ export abstract class Actor<Message> {
   protected unstash(key: string | number = 0): void {
     const stash = this.stashes?.get(key)
     this.stashes?.delete(key)
-    for (const letter of stash?.reverse() ?? []) this.cell.post(letter, true)
+    for (const letter of stash?.reverse() ?? []) this.scope.post(letter, true)
   }
 }

@@ -4,7 +4,7 @@ import { type Mailbox, Queue } from './mailbox'
 const ENVELOPES_A_TURN = 10
 
 /** Serves its mailboxes in turn, one envelope each, and gives the page, the sockets and other dispatchers their turn after every few. */
-export class Dispatcher<Envelope> {
+export class ActorDispatcher<Envelope> {
   private readonly line = new Queue<Mailbox<Envelope>>()
   private running = false
 

@@ -1,4 +1,4 @@
-import type { Dispatcher } from './dispatcher'
+import type { ActorDispatcher } from './dispatcher'
 
 /** First in, first out, with a way in at the front. Taking from either end costs the same however long it is. */
 export class Queue<T> {
@@ -39,7 +39,7 @@ export type Mailbox<Envelope> = {
   inLine: boolean
 }
 
-export function post<Envelope>(mailbox: Mailbox<Envelope>, envelope: Envelope, dispatcher: Dispatcher<Envelope>, first = false): void {
+export function post<Envelope>(mailbox: Mailbox<Envelope>, envelope: Envelope, dispatcher: ActorDispatcher<Envelope>, first = false): void {
   if (first) mailbox.waiting.pushFirst(envelope)
   else mailbox.waiting.push(envelope)
   if (mailbox.inLine) return

@@ -1,7 +1,7 @@
 import { asError, logError, logWarning } from '../log'
 import type { Surroundings } from '../surroundings'
 import type { Actor } from './actor'
-import { Dispatcher } from './dispatcher'
+import { ActorDispatcher } from './dispatcher'
 import { type Mailbox, post, Queue } from './mailbox'
 
 const TAG = 'ACTOR_SYSTEM'
@@ -38,7 +38,7 @@ export class Scheduled {
 }
 
 /** Where an actor lives, from its address's first use until it stops. */
-export class Cell implements Mailbox<Envelope> {
+export class ActorScope implements Mailbox<Envelope> {
   readonly waiting = new Queue<Envelope>()
   inLine = false
   closed = false
@@ -51,7 +51,7 @@ export class Cell implements Mailbox<Envelope> {
   constructor(
     readonly path: string,
     readonly make: () => Actor<unknown>,
-    private readonly dispatcher: Dispatcher<Envelope>,
+    private readonly dispatcher: ActorDispatcher<Envelope>,
   ) {}
 
   post(envelope: Envelope, first = false): void {
@@ -61,65 +61,65 @@ export class Cell implements Mailbox<Envelope> {
 
 /** The address of an actor. Sending never fails; after the actor has stopped, messages vanish and asks fail. */
 export class ActorRef<Message> {
-  constructor(private readonly cell: Cell) {}
+  constructor(private readonly scope: ActorScope) {}
 
   get path(): string {
-    return this.cell.path
+    return this.scope.path
   }
 
   send(message: Message): void {
-    this.cell.post({ message })
+    this.scope.post({ message })
   }
 
   /** Before all that wait. */
   sendFirst(message: Message): void {
-    this.cell.post({ message }, true)
+    this.scope.post({ message }, true)
   }
 
   /** The promise comes to what the actor returns for the message. Inside another actor, await it through `this.turn`. */
   ask<Answer = void>(message: Message): Promise<Answer> {
     return new Promise<Answer>((resolve, reject) => {
-      if (this.cell.closed) return reject(new DeadLetter(message))
+      if (this.scope.closed) return reject(new DeadLetter(message))
       // The caller names the type of the answer, as the actor's messages define it.
       const asker: Asker = { resolve: resolve as (value: unknown) => void, reject }
-      this.cell.askers.add(asker)
-      this.cell.post({ message, asker })
+      this.scope.askers.add(asker)
+      this.scope.post({ message, asker })
     })
   }
 
   /** Runs a function inside the actor, between its messages. */
   run(task: () => void): void {
-    this.cell.post({ run: task })
+    this.scope.post({ run: task })
   }
 
   /** Lets the actor finish what waits before this, then stops it for good. */
   stop(): void {
-    this.cell.post('stop')
+    this.scope.post('stop')
   }
 }
 
 /** Makes actors by path and lets them run. One engine has one system; several live side by side. */
 export class ActorSystem {
-  private readonly cells = new Map<string, Cell>()
+  private readonly scopes = new Map<string, ActorScope>()
   private readonly timers = new Set<Scheduled>()
-  private readonly dispatchers: Record<DispatcherId, Dispatcher<Envelope>>
+  private readonly dispatchers: Record<DispatcherId, ActorDispatcher<Envelope>>
   private stopped = false
 
   constructor(readonly surroundings: Surroundings) {
-    const dispatcher = () => new Dispatcher<Envelope>(surroundings.timers.soon.bind(surroundings.timers), this.process)
+    const dispatcher = () => new ActorDispatcher<Envelope>(surroundings.timers.soon.bind(surroundings.timers), this.process)
     this.dispatchers = { default: dispatcher(), network_manager: dispatcher(), heavy: dispatcher() }
   }
 
   /** The actor at the path. `make` is called for its first message, and only when nobody lives there yet. */
   actorOf<Message>(path: string, make: () => Actor<Message>, dispatcher: DispatcherId = 'default'): ActorRef<Message> {
-    const known = this.cells.get(path)
+    const known = this.scopes.get(path)
     if (known) return known.ref
-    // The cell carries messages of any actor; the address alone knows which ones this one takes.
-    const cell = new Cell(path, make as () => Actor<unknown>, this.dispatchers[dispatcher])
-    if (this.stopped) cell.closed = true
-    else this.cells.set(path, cell)
-    this.surroundings.timers.soon(() => cell.post('start'))
-    return cell.ref
+    // The scope carries messages of any actor; the address alone knows which ones this one takes.
+    const scope = new ActorScope(path, make as () => Actor<unknown>, this.dispatchers[dispatcher])
+    if (this.stopped) scope.closed = true
+    else this.scopes.set(path, scope)
+    this.surroundings.timers.soon(() => scope.post('start'))
+    return scope.ref
   }
 
   /** Runs later, unless called off or the system has stopped. What it throws is logged. */
@@ -145,101 +145,101 @@ export class ActorSystem {
   /** Stops every actor and timer at once; what waits is dropped, and its askers are told. */
   stop(): void {
     this.stopped = true
-    for (const cell of [...this.cells.values()]) this.remove(cell)
+    for (const scope of [...this.scopes.values()]) this.remove(scope)
     for (const timer of [...this.timers]) timer.cancel()
   }
 
   private readonly process = (mailbox: Mailbox<Envelope>, envelope: Envelope): boolean => {
-    // Dispatchers of this system hold cells only.
-    const cell = mailbox as Cell
-    if (cell.closed) return false
+    // Dispatchers of this system hold scopes only.
+    const scope = mailbox as ActorScope
+    if (scope.closed) return false
     const start = this.surroundings.clock.now()
     try {
-      if (!cell.actor && (envelope === 'stop' || !this.create(cell, envelope))) return false
-      if (envelope === 'stop') this.remove(cell)
-      else if (envelope !== 'start') handle(cell, envelope)
+      if (!scope.actor && (envelope === 'stop' || !this.create(scope, envelope))) return false
+      if (envelope === 'stop') this.remove(scope)
+      else if (envelope !== 'start') handle(scope, envelope)
     } catch (failure) {
-      logWarning(TAG, `Die(${cell.path}) by ${describeEnvelope(envelope)} with ${asError(failure).message}`)
+      logWarning(TAG, `Die(${scope.path}) by ${describeEnvelope(envelope)} with ${asError(failure).message}`)
       logError(TAG, failure)
-      this.remove(cell)
+      this.remove(scope)
     }
     const ms = this.surroundings.clock.now() - start
-    if (ms > TOO_LONG_MS) logWarning(TAG, `Too long ${cell.path} {${describeEnvelope(envelope)}} in ${ms} ms`)
+    if (ms > TOO_LONG_MS) logWarning(TAG, `Too long ${scope.path} {${describeEnvelope(envelope)}} in ${ms} ms`)
     // Code that awaits the outcome goes on right after this turn, so nothing else may come in between.
     return typeof envelope === 'object' && 'resume' in envelope
   }
 
-  private create(cell: Cell, envelope: Envelope): boolean {
+  private create(scope: ActorScope, envelope: Envelope): boolean {
     try {
-      const actor = cell.make()
-      actor.attach(cell, cell.ref, this)
-      cell.actor = actor
-      logLateFailure(cell, actor.onStart())
+      const actor = scope.make()
+      actor.attach(scope, scope.ref, this)
+      scope.actor = actor
+      logLateFailure(scope, actor.onStart())
       return true
     } catch (failure) {
-      cell.actor = null
+      scope.actor = null
       logError(TAG, failure)
       // The next message tries again.
       if (typeof envelope === 'object' && 'asker' in envelope) {
-        settle(cell, envelope.asker, (asker) => asker.reject(new DeadLetter('Unable to create actor', failure)))
+        settle(scope, envelope.asker, (asker) => asker.reject(new DeadLetter('Unable to create actor', failure)))
       }
       return false
     }
   }
 
-  private remove(cell: Cell): void {
-    if (cell.closed) return
+  private remove(scope: ActorScope): void {
+    if (scope.closed) return
     try {
-      if (cell.actor) logLateFailure(cell, cell.actor.onStop())
+      if (scope.actor) logLateFailure(scope, scope.actor.onStop())
     } catch (failure) {
       logError(TAG, failure)
     }
-    cell.closed = true
-    cell.actor = null
-    this.cells.delete(cell.path)
-    while (cell.waiting.shift() !== undefined);
-    for (const asker of cell.askers) asker.reject(new DeadLetter(`${cell.path} has stopped`))
-    cell.askers.clear()
+    scope.closed = true
+    scope.actor = null
+    this.scopes.delete(scope.path)
+    while (scope.waiting.shift() !== undefined);
+    for (const asker of scope.askers) asker.reject(new DeadLetter(`${scope.path} has stopped`))
+    scope.askers.clear()
   }
 }
 
-function handle(cell: Cell, envelope: Letter | Task | Resume): void {
+function handle(scope: ActorScope, envelope: Letter | Task | Resume): void {
   if ('resume' in envelope) envelope.resume()
   else if (envelope.unless?.cancelled) return
   else if ('run' in envelope) envelope.run()
-  else deliver(cell, envelope)
+  else deliver(scope, envelope)
 }
 
-function deliver(cell: Cell, envelope: Letter): void {
+function deliver(scope: ActorScope, envelope: Letter): void {
   const { asker, message } = envelope
-  cell.current = envelope
+  scope.current = envelope
   try {
-    const answer = cell.actor!.onReceive(message)
-    const stashed = cell.current === null
+    const answer = scope.actor!.onReceive(message)
+    const stashed = scope.current === null
     if (stashed) return
-    if (!asker) logLateFailure(cell, answer)
-    else if (answer instanceof DeadLetter) settle(cell, asker, () => asker.reject(answer))
+    if (!asker) logLateFailure(scope, answer)
+    else if (answer instanceof DeadLetter) settle(scope, asker, () => asker.reject(answer))
     else if (isPromise(answer)) {
       answer.then(
-        (value) => settle(cell, asker, () => asker.resolve(value)),
-        (failure) => settle(cell, asker, () => asker.reject(failure)),
+        (value) => settle(scope, asker, () => asker.resolve(value)),
+        (failure) => settle(scope, asker, () => asker.reject(failure)),
       )
-    } else settle(cell, asker, () => asker.resolve(answer))
+    } else settle(scope, asker, () => asker.resolve(answer))
   } catch (failure) {
     if (!asker) throw failure
-    logError(cell.path, failure)
-    settle(cell, asker, () => asker.reject(failure))
+    logError(scope.path, failure)
+    settle(scope, asker, () => asker.reject(failure))
   } finally {
-    cell.current = null
+    scope.current = null
   }
 }
 
-function settle(cell: Cell, asker: Asker | undefined, answer: (asker: Asker) => void): void {
-  if (asker && cell.askers.delete(asker)) answer(asker)
+function settle(scope: ActorScope, asker: Asker | undefined, answer: (asker: Asker) => void): void {
+  if (asker && scope.askers.delete(asker)) answer(asker)
 }
 
-function logLateFailure(cell: Cell, result: unknown): void {
-  if (isPromise(result)) result.then(undefined, (failure) => logError(cell.path, failure))
+function logLateFailure(scope: ActorScope, result: unknown): void {
+  if (isPromise(result)) result.then(undefined, (failure) => logError(scope.path, failure))
 }
 
 function isPromise(value: unknown): value is PromiseLike<unknown> {

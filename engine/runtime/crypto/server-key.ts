@@ -1,12 +1,12 @@
 import { ed25519, x25519 } from '@noble/curves/ed25519.js'
 import { sha256 } from './mac'
 
-export interface KeyPair {
+export interface Curve25519KeyPair {
   publicKey: Uint8Array
   privateKey: Uint8Array
 }
 
-export function curve25519KeyPair(randomBytes: Uint8Array): KeyPair {
+export function curve25519KeyPair(randomBytes: Uint8Array): Curve25519KeyPair {
   if (randomBytes.length < 32) throw new Error('Random bytes too small')
   const privateKey = sha256(randomBytes)
   privateKey[0]! &= 248
