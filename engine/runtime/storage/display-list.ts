@@ -9,13 +9,13 @@ export type Converter<T, Plain, Extra = never> = {
 }
 
 /** Whether a list shows the item. */
-export type Filter<T> = (item: T, all: ReadonlyMap<bigint, T>) => boolean
+export type DisplayListFilter<T> = (item: T, all: ReadonlyMap<bigint, T>) => boolean
 
 /** Gets new arrays at every change, so it may keep them. `extras` has an entry for each item, or is null when the list has none. */
-export type DisplayListCallback<Plain, Extra = never> = (items: Plain[], extras: (Extra | null)[] | null) => void
+export type JsDisplayListCallback<Plain, Extra = never> = (items: Plain[], extras: (Extra | null)[] | null) => void
 
 export type DisplayListOptions<T> = {
-  readonly filter?: Filter<T>
+  readonly filter?: DisplayListFilter<T>
   /** For lists that hang from the bottom: the smallest sort key comes first. */
   readonly reversed?: boolean
 }
@@ -32,7 +32,7 @@ export class JsDisplayList<T, Plain, Extra = never> implements ListView<T> {
   constructor(
     private readonly engine: JsListEngine<T>,
     private readonly converter: Converter<T, Plain, Extra>,
-    private readonly callback: DisplayListCallback<Plain, Extra>,
+    private readonly callback: JsDisplayListCallback<Plain, Extra>,
     private readonly options: DisplayListOptions<T> = {},
   ) {
     this.order = new Ordered(engine.entity.sort)
@@ -137,14 +137,14 @@ export class JsDisplayList<T, Plain, Extra = never> implements ListView<T> {
 
 /** Hands out display lists over one engine, one a callback. */
 export class DisplayListSource<T, Plain, Extra = never> {
-  private readonly bindings = new Map<DisplayListCallback<Plain, Extra>, JsDisplayList<T, Plain, Extra>>()
+  private readonly bindings = new Map<JsDisplayListCallback<Plain, Extra>, JsDisplayList<T, Plain, Extra>>()
 
   constructor(
     readonly engine: JsListEngine<T>,
     private readonly converter: Converter<T, Plain, Extra>,
   ) {}
 
-  subscribe(callback: DisplayListCallback<Plain, Extra>, options?: DisplayListOptions<T>): JsDisplayList<T, Plain, Extra> {
+  subscribe(callback: JsDisplayListCallback<Plain, Extra>, options?: DisplayListOptions<T>): JsDisplayList<T, Plain, Extra> {
     this.unsubscribe(callback)
     const list = new JsDisplayList(this.engine, this.converter, callback, options)
     this.bindings.set(callback, list)
@@ -154,7 +154,7 @@ export class DisplayListSource<T, Plain, Extra = never> {
     return list
   }
 
-  unsubscribe(callback: DisplayListCallback<Plain, Extra>): void {
+  unsubscribe(callback: JsDisplayListCallback<Plain, Extra>): void {
     const list = this.bindings.get(callback)
     if (!list) return
     this.engine.unbind(list)

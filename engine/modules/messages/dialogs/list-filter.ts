@@ -2,7 +2,7 @@ import type { Dialog } from '../../../model/dialog'
 import type { GroupType } from '../../../model/enums'
 import type { Message } from '../../../model/message'
 import { isGroup, uniqueId } from '../../../model/peer'
-import type { Filter } from '../../../runtime/storage/display-list'
+import type { DisplayListFilter } from '../../../runtime/storage/display-list'
 import type { Modules } from '../../container/modules'
 import { parentOf } from './grouping'
 
@@ -21,7 +21,7 @@ const SPECIAL = new Set<GroupType>(['MAILBOX', 'SHOWCASE', 'NOTE'])
 /** Shown only where they are asked for by name. */
 const ASKED_FOR = new Set<GroupType>(['ORGAN', 'SIGNAL'])
 
-export function dialogFilter(modules: Modules, filter: DialogFilter): Filter<Dialog> {
+export function dialogFilter(modules: Modules, filter: DialogFilter): DisplayListFilter<Dialog> {
   const { mode, groupType, parentId, excluded, includeSpecial = false } = filter
   return (dialog, all) => {
     const type = dialog.groupType
@@ -47,7 +47,7 @@ function maySendTo({ groups, auth }: Modules, { peer, groupType }: Dialog): bool
 
 /** Part of a conversation: one thread, or its files or pictures alone. */
 export const messageFilter =
-  (mode: 'NONE' | 'DOCUMENT' | 'MEDIA', parentId?: bigint): Filter<Message> =>
+  (mode: 'NONE' | 'DOCUMENT' | 'MEDIA', parentId?: bigint): DisplayListFilter<Message> =>
   (message) => {
     const { kind } = message.content
     if (parentId !== undefined && parentId !== message.parentId) return false
