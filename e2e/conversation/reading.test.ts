@@ -20,6 +20,7 @@ beforeAll(async () => {
   const sara = program.gateway.account(program.gateway.demo.phones[0])
   friend = program.gateway.account('989350000009', 'Long Talk')
   const line = (n: number) => `${n}. ${'یک خط دیگر، and some more words. '.repeat(1 + (n % 7))}`
+  write(friend, sara, 'The key is under the plant')
   for (let n = 1; n <= 400; n++) write(friend, sara, line(n))
   write(sara, friend, 'the last of mine')
   for (let n = 1; n <= UNREAD; n++) write(friend, sara, `unread ${line(n)}`)
@@ -86,5 +87,14 @@ test('one button leads to the newest messages, which are read then; one’s own 
   await page.getByTestId('compose-field').press('Enter')
   await list().getByText('my answer').waitFor()
   await page.getByTestId('to-end').waitFor({ state: 'detached' })
+})
+
+test('words lead to the message that holds them, however old it is', async () => {
+  await page.getByTestId('search-input').fill('UNDER the plant')
+  await page.getByTestId('search-here').click()
+  await page.getByTestId('message-search-results').getByRole('button').click()
+  await list().getByText('The key is under the plant').waitFor()
+  await page.getByTestId('message-search-field').press('Escape')
+  await page.getByTestId('message-search').waitFor({ state: 'detached' })
   expect(program.complaints).toEqual([])
 })

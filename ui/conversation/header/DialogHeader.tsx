@@ -26,6 +26,7 @@ import { isDialogBuilt } from '../../main/modals/registry'
 import { dialogCommands } from '../../main/sidebar/dialog-commands'
 import { useChat } from '../chat-context'
 import { type FeatureViewProps, hasScreen, loadScreen } from '../page/feature-screen'
+import { openMessageSearch } from '../search/search'
 import { SelectionFace } from './SelectionFace'
 
 export const HEADER = 'flex h-(--toolbar-height) shrink-0 items-center border-dividerBorder border-b bg-background-backgroundPaper'
@@ -54,7 +55,7 @@ export function DialogHeader({ peer }: { peer: UiPeer }) {
           </Suspense>
         </ErrorBoundary>
       ) : (
-        buttons([])
+        buttons([{ textId: 'search.placeholderCurrent', icon: 'Search', testId: 'search-messages', run: () => openMessageSearch() }])
       )}
     </header>
   )

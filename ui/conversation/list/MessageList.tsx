@@ -17,6 +17,7 @@ import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
 import { MessageExtrasContext, useChat } from '../chat-context'
 import { UnsupportedView } from '../content/cards/people-and-places'
 import { MessageRow, type RowActions } from '../row/MessageRow'
+import { SearchPanel } from '../search/SearchPanel'
 import { DayDivider, SafeNotice, UnreadDivider } from './dividers'
 import { onListKey } from './keys'
 import { PinnedBar } from './PinnedBar'
@@ -72,6 +73,7 @@ export function MessageList({
   const selectedIds = useMemo(() => new Set(selected.map(({ message }) => message.rid)), [selected])
   return (
     <>
+      {!isThread && <SearchPanel onOpen={scroll.toMessage} />}
       {group && !isThread && <PinnedBar peer={peer} group={group} onOpen={scroll.toMessage} />}
       <Wallpaper>
         <div

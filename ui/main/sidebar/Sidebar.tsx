@@ -3,12 +3,14 @@ import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api } from '../../../api'
 import { useContacts } from '../../../app/account/live'
-import { DialogStore } from '../../../app/chat/dialogs'
+import { isDialogLazyLoad } from '../../../app/chat/conversation'
+import { DialogStore, useCurrentPeer } from '../../../app/chat/dialogs'
 import { peerSearch } from '../../../app/chat/search'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { isOrganPath, routeNetworkId, routeOrganId } from '../../../app/peers/routes'
 import { useStore } from '../../../app/state'
+import { openMessageSearch } from '../../conversation/search/search'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SearchIcon } from '../../kit/icons'
@@ -60,7 +62,13 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
     })
   }, [query, dialogs, initialDialogs, contacts, search.results, parentId, parentName])
 
-  if (rows.length > 0) return <DialogList rows={rows} open={open} networkName={parentName ?? ''} />
+  if (rows.length > 0)
+    return (
+      <>
+        {query && <SearchHere query={query} />}
+        <DialogList rows={rows} open={open} networkName={parentName ?? ''} />
+      </>
+    )
   if (!query)
     return (
       <EmptyScreen
@@ -76,9 +84,36 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
     )
   if (search.isSearching) return <EmptyScreen isBusy />
   return (
-    <EmptyScreen
-      picture={<SearchIcon color="disabled" className="w-12" />}
-      text={intl.formatMessage({ id: search.isFailed ? 'common.simpleError' : 'sidebar.recents.noSearchResult' })}
-    />
+    <>
+      <SearchHere query={query} />
+      <EmptyScreen
+        picture={<SearchIcon color="disabled" className="w-12" />}
+        text={intl.formatMessage({ id: search.isFailed ? 'common.simpleError' : 'sidebar.recents.noSearchResult' })}
+      />
+    </>
+  )
+}
+
+/** The same words may stand in the messages of the conversation that is open. */
+function SearchHere({ query }: { query: string }) {
+  const intl = useIntl()
+  const peer = useCurrentPeer()
+  if (!peer || !isDialogLazyLoad(peer)) return null
+  return (
+    <button
+      type="button"
+      data-testid="search-here"
+      onClick={() => {
+        openMessageSearch(query)
+        peerSearch.clear()
+      }}
+      className="mx-2 mb-1 flex min-h-11 shrink-0 items-center gap-3 rounded-xl px-3 text-start text-sm hover:bg-background-backgroundLight"
+    >
+      <SearchIcon color="primary" className="w-5" />
+      <span className="min-w-0 flex-1">
+        <span className="block truncate text-typo-primary">{intl.formatMessage({ id: 'search.searching' }, { query })}</span>
+        <span className="block truncate text-typo-secondary text-xs">{intl.formatMessage({ id: 'search.inDialog' })}</span>
+      </span>
+    </button>
   )
 }
