@@ -92,8 +92,8 @@ export function FileField({ accept, maxSize, progress, hasFailed, onRetry, ...pr
         <div className="flex min-h-14 items-center gap-3 rounded-lg border border-dividerBorder px-3">
           <DocumentIcon color="primary" />
           <div className="min-w-0 flex-1">
-            <div className="truncate text-sm" dir="auto">
-              {file.name}
+            <div className="truncate text-sm">
+              <bdi>{file.name}</bdi>
             </div>
             {progress === undefined || hasFailed ? (
               <div className="text-typo-secondary text-xs">{formatFileSize(file.size)}</div>
