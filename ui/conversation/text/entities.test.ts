@@ -53,8 +53,9 @@ describe('web addresses', () => {
 test.each(['[](', '*a', '`a``b', 'a.', '@', 'a@b.', '[a](b\n', '`a\n``', 'com.com@', '_ '])(
   '%j repeated for pages costs little',
   (part) => {
-    const start = performance.now()
+    // Time at work, in microseconds: a busy machine takes its time in between.
+    const before = process.cpuUsage()
     findEntities(part.repeat(200_000 / part.length))
-    expect(performance.now() - start).toBeLessThan(3000)
+    expect(process.cpuUsage(before).user).toBeLessThan(3_000_000)
   },
 )

@@ -59,8 +59,8 @@ describe('searching', () => {
   })
 
   test('a long text with many near matches costs no more than reading it', () => {
-    const start = performance.now()
+    const before = process.cpuUsage()
     find('a a a a a a a a a b', 'a '.repeat(20_000))
-    expect(performance.now() - start).toBeLessThan(1000) // with a backtracking expression this takes years
+    expect(process.cpuUsage(before).user).toBeLessThan(1_000_000) // with a backtracking expression this takes years
   })
 })
