@@ -18,7 +18,7 @@ export interface ProjectTagRow {
   SORT_KEY: string
 }
 
-export type TaskStatus = 'NOT_STARTED' | 'DOING' | 'STOPPED' | 'CANCELED' | 'DONE' | 'REJECTED' | 'ACCEPTED'
+export type ProjectTaskStatus = 'NOT_STARTED' | 'DOING' | 'STOPPED' | 'CANCELED' | 'DONE' | 'REJECTED' | 'ACCEPTED'
 
 export interface ProjectTaskRow {
   SENDER_USER_ID: number
@@ -27,7 +27,7 @@ export interface ProjectTaskRow {
   DATE: number
   TITLE: string
   DESCRIPTION?: string
-  STATUS: TaskStatus
+  STATUS: ProjectTaskStatus
   LIST_ID?: string
   SORT_KEY?: string
   START_DATE?: string

@@ -30,10 +30,10 @@ declare module '../../app/modals' {
 
 export default dialogs({
   meeting: () => import('./editor/MeetingModal'),
-  meetingAgenda: () => import('./editor/AgendaModal'),
+  meetingAgenda: () => import('./editor/MeetingAgendaModal'),
   meetingInvite: () => import('./people/InviteModal'),
   meetingItem: () => import('./editor/ItemModal'),
   meetingMinutes: () => import('./editor/MinutesModal'),
-  meetingRoles: () => import('./people/RolesModal'),
+  meetingRoles: () => import('./people/MeetingRolesModal'),
   meetingTags: () => import('./editor/TagsModal'),
 })

@@ -6,7 +6,7 @@ import { openDatabase } from '../../app/storage/database'
 import code, { peopleToWire } from './meetings'
 import type { Meeting, MeetingsState } from './model'
 import { read, toWire } from './model'
-import { approvalsOf, inOrder, mobileOf, rightsIn, rolesToGive, signersOf, webAddress, withDependents } from './rules'
+import { approvalsOf, getDependencies, inOrder, mobileOf, rightsIn, rolesToGive, signersOf, webAddress } from './rules'
 
 const meeting = (fields: Partial<Meeting>): Meeting => ({
   ...{ rid: '1', sortKey: '1', senderId: 7, sentAt: 1, isNew: false },
@@ -96,9 +96,9 @@ test('an item goes with what makes no sense without it, and with nothing else', 
     positions: [],
   } as unknown as MeetingsState
   expect(approvalsOf(state, '1').map(({ rid }) => rid)).toEqual(['11', '12'])
-  expect(withDependents(state, '1')).toEqual(['1', '10', '11', '12', '13'])
-  expect(withDependents(state, '20')).toEqual(['20', '21'])
-  expect(withDependents(state, '30')).toEqual(['30'])
+  expect(getDependencies(state, '1')).toEqual(['1', '10', '11', '12', '13'])
+  expect(getDependencies(state, '20')).toEqual(['20', '21'])
+  expect(getDependencies(state, '30')).toEqual(['30'])
 })
 
 test('meetings without a date stand first, then the latest', () => {

@@ -22,7 +22,7 @@ import {
   type Tag,
   toWire,
 } from './model'
-import { SIGNATURE, signersOf, standingOf, withDependents } from './rules'
+import { getDependencies, SIGNATURE, signersOf, standingOf } from './rules'
 
 const { code } = groupItems({})
 
@@ -106,7 +106,7 @@ export function peopleToWire(meeting: Meeting, { members = meeting.members, stan
   }
 }
 
-export async function changeMeeting(peer: UiPeer, meeting: Meeting, changes: MeetingChanges, guests: readonly string[]): Promise<void> {
+export async function updateMeeting(peer: UiPeer, meeting: Meeting, changes: MeetingChanges, guests: readonly string[]): Promise<void> {
   const { members, standings, ...fields } = changes
   const people = members || (standings && Object.keys(standings).length > 0)
   await changeItem(peer, meeting.rid, { ...toWire(fields), ...(people && peopleToWire(meeting, changes, guests)) })
@@ -126,7 +126,7 @@ export const finalize = (peer: UiPeer, meeting: Meeting): Promise<void> =>
 
 export const sign = (peer: UiPeer, meeting: Meeting): Promise<void> => Api.addReaction(peer, meeting.rid, SIGNATURE)
 
-export const inviteGuest = (
+export const addExternalMember = (
   peer: UiPeer,
   meetingId: string,
   { name, phone, email }: { name: string; phone: string; email: string },
@@ -138,7 +138,7 @@ export const inviteGuest = (
 }
 
 /** Takes an item away, with everything that hangs on it. */
-export const remove = (peer: UiPeer, state: MeetingsState, rid: string): void => removeItems(peer, withDependents(state, rid))
+export const deleteMeetingItem = (peer: UiPeer, state: MeetingsState, rid: string): void => removeItems(peer, getDependencies(state, rid))
 
 type Signatures = Readonly<Record<string, readonly number[]>>
 

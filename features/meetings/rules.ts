@@ -47,7 +47,7 @@ export function approvalsOf({ agendas, approvals }: Pick<MeetingsState, 'agendas
 }
 
 /** An item and whatever makes no sense without it. */
-export function withDependents(state: MeetingsState, rid: string): string[] {
+export function getDependencies(state: MeetingsState, rid: string): string[] {
   const ids = (items: readonly { rid: string }[]) => items.map((item) => item.rid)
   if (state.agendas.some((agenda) => agenda.rid === rid)) return [rid, ...ids(state.approvals.filter(({ agendaId }) => agendaId === rid))]
   return [

@@ -7,4 +7,4 @@ declare module '../../app/modals' {
   }
 }
 
-export default dialogs({ note: () => import('./NoteModal') })
+export default dialogs({ note: () => import('./AddOrUpdateNoteModal') })

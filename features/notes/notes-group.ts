@@ -53,7 +53,7 @@ export function findNotesGroup(): void {
     })
 }
 
-export const useNotesGroup = (): Found => useStore(store)
+export const useNoteGroup = (): Found => useStore(store)
 
 /** Fetches what other devices have written. What is here already shows meanwhile. */
 export const loadNotes = (peer: UiPeer): void => void loadWhole(peer).catch((error) => console.warn('The notes could not be loaded', error))

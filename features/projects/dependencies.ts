@@ -3,7 +3,7 @@ import type { ProjectTaskRow } from '../../app/tables/projects'
 // A task may follow another one: some of its dates then come from its parent's, and are never stored.
 
 const DAY = 86_400_000
-export const RelationshipType = { START_START: 0, END_END: 1, START_END: 2 } as const
+export const TaskRelationshipType = { START_START: 0, END_END: 1, START_END: 2 } as const
 
 type Task = Pick<
   ProjectTaskRow,
@@ -29,17 +29,17 @@ export const getTaskEndDate = (task: Pick<Task, 'START_DATE' | 'DUE_DATE' | 'TAS
 
 /** The dates of a task that follow from its parent; the others are its own. */
 export function computeDependentTaskDates(parent: Omit<Task, 'RANDOM_ID'>, child: Omit<Task, 'RANDOM_ID'>): Dates {
-  const type = child.RELATIONSHIP_TYPE ?? RelationshipType.START_START
+  const type = child.RELATIONSHIP_TYPE ?? TaskRelationshipType.START_START
   const offset = (child.TIME_RELATIONSHIP_DURATION ?? 0) * DAY * (child.TIME_RELATIONSHIP_TYPE === 1 ? 1 : -1)
   const days = child.TASK_APPROXIMATE_TIME
-  if (type === RelationshipType.END_END) {
+  if (type === TaskRelationshipType.END_END) {
     const end = getTaskEndDate(parent)
     if (!end) return {}
     const due = Number(end) + offset
     return { DUE_DATE: String(due), ...(days && { START_DATE: String(due - days * DAY) }) }
   }
   const from =
-    type === RelationshipType.START_START ? parent.START_DATE : type === RelationshipType.START_END ? getTaskEndDate(parent) : null
+    type === TaskRelationshipType.START_START ? parent.START_DATE : type === TaskRelationshipType.START_END ? getTaskEndDate(parent) : null
   if (!from) return {}
   const start = String(Number(from) + offset)
   const due = addDaysToDate(start, days)

@@ -19,23 +19,23 @@ declare module '../../app/modals' {
     projectAdvancedOptions: { gid: number }
     projectCustomFields: { gid: number }
     /** One list, tag or field; a new one without its id or place. */
-    projectList: { gid: number; listId?: string }
-    projectTag: { gid: number; tagId?: string }
-    projectCustomField: { gid: number; index?: number }
+    addOrUpdateList: { gid: number; listId?: string }
+    addOrUpdateTag: { gid: number; tagId?: string }
+    addOrUpdateCustomField: { gid: number; index?: number }
   }
 }
 
 export default dialogs({
   task: () => import('./task/TaskModal'),
   projectFilter: () => import('./board/FilterModal'),
-  simpleCardRecommender: () => import('./board/SimpleCardModal'),
-  projectStatus: () => import('./settings/StatusModal'),
-  projectTiming: () => import('./settings/TimingModal'),
-  projectLists: () => import('./settings/ListsModal'),
-  projectTags: () => import('./settings/TagsModal'),
-  projectAdvancedOptions: () => import('./settings/AdvancedOptionsModal'),
-  projectCustomFields: () => import('./settings/CustomFieldsModal'),
-  projectList: () => import('./settings/ListModal'),
-  projectTag: () => import('./settings/TagModal'),
-  projectCustomField: () => import('./settings/CustomFieldModal'),
+  simpleCardRecommender: () => import('./board/SimpleCardRecommenderModal'),
+  projectStatus: () => import('./settings/ProjectStatusModal'),
+  projectTiming: () => import('./settings/ProjectTimingModal'),
+  projectLists: () => import('./settings/ProjectListsModal'),
+  projectTags: () => import('./settings/ProjectTagsModal'),
+  projectAdvancedOptions: () => import('./settings/ProjectAdvancedOptionsModal'),
+  projectCustomFields: () => import('./settings/ProjectCustomFieldsModal'),
+  addOrUpdateList: () => import('./settings/AddOrUpdateListModal'),
+  addOrUpdateTag: () => import('./settings/AddOrUpdateTagModal'),
+  addOrUpdateCustomField: () => import('./settings/AddOrUpdateCustomFieldModal'),
 })

@@ -1,8 +1,8 @@
 import type { JsGroup } from '../../api'
 import { setting } from '../../app/peers/group'
-import type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, TaskStatus } from '../../app/tables/projects'
+import type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, ProjectTaskStatus } from '../../app/tables/projects'
 
-export type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, TaskStatus }
+export type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, ProjectTaskStatus }
 
 /** What the tables hold of one project. */
 export interface ProjectState {
@@ -22,7 +22,7 @@ export interface CompiledTask extends Omit<ProjectTask, 'TAGS'> {
 export const STORED_STATUSES = ['NOT_STARTED', 'DOING', 'STOPPED', 'CANCELED', 'DONE', 'REJECTED'] as const
 export const PROJECT_STATUS_ORDER = [...STORED_STATUSES, 'ACCEPTED'] as const
 
-export const PROJECT_STATUS_LABELS: Readonly<Record<TaskStatus, string>> = {
+export const PROJECT_STATUS_LABELS: Readonly<Record<ProjectTaskStatus, string>> = {
   NOT_STARTED: 'project.statuses.notStarted',
   DOING: 'project.statuses.inProgress',
   STOPPED: 'project.statuses.stopped',
@@ -32,7 +32,7 @@ export const PROJECT_STATUS_LABELS: Readonly<Record<TaskStatus, string>> = {
   ACCEPTED: 'project.statuses.accepted',
 }
 
-export const STATUS_COLORS: Readonly<Record<TaskStatus, string>> = {
+export const STATUS_COLORS: Readonly<Record<ProjectTaskStatus, string>> = {
   NOT_STARTED: '#90a4ae',
   DOING: '#64b5f6',
   STOPPED: '#ffb74d',
@@ -42,10 +42,10 @@ export const STATUS_COLORS: Readonly<Record<TaskStatus, string>> = {
   ACCEPTED: '#4caf50',
 }
 
-export const isStatus = (value: unknown): value is TaskStatus => STORED_STATUSES.some((status) => status === value)
+export const isStatus = (value: unknown): value is ProjectTaskStatus => STORED_STATUSES.some((status) => status === value)
 
-export function countTasksByStatus(tasks: readonly Pick<ProjectTaskRow, 'STATUS'>[]): Record<TaskStatus, number> {
-  const counts = Object.fromEntries(PROJECT_STATUS_ORDER.map((status) => [status, 0])) as Record<TaskStatus, number>
+export function countTasksByStatus(tasks: readonly Pick<ProjectTaskRow, 'STATUS'>[]): Record<ProjectTaskStatus, number> {
+  const counts = Object.fromEntries(PROJECT_STATUS_ORDER.map((status) => [status, 0])) as Record<ProjectTaskStatus, number>
   for (const { STATUS } of tasks) {
     const status = STATUS || 'NOT_STARTED'
     if (status in counts) counts[status]++
@@ -56,7 +56,7 @@ export function countTasksByStatus(tasks: readonly Pick<ProjectTaskRow, 'STATUS'
 /** The hour at which a due date ends when only its day was chosen. */
 export const DAY_ENDS = 23
 
-const OPEN_STATUSES: readonly TaskStatus[] = ['NOT_STARTED', 'DOING', 'REJECTED']
+const OPEN_STATUSES: readonly ProjectTaskStatus[] = ['NOT_STARTED', 'DOING', 'REJECTED']
 
 /** Due before now, and still to be done. */
 export const isTaskOverdue = ({ DUE_DATE, STATUS }: Pick<ProjectTaskRow, 'DUE_DATE' | 'STATUS'>, now = Date.now()): boolean =>
@@ -78,25 +78,23 @@ const SPECIAL_FIELDS = [
   ...(['checklist', 'progress', 'startDate', 'dueDate', 'weight', 'budget', 'estimatedTime', 'spentTime'] as const),
   ...(['supervision', 'taskNum', 'statusShow', 'taskListShow', 'preferedPercent', 'relationship'] as const),
 ] as const
-export type SpecialField = (typeof SPECIAL_FIELDS)[number]
-export const DEFAULT_SPECIAL_FIELDS: readonly SpecialField[] = ['dueDate', 'checklist', 'statusShow', 'taskListShow']
+export type ProjectSpecialField = (typeof SPECIAL_FIELDS)[number]
+export const DEFAULT_SPECIAL_FIELDS: readonly ProjectSpecialField[] = ['dueDate', 'checklist', 'statusShow', 'taskListShow']
 
 type Group = Pick<JsGroup, 'ext'> | null | undefined
 
 /** Which optional fields the project's tasks have. */
-export function specialFields(group: Group): ReadonlySet<SpecialField> {
+export function specialFields(group: Group): ReadonlySet<ProjectSpecialField> {
   const stored = setting(group, 'meta-special-fields')
   return new Set(stored ? SPECIAL_FIELDS.filter((field) => stored.split(',').includes(field)) : DEFAULT_SPECIAL_FIELDS)
 }
 
 /** The text that the setting holds; names that this version doesn't know stay. */
-export function writeSpecialFields(group: Group, chosen: ReadonlySet<SpecialField>): string {
+export function writeSpecialFields(group: Group, chosen: ReadonlySet<ProjectSpecialField>): string {
   const known: readonly string[] = SPECIAL_FIELDS
   const foreign = (setting(group, 'meta-special-fields') ?? '').split(',').filter((name) => name && !known.includes(name))
   return [...SPECIAL_FIELDS.filter((field) => chosen.has(field)), ...foreign].join(',')
 }
-
-export const FieldType = { HEADER: 0, TEXT: 1, LINES: 2, NUMBER: 3, DATE: 7, CHOICE: 9, CHOICES: 10, YES_NO: 11, TABLE: 20 } as const
 
 export interface CustomFieldDefinition {
   type: number
@@ -138,7 +136,10 @@ export const readCustomValues = (text: unknown): Record<string, string> =>
   Object.fromEntries(readList<{ tag?: unknown; value?: unknown }>(text).map(({ tag, value }) => [String(tag), String(value ?? '')]))
 
 /** How far a task has come, 0 to 100, by its checklist or by the percentage that somebody set; null without either. */
-export function taskProgress(task: Pick<ProjectTaskRow, 'PROGRESS' | 'CHECKLIST'>, fields: ReadonlySet<SpecialField>): number | null {
+export function taskProgress(
+  task: Pick<ProjectTaskRow, 'PROGRESS' | 'CHECKLIST'>,
+  fields: ReadonlySet<ProjectSpecialField>,
+): number | null {
   if (fields.has('preferedPercent')) return task.PROGRESS ? Math.round(task.PROGRESS * 100) / 100 : null
   const items = fields.has('checklist') ? readChecklist(task.CHECKLIST) : []
   return items.length > 0 ? Math.round((items.filter(({ checked }) => checked).length / items.length) * 10_000) / 100 : null
@@ -164,7 +165,7 @@ export function projectProgress(tasks: readonly ProjectTaskRow[], group: Group):
 
 type People = Pick<ProjectTask, 'SENDER_USER_ID' | 'MEMBER_USER_IDS' | 'SUPERVISOR_IDS'>
 
-export const isConfidentialProject = (group: Pick<JsGroup, 'isNotificationTextHidden'> | null | undefined): boolean =>
+export const isConfidentialProjectGroup = (group: Pick<JsGroup, 'isNotificationTextHidden'> | null | undefined): boolean =>
   !!group?.isNotificationTextHidden
 
 /** A confidential task is seen by those who have a part in it, and by administrators. */

@@ -10,8 +10,8 @@ import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { CornersIcon, FilterLinesIcon, ListIcon, TimeTrackIcon } from '../../ui/kit/icons'
 import { isDialogBuilt } from '../../ui/main/modals/registry'
-import { Board } from './board/Board'
-import { BoardSkeleton } from './board/BoardSkeleton'
+import { ProjectBoard } from './board/ProjectBoard'
+import { ProjectBoardSkeleton } from './board/ProjectBoardSkeleton'
 import { exportCommands } from './export/commands'
 import { ProjectProgress } from './settings/ProjectProgress'
 import { useProject } from './use-project'
@@ -27,7 +27,7 @@ const page = (path: string): Page | null => {
 const Gantt = page('./gantt/page.tsx')
 const Reports = page('./reports/page.tsx')
 
-function View(props: FeatureViewProps) {
+function ProjectScreen(props: FeatureViewProps) {
   const { pathname } = useLocation()
   const { isFullscreen } = useBoardView(props.group.id)
   const project = useProject(props.group)
@@ -58,11 +58,11 @@ function View(props: FeatureViewProps) {
     <div className={cx('flex h-full min-w-0 flex-col bg-background-backgroundPaper', isFullscreen && 'fixed inset-0 z-40')}>
       {!isReport && <Bar {...props} isGantt={isGantt} />}
       {project ? (
-        <Suspense fallback={<BoardSkeleton />}>
-          {isReport ? <Reports {...props} /> : isGantt ? <Gantt {...props} /> : <Board {...props} project={project} />}
+        <Suspense fallback={<ProjectBoardSkeleton />}>
+          {isReport ? <Reports {...props} /> : isGantt ? <Gantt {...props} /> : <ProjectBoard {...props} project={project} />}
         </Suspense>
       ) : (
-        <BoardSkeleton />
+        <ProjectBoardSkeleton />
       )}
     </div>
   )
@@ -131,7 +131,7 @@ function Bar({ group, isGantt }: FeatureViewProps & { isGantt: boolean }) {
 }
 
 export default {
-  View,
+  View: ProjectScreen,
   useCommands({ group, isAdmin }) {
     const { pathname } = useLocation()
     const navigate = useNavigateKeepSearch()

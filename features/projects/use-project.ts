@@ -8,7 +8,7 @@ import { resolveTaskDependencyDates } from './dependencies'
 import {
   bySortKey,
   type CompiledTask,
-  isConfidentialProject,
+  isConfidentialProjectGroup,
   isTaskVisibleToUser,
   type ProjectListRow,
   type ProjectState,
@@ -32,7 +32,7 @@ export function compileProject(state: ProjectState, changes: Changes, group: JsG
   const lists = state.lists.map(changed).sort(bySortKey)
   const tags = [...state.tags].sort(bySortKey)
   const names = new Map(lists.map(({ RANDOM_ID, TITLE }) => [RANDOM_ID, TITLE]))
-  const isConfidential = isConfidentialProject(group)
+  const isConfidential = isConfidentialProjectGroup(group)
   const tasks = resolveTaskDependencyDates(state.tasks.map(changed))
     .filter((task) => !isConfidential || isTaskVisibleToUser(task, group.canEditAdmins, uid))
     .map((task): CompiledTask => {

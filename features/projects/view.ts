@@ -1,12 +1,12 @@
 import { Api } from '../../api'
 import { createStore, useSelected } from '../../app/state'
-import type { CompiledTask, TaskStatus } from './model'
+import type { CompiledTask, ProjectTaskStatus } from './model'
 
 export interface Filters {
   text: string
   tags: readonly string[]
   persons: readonly number[]
-  status: readonly TaskStatus[]
+  status: readonly ProjectTaskStatus[]
   /** Days, as epoch milliseconds; null for no bound. */
   fromCreation: number | null
   untilCreation: number | null

@@ -81,7 +81,7 @@ export const addTag = (peer: UiPeer, title: string, color: string): void =>
     addItem(peer, 'admin_tag', { title, color: color.slice(0, 7), sort_key: String(Date.now()), text: formatText('entities.project.tag') }),
   )
 
-export const changeTag = (peer: UiPeer, rid: string, title: string, color: string): Promise<void> =>
+export const updateTag = (peer: UiPeer, rid: string, title: string, color: string): Promise<void> =>
   changeItem(peer, rid, { title, color: color.slice(0, 7) })
 
 /** A task is written under its list. New ones come first there. Rejects when the service refuses it. */
@@ -146,12 +146,12 @@ async function change(peer: UiPeer, rid: string, fields: object, send: () => Pro
 }
 
 /** Rejects when the service refuses the change. */
-export const changeTask = (peer: UiPeer, rid: string, fields: TaskFields): Promise<void> =>
+export const updateTask = (peer: UiPeer, rid: string, fields: TaskFields): Promise<void> =>
   change(peer, rid, fields, () =>
     changeItem(peer, rid, { ...toItem(fields), ...(fields.LIST_ID && { text: sentence(peer.id, fields.LIST_ID) }) }),
   )
 
-export const changeList = (peer: UiPeer, rid: string, fields: { TITLE?: string; SORT_KEY?: string }): Promise<void> =>
+export const updateList = (peer: UiPeer, rid: string, fields: { TITLE?: string; SORT_KEY?: string }): Promise<void> =>
   change(peer, rid, fields, () =>
     changeItem(peer, rid, {
       ...(fields.TITLE !== undefined && { title: fields.TITLE }),

@@ -15,7 +15,7 @@ import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { CalendarIcon, ClockIcon, MoreVerticalIcon } from '../../ui/kit/icons'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { openMenu } from '../../ui/main/menus/menu'
-import { StatusChip } from '../projects/board/StatusChip'
+import { TaskStatusChip } from '../projects/board/TaskStatusChip'
 import { taskCommands } from '../projects/board/task-commands'
 import { isTaskOverdue, normalizeColor, taskRights } from '../projects/model'
 import type { ApprovalEntry, TaskEntry } from './agenda'
@@ -65,7 +65,7 @@ function useRights(known: JsGroup): JsGroup {
   return group
 }
 
-export function TaskCard({ entry, isSupervision, label }: { entry: TaskEntry; isSupervision?: boolean; label: string }) {
+export function WorkspaceTaskCard({ entry, isSupervision, label }: { entry: TaskEntry; isSupervision?: boolean; label: string }) {
   const intl = useIntl()
   const open = useOpenEntry()
   const { task, time } = entry
@@ -117,7 +117,7 @@ export function TaskCard({ entry, isSupervision, label }: { entry: TaskEntry; is
         />
       )}
       <div id={`at-${task.RANDOM_ID}`} className="flex flex-wrap items-center gap-x-3 gap-y-1.5 text-xs leading-5">
-        <StatusChip status={task.STATUS} isAccepted={task.ACCEPTED} showTitle />
+        <TaskStatusChip status={task.STATUS} isAccepted={task.ACCEPTED} showTitle />
         {isSupervision && <ChipLabel text={intl.formatMessage({ id: 'workspace.supervisor' })} />}
         <Fact icon={<CalendarIcon className="w-4" />} isLate={!isSupervision && isTaskOverdue(task)}>
           {shortDay(time)} – {clock(time)}

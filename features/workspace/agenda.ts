@@ -9,7 +9,7 @@ import { approvalsBetween, meetingsBetween } from '../meetings/rules'
 import type { CompiledTask, ProjectState } from '../projects/model'
 import { compileProject } from '../projects/use-project'
 import { ChangesStore } from '../projects/writes'
-import { conventionsOf, isIn, monthAround, type Span, toMilliseconds } from './calendar'
+import { conventionsOf, isIn, monthAround, normalizeEpochMs, type Span } from './calendar'
 
 /** Something of the own user's, at its time. */
 export interface TaskEntry {
@@ -47,7 +47,7 @@ export function tasksIn(projects: readonly { group: JsGroup; tasks: readonly Com
   const pick = (date: 'DUE_DATE' | 'SUPERVISION_DATE' | 'START_DATE', people: 'MEMBER_USER_IDS' | 'SUPERVISOR_IDS') =>
     inTime(
       all.flatMap((entry) => {
-        const time = toMilliseconds(entry.task[date])
+        const time = normalizeEpochMs(entry.task[date])
         return isIn(span, time) && entry.task[people].includes(uid) ? [{ ...entry, time }] : []
       }),
     )
@@ -121,7 +121,7 @@ function useStates<State extends object>(groups: readonly JsGroup[]): States<Sta
 }
 
 /** The own user's month around a day, over all projects and meeting groups. */
-export function useAgenda(projects: readonly JsGroup[], meetingGroups: readonly JsGroup[], day: number): Agenda {
+export function useWorkspaceData(projects: readonly JsGroup[], meetingGroups: readonly JsGroup[], day: number): Agenda {
   const projectStates = useStates<ProjectState>(projects)
   const meetingStates = useStates<MeetingsState>(meetingGroups)
   const changes = useStore(ChangesStore)

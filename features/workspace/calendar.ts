@@ -53,7 +53,7 @@ export function monthAround(time: number, calendar: CalendarName, zone = getLoca
 }
 
 /** Other programs have written seconds where milliseconds belong. Null for no date. */
-export function toMilliseconds(value: unknown): number | null {
+export function normalizeEpochMs(value: unknown): number | null {
   const time = value === null || value === undefined || value === '' ? Number.NaN : Number(value)
   if (!Number.isFinite(time) || time <= 0) return null
   return time < 1e12 ? time * 1000 : time

@@ -27,7 +27,7 @@ export function syncStateOf(records: readonly (Pick<LoadRecord, 'isLoading' | 'l
 }
 
 /** Whether everything of the groups is on this device. */
-export function useSync(groups: readonly JsGroup[]): { state: SyncState; load(): void } {
+export function useWorkspaceSync(groups: readonly JsGroup[]): { state: SyncState; load(): void } {
   const peers = useMemo(() => groups.map(({ id }) => groupPeer(id)), [groups])
   const state = useAppState(({ loadManager }) =>
     syncStateOf(peers.map((peer) => loadManager.loadProcesses[peer.id]?.[getConductorId(peer, { loadMode: 'forward' }).id] ?? null)),

@@ -33,7 +33,7 @@ export function readOccasions(items: readonly Pick<JsCollectionItem, 'id' | 'val
   })
 }
 
-async function loadOccasions(): Promise<readonly Occasion[]> {
+async function loadCalendarOccasions(): Promise<readonly Occasion[]> {
   const stored = await table().orderBy('id').toArray()
   if (stored.length > 0) return stored
   const { isWhitebrand, appId } = getWhitebrandValues()
@@ -51,6 +51,6 @@ export function occasionOf(occasions: readonly Occasion[], time: number): Occasi
 }
 
 export const useOccasion = (time: number): Occasion | undefined => {
-  const { data } = useQuery({ queryKey: ['occasions'], queryFn: loadOccasions, staleTime: Number.POSITIVE_INFINITY })
+  const { data } = useQuery({ queryKey: ['occasions'], queryFn: loadCalendarOccasions, staleTime: Number.POSITIVE_INFINITY })
   return data && occasionOf(data, time)
 }

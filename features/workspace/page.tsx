@@ -8,16 +8,16 @@ import { IconButton } from '../../ui/kit/components/IconButton'
 import { Panel } from '../../ui/kit/components/Panel'
 import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { CardViewIcon, ListIcon } from '../../ui/kit/icons'
-import { NotesOfDay } from '../notes/NotesOfDay'
-import { type Agenda, useAgenda, useGroups } from './agenda'
+import { WorkspaceNotes } from '../notes/WorkspaceNotes'
+import { type Agenda, useGroups, useWorkspaceData } from './agenda'
 import { dayAround } from './calendar'
-import { useSync } from './loading'
-import { MonthCalendar } from './MonthCalendar'
+import { useWorkspaceSync } from './loading'
 import { useOccasion } from './occasions'
-import { Sections } from './Sections'
 import { SyncButton } from './SyncButton'
 import { longDay, selectDay, useSelectedDay } from './selected-day'
-import { Timeline } from './Timeline'
+import { WorkspaceCalendar } from './WorkspaceCalendar'
+import { WorkspaceFilters } from './WorkspaceFilters'
+import { WorkspaceTimeline } from './WorkspaceTimeline'
 
 const MINUTE = 60_000
 
@@ -27,8 +27,8 @@ export default function Workspace() {
   const day = useSelectedDay()
   const projects = useGroups('project')
   const meetingGroups = useGroups('meeting')
-  const agenda = useAgenda(projects, meetingGroups, day)
-  const sync = useSync(useMemo(() => [...projects, ...meetingGroups], [projects, meetingGroups]))
+  const agenda = useWorkspaceData(projects, meetingGroups, day)
+  const sync = useWorkspaceSync(useMemo(() => [...projects, ...meetingGroups], [projects, meetingGroups]))
   const [search, setSearch] = useSearchParams()
   const view = search.get('view') === 'list' ? 'list' : 'grid'
   const now = useNow(MINUTE)
@@ -38,13 +38,13 @@ export default function Workspace() {
   const isWide = breakpoint === 'desktop' || breakpoint === 'large-desktop'
   useEffect(() => selectDay(Date.now()), [])
   const column = 'min-w-0 flex flex-col gap-6 px-4 py-5 laptop:px-6'
-  const notes = <NotesOfDay from={span.from} to={span.to} isToday={now >= span.from && now <= span.to} />
+  const notes = <WorkspaceNotes from={span.from} to={span.to} isToday={now >= span.from && now <= span.to} />
   return (
     <div className="flex h-full flex-col" data-testid="workspace">
       <header className="flex h-16 shrink-0 items-center gap-1 border-dividerBorder border-b bg-background-backgroundPaper px-4">
         <BrandLogo isNight={false} className="me-auto h-8 dark:hidden" />
         <BrandLogo isNight className="me-auto hidden h-8 dark:block" />
-        <ViewToggle view={view} onChange={(next) => setSearch({ view: next }, { replace: true })} />
+        <WorkspaceViewToggle view={view} onChange={(next) => setSearch({ view: next }, { replace: true })} />
         <SyncButton state={sync.state} load={sync.load} />
       </header>
       <div
@@ -55,7 +55,7 @@ export default function Workspace() {
         )}
       >
         <div className={cx(column, !isNarrow && 'sticky top-0')}>
-          <MonthCalendar day={day} marked={timesOf(agenda)} />
+          <WorkspaceCalendar day={day} marked={timesOf(agenda)} />
           <OccasionPanel day={day} />
           {!isWide && !isNarrow && notes}
         </div>
@@ -66,7 +66,7 @@ export default function Workspace() {
             </h1>
             <p className="text-sm text-typo-secondary leading-6">{intl.formatMessage({ id: 'workspace.header.description' })}</p>
           </div>
-          {view === 'grid' ? <Sections agenda={agenda} /> : <Timeline agenda={agenda} day={day} />}
+          {view === 'grid' ? <WorkspaceFilters agenda={agenda} /> : <WorkspaceTimeline agenda={agenda} day={day} />}
         </div>
         {(isWide || isNarrow) && <div className={column}>{notes}</div>}
       </div>
@@ -81,7 +81,7 @@ const VIEWS = [
   { id: 'list', Icon: ListIcon },
 ] as const
 
-function ViewToggle({ view, onChange }: { view: 'grid' | 'list'; onChange: (view: 'grid' | 'list') => void }) {
+function WorkspaceViewToggle({ view, onChange }: { view: 'grid' | 'list'; onChange: (view: 'grid' | 'list') => void }) {
   const intl = useIntl()
   return (
     <div className="relative flex rounded-full bg-background-backgroundDark p-0.5">

@@ -3,7 +3,7 @@ import type { JsGroup } from '../../api'
 import { chooseNotesGroup } from '../notes/notes-group'
 import type { CompiledTask } from '../projects/model'
 import { type Agenda, tasksIn } from './agenda'
-import { dayAround, isIn, monthAround, toMilliseconds } from './calendar'
+import { dayAround, isIn, monthAround, normalizeEpochMs } from './calendar'
 import { syncStateOf } from './loading'
 import { occasionOf, readOccasions } from './occasions'
 import { eventsOf } from './timeline'
@@ -21,9 +21,9 @@ test('a month is that of the own calendar, its last evening included', () => {
 })
 
 test('a date in seconds is a date; an empty one is none', () => {
-  expect(toMilliseconds('1798704000')).toBe(1798704000000)
-  expect(toMilliseconds('1798704000000')).toBe(1798704000000)
-  for (const none of [null, undefined, '', 'soon', 0]) expect(toMilliseconds(none)).toBeNull()
+  expect(normalizeEpochMs('1798704000')).toBe(1798704000000)
+  expect(normalizeEpochMs('1798704000000')).toBe(1798704000000)
+  for (const none of [null, undefined, '', 'soon', 0]) expect(normalizeEpochMs(none)).toBeNull()
 })
 
 const group = { id: 5, name: 'نمایشگاه' } as JsGroup

@@ -14,11 +14,11 @@ import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { setStatus } from '../meetings'
 import type { Meeting, MeetingsState } from '../model'
 import { useAttendees } from '../people/attendees'
-import { Faces } from '../people/Faces'
+import { MeetingMemberAvatars } from '../people/MeetingMemberAvatars'
 import { rightsIn, webAddress } from '../rules'
 import { dayText, spanText } from '../texts'
-import { Labels, tagsOf } from './Labels'
-import { StatusChip } from './Status'
+import { MeetingLabels, tagsOf } from './MeetingLabels'
+import { MeetingStatusChip } from './MeetingStatusChip'
 
 export const viewerOf = (group: JsGroup) => ({ uid: Api.getUid(), isAdmin: group.canEditAdmins, isGuest: isGuest(group) })
 
@@ -59,7 +59,7 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
           {isPending ? (
             <Spinner className="m-1 size-5 text-primary" />
           ) : (
-            <StatusChip
+            <MeetingStatusChip
               status={meeting.status}
               onChange={canEdit && !meeting.isFinalized ? (status) => void setStatus(peer, meeting.rid, status) : undefined}
               className="relative z-1 -mt-0.5"
@@ -67,9 +67,9 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
           )}
         </div>
         <When meeting={meeting} />
-        <Labels tags={tagsOf(state.tags, meeting.tags)} />
-        <Faces people={people} />
-        <NextStep
+        <MeetingLabels tags={tagsOf(state.tags, meeting.tags)} />
+        <MeetingMemberAvatars people={people} />
+        <MeetingCardActionButton
           meeting={meeting}
           hasSigned={people.some(({ id, hasSigned }) => hasSigned && id === String(Api.getUid()))}
           onOpen={open}
@@ -128,7 +128,7 @@ function When({ meeting: { date, duration, type, location } }: { meeting: Meetin
 }
 
 /** Minutes that wait for a signature, or else the way into an online meeting. */
-function NextStep({ meeting, hasSigned, onOpen }: { meeting: Meeting; hasSigned: boolean; onOpen: () => void }) {
+function MeetingCardActionButton({ meeting, hasSigned, onOpen }: { meeting: Meeting; hasSigned: boolean; onOpen: () => void }) {
   const intl = useIntl()
   const address = meeting.type === 0 ? null : webAddress(meeting.link)
   if (meeting.isFinalized ? hasSigned || !meeting.members.includes(Api.getUid()) : !address) return null

@@ -8,8 +8,8 @@ import { Button } from '../../../ui/kit/components/Button'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { Icon, type IconName } from '../../../ui/kit/icons/Icon'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
-import { tagsOf } from '../card/Labels'
-import { StatusChip } from '../card/Status'
+import { tagsOf } from '../card/MeetingLabels'
+import { MeetingStatusChip } from '../card/MeetingStatusChip'
 import { setStatus } from '../meetings'
 import type { Meeting, Tag } from '../model'
 import { webAddress } from '../rules'
@@ -30,7 +30,7 @@ export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting:
             <EmojiText text={title} />
           </bdi>
         </h2>
-        <StatusChip
+        <MeetingStatusChip
           status={meeting.status}
           onChange={canEdit && !meeting.isFinalized ? (status) => void setStatus(peer, meeting.rid, status) : undefined}
           className="mt-0.5"

@@ -10,7 +10,7 @@ import { useUsers } from '../../../ui/kit/hooks/entities'
 import { EditIcon } from '../../../ui/kit/icons'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import type { Agenda, Approval, Meeting, MeetingsState } from '../model'
-import { Faces } from '../people/Faces'
+import { MeetingMemberAvatars } from '../people/MeetingMemberAvatars'
 import { approvalsOf } from '../rules'
 import { clockText, dayText, durationText } from '../texts'
 import { FileRows } from './Files'
@@ -38,7 +38,7 @@ export function ItemCards({ kind, group, state, meeting, canEdit }: Props) {
       {items.length > 0 && (
         <ol className="flex flex-col gap-2">
           {items.map((item) => (
-            <ItemCard
+            <MeetingItemCard
               key={item.rid}
               item={item}
               agendaTitle={'agendaId' in item ? state.agendas.find(({ rid }) => rid === item.agendaId)?.title : undefined}
@@ -52,7 +52,7 @@ export function ItemCards({ kind, group, state, meeting, canEdit }: Props) {
   )
 }
 
-function ItemCard({
+function MeetingItemCard({
   item,
   agendaTitle,
   group,
@@ -119,7 +119,7 @@ function ItemCard({
           <MessageText text={description} />
         </div>
       )}
-      <Faces people={users.map((user) => ({ ...user, id: String(user.id), name: user.completeName }))} />
+      <MeetingMemberAvatars people={users.map((user) => ({ ...user, id: String(user.id), name: user.completeName }))} />
       <FileRows peer={groupPeer(group.id)} parentId={item.rid} isAdmin={group.canEditAdmins} />
     </li>
   )

@@ -15,7 +15,7 @@ import { Typography } from '../../../ui/kit/components/Typography'
 import { DeleteIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { viewerOf } from '../card/MeetingCard'
-import { add, change, remove, useMeetings } from '../meetings'
+import { add, change, deleteMeetingItem, useMeetings } from '../meetings'
 import { type Agenda, type Approval, INVITATION_BOT, type MeetingsState } from '../model'
 import { rightsIn } from '../rules'
 import { FilesSection } from './Files'
@@ -97,7 +97,7 @@ function ItemForm({
   }
   const removeItem = async () => {
     if (!(await ask(isAgenda ? 'modals.meeting.deleteAgendaConfirm' : 'modals.meeting.deleteApprovalConfirm'))) return
-    remove(peer, state, item!.rid)
+    deleteMeetingItem(peer, state, item!.rid)
     onClose()
   }
   return (

@@ -12,7 +12,7 @@ import { AboutIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { add, useMeetings } from '../meetings'
 import { type MeetingFields, type MeetingsState, ONLINE } from '../model'
-import { Faces } from '../people/Faces'
+import { MeetingMemberAvatars } from '../people/MeetingMemberAvatars'
 import { MeetingForm } from './fields'
 import { OpenMeeting } from './OpenMeeting'
 import { Section } from './Section'
@@ -87,7 +87,7 @@ function NewMeeting({ group, state, isOpen, onClose }: { group: JsGroup; state: 
           })
         }
       >
-        <Faces people={people.map((user) => ({ ...user, id: String(user.id), name: user.completeName }))} size="sm" />
+        <MeetingMemberAvatars people={people.map((user) => ({ ...user, id: String(user.id), name: user.completeName }))} size="sm" />
       </Section>
       <ul className="flex flex-col gap-1.5 rounded-xl bg-background-backgroundLight px-4 py-3 text-typo-secondary text-xs leading-5">
         {['addAgendaHint', 'addApprovalHint', 'addFileHint'].map((id) => (

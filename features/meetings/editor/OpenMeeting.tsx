@@ -16,7 +16,7 @@ import { Typography } from '../../../ui/kit/components/Typography'
 import { useLayoutKind } from '../../../ui/kit/hooks/layout'
 import { CommentIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
 import { viewerOf } from '../card/MeetingCard'
-import { changeMeeting, remove } from '../meetings'
+import { deleteMeetingItem, updateMeeting } from '../meetings'
 import type { Meeting, MeetingFields, MeetingsState, Standing } from '../model'
 import { type Attendee, useAttendees } from '../people/attendees'
 import { PeopleRows } from '../people/PeopleRows'
@@ -84,7 +84,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
       setSaving('now')
       try {
         const guestIds = guests.map(({ rid }) => rid)
-        await changeMeeting(peer, meeting, { ...changes, standings }, guestIds)
+        await updateMeeting(peer, meeting, { ...changes, standings }, guestIds)
       } catch (error) {
         console.error('The meeting was not changed', error)
         // What was typed stays for another try.
@@ -97,7 +97,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   }
   const removeMeeting = async () => {
     if (!(await ask('modals.meeting.deleteMeetingConfirm'))) return
-    remove(peer, state, meeting.rid)
+    deleteMeetingItem(peer, state, meeting.rid)
     onClose()
   }
   const removePerson = async (person: Attendee) => {
@@ -107,7 +107,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
         fields.members.filter((id) => String(id) !== person.id),
       )
     // An invitation is an item of its own, so this can't wait until the meeting is saved.
-    if (await ask('modals.confirm.kick')) remove(peer, state, person.id)
+    if (await ask('modals.confirm.kick')) deleteMeetingItem(peer, state, person.id)
   }
   const invite = () =>
     openModal('meetingInvite', {

@@ -14,7 +14,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { DeleteIcon, EditIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { add, change, remove, useMeetings } from '../meetings'
+import { add, change, deleteMeetingItem, useMeetings } from '../meetings'
 import type { Tag } from '../model'
 
 const GREEN = '#43a047'
@@ -52,7 +52,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
   }
   const removeTag = async ({ rid }: Tag) => {
     if (!state || !(await ask('modals.confirm.deleteTag'))) return
-    remove(peer, state, rid)
+    deleteMeetingItem(peer, state, rid)
     if (edited?.rid === rid) begin(null)
   }
   const save = () => {

@@ -1,6 +1,6 @@
 import { openModal } from '../../../app/modals'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
-import { tagsOf } from '../card/Labels'
+import { tagsOf } from '../card/MeetingLabels'
 import type { Tag } from '../model'
 import { Section } from './Section'
 

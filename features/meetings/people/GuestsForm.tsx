@@ -7,7 +7,7 @@ import { Button } from '../../../ui/kit/components/Button'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { Typography } from '../../../ui/kit/components/Typography'
-import { inviteGuest, useMeetings } from '../meetings'
+import { addExternalMember, useMeetings } from '../meetings'
 import { INVITATION_BOT } from '../model'
 import { isEmail, mobileOf } from '../rules'
 
@@ -108,7 +108,7 @@ function InvitationForm({
     setShowError(true)
     if (isBusy || Object.values(errors).some(Boolean)) return
     void attempt(async () => {
-      await inviteGuest(groupPeer(group.id), meetingId, {
+      await addExternalMember(groupPeer(group.id), meetingId, {
         ...{ name: fields.name.trim(), phone: `0${number}`, email: fields.email.trim() },
       })
       setFields(EMPTY)

@@ -9,7 +9,7 @@ import { AdminIcon, CheckIcon, ChevronDownIcon, CloseIcon } from '../../../ui/ki
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import type { Role, Standing } from '../model'
 import type { Attendee } from './attendees'
-import { Face } from './Faces'
+import { Face } from './MeetingMemberAvatars'
 
 export interface PeopleEditing {
   /** Roles that may be given to somebody of this role. */

@@ -7,11 +7,11 @@ import { MultiSelect } from '../../../ui/kit/components/fields/Select'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { useUsers } from '../../../ui/kit/hooks/entities'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { isConfidentialProject, normalizeColor, PROJECT_STATUS_ORDER } from '../model'
+import { isConfidentialProjectGroup, normalizeColor, PROJECT_STATUS_ORDER } from '../model'
 import { useProject } from '../use-project'
 import { filterBy, NO_FILTERS, useBoardView } from '../view'
 import { PersonAvatar } from './Person'
-import { StatusIcon, useStatusName } from './StatusChip'
+import { StatusIcon, useStatusName } from './TaskStatusChip'
 
 const TEXTS = 'menu.projectFilter.'
 
@@ -83,7 +83,7 @@ function Fields({ group }: { group: NonNullable<ReturnType<typeof useGroup>> }) 
         value={filters.showOnlyExpired}
         onChange={(showOnlyExpired) => set({ showOnlyExpired })}
       />
-      {isConfidentialProject(group) && (
+      {isConfidentialProjectGroup(group) && (
         <SwitchField
           labelId={`${TEXTS}filterByConfidential`}
           value={filters.showConfidential}

@@ -20,7 +20,7 @@ import { getTaskEndDate } from '../dependencies'
 import {
   type CompiledTask,
   DAY_ENDS,
-  isConfidentialProject,
+  isConfidentialProjectGroup,
   isTaskOverdue,
   normalizeColor,
   readChecklist,
@@ -31,7 +31,7 @@ import {
 import { ChangesStore } from '../writes'
 import { useDragSource } from './drag'
 import { PersonAvatar } from './Person'
-import { StatusChip } from './StatusChip'
+import { TaskStatusChip } from './TaskStatusChip'
 import { taskCommands } from './task-commands'
 
 const MOST_PEOPLE = 15
@@ -96,11 +96,11 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
       )}
       {isSimple && (
         <div className="flex items-center justify-between">
-          <StatusChip status={task.STATUS} isAccepted={task.ACCEPTED} />
-          <Unread gid={group.id} rid={rid} />
+          <TaskStatusChip status={task.STATUS} isAccepted={task.ACCEPTED} />
+          <TaskUnreadBadge gid={group.id} rid={rid} />
         </div>
       )}
-      {task.IS_CONFIDENTIAL && isConfidentialProject(group) && <Confidential />}
+      {task.IS_CONFIDENTIAL && isConfidentialProjectGroup(group) && <Confidential />}
       <div className="flex items-start gap-2">
         {onChoose && <Tick isOn={!!isChosen} />}
         <p className="line-clamp-3 min-w-0 flex-1 break-words font-medium text-sm text-typo-primary leading-5" title={TITLE}>
@@ -129,7 +129,7 @@ function Confidential() {
   )
 }
 
-const Unread = ({ gid, rid }: { gid: number; rid: string }) => (
+const TaskUnreadBadge = ({ gid, rid }: { gid: number; rid: string }) => (
   <CountBadge count={useThreadCount(groupPeer(gid).key, rid).unseen} max={99} className="bg-error text-(--color-error-contrast-text)" />
 )
 
@@ -141,10 +141,10 @@ function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
   return (
     <>
       <div className="flex items-center gap-2">
-        <StatusChip status={task.STATUS} isAccepted={task.ACCEPTED} showTitle />
+        <TaskStatusChip status={task.STATUS} isAccepted={task.ACCEPTED} showTitle />
         {end && <Due time={Number(end)} isOverdue={isTaskOverdue({ ...task, DUE_DATE: end })} />}
         <span className="flex-1" />
-        <Unread gid={group.id} rid={task.RANDOM_ID} />
+        <TaskUnreadBadge gid={group.id} rid={task.RANDOM_ID} />
       </div>
       {task.TAGS.length > 0 && (
         <DynamicLabels
@@ -167,7 +167,7 @@ function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
           <PersonAvatar key={uid} uid={uid} className="not-first:-ms-2 ring-2 ring-background-backgroundPaper" />
         ))}
         {people.length > MOST_PEOPLE && <span className="text-typo-secondary text-xs">{localizeDigits(people.length - MOST_PEOPLE)}+</span>}
-        <Counters task={task} gid={group.id} />
+        <TaskCardCounters task={task} gid={group.id} />
       </div>
     </>
   )
@@ -195,7 +195,7 @@ function Due({ time, isOverdue }: { time: number; isOverdue: boolean }) {
 }
 
 /** What stands in the task besides: its discussion, its files, its checklist, its description. */
-function Counters({ task, gid }: { task: CompiledTask; gid: number }) {
+function TaskCardCounters({ task, gid }: { task: CompiledTask; gid: number }) {
   const { messages, files } = useThreadCount(groupPeer(gid).key, task.RANDOM_ID)
   const items = readChecklist(task.CHECKLIST)
   const done = items.filter(({ checked }) => checked).length

@@ -1,5 +1,5 @@
 import { startOfDay } from '../days'
-import { type CompiledTask, isTaskOverdue, isTaskVisibleToUser, type TaskStatus } from '../model'
+import { type CompiledTask, isTaskOverdue, isTaskVisibleToUser, type ProjectTaskStatus } from '../model'
 import type { Filters } from '../view'
 
 const endOfDay = (time: number): number => new Date(time).setHours(23, 59, 59, 999)
@@ -11,7 +11,7 @@ function isWithin(time: number | null, from: number | null, until: number | null
 }
 
 /** Accepted tasks stand under a heading of their own, not under what they were before. */
-function hasStatus({ STATUS, ACCEPTED }: CompiledTask, status: TaskStatus): boolean {
+function hasStatus({ STATUS, ACCEPTED }: CompiledTask, status: ProjectTaskStatus): boolean {
   if (status === 'ACCEPTED') return STATUS === 'DONE' && !!ACCEPTED
   return STATUS === status && !(ACCEPTED && (status === 'DONE' || status === 'REJECTED'))
 }

@@ -8,8 +8,8 @@ import type { MenuCommand } from '../../../ui/kit/components/CommandMenu'
 import { showSnackBar } from '../../../ui/kit/components/SnackBar'
 import { type CompiledTask, STORED_STATUSES, type TaskRights } from '../model'
 import { copyTasks } from '../view'
-import { archive, attempt, changeTask, removeItems } from '../writes'
-import { StatusIcon } from './StatusChip'
+import { archive, attempt, removeItems, updateTask } from '../writes'
+import { StatusIcon } from './TaskStatusChip'
 
 export const tellCopied = (): void => void showSnackBar({ text: formatText('contextmenu.projectList.copied'), duration: 2000 })
 
@@ -35,7 +35,7 @@ export function taskCommands(task: CompiledTask, group: JsGroup, rights: TaskRig
             isOn: status === STATUS,
             startsGroup: index === 0,
             testId: `context-menu-status-${status.toLowerCase().replace('_', '-')}`,
-            run: () => attempt(changeTask(peer, rid, { STATUS: status })),
+            run: () => attempt(updateTask(peer, rid, { STATUS: status })),
           }),
         )
       : []),
@@ -46,7 +46,7 @@ export function taskCommands(task: CompiledTask, group: JsGroup, rights: TaskRig
         isOn: !!ACCEPTED,
         startsGroup: true,
         testId: 'context-menu-checkbox',
-        run: () => attempt(changeTask(peer, rid, { ACCEPTED: !ACCEPTED })),
+        run: () => attempt(updateTask(peer, rid, { ACCEPTED: !ACCEPTED })),
       },
     {
       textId: 'message.forward',

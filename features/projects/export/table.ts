@@ -1,14 +1,14 @@
 import { Api, type JsGroup } from '../../../api'
 import { formatDateByLocale, formatText } from '../../../app/texts'
+import { FormFieldType } from '../../../ui/elements/form/element'
 import type { MergedCell, SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
 import {
   type ChecklistItem,
   type CompiledTask,
   customFields,
-  FieldType,
+  type ProjectSpecialField,
   readChecklist,
   readCustomValues,
-  type SpecialField,
   specialFields,
 } from '../model'
 
@@ -41,7 +41,7 @@ function checklistProgress(task: CompiledTask): string {
 
 function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
   const fields = specialFields(group)
-  const optional = (field: SpecialField, name: string, cell: Column['cell']): Column[] =>
+  const optional = (field: ProjectSpecialField, name: string, cell: Column['cell']): Column[] =>
     fields.has(field) ? [{ header: heading(`advancedOptions.${name}`), cell }] : []
   const checklist = (part: string) => heading(`advancedOptions.checklist.${part}`)
   return [
@@ -75,7 +75,7 @@ function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
       if (!tag) return []
       const cell = ({ CUSTOM_FIELDS }: CompiledTask) => {
         const value = readCustomValues(CUSTOM_FIELDS)[tag]
-        return type === FieldType.DATE ? date(value) : value
+        return type === FormFieldType.PICKER_DATE ? date(value) : value
       }
       return [{ header: title, cell }]
     }),

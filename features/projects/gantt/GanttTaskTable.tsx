@@ -3,7 +3,7 @@ import { localizeDigits } from '../../../app/texts'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { PersonAvatar } from '../board/Person'
-import { StatusChip } from '../board/StatusChip'
+import { TaskStatusChip } from '../board/TaskStatusChip'
 import type { CompiledTask } from '../model'
 
 // The columns beside the chart. Where there is little room the names keep it.
@@ -41,7 +41,7 @@ export function TableRow({ task, dates, onPress }: { task: CompiledTask; dates: 
         {person !== undefined && <PersonAvatar uid={person} />}
       </span>
       <span className={cx(WIDE, 'justify-center')}>
-        <StatusChip status={task.STATUS} isAccepted={task.ACCEPTED} />
+        <TaskStatusChip status={task.STATUS} isAccepted={task.ACCEPTED} />
       </span>
     </button>
   )

@@ -1,4 +1,4 @@
-import { getTaskEndDate, RelationshipType } from '../dependencies'
+import { getTaskEndDate, TaskRelationshipType } from '../dependencies'
 import { type CompiledTask, type specialFields, taskProgress } from '../model'
 import type { ChartTask } from './chart/tasks'
 
@@ -11,7 +11,7 @@ export const toChartTask = (task: CompiledTask, fields: ReturnType<typeof specia
   start: time(task.START_DATE),
   end: time(getTaskEndDate(task)),
   progress: task.STATUS === 'DONE' ? 100 : (taskProgress(task, fields) ?? task.PROGRESS ?? 0),
-  dependencies: task.RELATED_TASK_ID ? [{ id: task.RELATED_TASK_ID, type: task.RELATIONSHIP_TYPE ?? RelationshipType.START_END }] : [],
+  dependencies: task.RELATED_TASK_ID ? [{ id: task.RELATED_TASK_ID, type: task.RELATIONSHIP_TYPE ?? TaskRelationshipType.START_END }] : [],
 })
 
 /** The lists that tasks stand in, in the order in which they first occur. */

@@ -1,10 +1,18 @@
 import { useIntl } from 'react-intl'
 import { localizeDigits } from '../../../app/texts'
 import { cx } from '../../../ui/kit/components/cx'
-import { PROJECT_STATUS_LABELS, PROJECT_STATUS_ORDER, STATUS_COLORS, type TaskStatus } from '../model'
+import { PROJECT_STATUS_LABELS, PROJECT_STATUS_ORDER, type ProjectTaskStatus, STATUS_COLORS } from '../model'
 
 /** How many tasks are in which state, as a thin bar. */
-export function StatusSegmentBar({ counts, total, className }: { counts: Record<TaskStatus, number>; total: number; className?: string }) {
+export function StatusSegmentBar({
+  counts,
+  total,
+  className,
+}: {
+  counts: Record<ProjectTaskStatus, number>
+  total: number
+  className?: string
+}) {
   const intl = useIntl()
   const segments = PROJECT_STATUS_ORDER.filter((status) => counts[status] > 0).map((status) => ({
     status,

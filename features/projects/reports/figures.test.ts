@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
-import type { TaskStatus } from '../model'
+import type { ProjectTaskStatus } from '../model'
 import { figuresOf, groupTasks, remainingDays } from './figures'
 
 const now = new Date('2026-05-10T15:00').getTime()
-const due = (STATUS: TaskStatus, date?: string) => ({ STATUS, ...(date && { DUE_DATE: String(new Date(`${date}T09:00`).getTime()) }) })
+const due = (STATUS: ProjectTaskStatus, date?: string) => ({
+  STATUS,
+  ...(date && { DUE_DATE: String(new Date(`${date}T09:00`).getTime()) }),
+})
 
 test('what is done or canceled is never late, and needs no more time', () => {
   const tasks = [

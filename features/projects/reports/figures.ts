@@ -1,12 +1,12 @@
 import { formatDate, getLanguage, localizeDigits } from '../../../app/texts'
 import { daysBetween } from '../days'
-import { type CompiledTask, countTasksByStatus, isTaskOverdue, type STORED_STATUSES, type TaskStatus } from '../model'
+import { type CompiledTask, countTasksByStatus, isTaskOverdue, type ProjectTaskStatus, type STORED_STATUSES } from '../model'
 
 type Task = Pick<CompiledTask, 'STATUS' | 'DUE_DATE'>
 
 /** What a report says about some tasks: a person's, a tag's or the whole project's. */
 export interface Figures {
-  counts: Record<TaskStatus, number>
+  counts: Record<ProjectTaskStatus, number>
   total: number
   done: number
   donePercent: number

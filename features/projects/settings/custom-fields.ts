@@ -1,7 +1,7 @@
 import { Api } from '../../../api'
 import { changeSetting } from '../../../app/peers/group'
-import type { FormElement } from '../../../ui/elements/form/element'
-import { type CustomFieldDefinition, customFields, FieldType } from '../model'
+import { type FormElement, FormFieldType, generateElementTag } from '../../../ui/elements/form/element'
+import { type CustomFieldDefinition, customFields } from '../model'
 
 /** Changes the fields as the group holds them now. */
 export const changeCustomFields = (
@@ -20,16 +20,7 @@ export interface FieldForm {
   columns: readonly FormElement[]
 }
 
-export const hasOptions = (type: number): boolean => type === FieldType.CHOICE || type === FieldType.CHOICES
-
-/** A tag that no other field has. */
-export function freeTag(fields: readonly CustomFieldDefinition[]): string {
-  const used = new Set(fields.map(({ tag }) => tag))
-  for (;;) {
-    const tag = `f${Math.floor(Math.random() * 10_000)}`
-    if (!used.has(tag)) return tag
-  }
-}
+export const hasOptions = (type: number): boolean => type === FormFieldType.PICKER_SINGLE || type === FormFieldType.PICKER_MULTI
 
 /** What the form says, laid over the field as it was: members that this version doesn't know stay while the type does. */
 export function toDefinition(
@@ -37,13 +28,13 @@ export function toDefinition(
   before: CustomFieldDefinition | undefined,
   fields: readonly CustomFieldDefinition[],
 ): CustomFieldDefinition {
-  if (type === FieldType.HEADER) return { type, title }
+  if (type === FormFieldType.HEADER) return { type, title }
   return {
     ...(before?.type === type && before),
     type,
     title,
     required,
-    tag: before?.tag ?? freeTag(fields),
+    tag: before?.tag ?? generateElementTag(fields.flatMap((field) => field.tag ?? [])),
     readOnlyForNonAdmins,
     ...(hasOptions(type) && {
       options: [
@@ -55,7 +46,7 @@ export function toDefinition(
         ),
       ],
     }),
-    ...(type === FieldType.TABLE && { schema: JSON.stringify(columns) }),
-    ...(type === FieldType.YES_NO && { positiveText: before?.positiveText ?? 'بله', negativeText: before?.negativeText ?? 'خیر' }),
+    ...(type === FormFieldType.TABLE && { schema: JSON.stringify(columns) }),
+    ...(type === FormFieldType.SWITCH && { positiveText: before?.positiveText ?? 'بله', negativeText: before?.negativeText ?? 'خیر' }),
   }
 }

@@ -10,12 +10,12 @@ import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { MultiSelect, Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { useEntity } from '../../../ui/kit/hooks/entities'
-import { StatusIcon, useStatusName } from '../board/StatusChip'
+import { StatusIcon, useStatusName } from '../board/TaskStatusChip'
 import {
   type CompiledTask,
   type CustomFieldDefinition,
   DAY_ENDS,
-  isConfidentialProject,
+  isConfidentialProjectGroup,
   normalizeColor,
   STORED_STATUSES,
   specialFields,
@@ -25,7 +25,7 @@ import type { Project } from '../use-project'
 import { Checklist } from './Checklist'
 import { datesFromParent, elementOf, type TaskForm } from './form'
 import { PeopleField } from './PeopleField'
-import { Relationships } from './Relationships'
+import { TaskRelationshipsPanel } from './TaskRelationshipsPanel'
 
 const TEXTS = 'modals.task.'
 
@@ -236,7 +236,7 @@ export function TaskFields({
           />
         </div>
       )}
-      {isConfidentialProject(group) && (
+      {isConfidentialProjectGroup(group) && (
         <CheckboxField
           labelId={`${TEXTS}confidential`}
           value={form.IS_CONFIDENTIAL}
@@ -246,7 +246,7 @@ export function TaskFields({
         />
       )}
       {fields.has('relationship') && isShown('RELATED_TASK_ID') && (
-        <Relationships form={form} set={set} taskId={task?.RANDOM_ID} tasks={project.tasks} disabled={isFixed} />
+        <TaskRelationshipsPanel form={form} set={set} taskId={task?.RANDOM_ID} tasks={project.tasks} disabled={isFixed} />
       )}
       {ownFields.length > 0 && (
         <section className="mt-3 border-dividerBorder border-t pt-4" data-testid="task-custom-fields">

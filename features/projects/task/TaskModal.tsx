@@ -17,7 +17,7 @@ import { Tabs } from '../../../ui/kit/components/Tabs'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type CompiledTask, customFields, taskRights } from '../model'
 import { type Project, useProject } from '../use-project'
-import { addTask, archive, changeTask, removeItems } from '../writes'
+import { addTask, archive, removeItems, updateTask } from '../writes'
 import { areCustomFieldsValid, formOf, mergeChecklist, type TaskForm, toTaskFields } from './form'
 import { reopen } from './reopen'
 import { TaskFields } from './TaskFields'
@@ -110,7 +110,7 @@ function TaskEditor({
     try {
       // In another list it comes last.
       if (Object.keys(written).length > 0)
-        await changeTask(peer, rid, { ...written, ...(changes.LIST_ID && { SORT_KEY: String(Date.now()) }) })
+        await updateTask(peer, rid, { ...written, ...(changes.LIST_ID && { SORT_KEY: String(Date.now()) }) })
       onClose()
     } catch (error) {
       console.error('A task was not saved', error)

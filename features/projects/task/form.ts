@@ -1,13 +1,13 @@
 import { type FieldValue, type FormElement, parseStoredValue, toStoredValue } from '../../../ui/elements/form/element'
 import { problemOf } from '../../../ui/elements/form/rules'
-import { computeDependentTaskDates, RelationshipType } from '../dependencies'
+import { computeDependentTaskDates, TaskRelationshipType } from '../dependencies'
 import {
   type ChecklistItem,
   type CompiledTask,
   type CustomFieldDefinition,
+  type ProjectTaskStatus,
   readChecklist,
   readCustomValues,
-  type TaskStatus,
 } from '../model'
 import type { TaskFields } from '../writes'
 
@@ -15,7 +15,7 @@ import type { TaskFields } from '../writes'
 export interface TaskForm {
   TITLE: string
   DESCRIPTION: string
-  STATUS: TaskStatus
+  STATUS: ProjectTaskStatus
   LIST_ID: string | null
   START_DATE: number | null
   DUE_DATE: number | null
@@ -99,10 +99,10 @@ export function mergeChecklist(
 
 /** Which dates follow from the parent task, and what they are. */
 export function datesFromParent(form: TaskForm, parent: CompiledTask | undefined) {
-  const type = form.RELATIONSHIP_TYPE ?? RelationshipType.START_START
+  const type = form.RELATIONSHIP_TYPE ?? TaskRelationshipType.START_START
   const days = form.TASK_APPROXIMATE_TIME
-  const fixesStart = form.RELATED_TASK_ID !== null && type !== RelationshipType.END_END
-  const fixesDue = form.RELATED_TASK_ID !== null && (type === RelationshipType.END_END || !!days)
+  const fixesStart = form.RELATED_TASK_ID !== null && type !== TaskRelationshipType.END_END
+  const fixesDue = form.RELATED_TASK_ID !== null && (type === TaskRelationshipType.END_END || !!days)
   const computed = parent
     ? computeDependentTaskDates(parent, {
         RELATIONSHIP_TYPE: type,

@@ -1,5 +1,5 @@
 import { addDays, startOfDay } from '../../days'
-import { RelationshipType } from '../../dependencies'
+import { TaskRelationshipType } from '../../dependencies'
 
 /** One row of the chart. */
 export interface ChartTask {
@@ -74,11 +74,11 @@ export function arrowPath(from: Box, to: Box, type: number, barHeight: number): 
   const arc = (isClockwise: boolean, dx: number) => `a${CURVE} ${CURVE} 0 0 ${Number(isClockwise)} ${dx} ${turn}`
   const arriveRight = `V${to.y - turn} ${arc(!isDown, CURVE)} H${to.x - TIP} m-5 -5 l5 5 l-5 5`
 
-  if (type === RelationshipType.END_END) {
+  if (type === TaskRelationshipType.END_END) {
     const right = Math.max(fromEnd, toEnd) + GAP
     return `M${fromEnd} ${from.y} H${right - CURVE} ${arc(isDown, CURVE)} V${to.y - turn} ${arc(isDown, -CURVE)} H${toEnd + TIP} m5 -5 l-5 5 l5 5`
   }
-  if (type === RelationshipType.START_START)
+  if (type === TaskRelationshipType.START_START)
     return `M${from.x} ${from.y} H${Math.min(from.x, to.x) - GAP + CURVE} ${arc(!isDown, -CURVE)} ${arriveRight}`
   if (to.x - TIP > fromEnd + GAP) return `M${fromEnd} ${from.y} ${arriveRight}`
   // The follower begins too early for a straight way: back between the rows, and in from before it.

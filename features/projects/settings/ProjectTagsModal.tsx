@@ -5,16 +5,16 @@ import { normalizeColor } from '../model'
 import { useWholeProject } from '../use-project'
 import { removeItems } from '../writes'
 import { EntriesModal } from './EntriesModal'
-import { withGroup } from './SettingsFrame'
+import { withGroup } from './ProjectSettingsDialogShell'
 
 /** The labels that tasks of the project can have. */
-export default withGroup<'projectTags'>(function Tags({ group, dialog: { gid, ...dialog } }) {
+export default withGroup<'projectTags'>(function ProjectTagsModal({ group, dialog: { gid, ...dialog } }) {
   const { project, isLoading } = useWholeProject(group)
   const entries = project?.tags.map(({ RANDOM_ID: tagId, TITLE, COLOR }) => ({
     id: tagId,
     name: TITLE,
     content: <ChipLabel text={TITLE} backgroundColor={normalizeColor(COLOR)} className="max-w-full" />,
-    edit: () => openModal('projectTag', { gid, tagId }),
+    edit: () => openModal('addOrUpdateTag', { gid, tagId }),
     remove: () => removeItems(groupPeer(gid), [tagId]),
   }))
   return (
@@ -24,7 +24,7 @@ export default withGroup<'projectTags'>(function Tags({ group, dialog: { gid, ..
       testId="project-tags-modal"
       entries={entries}
       isLoading={isLoading}
-      add={() => openModal('projectTag', { gid })}
+      add={() => openModal('addOrUpdateTag', { gid })}
       addTestId="project-tags-modal-add-tag"
     />
   )

@@ -19,7 +19,7 @@ import { conventionsOf, dayOf, startOf } from './calendar'
 import { dateText, selectDay } from './selected-day'
 
 /** A month in the calendar of the language. Days with something of the own user's carry a dot. */
-export function MonthCalendar({ day, marked }: { day: number; marked: readonly number[] }) {
+export function WorkspaceCalendar({ day, marked }: { day: number; marked: readonly number[] }) {
   const intl = useIntl()
   const { locale, calendar, firstDay, restDay } = conventionsOf(getLanguage())
   const selected = dayOf(day, calendar)

@@ -3,12 +3,12 @@ import { fireEvent, screen } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { getMessages, loadTexts } from '../../../app/texts'
 import { show } from '../../../ui/kit/testing'
-import AgendaModal from './AgendaModal'
+import MeetingAgendaModal from './MeetingAgendaModal'
 
 test('the form hands out what was typed, and nothing without a title', async () => {
   await loadTexts('en')
   const onSubmit = vi.fn()
-  show(<AgendaModal isOpen onClose={() => {}} onSubmit={onSubmit} description="Bring the plans" />, getMessages())
+  show(<MeetingAgendaModal isOpen onClose={() => {}} onSubmit={onSubmit} description="Bring the plans" />, getMessages())
   fireEvent.click(await screen.findByTestId('submit-button'))
   expect(onSubmit).not.toHaveBeenCalled()
   expect(screen.getByText('you should enter an agnda name')).toBeTruthy()

@@ -13,7 +13,7 @@ const LOOKS = [
 ] as const
 
 /** How a meeting stands. With `onChange` a press offers the others. */
-export function StatusChip({
+export function MeetingStatusChip({
   status,
   onChange,
   className,

@@ -2,16 +2,16 @@ import { useIntl } from 'react-intl'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
-import { SettingsFrame, withGroup } from './SettingsFrame'
+import { ProjectSettingsDialogShell, withGroup } from './ProjectSettingsDialogShell'
 
 const STATES = ['notStarted', 'doing', 'done', 'canceled'] as const
 
 /** Where the project as a whole stands. */
-export default withGroup<'projectStatus'>(function Status({ group, dialog: { isOpen, onClose } }) {
+export default withGroup<'projectStatus'>(function ProjectStatusModal({ group, dialog: { isOpen, onClose } }) {
   const intl = useIntl()
   const { fields, set, hasChanges } = useDraft<{ status: string }>({ status: setting(group, 'meta-status', '0') })
   return (
-    <SettingsFrame
+    <ProjectSettingsDialogShell
       isOpen={isOpen}
       onClose={onClose}
       titleFormattedMessageId="modals.projectStatus.title"
@@ -25,6 +25,6 @@ export default withGroup<'projectStatus'>(function Status({ group, dialog: { isO
           label: intl.formatMessage({ id: `modals.projectStatus.states.${state}` }),
         }))}
       />
-    </SettingsFrame>
+    </ProjectSettingsDialogShell>
   )
 })

@@ -8,7 +8,7 @@ import type { Tag } from '../model'
 export const tagsOf = (all: readonly Tag[], ids: readonly string[]): Tag[] => all.filter(({ rid }) => ids.includes(rid))
 
 /** As many labels as fit, and how many more there are. */
-export function Labels({ tags }: { tags: readonly Tag[] }) {
+export function MeetingLabels({ tags }: { tags: readonly Tag[] }) {
   const intl = useIntl()
   if (tags.length === 0) return null
   return (

@@ -19,7 +19,7 @@ export const withGroup = <Key extends ProjectModal>(Settings: ComponentType<{ gr
 /**
  * A dialog that settles something of a project. It stays open, with what was entered, until the service has agreed.
  */
-export function SettingsFrame({
+export function ProjectSettingsDialogShell({
   save,
   onClose,
   ...frame

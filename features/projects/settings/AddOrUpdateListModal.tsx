@@ -2,21 +2,21 @@ import { groupPeer } from '../../../app/peers/peer'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { useProject } from '../use-project'
-import { addList, changeList } from '../writes'
-import { SettingsFrame, withGroup } from './SettingsFrame'
+import { addList, updateList } from '../writes'
+import { ProjectSettingsDialogShell, withGroup } from './ProjectSettingsDialogShell'
 
 /** The name of a list, or a new list. */
-export default withGroup<'projectList'>(function List({ group, dialog: { listId, isOpen, onClose } }) {
+export default withGroup<'addOrUpdateList'>(function AddOrUpdateListModal({ group, dialog: { listId, isOpen, onClose } }) {
   const peer = groupPeer(group.id)
   const list = useProject(group)?.lists.find(({ RANDOM_ID }) => RANDOM_ID === listId)
   const { fields, set, hasChanges } = useDraft({ title: list?.TITLE ?? '' })
   const save = async () => {
     // The service hears of a new list when it can: it stands on the board at once.
     if (!listId) addList(peer, fields.title.trim())
-    else if (hasChanges) await changeList(peer, listId, { TITLE: fields.title.trim() })
+    else if (hasChanges) await updateList(peer, listId, { TITLE: fields.title.trim() })
   }
   return (
-    <SettingsFrame
+    <ProjectSettingsDialogShell
       isOpen={isOpen}
       onClose={onClose}
       titleFormattedMessageId={`modals.addOrUpdateList.${listId ? 'updateTitle' : 'addTitle'}`}
@@ -29,6 +29,6 @@ export default withGroup<'projectList'>(function List({ group, dialog: { listId,
         autoFocus
         testId="newListTitle"
       />
-    </SettingsFrame>
+    </ProjectSettingsDialogShell>
   )
 })

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { cx } from '../../../ui/kit/components/cx'
 import { TaskStatusIcons } from '../../../ui/kit/icons/status'
-import type { TaskStatus } from '../model'
+import type { ProjectTaskStatus } from '../model'
 
 /** The double tick of an accepted task, in red: a rejection that was confirmed. */
 const NotAcceptedStatusIcon = () => (
@@ -17,14 +17,14 @@ const NotAcceptedStatusIcon = () => (
 )
 
 /** The picture of a status; one that an administrator confirmed has a double tick. */
-export function StatusIcon({ status, isAccepted }: { status: TaskStatus; isAccepted?: boolean }) {
+export function StatusIcon({ status, isAccepted }: { status: ProjectTaskStatus; isAccepted?: boolean }) {
   if (status === 'REJECTED' && isAccepted) return <NotAcceptedStatusIcon />
   const Drawing = TaskStatusIcons[status === 'DONE' && isAccepted ? 'ACCEPTED' : status]
   return <Drawing className="w-5 shrink-0" />
 }
 
 /** The name of a status, as it stands at the beginning of a line. */
-export function useStatusName(): (status: TaskStatus) => string {
+export function useStatusName(): (status: ProjectTaskStatus) => string {
   const intl = useIntl()
   return (status) => {
     const [first = '', ...rest] = intl.formatMessage({ id: `modal.editTask.statuses.${status}` })
@@ -33,7 +33,7 @@ export function useStatusName(): (status: TaskStatus) => string {
 }
 
 const tint = (token: string) => `color-mix(in oklab, var(--color-${token}) 12%, transparent)`
-const BACKGROUNDS: Readonly<Record<TaskStatus, string>> = {
+const BACKGROUNDS: Readonly<Record<ProjectTaskStatus, string>> = {
   NOT_STARTED: 'var(--color-background-dark)',
   DOING: tint('info'),
   STOPPED: tint('warning'),
@@ -43,14 +43,22 @@ const BACKGROUNDS: Readonly<Record<TaskStatus, string>> = {
   REJECTED: tint('error'),
 }
 
-const testIdOf = (status: TaskStatus, isAccepted?: boolean): string => {
+const testIdOf = (status: ProjectTaskStatus, isAccepted?: boolean): string => {
   if (status === 'CANCELED') return 'status-cancelled'
   if (isAccepted && status === 'DONE') return 'status-accepted'
   if (isAccepted && status === 'REJECTED') return 'status-not-accepted'
   return `status-${status.toLowerCase().replace('_', '-')}`
 }
 
-export function StatusChip({ status, isAccepted, showTitle }: { status: TaskStatus; isAccepted?: boolean; showTitle?: boolean }) {
+export function TaskStatusChip({
+  status,
+  isAccepted,
+  showTitle,
+}: {
+  status: ProjectTaskStatus
+  isAccepted?: boolean
+  showTitle?: boolean
+}) {
   const name = useStatusName()(status === 'DONE' && isAccepted ? 'ACCEPTED' : status)
   return (
     <span

@@ -2,12 +2,12 @@ import type { JsGroup } from '../../../api'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
-import { SettingsFrame, withGroup } from './SettingsFrame'
+import { ProjectSettingsDialogShell, withGroup } from './ProjectSettingsDialogShell'
 
 const dateOf = (group: JsGroup, key: string): number | null => setting(group, key, 0) || null
 
 /** When the project begins and ends. */
-export default withGroup<'projectTiming'>(function Timing({ group, dialog: { isOpen, onClose } }) {
+export default withGroup<'projectTiming'>(function ProjectTimingModal({ group, dialog: { isOpen, onClose } }) {
   const { fields, set, changes } = useDraft({
     'meta-start-date': dateOf(group, 'meta-start-date'),
     'meta-due-date': dateOf(group, 'meta-due-date'),
@@ -16,7 +16,7 @@ export default withGroup<'projectTiming'>(function Timing({ group, dialog: { isO
     for (const [key, time] of Object.entries(changes)) await changeSetting(group.id, key, time ? BigInt(time) : null)
   }
   return (
-    <SettingsFrame isOpen={isOpen} onClose={onClose} titleFormattedMessageId="modals.projectTiming.title" save={save}>
+    <ProjectSettingsDialogShell isOpen={isOpen} onClose={onClose} titleFormattedMessageId="modals.projectTiming.title" save={save}>
       <DateField
         labelId="modals.projectTiming.startDate"
         value={fields['meta-start-date']}
@@ -29,6 +29,6 @@ export default withGroup<'projectTiming'>(function Timing({ group, dialog: { isO
         onChange={(time) => set('meta-due-date', time)}
         hour={23}
       />
-    </SettingsFrame>
+    </ProjectSettingsDialogShell>
   )
 })

@@ -7,20 +7,20 @@ import { Panel } from '../../ui/kit/components/Panel'
 import { BriefcaseIcon, EyeIcon, FlagIcon, MeetingIcon } from '../../ui/kit/icons'
 import { MeetingCard } from '../meetings/card/MeetingCard'
 import type { Agenda, MeetingEntry, TaskEntry } from './agenda'
-import { ApprovalCard, TaskCard, useOpenEntry } from './Cards'
+import { ApprovalCard, useOpenEntry, WorkspaceTaskCard } from './Cards'
 
 const FILTERS = ['all', 'meetings', 'tasks', 'supervision', 'start'] as const
 type Filter = (typeof FILTERS)[number]
 
 /** The month in sections, each with what it is about. */
-export function Sections({ agenda }: { agenda: Agenda }) {
+export function WorkspaceFilters({ agenda }: { agenda: Agenda }) {
   const intl = useIntl()
   const [filter, setFilter] = useState<Filter>('all')
   const text = (id: string) => intl.formatMessage({ id: `workspace.${id}` })
   const isShown = (own: Filter) => filter === 'all' || filter === own
   const tasks = (entries: readonly TaskEntry[], label: string, isSupervision = false) =>
     entries.map((entry) => (
-      <TaskCard key={`${entry.group.id} ${entry.task.RANDOM_ID}`} entry={entry} label={label} isSupervision={isSupervision} />
+      <WorkspaceTaskCard key={`${entry.group.id} ${entry.task.RANDOM_ID}`} entry={entry} label={label} isSupervision={isSupervision} />
     ))
   return (
     <div className="flex flex-col gap-3">

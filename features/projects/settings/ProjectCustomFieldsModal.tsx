@@ -4,10 +4,10 @@ import { customFields } from '../model'
 import { attempt } from '../writes'
 import { changeCustomFields } from './custom-fields'
 import { EntriesModal } from './EntriesModal'
-import { withGroup } from './SettingsFrame'
+import { withGroup } from './ProjectSettingsDialogShell'
 
 /** Fields of the project's own making. */
-export default withGroup<'projectCustomFields'>(function CustomFields({ group, dialog: { gid, ...dialog } }) {
+export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModal({ group, dialog: { gid, ...dialog } }) {
   const intl = useIntl()
   const entries = customFields(group).map((field, index) => {
     const isOther = (one: object) => JSON.stringify(one) !== JSON.stringify(field)
@@ -22,7 +22,7 @@ export default withGroup<'projectCustomFields'>(function CustomFields({ group, d
           </p>
         </>
       ),
-      edit: () => openModal('projectCustomField', { gid, index }),
+      edit: () => openModal('addOrUpdateCustomField', { gid, index }),
       remove: () =>
         openModal('confirm', {
           textID: 'modals.confirm.deleteCustomField',
@@ -37,7 +37,7 @@ export default withGroup<'projectCustomFields'>(function CustomFields({ group, d
       titleFormattedMessageId="modals.projectCustomFields.title"
       testId="project-custom-fields-modal"
       entries={entries}
-      add={() => openModal('projectCustomField', { gid })}
+      add={() => openModal('addOrUpdateCustomField', { gid })}
       addTestId="add-custom-field"
     />
   )

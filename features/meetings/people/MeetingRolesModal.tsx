@@ -13,11 +13,11 @@ import { Spinner } from '../../../ui/kit/components/Spinner'
 import { DeleteIcon, EditIcon } from '../../../ui/kit/icons'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { add, change, remove, useMeetings } from '../meetings'
+import { add, change, deleteMeetingItem, useMeetings } from '../meetings'
 import type { Position } from '../model'
 
 /** The roles that a group has besides those that every meeting knows. */
-export default function RolesModal({ isOpen, onClose, gid }: DialogProps<'meetingRoles'>) {
+export default function MeetingRolesModal({ isOpen, onClose, gid }: DialogProps<'meetingRoles'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const peer = useMemo(() => groupPeer(gid), [gid])
@@ -43,7 +43,7 @@ export default function RolesModal({ isOpen, onClose, gid }: DialogProps<'meetin
   }
   const removeRole = async ({ rid }: Position) => {
     if (!state || !(await ask('modals.confirm.deletePosition'))) return
-    remove(peer, state, rid)
+    deleteMeetingItem(peer, state, rid)
     if (edited?.rid === rid) begin(null)
   }
   return (

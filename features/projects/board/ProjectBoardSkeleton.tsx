@@ -3,7 +3,7 @@ import { useBreakpoint } from '../../../ui/kit/hooks/layout'
 const COLUMNS = { mobile: 1, tablet: 2, laptop: 6, desktop: 6, 'large-desktop': 6 } as const
 
 /** Stands in the board's place until the project was read. */
-export function BoardSkeleton() {
+export function ProjectBoardSkeleton() {
   const columns = COLUMNS[useBreakpoint()]
   return (
     <div className="flex min-h-0 flex-1 gap-3 overflow-hidden px-4 pt-1" aria-hidden="true">

@@ -7,12 +7,12 @@ import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { Typography } from '../../ui/kit/components/Typography'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { editNoteMessage, sendNoteMessage } from './notes'
-import { useNotesGroup } from './notes-group'
+import { useNoteGroup } from './notes-group'
 
 /** Writes a note for today, or another text for one that is there. */
-export default function NoteModal({ editingNoteId, initialText, isOpen, onClose }: DialogProps<'note'>) {
+export default function AddOrUpdateNoteModal({ editingNoteId, initialText, isOpen, onClose }: DialogProps<'note'>) {
   const intl = useIntl()
-  const group = useNotesGroup()
+  const group = useNoteGroup()
   const [text, setText] = useState(initialText)
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
   const isChanged = text.trim() !== initialText.trim()

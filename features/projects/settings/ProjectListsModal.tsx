@@ -6,10 +6,10 @@ import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { useWholeProject } from '../use-project'
 import { removeItems } from '../writes'
 import { EntriesModal } from './EntriesModal'
-import { withGroup } from './SettingsFrame'
+import { withGroup } from './ProjectSettingsDialogShell'
 
 /** The project's lists, to be named, added and deleted. */
-export default withGroup<'projectLists'>(function Lists({ group, dialog: { gid, ...dialog } }) {
+export default withGroup<'projectLists'>(function ProjectListsModal({ group, dialog: { gid, ...dialog } }) {
   const intl = useIntl()
   const { project, isLoading } = useWholeProject(group)
   const count = (rid: string) => project!.tasks.filter(({ LIST_ID }) => LIST_ID === rid).length
@@ -31,7 +31,7 @@ export default withGroup<'projectLists'>(function Lists({ group, dialog: { gid, 
             </p>
           </>
         ),
-        edit: () => openModal('projectList', { gid, listId }),
+        edit: () => openModal('addOrUpdateList', { gid, listId }),
         remove: () => (tasks > 0 ? openModal('confirm', { textID: 'modals.confirm.deleteList', onConfirm: remove }) : remove()),
       }
     })
@@ -42,7 +42,7 @@ export default withGroup<'projectLists'>(function Lists({ group, dialog: { gid, 
       testId="project-lists-modal"
       entries={entries}
       isLoading={isLoading}
-      add={() => openModal('projectList', { gid })}
+      add={() => openModal('addOrUpdateList', { gid })}
       addTestId="project-lists-modal-add-list"
     />
   )

@@ -7,11 +7,11 @@ import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { MATERIAL_600_COLORS } from '../../../ui/kit/theme/palettes'
 import { normalizeColor } from '../model'
 import { useProject } from '../use-project'
-import { addTag, changeTag } from '../writes'
-import { SettingsFrame, withGroup } from './SettingsFrame'
+import { addTag, updateTag } from '../writes'
+import { ProjectSettingsDialogShell, withGroup } from './ProjectSettingsDialogShell'
 
 /** Name and colour of a label, or a new label. */
-export default withGroup<'projectTag'>(function Tag({ group, dialog: { tagId, isOpen, onClose } }) {
+export default withGroup<'addOrUpdateTag'>(function AddOrUpdateTagModal({ group, dialog: { tagId, isOpen, onClose } }) {
   const intl = useIntl()
   const peer = groupPeer(group.id)
   const tag = useProject(group)?.tags.find(({ RANDOM_ID }) => RANDOM_ID === tagId)
@@ -23,10 +23,10 @@ export default withGroup<'projectTag'>(function Tag({ group, dialog: { tagId, is
     setShowError(true)
     if (!title) return false
     if (!tagId) addTag(peer, title, fields.color)
-    return tagId && hasChanges ? changeTag(peer, tagId, title, fields.color) : Promise.resolve()
+    return tagId && hasChanges ? updateTag(peer, tagId, title, fields.color) : Promise.resolve()
   }
   return (
-    <SettingsFrame
+    <ProjectSettingsDialogShell
       isOpen={isOpen}
       onClose={onClose}
       titleFormattedMessageId={`modals.addOrUpdateTag.${tagId ? 'updateTitle' : 'addTitle'}`}
@@ -47,6 +47,6 @@ export default withGroup<'projectTag'>(function Tag({ group, dialog: { tagId, is
         // Another program's colour stays a choice.
         colors={MATERIAL_600_COLORS.some((one) => one === color.toLowerCase()) ? MATERIAL_600_COLORS : [color, ...MATERIAL_600_COLORS]}
       />
-    </SettingsFrame>
+    </ProjectSettingsDialogShell>
   )
 })

@@ -6,13 +6,13 @@ import { Button } from '../../../ui/kit/components/Button'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
-import { type SpecialField, specialFields, writeSpecialFields } from '../model'
-import { SettingsFrame, withGroup } from './SettingsFrame'
+import { type ProjectSpecialField, specialFields, writeSpecialFields } from '../model'
+import { ProjectSettingsDialogShell, withGroup } from './ProjectSettingsDialogShell'
 
 const TEXTS = 'modals.projectAdvancedOptions.'
 
 /** Which fields tasks have, in the order of the task's form. */
-const FIELDS: readonly (readonly [SpecialField, string])[] = [
+const FIELDS: readonly (readonly [ProjectSpecialField, string])[] = [
   ['statusShow', 'statusShow'],
   ['taskListShow', 'taskListShow'],
   ['taskNum', 'taskNum'],
@@ -36,14 +36,14 @@ const RIGHTS = [
   { key: 'meta-project-member-can-change-status', textId: 'statusChangePermission', isOff: false, fallback: true },
 ] as const
 
-type Settings = Record<(typeof RIGHTS)[number]['key'], boolean> & { fields: readonly SpecialField[] }
+type Settings = Record<(typeof RIGHTS)[number]['key'], boolean> & { fields: readonly ProjectSpecialField[] }
 
 const stored = (group: JsGroup): Settings => ({
   ...(Object.fromEntries(RIGHTS.map(({ key, fallback }) => [key, setting(group, key, fallback)])) as Omit<Settings, 'fields'>),
   fields: [...specialFields(group)].sort(),
 })
 
-export function toggleField(fields: readonly SpecialField[], field: SpecialField): SpecialField[] {
+export function toggleField(fields: readonly ProjectSpecialField[], field: ProjectSpecialField): ProjectSpecialField[] {
   const next = new Set(fields)
   if (next.delete(field)) {
     // Without both dates there is nothing that could follow from another task.
@@ -56,7 +56,7 @@ export function toggleField(fields: readonly SpecialField[], field: SpecialField
 }
 
 /** Which fields the project's tasks have, and what its members may do. */
-export default withGroup<'projectAdvancedOptions'>(function Options({ group, dialog: { isOpen, onClose } }) {
+export default withGroup<'projectAdvancedOptions'>(function ProjectAdvancedOptionsModal({ group, dialog: { isOpen, onClose } }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: TEXTS + id })
   const { fields: settings, set, changes } = useDraft(stored(group))
@@ -69,7 +69,7 @@ export default withGroup<'projectAdvancedOptions'>(function Options({ group, dia
     await changeSetting(group.id, 'meta-task-relationships', fields.includes('relationship'))
   }
   return (
-    <SettingsFrame
+    <ProjectSettingsDialogShell
       isOpen={isOpen}
       onClose={onClose}
       titleFormattedMessageId={`${TEXTS}title`}
@@ -115,6 +115,6 @@ export default withGroup<'projectAdvancedOptions'>(function Options({ group, dia
           <CheckboxField key={key} label={text(textId)} value={settings[key] !== isOff} onChange={(isOn) => set(key, isOn !== isOff)} />
         ))}
       </div>
-    </SettingsFrame>
+    </ProjectSettingsDialogShell>
   )
 })

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { Select } from '../../../ui/kit/components/fields/Select'
-import { RelationshipType, withDescendants } from '../dependencies'
+import { TaskRelationshipType, withDescendants } from '../dependencies'
 import type { CompiledTask } from '../model'
 import type { TaskForm } from './form'
 
@@ -9,14 +9,14 @@ const TEXTS = 'modal.editTask.relationships.'
 const NONE = ''
 
 const TYPES = [
-  { id: RelationshipType.START_START, textId: 'startStart' },
-  { id: RelationshipType.END_END, textId: 'endEnd' },
-  { id: RelationshipType.START_END, textId: 'startEnd' },
+  { id: TaskRelationshipType.START_START, textId: 'startStart' },
+  { id: TaskRelationshipType.END_END, textId: 'endEnd' },
+  { id: TaskRelationshipType.START_END, textId: 'startEnd' },
 ] as const
 const DIRECTIONS = ['offsetNegative', 'offsetPositive'] as const
 
 /** The task that this one follows, and how. */
-export function Relationships({
+export function TaskRelationshipsPanel({
   form,
   set,
   taskId,
@@ -36,7 +36,7 @@ export function Relationships({
   const hasParent = candidates.some(({ RANDOM_ID }) => RANDOM_ID === form.RELATED_TASK_ID)
   const choose = (parent: string | null) => {
     set('RELATED_TASK_ID', parent || null)
-    if (parent) set('RELATIONSHIP_TYPE', form.RELATIONSHIP_TYPE ?? RelationshipType.START_START)
+    if (parent) set('RELATIONSHIP_TYPE', form.RELATIONSHIP_TYPE ?? TaskRelationshipType.START_START)
     else
       for (const name of ['RELATIONSHIP_TYPE', 'TIME_RELATIONSHIP_TYPE', 'TIME_RELATIONSHIP_DURATION', 'TASK_APPROXIMATE_TIME'] as const)
         set(name, null)
@@ -65,7 +65,7 @@ export function Relationships({
         <div className="grid grid-cols-1 gap-x-3 tablet:grid-cols-2">
           <Select<number>
             label={text('relationshipType')}
-            value={form.RELATIONSHIP_TYPE ?? RelationshipType.START_START}
+            value={form.RELATIONSHIP_TYPE ?? TaskRelationshipType.START_START}
             onChange={(type) => set('RELATIONSHIP_TYPE', type)}
             disabled={disabled}
             options={TYPES.map(({ id, textId }) => ({ id, label: text(textId) }))}

@@ -13,12 +13,12 @@ import { AddIcon, MoreVerticalIcon } from '../../ui/kit/icons'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { openMenu } from '../../ui/main/menus/menu'
 import { deleteNoteMessage, editNoteMessage, type Note, useNotes } from './notes'
-import { findNotesGroup, loadNotes, useNotesGroup } from './notes-group'
+import { findNotesGroup, loadNotes, useNoteGroup } from './notes-group'
 
 /** The notes of one day. New ones are written for today alone. */
-export function NotesOfDay({ from, to, isToday }: { from: number; to: number; isToday: boolean }) {
+export function WorkspaceNotes({ from, to, isToday }: { from: number; to: number; isToday: boolean }) {
   const intl = useIntl()
-  const group = useNotesGroup()
+  const group = useNoteGroup()
   const text = (id: string) => intl.formatMessage({ id: `workspace.notes.${id}` })
   useEffect(findNotesGroup, [])
   return (

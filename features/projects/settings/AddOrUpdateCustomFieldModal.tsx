@@ -1,33 +1,33 @@
 import { useIntl } from 'react-intl'
-import { readElements } from '../../../ui/elements/form/element'
+import { FormFieldType, readElements } from '../../../ui/elements/form/element'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ColumnsEditor } from '../../forms/builder/ColumnsEditor'
-import { customFields, FieldType } from '../model'
+import { customFields } from '../model'
 import { changeCustomFields, type FieldForm, hasOptions, toDefinition } from './custom-fields'
-import { SettingsFrame, withGroup } from './SettingsFrame'
+import { ProjectSettingsDialogShell, withGroup } from './ProjectSettingsDialogShell'
 
 const TEXTS = 'modals.addOrUpdateCustomField.'
 const TYPES = [
-  FieldType.HEADER,
-  FieldType.TEXT,
-  FieldType.LINES,
-  FieldType.NUMBER,
-  FieldType.CHOICE,
-  FieldType.CHOICES,
-  FieldType.YES_NO,
-  FieldType.TABLE,
+  FormFieldType.HEADER,
+  FormFieldType.EDITTEXT_TEXT_SINGLELINE,
+  FormFieldType.EDITTEXT_TEXT_MULTILINE,
+  FormFieldType.EDITTEXT_NUMBER,
+  FormFieldType.PICKER_SINGLE,
+  FormFieldType.PICKER_MULTI,
+  FormFieldType.SWITCH,
+  FormFieldType.TABLE,
 ] as const
 
 /** One field of the project's own making. */
-export default withGroup<'projectCustomField'>(function Field({ group, dialog: { index, isOpen, onClose } }) {
+export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFieldModal({ group, dialog: { index, isOpen, onClose } }) {
   const intl = useIntl()
   const field = index === undefined ? undefined : customFields(group)[index]
   const { fields, set } = useDraft<FieldForm>({
     title: field?.title ?? '',
-    type: field?.type ?? FieldType.HEADER,
+    type: field?.type ?? FormFieldType.HEADER,
     options: field?.options?.join('\n') ?? '',
     required: field?.required ?? false,
     readOnlyForNonAdmins: field?.readOnlyForNonAdmins ?? false,
@@ -42,7 +42,7 @@ export default withGroup<'projectCustomField'>(function Field({ group, dialog: {
     })
   const types: number[] = field && !TYPES.some((type) => type === field.type) ? [...TYPES, field.type] : [...TYPES]
   return (
-    <SettingsFrame
+    <ProjectSettingsDialogShell
       isOpen={isOpen}
       onClose={onClose}
       titleFormattedMessageId={`${TEXTS}${field ? 'updateTitle' : 'addTitle'}`}
@@ -60,7 +60,7 @@ export default withGroup<'projectCustomField'>(function Field({ group, dialog: {
       <Select<number>
         labelId={`${TEXTS}type`}
         value={fields.type}
-        onChange={(type) => set('type', type ?? FieldType.TEXT)}
+        onChange={(type) => set('type', type ?? FormFieldType.EDITTEXT_TEXT_SINGLELINE)}
         options={types.map((id) => ({ id, label: intl.formatMessage({ id: `form.fieldTypes.${id}` }) }))}
         testId="custom-field-type"
       />
@@ -73,10 +73,10 @@ export default withGroup<'projectCustomField'>(function Field({ group, dialog: {
           testId="custom-field-options"
         />
       )}
-      {fields.type === FieldType.TABLE && (
+      {fields.type === FormFieldType.TABLE && (
         <ColumnsEditor value={fields.columns} onChange={(columns) => set('columns', columns)} testId="custom-field-columns" />
       )}
-      {fields.type !== FieldType.HEADER && (
+      {fields.type !== FormFieldType.HEADER && (
         <>
           <CheckboxField
             labelId="modals.projectAdvancedOptions.required"
@@ -90,6 +90,6 @@ export default withGroup<'projectCustomField'>(function Field({ group, dialog: {
           />
         </>
       )}
-    </SettingsFrame>
+    </ProjectSettingsDialogShell>
   )
 })

@@ -11,7 +11,7 @@ import { fuzzyFilter } from '../../../ui/kit/text/search'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 
 /** Collects a point to talk about, its date and who is to prepare it. It sends nothing itself. */
-export default function AgendaModal({
+export default function MeetingAgendaModal({
   isOpen,
   onClose,
   onSubmit,

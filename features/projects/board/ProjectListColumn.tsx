@@ -19,7 +19,7 @@ import { TaskCard } from './TaskCard'
 import { tellCopied } from './task-commands'
 
 /** The lane of tasks whose list is gone. */
-export const TEMPORARY_LANE = '1'
+export const TEMPORARY_LANE_ID = '1'
 const PAGE = 12
 
 export interface LaneProps extends FeatureViewProps {
@@ -40,11 +40,11 @@ export interface LaneProps extends FeatureViewProps {
 }
 
 /** One list of the board. */
-export function Lane(props: LaneProps) {
+export function ProjectListColumn(props: LaneProps) {
   const { rid, title, shown, group, isAdmin, isGuest, inArchive, isSimple, onPlace } = props
   const intl = useIntl()
   const text = useKitTexts()
-  const isTemporary = rid === TEMPORARY_LANE
+  const isTemporary = rid === TEMPORARY_LANE_ID
   const [chosen, setChosen] = useState<ReadonlySet<string> | null>(null)
   const [limit, setLimit] = useState(PAGE)
   const [filters, setFilters] = useState(props.filters)
@@ -197,7 +197,7 @@ function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, startCopy
     !inArchive && {
       textId: 'contextmenu.projectList.edit',
       icon: 'Edit',
-      run: () => openModal('projectList', { gid: peer.id, listId: rid }),
+      run: () => openModal('addOrUpdateList', { gid: peer.id, listId: rid }),
     },
     shown.length > 0 && { textId: 'contextmenu.projectList.copy', icon: 'Copy', run: startCopy },
     !inArchive && copied.length > 0 && { textId: 'contextmenu.projectList.pasteTasks', icon: 'Paste', run: paste },

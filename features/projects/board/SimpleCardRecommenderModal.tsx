@@ -5,7 +5,7 @@ import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { toggleSimpleCards, useBoardView } from '../view'
 
 /** Offers small cards for a project with many tasks. */
-export default function SimpleCardModal({ isOpen, onClose, gid }: DialogProps<'simpleCardRecommender'>) {
+export default function SimpleCardRecommenderModal({ isOpen, onClose, gid }: DialogProps<'simpleCardRecommender'>) {
   const intl = useIntl()
   const { hasSimpleCards } = useBoardView(gid)
   return (

@@ -9,20 +9,20 @@ import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen, ProgressLine } from '../../../ui/kit/components/EmptyScreen'
 import { AddIcon, LockIcon, ProjectIcon } from '../../../ui/kit/icons'
-import { type CompiledTask, isConfidentialProject } from '../model'
+import { type CompiledTask, isConfidentialProjectGroup } from '../model'
 import type { Project } from '../use-project'
 import { useBoardView } from '../view'
-import { addList, attempt, changeList, changeTask } from '../writes'
+import { addList, attempt, updateList, updateTask } from '../writes'
 import { suggestSimpleCards } from './advice'
 import { useDropTarget } from './drag'
 import { placeBefore } from './drop'
 import { filterProjectTasks } from './filter'
-import { Lane, TEMPORARY_LANE } from './Lane'
+import { ProjectListColumn, TEMPORARY_LANE_ID } from './ProjectListColumn'
 
 const ARCHIVE = { justArchive: true, loadMode: 'forward' } as const
 
 /** The project's lists side by side, each with its tasks. */
-export function Board({ project, ...props }: FeatureViewProps & { project: Project }) {
+export function ProjectBoard({ project, ...props }: FeatureViewProps & { project: Project }) {
   const { group, peer, isAdmin } = props
   const intl = useIntl()
   const { showsArchive, onlyMine, hasSimpleCards, ...view } = useBoardView(group.id)
@@ -46,7 +46,7 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
     const here = project.tasks.filter(({ IS_ARCHIVED }) => !!IS_ARCHIVED === showsArchive)
     const passing = filterProjectTasks(here, filters, { isAdmin, uid }).filter((task) => !onlyMine || task.MEMBER_USER_IDS.includes(uid))
     const byList = new Map<string, { shown: CompiledTask[]; all: CompiledTask[] }>()
-    const laneOf = (task: CompiledTask) => (ids.has(task.LIST_ID ?? '') ? task.LIST_ID! : TEMPORARY_LANE)
+    const laneOf = (task: CompiledTask) => (ids.has(task.LIST_ID ?? '') ? task.LIST_ID! : TEMPORARY_LANE_ID)
     const at = (lane: string) => {
       const found = byList.get(lane) ?? { shown: [], all: [] }
       byList.set(lane, found)
@@ -54,8 +54,8 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
     }
     for (const task of here) at(laneOf(task)).all.push(task)
     // Tasks without a list are shown whatever is filtered: somebody has to find them a new one.
-    for (const task of passing) if (laneOf(task) !== TEMPORARY_LANE) at(laneOf(task)).shown.push(task)
-    const left = byList.get(TEMPORARY_LANE)
+    for (const task of passing) if (laneOf(task) !== TEMPORARY_LANE_ID) at(laneOf(task)).shown.push(task)
+    const left = byList.get(TEMPORARY_LANE_ID)
     if (left) left.shown = left.all
     return byList
   }, [lists, project.tasks, showsArchive, filters, onlyMine, isAdmin])
@@ -64,9 +64,9 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
     const { all = [] } = lanes.get(lane) ?? {}
     const task = project.tasks.find(({ RANDOM_ID }) => RANDOM_ID === rid)
     if (!task) return
-    const isMoved = lane !== TEMPORARY_LANE && task.LIST_ID !== lane
+    const isMoved = lane !== TEMPORARY_LANE_ID && task.LIST_ID !== lane
     const keys = placeBefore(all, rid, before)
-    for (const [id, SORT_KEY] of keys) attempt(changeTask(peer, id, { SORT_KEY, ...(id === rid && isMoved && { LIST_ID: lane }) }))
+    for (const [id, SORT_KEY] of keys) attempt(updateTask(peer, id, { SORT_KEY, ...(id === rid && isMoved && { LIST_ID: lane }) }))
   }
 
   const row = useRef<HTMLDivElement>(null)
@@ -86,14 +86,14 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
     const drawn = row.current?.querySelectorAll('[data-lane]')
     drawn?.[drawn.length - 1]?.scrollIntoView({ inline: 'center', block: 'nearest' })
   }, [lists.length])
-  const temporary = lanes.get(TEMPORARY_LANE)
+  const temporary = lanes.get(TEMPORARY_LANE_ID)
   const offset = temporary ? 1 : 0
   const drop = useDropTarget(
     ({ kind }) => kind === 'list' && !showsArchive,
     laneAt,
     ({ rid }, place) => {
       const before = lists[Math.max(0, place - offset)]?.RANDOM_ID ?? null
-      for (const [id, SORT_KEY] of placeBefore(lists, rid, before)) attempt(changeList(peer, id, { SORT_KEY }))
+      for (const [id, SORT_KEY] of placeBefore(lists, rid, before)) attempt(updateList(peer, id, { SORT_KEY }))
     },
   )
   const isEmpty = lists.length === 0 && !temporary
@@ -107,7 +107,7 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
   return (
     <div className="relative flex min-h-0 flex-1 flex-col" data-testid="project-subsystem">
       {load?.isLoading && !isEmpty && <ProgressLine value={load.loadProgress} className="absolute inset-x-4 top-0 h-0.5" />}
-      {isConfidentialProject(group) && <ConfidentialNotice />}
+      {isConfidentialProjectGroup(group) && <ConfidentialNotice />}
       {isEmpty ? (
         <EmptyScreen
           picture={<ProjectIcon className="w-20 opacity-80" />}
@@ -142,19 +142,19 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
           className="flex min-h-0 flex-1 items-start gap-3 overflow-x-auto px-4 pt-1 pb-4 max-tablet:snap-x max-tablet:snap-mandatory max-tablet:px-6"
         >
           {temporary && (
-            <Lane
+            <ProjectListColumn
               {...shared}
-              rid={TEMPORARY_LANE}
+              rid={TEMPORARY_LANE_ID}
               title={intl.formatMessage({ id: 'entities.project.temporary' })}
               {...temporary}
               hasTasks={() => true}
-              onPlace={placeTask(TEMPORARY_LANE)}
+              onPlace={placeTask(TEMPORARY_LANE_ID)}
             />
           )}
           {lists.map(({ RANDOM_ID, TITLE }, index) => (
             <div key={RANDOM_ID} className="relative flex max-h-full shrink-0">
               {drop.edge === index + offset && <Mark className="-start-2" />}
-              <Lane
+              <ProjectListColumn
                 {...shared}
                 rid={RANDOM_ID}
                 title={TITLE}
@@ -173,7 +173,7 @@ export function Board({ project, ...props }: FeatureViewProps & { project: Proje
               data-testid="add-list"
               onPress={() => {
                 awaited.current = lists.length + 1
-                openModal('projectList', { gid: group.id })
+                openModal('addOrUpdateList', { gid: group.id })
               }}
             >
               {intl.formatMessage({ id: 'entities.project.newListBtn' })}

@@ -27,7 +27,7 @@ const LOOKS: Readonly<Record<Tag, { icon: ReactNode; color: string }>> = {
 }
 
 /** The chosen day, hour by hour. */
-export function Timeline({ agenda, day }: { agenda: Agenda; day: number }) {
+export function WorkspaceTimeline({ agenda, day }: { agenda: Agenda; day: number }) {
   const intl = useIntl()
   const frame = useRef<HTMLDivElement>(null)
   const [capacity, setCapacity] = useState(1)

@@ -40,7 +40,7 @@ export function Face({ person, size = 'xs', className }: { person: Shown; size?:
 const MOST = 10
 
 /** A row of faces; beyond ten it counts. */
-export function Faces({ people, size }: { people: readonly (Shown & { id: string })[]; size?: AvatarSize }) {
+export function MeetingMemberAvatars({ people, size }: { people: readonly (Shown & { id: string })[]; size?: AvatarSize }) {
   if (people.length === 0) return null
   return (
     <div className="flex flex-wrap items-center gap-1.5" data-testid="meeting-people">
