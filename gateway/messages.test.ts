@@ -1,5 +1,7 @@
-import { gzipSync } from 'node:zlib'
+import { randomBytes } from 'node:crypto'
+import { gunzipSync, gzipSync } from 'node:zlib'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { decode } from '../engine/schema/codec'
 import * as groups from '../engine/schema/groups'
 import * as rpc from '../engine/schema/messages'
 import { JsonMessage, MessageOutReference, TextMessage, type WireGroupType } from '../engine/schema/structs'
@@ -216,6 +218,19 @@ describe('changing', () => {
     sara.call(rpc.DeleteMessage({ peer, rids: [said.rid], revoke: false }))
     expect(texts(omid, peer)).toEqual([])
   })
+})
+
+test('dialogs whose newest messages are long come in shorter pages', () => {
+  const picture = randomBytes(500_000).toString('base64')
+  for (let n = 0; n < 4; n++) ali.call(item(makeGroup(ali, [], 'PROJECT').peer, 'task', { picture }))
+  const found = new Set<number>()
+  const load = () => {
+    const skipUIds = [...found].map((id) => BigInt(id) + 2n ** 32n)
+    const { dialogs, zippedBody } = ali.call(rpc.LoadDialogs({ minDate: -1, limit: 10, zip: true, skipUIds }))
+    return zippedBody ? decode(rpc.LoadDialogs.answer, new Uint8Array(gunzipSync(zippedBody))).dialogs : dialogs
+  }
+  for (let page = load(); page.length > 0; page = load()) for (const { peer } of page) found.add(peer.id)
+  expect(found.size).toBe(4)
 })
 
 test('read marks reach the writer once, clear the count, and never run ahead of the clock', () => {

@@ -307,7 +307,7 @@ export function loadHistory(
     limit + 1,
   )
   let room = LONGEST_PAGE
-  const fitting = rows.slice(0, limit).filter((row, at) => (room -= row.content.length) > 0 || at === 0)
+  const fitting = rows.slice(0, limit).filter((row, at) => (room -= row.content.length + (row.quote?.length ?? 0)) > 0 || at === 0)
   return { rows: fitting, more: rows.length > fitting.length }
 }
 

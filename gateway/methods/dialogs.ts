@@ -1,4 +1,5 @@
 import { DialogsOrder, Int, Seq } from '../../engine/schema/answers'
+import { encode } from '../../engine/schema/codec'
 import * as rpc from '../../engine/schema/messages'
 import { Dialog, DialogGroup, DialogShort, type OutPeer, TextMessage } from '../../engine/schema/structs'
 import * as update from '../../engine/schema/updates'
@@ -14,6 +15,8 @@ import type { Context } from '../service'
 import { listed } from '../store'
 
 const LONGEST_PAGE = 100
+/** Bytes of newest messages in one answer: an item of a group may be long. */
+const ROOM_FOR_MESSAGES = 1_000_000
 /** Groups stand above all numbers of people. */
 const GROUPS_FROM = 2 ** 32
 
@@ -54,8 +57,12 @@ function dialogRecord({ service, me }: Context, row: DialogRow): Dialog {
   })
 }
 
+/** As many of these dialogs as fit into an answer with their newest messages, and whom they name. */
 function withNames(context: Context, rows: DialogRow[]) {
-  const dialogs = rows.map((row) => dialogRecord(context, row))
+  let room = ROOM_FOR_MESSAGES
+  const dialogs = rows
+    .map((row) => dialogRecord(context, row))
+    .filter((dialog, at) => (room -= encode(Dialog, dialog).length) > 0 || at === 0)
   const named = namedIn({ dialogs })
   // What lies open under a network is shown to its members before they join.
   for (const child of openChildren(context.service, named.groups)) named.groups.add(child)
@@ -68,10 +75,10 @@ function withNames(context: Context, rows: DialogRow[]) {
 
 const loadArchived = on(rpc.LoadArchived, (context, request) => {
   const offset = Math.max(0, Number.parseInt(new TextDecoder().decode(request.nextOffset), 10) || 0)
-  const rows = listDialogs(context, true, [], offset, request.limit)
-  const next = offset + rows.length
-  const isLast = rows.length === 0 || listDialogs(context, true, [], next, 1).length === 0
-  return rpc.LoadArchived.answer({ ...withNames(context, rows), nextOffset: isLast ? undefined : new TextEncoder().encode(`${next}`) })
+  const page = withNames(context, listDialogs(context, true, [], offset, request.limit))
+  const next = offset + page.dialogs.length
+  const isLast = page.dialogs.length === 0 || listDialogs(context, true, [], next, 1).length === 0
+  return rpc.LoadArchived.answer({ ...page, nextOffset: isLast ? undefined : new TextEncoder().encode(`${next}`) })
 })
 
 /** The list in its sections, with what is unread. */
