@@ -6,6 +6,7 @@ export default defineConfig({
     // Only to end what hangs: on a busy machine everything takes many times as long.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    setupFiles: ['scripts/test-patience.ts'],
     pool: 'threads',
   },
 })
