@@ -11,11 +11,16 @@ let bound: { key: string; handle: BindingHandle } | null = null
 export function bindDialogList(category: DialogCategory, parentId: string | null): void {
   const key = `${category} ${parentId}`
   if (bound?.key === key) return
-  bound?.handle.unbind()
+  unbindDialogList()
   const isType = !['all', 'unread', 'chat'].includes(category)
   const type = isType ? (category as GroupTypeName) : null
-  const handle = Api.bindDialogs(type, parentId, category === 'unread', category === 'chat', setDialogs)
-  bound = { key, handle }
+  try {
+    bound = { key, handle: Api.bindDialogs(type, parentId, category === 'unread', category === 'chat', setDialogs) }
+  } catch (error) {
+    if (category === 'all') throw error
+    console.warn('The address names a list that there is not', error)
+    bindDialogList('all', parentId)
+  }
 }
 
 export function unbindDialogList(): void {

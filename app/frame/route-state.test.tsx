@@ -21,6 +21,7 @@ beforeEach(() => {
     getGroup: (id: number) => ({ id, type: types[id], isMember: id !== 6, ext: { 'meta-network-color': 'teal' } }),
     loadAndGetGroup: async (id: number) => ({ id, type: types[id] }),
     bindDialogs: (...args: unknown[]) => {
+      if (args[0] === 'everything') throw new Error('Enum constant undefined: EVERYTHING')
       const name = args.slice(0, 4).join()
       bound.push(name)
       return { unbind: () => void bound.push(`end ${name}`) }
@@ -61,6 +62,12 @@ test('list, tab and colour follow the address', async () => {
   await act(() => router.navigate('/im/workspace?category=project'))
   expect(bound).toEqual([',5,true,false', 'end ,5,true,false', ',,true,false', 'end ,,true,false', 'project,,false,false'])
   expect(AppStore.getState().sidebar.sidebarSelectedTab).toBe('workspace')
+})
+
+test('an address that names no list shows all conversations', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  await open('/im?category=everything')
+  expect(bound).toEqual([',,false,false'])
 })
 
 test('a join link opens a known group, and asks before it joins another', async () => {
