@@ -21,12 +21,43 @@ const isOnHomeScreen = () => (navigator as { standalone?: boolean }).standalone 
 
 export const shouldPromptForHomeScreen = (): boolean => isIos() && !isOnHomeScreen() && isPromptDue(readStored(SHOWN), Date.now())
 
+const ICON = './pictures/icon-512.png'
+const ICON_SIZE = 128
+
+/**
+ * What the system shows while the installed page starts: the icon on the page's ground. It takes only a picture of exactly the
+ * screen's size, so that is drawn here, for each way to hold the device.
+ */
+async function addStartPictures(): Promise<void> {
+  const icon = new Image()
+  icon.src = ICON
+  await icon.decode()
+  const [short, long] = [screen.width, screen.height].sort((a, b) => a - b) as [number, number]
+  for (const [orientation, width, height] of [['portrait', short, long] as const, ['landscape', long, short] as const]) {
+    const canvas = document.createElement('canvas')
+    canvas.width = width * devicePixelRatio
+    canvas.height = height * devicePixelRatio
+    const context = canvas.getContext('2d')!
+    context.scale(devicePixelRatio, devicePixelRatio)
+    context.fillStyle = '#fff'
+    context.fillRect(0, 0, width, height)
+    context.drawImage(icon, (width - ICON_SIZE) / 2, (height - ICON_SIZE) / 2, ICON_SIZE, ICON_SIZE)
+    const link = Object.assign(document.createElement('link'), {
+      rel: 'apple-touch-startup-image',
+      media: `(orientation: ${orientation})`,
+      href: canvas.toDataURL(),
+    })
+    document.head.append(link)
+  }
+}
+
 /** Browsers of iOS have no way to offer the installation, so the page tells how it goes. */
 export function AddToHomeScreenPrompt() {
   const intl = useIntl()
   const [isUpright, setUpright] = useState(() => innerHeight >= innerWidth)
   useEffect(() => {
     writeStored(SHOWN, readStored(SHOWN) ? 'true' : new Date().toISOString())
+    addStartPictures().catch((error) => console.warn('The installed page will start without a picture', error))
     const onTurn = () => setUpright(innerHeight >= innerWidth)
     addEventListener('resize', onTurn)
     return () => removeEventListener('resize', onTurn)
