@@ -10,6 +10,8 @@ export interface CoreConfig {
   /** The servers' public keys in hexadecimal. */
   trustedKeys: readonly string[]
   logHandler?: LogHandler
+  /** Ends when the interface has stored what it was told so far. The engine tells the rest again after a restart. */
+  whenStored?: () => Promise<unknown>
   /** Language of the engine's texts; "en-US" when null. */
   forceLocale: string | null
   appVersion: string

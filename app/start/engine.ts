@@ -1,5 +1,6 @@
 import type { CoreConfig, LogHandler } from '../../api'
 import { APP_VERSION, getWhitebrandValues } from '../brand'
+import { whenHandled } from '../bridge/events'
 import { createStore } from '../state'
 import { getI18n, getLanguage } from '../texts'
 import { ownStorage } from './tabs'
@@ -19,6 +20,7 @@ export function coreConfig(): CoreConfig {
     endpoints: null,
     trustedKeys,
     logHandler,
+    whenStored: whenHandled,
     forceLocale: getLanguage(),
     appVersion: APP_VERSION,
     appId,

@@ -52,7 +52,13 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
       () => modules,
       () => texts,
     )
-  const modules: Modules = new Modules(configuration, { calls, ...(notifications && { notifications }), ...surroundings })
+  const { whenStored } = config
+  const modules: Modules = new Modules(configuration, {
+    calls,
+    ...(notifications && { notifications }),
+    ...(whenStored && { whenStored }),
+    ...surroundings,
+  })
   const { clock } = modules.surroundings
 
   const texts = createTexts({

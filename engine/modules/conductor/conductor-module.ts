@@ -52,6 +52,11 @@ export class ConductorModule {
     this.tell((listener) => listener.onUpdate?.(update))
   }
 
+  /** Ends when the interface has stored what it was told so far. Until then nobody else would know it after a restart. */
+  async whenStored(): Promise<void> {
+    await this.modules.platform.whenStored?.()
+  }
+
   private tell(what: (listener: ConductorListener) => void): void {
     for (const listener of [...this.listeners]) {
       try {

@@ -60,6 +60,8 @@ export interface Platform {
   readonly restart: () => void
   /** The interface empties databases of its own whenever the engine empties its storage. */
   readonly clearCache?: () => void
+  /** Ends when the interface has stored all that the engine has told it so far; absent where nothing is stored. */
+  readonly whenStored?: () => Promise<unknown>
   /** The storage is full; told once each time it starts refusing. */
   readonly onStorageFull?: () => void
   readonly phoneBook?: () => Promise<readonly PhoneBookContact[]>

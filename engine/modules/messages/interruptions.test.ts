@@ -56,6 +56,37 @@ test('a program that ends before it has noted what it applied counts nothing twi
   }
 })
 
+test('what the interface had no time to store is told again after a restart', async () => {
+  let release = () => {}
+  let stored: Promise<void> = Promise.resolve()
+  const { sara, daniel, toDaniel, toSara } = await here.pair({ platform: { whenStored: () => stored } })
+  const hold = () => {
+    stored = new Promise((resolve) => {
+      release = resolve
+    })
+  }
+  hold()
+  const noteLoad = vi.spyOn(sara.modules.messages.loads, 'save')
+  load(sara, toDaniel)
+  daniel.modules.messages.sendMessage(toSara, 'news', null)
+  await pass()
+  expect(shown(sara, toDaniel)).toContain('news')
+  expect(noteLoad).not.toHaveBeenCalled()
+  release()
+  await pass()
+  expect(noteLoad).toHaveBeenCalledTimes(1)
+
+  hold()
+  daniel.modules.messages.sendMessage(toSara, 'more', null)
+  await pass()
+  sara.told.length = 0
+  stored = Promise.resolve()
+  sara.restart()
+  await pass()
+  expect(shown(sara, toDaniel)).toEqual(['more'])
+  expect(lineOf(sara, toDaniel)?.unreadCount).toBe(2)
+})
+
 describe('a page of history', () => {
   test('that comes before the answer to an own message confirms it', async () => {
     const { sara, toDaniel } = await here.pair()

@@ -51,7 +51,7 @@ export class MessagesModule extends CoreModule {
   read!: ActorRef<CursorMessage>
   received!: ActorRef<CursorMessage>
   private queues!: Readonly<Record<'delete' | 'archive' | 'unarchive', ActorRef<QueueMessage>>>
-  private readonly loads: LoadStore
+  readonly loads: LoadStore
   private readonly open = new Set<bigint>()
   private isVisible = false
 
@@ -317,12 +317,13 @@ export class MessagesModule extends CoreModule {
   private async askForTop(peer: Peer): Promise<void> {
     const shown = this.dialogs.get(peer)?.rid
     try {
-      const newest = await loadNewest(this.modules, peer)
+      const messages = await loadNewest(this.modules, peer)
       // Something newer came meanwhile.
       if (this.dialogs.get(peer)?.rid !== shown) return
-      if (newest && this.chats.isGone(newest.rid)) return this.askForTop(peer)
+      // Some may have been deleted since it answered.
+      const newest = messages.find(({ rid }) => !this.chats.isGone(rid))
       if (newest) this.dialogs.onMessage(peer, newest, undefined, true)
-      else this.dialogs.clear(peer)
+      else if (messages.length === 0) this.dialogs.clear(peer)
     } catch (failure) {
       logWarning('Messages', `The last message of a chat did not load: ${asError(failure).message}`)
     }

@@ -31,7 +31,7 @@ export type SequenceMessage =
 
 /**
  * The service numbers every change of the account. Here they are applied one after the other, each number once, and what is missing is
- * loaded. The position stored is always one up to which everything is applied, so a start after a crash asks for exactly the rest.
+ * loaded. The position stored is always one up to which everything is applied and stored, so a start after a crash asks for the rest.
  */
 export class SequenceActor extends ModuleActor<SequenceMessage> {
   /** -1: nothing is known yet. */
@@ -223,16 +223,21 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     this.seq = seq
     this.state = state ?? null
     logDebug(TAG, `${this.waiting.length > 0 ? 'Updates' : 'All updates'} applied ${position(seq, this.state)}`)
-    const { preferences } = this.modules
-    // With a full storage the changes are in memory only: the next start has to ask for them again.
-    if (!preferences.isBehind) {
-      preferences.putBytes('updates_state', this.state)
-      preferences.putInt('updates_seq', seq)
-    }
+    void this.store(seq, this.state)
     for (const waiter of this.waiters.splice(0)) {
       if (waiter.seq <= seq) waiter.done()
       else this.waiters.push(waiter)
     }
+  }
+
+  /** The next start asks for everything after the position that stands there. */
+  private async store(seq: number, state: Uint8Array | null): Promise<void> {
+    await this.turn(this.modules.conductor.whenStored())
+    const { preferences } = this.modules
+    // With a full storage the changes are in memory only.
+    if (preferences.isBehind) return
+    preferences.putBytes('updates_state', state)
+    preferences.putInt('updates_seq', seq)
   }
 }
 

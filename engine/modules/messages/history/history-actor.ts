@@ -36,6 +36,8 @@ interface Load {
 /** Loads the history of one conversation, page by page, and goes on where an earlier load with the same filter has ended. */
 export class HistoryActor extends ModuleActor<HistoryMessage> {
   private readonly loads = new Map<string, Load>()
+  /** How far the loads of this run have come, those that are over too. */
+  private readonly records = new Map<string, LoadRecord>()
   private isResetting = false
 
   constructor(
@@ -81,7 +83,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
 
   private async run(load: Load): Promise<void> {
     const { filter, abort } = load
-    const stored = isOnce(filter) ? null : await this.turn(this.store.find(this.peer, filter))
+    const stored = isOnce(filter) ? null : (this.records.get(keyOf(filter)) ?? (await this.turn(this.store.find(this.peer, filter))))
     if (stored) load.record = { ...stored, conductorId: load.record.conductorId }
     if (needsCollectionData(this.modules, this.peer)) {
       const { conductor } = this.modules
@@ -105,7 +107,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       // A page that leads nowhere would come again for ever.
       const next = cursorAfter(page.messages, direction === 'BOTH' ? this.direction : direction) ?? date
       if (direction === 'BOTH') direction = this.direction
-      await this.apply(load, page.messages, next, !page.hasMore || next === date)
+      this.apply(load, page.messages, next, !page.hasMore || next === date)
       this.tellProgress(load)
     } while (load.isWhole && !load.record.isComplete && !abort.signal.aborted)
   }
@@ -121,7 +123,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
     }
   }
 
-  private async apply(load: Load, containers: readonly MessageContainer[], cursor: bigint, isComplete: boolean): Promise<void> {
+  private apply(load: Load, containers: readonly MessageContainer[], cursor: bigint, isComplete: boolean): void {
     const { filter } = load
     const isArchive = filter.justArchive ?? false
     const deleted = containers.filter(({ message }) => message.$ === 'EmptyMessage').map(({ rid }) => rid)
@@ -137,9 +139,14 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
     })
     // After the messages were handed over: better the same page twice than one that nobody got.
     load.record = { ...load.record, cursor, isComplete, loadedCount: load.record.loadedCount + present.length }
-    if (isOnce(filter)) return
-    const id = await this.turn(this.store.save(this.peer, filter, load.record))
-    if (id !== undefined) load.record = { ...load.record, id }
+    if (!isOnce(filter)) void this.save(filter, load.record)
+  }
+
+  /** What the interface hadn't stored when the program ended has to be loaded again. */
+  private async save(filter: HistoryFilter, record: LoadRecord): Promise<void> {
+    this.records.set(keyOf(filter), record)
+    await this.turn(this.modules.conductor.whenStored())
+    if (this.records.get(keyOf(filter)) === record) await this.turn(this.store.save(this.peer, filter, record))
   }
 
   /** Groups of a feature hold its items; they are wanted from the first on. */
@@ -165,6 +172,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
     logDebug(TAG, 'Reset')
     this.isResetting = true
     for (const { callers } of [...this.loads.values()]) for (const caller of callers) this.cancel(caller)
+    this.records.clear()
     await this.turn(this.store.deleteForPeer(this.peer))
     empty(this.modules, this.peer, 'keep')
     this.isResetting = false

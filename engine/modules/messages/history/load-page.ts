@@ -57,17 +57,14 @@ export async function loadPage(
   return { messages: answer.history, hasMore: answer.hasMore ?? false }
 }
 
-/** The newest message that the service has, whatever it belongs to. */
-export async function loadNewest(modules: Modules, peer: Peer): Promise<Message | null> {
+/** The newest messages that the service has, whatever they belong to; the last one first. */
+export async function loadNewest(modules: Modules, peer: Peer): Promise<readonly Message[]> {
   const page = { date: NEWEST, loadMode: 'BACKWARD', limit: 5 } as const
   const { messages } = await loadPage(modules, peer, { mode: 'BACKWARD', loadChildren: true }, page)
-  const found = messages.filter(({ message }) => message.$ !== 'EmptyMessage')
-  return found.length > 0
-    ? messageFromApi(
-        found.reduce((a, b) => (b.date > a.date ? b : a)),
-        false,
-      )
-    : null
+  return messages
+    .filter(({ message }) => message.$ !== 'EmptyMessage')
+    .toSorted((a, b) => b.date - a.date)
+    .map((message) => messageFromApi(message, false))
 }
 
 /** One message by its id; null when the service has it no longer. */

@@ -12,14 +12,14 @@ test.each([
   ['memory', memoryLoadStore],
 ])('loads are found again by conversation and filter: %s', async (_name, make) => {
   const store = make()
-  const id = await store.save(groupPeer(7), plain, record)
-  expect(await store.find(groupPeer(7), { mode: 'BOTH', parentIds: [] })).toEqual({ ...record, id })
+  await store.save(groupPeer(7), plain, record)
+  expect(await store.find(groupPeer(7), { mode: 'BOTH', parentIds: [] })).toEqual(record)
   expect(await store.find(userPeer(7), plain)).toBeNull()
   expect(await store.find(groupPeer(7), tasks)).toBeNull()
 
-  await store.save(groupPeer(7), plain, { ...record, id: id!, cursor: -3n, isComplete: true })
+  await store.save(groupPeer(7), plain, { ...record, cursor: -3n, isComplete: true })
   await store.save(groupPeer(7), tasks, { ...record, cursor: undefined })
-  expect(await store.find(groupPeer(7), plain)).toMatchObject({ id, cursor: -3n, isComplete: true })
+  expect(await store.find(groupPeer(7), plain)).toMatchObject({ cursor: -3n, isComplete: true })
   expect(await store.find(groupPeer(7), { ...tasks, dataTypes: ['note', 'task'] })).toMatchObject({ cursor: undefined })
 
   await store.deleteForPeer(groupPeer(7))

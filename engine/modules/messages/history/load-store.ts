@@ -17,7 +17,6 @@ export interface HistoryFilter {
 
 /** How far a load has come. */
 export interface LoadRecord {
-  readonly id?: number
   readonly conductorId: bigint | null
   readonly messageCount: number | undefined
   readonly loadedCount: number
@@ -28,15 +27,13 @@ export interface LoadRecord {
 
 export interface LoadStore {
   find(peer: Peer, filter: HistoryFilter): Promise<LoadRecord | null>
-  /** Comes to the record's id. */
-  save(peer: Peer, filter: HistoryFilter, record: LoadRecord): Promise<number | undefined>
+  save(peer: Peer, filter: HistoryFilter, record: LoadRecord): Promise<void>
   deleteForPeer(peer: Peer): Promise<void>
 }
 
 const NO_CURSOR = -(2n ** 63n)
 
 interface Row {
-  id?: number
   conductorId: string
   peerUniqueId: string
   messageCount: string
@@ -50,6 +47,8 @@ interface Row {
   lastLoadedFlag: string
   isLoadCompleted: 0 | 1
 }
+
+type StoredRow = Row & { readonly id: number }
 
 const flag = (value: boolean | undefined) => (value ? 1 : 0)
 
@@ -69,8 +68,7 @@ export const filterKey = (filter: HistoryFilter): string => keyOf(filterOf(filte
 const keyOf = ({ justArchive, parentIds, dataTypes, notDataTypes, loadChildren, randomIds }: ReturnType<typeof filterOf>): string =>
   JSON.stringify([...[justArchive, loadChildren], ...[parentIds, dataTypes, notDataTypes, randomIds].map((list) => list.toSorted())])
 
-const write = (peer: Peer, filter: HistoryFilter, { id, conductorId, messageCount, loadedCount, cursor, isComplete }: LoadRecord): Row => ({
-  ...(id !== undefined && { id }),
+const write = (peer: Peer, filter: HistoryFilter, { conductorId, messageCount, loadedCount, cursor, isComplete }: LoadRecord): Row => ({
   conductorId: String(conductorId ?? ''),
   peerUniqueId: String(uniqueId(peer)),
   messageCount: String(messageCount ?? 0),
@@ -80,8 +78,7 @@ const write = (peer: Peer, filter: HistoryFilter, { id, conductorId, messageCoun
   isLoadCompleted: flag(isComplete),
 })
 
-const read = (row: Row & { id: number }): LoadRecord => ({
-  id: row.id,
+const read = (row: Row): LoadRecord => ({
   conductorId: row.conductorId ? BigInt(row.conductorId) : null,
   messageCount: Number(row.messageCount) || undefined,
   loadedCount: Number(row.loadedCount),
@@ -99,8 +96,12 @@ export function databaseLoadStore(): LoadStore {
     load_history:
       '++id, conductorId, peerUniqueId, messageCount, loadedCount, justArchive, parentIds, dataTypes, notDataTypes, loadChildren, randomIds, lastLoadedFlag, isLoadCompleted',
   })
-  const table: Table<Row & { id: number }, number, Row> = database.table('load_history')
+  const table: Table<StoredRow, number, Row> = database.table('load_history')
   const rows = (peer: Peer) => table.where('peerUniqueId').equals(String(uniqueId(peer)))
+  const find = async (peer: Peer, filter: HistoryFilter) =>
+    (await rows(peer).toArray())
+      .filter((row) => keyOf(row) === filterKey(filter))
+      .reduce<StoredRow | null>((one, other) => (one && BigInt(one.lastLoadedFlag) > BigInt(other.lastLoadedFlag) ? one : other), null)
   const safe = async <T>(work: () => PromiseLike<T>, missing: T): Promise<T> => {
     try {
       return await work()
@@ -110,33 +111,31 @@ export function databaseLoadStore(): LoadStore {
     }
   }
   return {
-    find: (peer, filter) => safe(async () => newest((await rows(peer).toArray()).filter((row) => keyOf(row) === filterKey(filter))), null),
-    save: (peer, filter, record) => safe<number | undefined>(() => table.put(write(peer, filter, record)), record.id),
+    find: (peer, filter) =>
+      safe(async () => {
+        const row = await find(peer, filter)
+        return row && read(row)
+      }, null),
+    save: (peer, filter, record) =>
+      safe(async () => {
+        await database.transaction('rw', table, async () => {
+          const known = await find(peer, filter)
+          await table.put({ ...write(peer, filter, record), ...(known && { id: known.id }) })
+        })
+      }, undefined),
     deleteForPeer: (peer) => safe(async () => void (await rows(peer).delete()), undefined),
   }
 }
 
 /** For programs without databases; it forgets with them. */
 export function memoryLoadStore(): LoadStore {
-  const rows = new Map<number, Row & { id: number }>()
-  let last = 0
-  const of = (peer: Peer) => [...rows.values()].filter(({ peerUniqueId }) => peerUniqueId === String(uniqueId(peer)))
+  const chats = new Map<bigint, Map<string, LoadRecord>>()
   return {
-    async find(peer, filter) {
-      return newest(of(peer).filter((row) => keyOf(row) === filterKey(filter)))
-    },
+    find: async (peer, filter) => chats.get(uniqueId(peer))?.get(filterKey(filter)) ?? null,
     async save(peer, filter, record) {
-      const id = record.id ?? ++last
-      rows.set(id, { ...write(peer, filter, record), id })
-      return id
+      const records = chats.get(uniqueId(peer)) ?? new Map()
+      chats.set(uniqueId(peer), records.set(filterKey(filter), record))
     },
-    async deleteForPeer(peer) {
-      for (const { id } of of(peer)) rows.delete(id)
-    },
+    deleteForPeer: async (peer) => void chats.delete(uniqueId(peer)),
   }
-}
-
-function newest(rows: readonly (Row & { id: number })[]): LoadRecord | null {
-  const [first] = rows.toSorted((a, b) => (BigInt(a.lastLoadedFlag) < BigInt(b.lastLoadedFlag) ? 1 : -1))
-  return first ? read(first) : null
 }
