@@ -12,8 +12,8 @@ const idAfter = (path: string, prefix: string): string | null => {
 /** The id, as decimal text, of the network that the path lies in. */
 export const routeNetworkId = (path: string): string | null => idAfter(path, 'n')
 export const routeOrganId = (path: string): string | null => idAfter(path, 'o')
-export const isNetworkPath = (path: string): boolean => routeNetworkId(path) !== null
-export const isOrganPath = (path: string): boolean => routeOrganId(path) !== null
+export const isNetworkRoute = (path: string): boolean => routeNetworkId(path) !== null
+export const isOrganRoute = (path: string): boolean => routeOrganId(path) !== null
 
 /** The conversation that the path opens. */
 export function peerFromPath(path: string): UiPeer | null {

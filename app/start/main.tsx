@@ -10,7 +10,7 @@ import { startEngine } from './engine'
 import { showFailure } from './failure'
 import { reportLoadTimings } from './metrics'
 import { followLogin } from './session'
-import { guardTab, isDeactivated, returnWhenAlone } from './tabs'
+import { isDeactivated, returnWhenAlone, singleTabGuard } from './tabs'
 
 // The screens stand above this floor and name themselves.
 const screens = import.meta.glob<{ default: ComponentType }>('../../ui/start/Root.tsx')
@@ -21,7 +21,7 @@ async function start(): Promise<void> {
   document.title = getI18n().appName
   if (isDeactivated()) returnWhenAlone()
   else {
-    guardTab()
+    singleTabGuard()
     void startEngine().then((isStarted) => {
       if (!isStarted) return
       followLogin()

@@ -18,7 +18,7 @@ interface Init {
 }
 
 /** Tells the other tabs that this one has started, and gives way to one that starts later. */
-export function guardTab(): void {
+export function singleTabGuard(): void {
   if (isDeactivated() || !('BroadcastChannel' in globalThis)) return
   const channel = new BroadcastChannel('tabs')
   const own: Init = { at: Date.now(), id: String(Math.random()) }

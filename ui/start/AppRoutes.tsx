@@ -28,7 +28,7 @@ export function AppRoutes() {
   const main = <ForUser isLoggedIn={isLoggedIn}>{<DialogsGate />}</ForUser>
   return (
     <Routes>
-      <Route path="auth/*" element={isLoggedIn ? <AfterLogin /> : <Login />} />
+      <Route path="auth/*" element={isLoggedIn ? <LoggedInRedirect /> : <Login />} />
       <Route path="deactivated" element={<DeactivatedPage />} />
       <Route path="forceupdatepage" element={<ForceUpdatePage />} />
       <Route path="im/*" element={main} />
@@ -51,7 +51,7 @@ function ForUser({ isLoggedIn, children }: { isLoggedIn: boolean; children: Reac
   return <Navigate to={pathname.startsWith('/join/') ? AUTH + pathname + search : AUTH} replace />
 }
 
-function AfterLogin() {
+function LoggedInRedirect() {
   const { pathname, search } = useLocation()
   return <Navigate to={pathname.includes('/join/') ? pathname.slice(AUTH.length) + search : home()} replace />
 }

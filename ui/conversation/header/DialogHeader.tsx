@@ -7,7 +7,7 @@ import { openModal } from '../../../app/modals'
 import { isGuest } from '../../../app/peers/group'
 import { useGroup, usePresence, useTyping, useUser } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
-import { isNetworkPath, isOrganPath, parentPath } from '../../../app/peers/routes'
+import { isNetworkRoute, isOrganRoute, parentPath } from '../../../app/peers/routes'
 import { AppStore, useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
@@ -70,7 +70,7 @@ function BackButton() {
   const navigate = useNavigateKeepSearch()
   if (!useIsNarrow()) return null
   const back = () => {
-    if (isOrganPath(pathname)) AppStore.dispatch({ type: 'APP_UI_DIALOG_SHOW', payload: false })
+    if (isOrganRoute(pathname)) AppStore.dispatch({ type: 'APP_UI_DIALOG_SHOW', payload: false })
     else navigate(parentPath(pathname))
   }
   return (
@@ -87,10 +87,10 @@ function Who({ peer, info }: { peer: UiPeer; info: JsUser | JsGroup }) {
   const name = 'completeName' in info ? info.completeName : info.name
   const title = isOwn ? intl.formatMessage({ id: 'menu.savedMessages' }) : name
   const isVerified = 'verifiedInfo' in info ? getVerifiedInfo(info).showTick : info.isVerified
-  const canOpen = !isOrganPath(pathname) && isDialogBuilt('dialogInfo')
+  const canOpen = !isOrganRoute(pathname) && isDialogBuilt('dialogInfo')
   const parent = useGroup('parentId' in info ? info.parentId : null)
   // Inside its network nobody needs to be told where a group belongs.
-  const badge = parent && !isNetworkPath(pathname) && !isOrganPath(pathname) ? parent : null
+  const badge = parent && !isNetworkRoute(pathname) && !isOrganRoute(pathname) ? parent : null
   return (
     <button
       type="button"
@@ -157,7 +157,7 @@ function Buttons({ peer, info, commands }: { peer: UiPeer; info: JsUser | JsGrou
   const intl = useIntl()
   const isNarrow = useIsNarrow()
   const { pathname } = useLocation()
-  if (isOrganPath(pathname)) return null
+  if (isOrganRoute(pathname)) return null
   const own = commands.filter((command) => Boolean(command)) as MenuCommand[]
   const more = (): Commands => {
     const general = dialogCommands(

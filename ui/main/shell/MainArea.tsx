@@ -1,6 +1,6 @@
 import { type ComponentType, lazy, type ReactNode, Suspense } from 'react'
 import { Route, Routes, useLocation } from 'react-router'
-import { isNetworkPath, isOrganPath } from '../../../app/peers/routes'
+import { isNetworkRoute, isOrganRoute } from '../../../app/peers/routes'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { Skeleton } from '../../kit/components/Skeleton'
 import { ComingPage, HomeEmptyPage, NetworkEmptyPage } from './EmptyPages'
@@ -26,7 +26,7 @@ export const Showcase = page('/features/showcase/page.tsx', 'default', ComingPag
 /** What the address opens beside the list. */
 export function MainArea() {
   const { pathname } = useLocation()
-  const isInside = isNetworkPath(pathname) || isOrganPath(pathname)
+  const isInside = isNetworkRoute(pathname) || isOrganRoute(pathname)
   const conversation = <Conversation />
   return (
     <main className="h-full min-w-0 bg-background-background">

@@ -8,7 +8,7 @@ import { DialogStore, useCurrentPeer } from '../../../app/chat/dialogs'
 import { peerSearch } from '../../../app/chat/search'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
-import { isOrganPath, routeNetworkId, routeOrganId } from '../../../app/peers/routes'
+import { isOrganRoute, routeNetworkId, routeOrganId } from '../../../app/peers/routes'
 import { useStore } from '../../../app/state'
 import { openMessageSearch } from '../../conversation/search/search'
 import { Button } from '../../kit/components/Button'
@@ -35,7 +35,7 @@ export function Sidebar() {
     <aside className="flex h-full min-w-0 flex-col bg-background-backgroundPaper">
       {hasSelection ? <SelectionBar /> : <TopBar />}
       {parent && <NetworkHeader group={parent} />}
-      {!isOrganPath(pathname) && !isSearching && <FiltersBar isInNetwork={parentId !== null} />}
+      {!isOrganRoute(pathname) && !isSearching && <FiltersBar isInNetwork={parentId !== null} />}
       <Rows parentId={parentId} parentName={parent?.name ?? null} />
     </aside>
   )

@@ -5,7 +5,7 @@ import { peerSearch } from '../../../app/chat/search'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
-import { groupPath, isNetworkPath, isOrganPath, parentPath } from '../../../app/peers/routes'
+import { groupPath, isNetworkRoute, isOrganRoute, parentPath } from '../../../app/peers/routes'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import type { Row } from './rows'
 
@@ -22,7 +22,7 @@ export function useOpenRow(): OpenRow {
   return useCallback(
     (row) => {
       // Inside a network its groups open beside the network's own list.
-      const place = isNetworkPath(pathname) || isOrganPath(pathname) ? parentPath(pathname) : '/im'
+      const place = isNetworkRoute(pathname) || isOrganRoute(pathname) ? parentPath(pathname) : '/im'
       const openGroup = (group: Pick<JsGroup, 'id' | 'type'>, key = `g${group.id}`) => {
         // A network has a list of its own, and its own choice of category.
         if (group.type === 'network' || group.type === 'organ') void navigate(groupPath(group))
