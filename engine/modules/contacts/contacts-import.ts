@@ -90,7 +90,7 @@ export class ContactsImport {
   private rename(phone: bigint, name: string, surname: string | undefined): void {
     const uid = this.links.uidOf(phone)
     const model = uid === null || uid === this.modules.auth.myUid ? null : this.modules.users.findModel(uid)
-    if (!model || nameHash(model.name.get(), model.surname.get()) === nameHash(name, surname)) return
+    if (!model || (model.name.get() === name && (model.surname.get() ?? '') === (surname ?? ''))) return
     this.modules.users.editName(model.uid, name, surname).catch((failure) => logError(TAG, failure))
   }
 }

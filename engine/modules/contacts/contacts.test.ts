@@ -45,9 +45,10 @@ test('the phone book is sent in batches, once, and its names are taken over', as
   await clock.pass(5000)
   expect(batches()).toEqual([50, 21])
   expect(engine.modules.contacts.list.ordered.map(({ completeName }) => completeName)).toEqual(['دنی'])
+  request.mockClear()
   engine.modules.contacts.onPhoneBookChanged()
   await clock.pass(5000)
-  expect(batches()).toHaveLength(2)
+  expect(request.mock.calls.filter(([{ $ }]) => $ === 'ImportContacts' || $ === 'EditUserLocalName')).toEqual([])
   engine.stop()
 })
 
