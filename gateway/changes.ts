@@ -3,7 +3,7 @@ import { FatSeqUpdate, SeqUpdateTooLong, WeakUpdate } from '../engine/schema/syn
 import * as updates from '../engine/schema/updates'
 import { groupsSeenBy } from './groups'
 import { usersSeenBy } from './people'
-import type { Context, Service } from './service'
+import { type Context, fitting, type Service } from './service'
 import type { Session } from './sessions'
 import { listed } from './store'
 
@@ -21,8 +21,6 @@ export interface Position {
 /** Changes of an account that are kept; who was away for more starts afresh. */
 const KEPT = 20_000
 const PAGE = 500
-/** Bytes of changes in one answer. */
-const LONGEST_PAGE = 1_000_000
 
 const types = new Map<string, AnyRecord>(Object.values(updates).map((type) => [type.name, type as AnyRecord]))
 
@@ -182,13 +180,13 @@ export function missedSince(service: Service, user: number, seq: number): Missed
   const present = positionOf(service, user)
   const first = service.store.get<{ seq: number | null }>('SELECT min(seq) AS seq FROM log WHERE user = ?', user)?.seq ?? present.seq + 1
   if (seq < 0 || seq > present.seq || seq + 1 < first) return undefined
-  let room = LONGEST_PAGE
-  const rows = service.store
-    .all<{ seq: number; header: number; body: Uint8Array; date: number; users: string; groups: string }>(
+  const rows = fitting(
+    service.store.all<{ seq: number; header: number; body: Uint8Array; date: number; users: string; groups: string }>(
       'SELECT log.seq, header, body, date, users, groups FROM log JOIN changes ON changes.id = log.change WHERE user = ? AND seq > ? ORDER BY seq LIMIT ?',
       ...[user, seq, PAGE],
-    )
-    .filter((row, at) => (room -= row.body.length) > 0 || at === 0)
+    ),
+    (row) => row.body.length,
+  )
   const last = rows.at(-1)?.seq ?? present.seq
   const idsIn = (texts: string[]) => new Set(texts.flatMap((text) => JSON.parse(text) as number[]))
   return {

@@ -1,10 +1,20 @@
 import { randomBytes } from 'node:crypto'
 import { gunzipSync, gzipSync } from 'node:zlib'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
-import { decode } from '../engine/schema/codec'
+import { MessageSearchResponse } from '../engine/schema/answers'
+import { decode, encode } from '../engine/schema/codec'
 import * as groups from '../engine/schema/groups'
 import * as rpc from '../engine/schema/messages'
-import { JsonMessage, MessageOutReference, TextMessage, type WireGroupType } from '../engine/schema/structs'
+import { MessageSearch, SearchInDialog } from '../engine/schema/search'
+import {
+  JsonMessage,
+  MessageOutReference,
+  SearchAndCondition,
+  SearchPeerCondition,
+  SearchPieceText,
+  TextMessage,
+  type WireGroupType,
+} from '../engine/schema/structs'
 import { GetDifference, GetState } from '../engine/schema/sync'
 import { jsonOf } from './contents'
 import { type Account, type Gateway, startGateway } from './gateway'
@@ -231,6 +241,17 @@ test('dialogs whose newest messages are long come in shorter pages', () => {
   }
   for (let page = load(); page.length > 0; page = load()) for (const { peer } of page) found.add(peer.id)
   expect(found.size).toBe(4)
+})
+
+test('a search among long items finds what fits into its answer', () => {
+  const { peer } = makeGroup(ali, [], 'PROJECT')
+  const picture = randomBytes(500_000).toString('base64')
+  for (let n = 0; n < 4; n++) ali.call(item(peer, 'task', { title: `plan ${n}`, picture }))
+  const andQuery = [SearchPeerCondition({ peer }), SearchPieceText({ query: 'Plan' })]
+  const found = ali.call(MessageSearch({ query: SearchAndCondition({ andQuery }) }))
+  expect(found.searchResults.length).toBeGreaterThan(0)
+  expect(encode(MessageSearchResponse, found).length).toBeLessThan(2_000_000)
+  expect(ali.call(SearchInDialog({ peer, phrase: 'plan', offset: 0, limit: 20 })).count).toBe(4)
 })
 
 test('read marks reach the writer once, clear the count, and never run ahead of the clock', () => {

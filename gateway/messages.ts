@@ -14,7 +14,7 @@ import { type Chat, peerSeenBy, peopleIn, sidesOf, VISIBLE, type View, viewOf } 
 import { readContent, summaryOf, writeContent } from './contents'
 import { adminsOf, findGroup, isConversation } from './groups'
 import { displayName, findUser, readMap, writeMap } from './people'
-import { type Context, randomLong, type Service } from './service'
+import { type Context, fitting, randomLong, type Service } from './service'
 import { listed } from './store'
 
 export interface MessageRow {
@@ -39,9 +39,6 @@ export interface MessageRow {
 /** The quoted message and the chat it came from. */
 const StoredQuote = struct('StoredQuote', { chat: str(1), quote: of(2, QuotedMessage) })
 export type StoredQuote = Of<typeof StoredQuote>
-
-/** Bytes of content in one answer; long items make shorter pages. */
-const LONGEST_PAGE = 1_000_000
 
 export const EVERYBODY = 0
 export const WITH_ADMINS = 1
@@ -306,9 +303,8 @@ export function loadHistory(
     date,
     limit + 1,
   )
-  let room = LONGEST_PAGE
-  const fitting = rows.slice(0, limit).filter((row, at) => (room -= row.content.length + (row.quote?.length ?? 0)) > 0 || at === 0)
-  return { rows: fitting, more: rows.length > fitting.length }
+  const page = fitting(rows.slice(0, limit), (row) => row.content.length + (row.quote?.length ?? 0))
+  return { rows: page, more: rows.length > page.length }
 }
 
 /** Deleted messages between those of a page, so that a client that missed their end drops them too. */

@@ -56,3 +56,12 @@ export function randomLong(): bigint {
   return value > 1000n ? value : randomLong()
 }
 export const randomToken = (bytes = 24): string => randomBytes(bytes).toString('base64url')
+
+/** Bytes of long texts in one answer. */
+const ROOM = 1_000_000
+
+/** As many of these, from the first on, as fit into one answer together; one at least. */
+export function fitting<T>(rows: readonly T[], size: (row: T) => number): T[] {
+  let room = ROOM
+  return rows.filter((row, at) => (room -= size(row)) > 0 || at === 0)
+}

@@ -11,12 +11,10 @@ import { on } from '../handlers'
 import { openChildren } from '../membership'
 import { lastMessage, othersMarks, stateOfMessage, unreadOf } from '../messages'
 import { usersSeenBy } from '../people'
-import type { Context } from '../service'
+import { type Context, fitting } from '../service'
 import { listed } from '../store'
 
 const LONGEST_PAGE = 100
-/** Bytes of newest messages in one answer: an item of a group may be long. */
-const ROOM_FOR_MESSAGES = 1_000_000
 /** Groups stand above all numbers of people. */
 const GROUPS_FROM = 2 ** 32
 
@@ -59,10 +57,8 @@ function dialogRecord({ service, me }: Context, row: DialogRow): Dialog {
 
 /** As many of these dialogs as fit into an answer with their newest messages, and whom they name. */
 function withNames(context: Context, rows: DialogRow[]) {
-  let room = ROOM_FOR_MESSAGES
-  const dialogs = rows
-    .map((row) => dialogRecord(context, row))
-    .filter((dialog, at) => (room -= encode(Dialog, dialog).length) > 0 || at === 0)
+  const all = rows.map((row) => dialogRecord(context, row))
+  const dialogs = fitting(all, (dialog) => encode(Dialog, dialog).length)
   const named = namedIn({ dialogs })
   // What lies open under a network is shown to its members before they join.
   for (const child of openChildren(context.service, named.groups)) named.groups.add(child)

@@ -16,7 +16,7 @@ import { groupsSeenBy } from '../groups'
 import { on } from '../handlers'
 import { containersOf, countHistory, deletedWithin, type Filter, loadHistory, type MessageRow, type Page } from '../messages'
 import { usersSeenBy } from '../people'
-import { type Context, refuse } from '../service'
+import { type Context, fitting, refuse } from '../service'
 
 const LONGEST_PAGE = 500
 const MOST_FOUND = 200
@@ -99,13 +99,14 @@ const search = on(MessageSearch, (context, request) => {
   const chat = namedChat(context, wanted.peer ?? refuse('SEARCH_NOT_SUPPORTED'))
   const text = searchable(wanted.text ?? '').trim()
   if (wanted.text !== undefined && text === '') return MessageSearchResponse({})
-  const rows = store.all<MessageRow>(
+  const found = store.all<MessageRow>(
     `SELECT * FROM messages WHERE ${VISIBLE} AND kind != 'service' AND (?5 = '' OR instr(text, ?5)) AND (?6 IS NULL OR sender = ?6)
      AND ${KINDS[wanted.contentType ?? ''] ?? 'true'} ORDER BY date DESC LIMIT ${MOST_FOUND}`,
     ...viewOf(service, me, chat),
     text,
     wanted.sender,
   )
+  const rows = fitting(found, (row) => row.content.length)
   const searchResults = rows.map((row) =>
     MessageSearchItem({
       result: MessageSearchResult({
@@ -141,7 +142,7 @@ const searchInDialog = on(SearchInDialog, (context, request) => {
     limit,
     Math.max(request.offset, 0),
   )
-  return SearchInDialog.answer({ items: rows.map(foundItem), count })
+  return SearchInDialog.answer({ items: fitting(rows.map(foundItem), (item) => item.content.length), count })
 })
 
 const HEADERS: Record<string, number> = { text: 1, json: 4, sticker: 6 }
