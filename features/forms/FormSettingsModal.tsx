@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { tell } from '../../app/notices'
 import { changeSetting, setting } from '../../app/peers/group'
 import { useGroup } from '../../app/peers/live'
 import { ask } from '../../ui/account/dialogs/ask'
 import { isWebAddress } from '../../ui/elements/form/request'
+import { useSaving } from '../../ui/elements/use-saving'
 import { SwitchField } from '../../ui/kit/components/fields/choices'
 import { useDraft } from '../../ui/kit/components/fields/draft'
 import { NumberField } from '../../ui/kit/components/fields/NumberField'
@@ -18,23 +18,14 @@ export default function FormSettingsModal({ isOpen, onClose, gid }: DialogProps<
   const intl = useIntl()
   const group = useGroup(gid)
   const { fields, set, changes, hasChanges } = useDraft(useFormSettings(group))
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, save } = useSaving(onClose)
   const [isTried, setTried] = useState(false)
   const isWrong = fields.validationUrl !== '' && !isWebAddress(fields.validationUrl)
-  const save = async () => {
+  const submit = () => {
     setTried(true)
     if (isWrong) return
-    if (!hasChanges) return onClose()
-    setBusy(true)
-    try {
-      await changeSetting(gid, 'meta-settings', changeSettings(setting(group, 'meta-settings'), changes))
-      onClose()
-    } catch (error) {
-      console.error('The settings of the form were not saved', error)
-      tell('message.notSent')
-    } finally {
-      setBusy(false)
-    }
+    const work = () => changeSetting(gid, 'meta-settings', changeSettings(setting(group, 'meta-settings'), changes))
+    void save(() => (hasChanges ? work() : undefined))
   }
   return (
     <ModalFrame
@@ -43,7 +34,7 @@ export default function FormSettingsModal({ isOpen, onClose, gid }: DialogProps<
       canClose={() => isBusy || !hasChanges || ask('modals.editProfile.discard')}
       width="sm"
       titleFormattedMessageId="modals.formSettings.modalTitle"
-      onSubmit={() => void save()}
+      onSubmit={submit}
       submitTextId="button.save"
       isBusy={isBusy}
       testId="form-settings"

@@ -3,13 +3,13 @@ import { useIntl } from 'react-intl'
 import type { ItemBase } from '../../app/features/plain-items'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatDateByLocale } from '../../app/texts'
+import { PersonName, PersonPicture } from '../../ui/elements/Person'
 import { useWhole } from '../../ui/elements/use-whole'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { VirtualList } from '../../ui/kit/components/VirtualList'
 import { AddIcon } from '../../ui/kit/icons'
-import { PersonName, PersonPicture } from '../finance/report/Person'
 
 /** All items of a kind, each with who made it and when. */
 export function ItemList<Item extends ItemBase>({

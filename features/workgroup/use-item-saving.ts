@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { UiPeer } from '../../app/peers/peer'
-import { useSaving } from '../finance/use-saving'
+import { useSaving } from '../../ui/elements/use-saving'
 import { work } from './items'
 
 type Kind = 'task' | 'transaction' | 'time_track'

@@ -2,6 +2,8 @@ import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
+import { usePerson } from '../../../ui/elements/Person'
+import { useName } from '../../../ui/elements/use-name'
 import { Button } from '../../../ui/kit/components/Button'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
@@ -15,8 +17,6 @@ import { stripAlpha } from '../../../ui/kit/theme/color'
 import type { Book, TransactionDirection } from '../book'
 import { currencyName, getCurrency } from '../currency'
 import { categoryOf, DAY_TIMES, type DayTime, type Entry } from '../entry'
-import { usePerson } from '../report/Person'
-import { useName } from '../use-name'
 
 /** Up to here a number holds every amount exactly. */
 const MOST_DIGITS = 15

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { useGroup } from '../../../app/peers/live'
 import { localizeDigits } from '../../../app/texts'
+import { useSaving } from '../../../ui/elements/use-saving'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { getChartNumberPrecision, setChartNumberPrecision } from '../currency'
-import { useSaving } from '../use-saving'
 
 const CHOICES = [0, 1, 2, 3]
 

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { useSaving } from '../../../ui/elements/use-saving'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { CURRENCIES, currencyName, setCurrency } from '../currency'
-import { useSaving } from '../use-saving'
 
 export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCurrency }: DialogProps<'currencySelect'>) {
   const intl = useIntl()

@@ -1,11 +1,11 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { UiPeer } from '../../../app/peers/peer'
+import { useSaving } from '../../../ui/elements/use-saving'
 import type { Draft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { addEntry, changeEntry } from '../book'
-import { useSaving } from '../use-saving'
 
 /** The dialog for one category, source or tag: its name, whatever else it has, and saving. */
 export function EntryEditor<Fields extends { title: string }>({

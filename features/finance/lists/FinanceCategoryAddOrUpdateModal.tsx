@@ -1,8 +1,8 @@
+import { useName } from '../../../ui/elements/use-name'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type FinanceTagType, useBook } from '../book'
-import { useName } from '../use-name'
 import { EntryEditor } from './EntryEditor'
 
 export default function FinanceCategoryAddOrUpdateModal(dialog: DialogProps<'financeCategoryAddOrUpdate'>) {

@@ -1,9 +1,9 @@
+import { useName } from '../../../ui/elements/use-name'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type Source, useBook } from '../book'
-import { useName } from '../use-name'
 import { EntryEditor } from './EntryEditor'
 
 const TEXTS = 'modals.financeSourceAddOrUpdate'

@@ -4,6 +4,8 @@ import type { JsGroup } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { formatDateByLocale } from '../../../app/texts'
+import { PersonName, PersonPicture } from '../../../ui/elements/Person'
+import { useName } from '../../../ui/elements/use-name'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { cx } from '../../../ui/kit/components/cx'
 import { type Column, DataTable } from '../../../ui/kit/components/DataTable'
@@ -14,8 +16,6 @@ import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { stripAlpha } from '../../../ui/kit/theme/color'
 import { personOf, type Transaction } from '../book'
 import { amountText, currencyName, getCurrency } from '../currency'
-import { useName } from '../use-name'
-import { PersonName, PersonPicture } from './Person'
 
 /** A table needs so many px; below it each transaction is a row of two lines. */
 const TABLE_WIDTH = 720

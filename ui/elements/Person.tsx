@@ -1,7 +1,7 @@
-import { useUser } from '../../../app/peers/live'
-import { Avatar, type AvatarProps } from '../../../ui/kit/components/Avatar'
-import { useEntity } from '../../../ui/kit/hooks/entities'
-import { EmojiText } from '../../../ui/kit/text/EmojiText'
+import { useUser } from '../../app/peers/live'
+import { Avatar, type AvatarProps } from '../kit/components/Avatar'
+import { useEntity } from '../kit/hooks/entities'
+import { EmojiText } from '../kit/text/EmojiText'
 
 /** Somebody who may have left the group, and then has to be loaded first. */
 export function usePerson(uid: number) {
