@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { openModal } from '../../app/modals'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { Fullscreen, fullscreenCommand, leaveFullscreen, useFullscreen } from '../../ui/elements/Fullscreen'
 import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { SearchBar } from '../../ui/kit/components/SearchBar'
@@ -29,21 +30,7 @@ const Reports = page('./reports/page.tsx')
 
 function ProjectScreen(props: FeatureViewProps) {
   const { pathname } = useLocation()
-  const { isFullscreen } = useBoardView(props.group.id)
   const project = useProject(props.group)
-  const gid = props.group.id
-  // Leaving the project leaves the full screen too: nothing else could.
-  useEffect(() => () => look(gid, { isFullscreen: false }), [gid])
-  useEffect(() => {
-    if (!isFullscreen) return
-    const onKey = (event: KeyboardEvent) => {
-      // In a dialog, menu or field it means something else.
-      if (event.key === 'Escape' && !event.defaultPrevented && !document.querySelector('[role=dialog], [role=menu]'))
-        look(gid, { isFullscreen: false })
-    }
-    document.addEventListener('keydown', onKey)
-    return () => document.removeEventListener('keydown', onKey)
-  }, [isFullscreen, gid])
   useEffect(() => {
     // Nearly everybody opens a task next: it then opens at once, also when the connection is lost meanwhile.
     const timer = setTimeout(
@@ -55,7 +42,7 @@ function ProjectScreen(props: FeatureViewProps) {
   const isReport = Reports !== null && pathname.endsWith('/report')
   const isGantt = Gantt !== null && pathname.endsWith('/gantt')
   return (
-    <div className={cx('flex h-full min-w-0 flex-col bg-background-backgroundPaper', isFullscreen && 'fixed inset-0 z-40')}>
+    <Fullscreen gid={props.group.id} className="bg-background-backgroundPaper">
       {!isReport && <Bar {...props} isGantt={isGantt} />}
       {project ? (
         <Suspense fallback={<ProjectBoardSkeleton />}>
@@ -64,7 +51,7 @@ function ProjectScreen(props: FeatureViewProps) {
       ) : (
         <ProjectBoardSkeleton />
       )}
-    </div>
+    </Fullscreen>
   )
 }
 
@@ -74,7 +61,8 @@ function Bar({ group, isGantt }: FeatureViewProps & { isGantt: boolean }) {
   const text = (id: string) => intl.formatMessage({ id })
   const { pathname } = useLocation()
   const navigate = useNavigateKeepSearch()
-  const { filters, isFullscreen } = useBoardView(group.id)
+  const { filters } = useBoardView(group.id)
+  const isFullscreen = useFullscreen(group.id)
   const board = pathname.replace(/\/gantt$/, '')
   return (
     <div className="flex shrink-0 items-center gap-2 px-4 py-3">
@@ -121,7 +109,7 @@ function Bar({ group, isGantt }: FeatureViewProps & { isGantt: boolean }) {
       {isFullscreen && (
         <>
           <span className="flex-1" />
-          <IconButton aria-label={text('button.close')} color="secondary" onPress={() => look(group.id, { isFullscreen: false })}>
+          <IconButton aria-label={text('button.close')} color="secondary" onPress={leaveFullscreen}>
             <CornersIcon />
           </IconButton>
         </>
@@ -135,7 +123,8 @@ export default {
   useCommands({ group, isAdmin }) {
     const { pathname } = useLocation()
     const navigate = useNavigateKeepSearch()
-    const { showsArchive, hasSimpleCards, onlyMine, isFullscreen } = useBoardView(group.id)
+    const { showsArchive, hasSimpleCards, onlyMine } = useBoardView(group.id)
+    const isFullscreen = useFullscreen(group.id)
     const isNarrow = ['mobile', 'tablet'].includes(useBreakpoint())
     const isReport = pathname.endsWith('/report')
     const board = pathname.replace(/\/(report|gantt)$/, '')
@@ -180,13 +169,7 @@ export default {
         testId: 'project-my-tasks',
         run: onBoard(() => look(group.id, { onlyMine: !onlyMine })),
       },
-      !isNarrow && {
-        textId: 'call.fullScreen',
-        icon: 'Corners',
-        isOn: isFullscreen,
-        testId: 'project-fullscreen',
-        run: () => look(group.id, { isFullscreen: !isFullscreen }),
-      },
+      !isNarrow && fullscreenCommand(group.id, isFullscreen),
     ]
   },
   useInfoCommands({ group, isAdmin, isGuest }) {

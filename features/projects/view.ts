@@ -37,7 +37,6 @@ export interface BoardView {
   filters: Filters
   showsArchive: boolean
   onlyMine: boolean
-  isFullscreen: boolean
   hasSimpleCards: boolean
 }
 
@@ -50,7 +49,6 @@ const fresh = (gid: number): BoardView => ({
   filters: NO_FILTERS,
   showsArchive: false,
   onlyMine: false,
-  isFullscreen: false,
   hasSimpleCards: gid !== 0 && String(Api.preferencesGetBool(simpleCards(gid))).toLowerCase() === 'true',
 })
 

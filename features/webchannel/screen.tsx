@@ -7,11 +7,14 @@ import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { useAppState } from '../../app/state'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { Fullscreen, fullscreenCommand, leaveFullscreen, useFullscreen } from '../../ui/elements/Fullscreen'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { IconButton } from '../../ui/kit/components/IconButton'
 import { Spinner } from '../../ui/kit/components/Spinner'
+import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
-import { LinkIcon, WebChannelIcon } from '../../ui/kit/icons'
+import { CornersIcon, LinkIcon, WebChannelIcon } from '../../ui/kit/icons'
 import { addressOf, addressWith } from './address'
 import { useBridge } from './bridge'
 
@@ -21,6 +24,7 @@ function WebChannelView({ group, isAdmin }: FeatureViewProps) {
   const { search } = useLocation()
   const go = useNavigateKeepSearch()
   const isNight = useAppState((state) => state.ui.isNightModeEnabled)
+  const isFullscreen = useFullscreen(group.id)
   const address = addressOf(group)
   useBridge(address, {
     gid: group.id,
@@ -28,7 +32,7 @@ function WebChannelView({ group, isAdmin }: FeatureViewProps) {
     openGroup: (name) => void join(name, go).catch((error) => console.error('The page asked for a group that could not be opened', error)),
   })
   return (
-    <div className="flex h-full flex-col">
+    <Fullscreen gid={group.id} className="bg-background-backgroundPaper">
       {address ? (
         <Page key={address} address={addressWith(address, search)} />
       ) : (
@@ -49,8 +53,19 @@ function WebChannelView({ group, isAdmin }: FeatureViewProps) {
           }
         />
       )}
+      {isFullscreen && (
+        // Keys that are pressed inside the page don't arrive here.
+        <IconButton
+          aria-label={intl.formatMessage({ id: 'button.close' })}
+          color="secondary"
+          onPress={leaveFullscreen}
+          className="fixed end-4 bottom-4 z-50 bg-background-backgroundPaper shadow-4"
+        >
+          <CornersIcon />
+        </IconButton>
+      )}
       {!group.isMember && <JoinBar gid={group.id} />}
-    </div>
+    </Fullscreen>
   )
 }
 
@@ -108,6 +123,11 @@ function JoinBar({ gid }: { gid: number }) {
 
 export default {
   View: WebChannelView,
+  useCommands({ group }) {
+    const isFullscreen = useFullscreen(group.id)
+    const isNarrow = ['mobile', 'tablet'].includes(useBreakpoint())
+    return [!isNarrow && fullscreenCommand(group.id, isFullscreen)]
+  },
   useInfoCommands: ({ group, isAdmin }) => [
     isAdmin && {
       textId: 'modals.dialogInfo.group.webchannel.editUrl',
