@@ -1,5 +1,5 @@
 import type { Peer } from '../../model/peer'
-import type { ActorRef } from '../../runtime/actors/system'
+import type { ActorHandle } from '../../runtime/actors/system'
 import { logError } from '../../runtime/log'
 import type { Modules } from '../container/modules'
 import type { Update } from '../container/update'
@@ -13,7 +13,7 @@ export class ConductorModule {
   readonly globalState: GlobalStateVM
   /** After the login. */
   appState!: AppStateVM
-  private actor!: ActorRef<ConductorMessage>
+  private actor!: ActorHandle<ConductorMessage>
   private readonly listeners: ConductorListener[] = []
 
   constructor(private readonly modules: Modules) {

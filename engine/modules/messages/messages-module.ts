@@ -6,7 +6,7 @@ import type { Group } from '../../model/group'
 import type { Message } from '../../model/message'
 import { type Peer, peerToApi, uniqueId } from '../../model/peer'
 import type { User } from '../../model/user'
-import type { ActorRef } from '../../runtime/actors/system'
+import type { ActorHandle } from '../../runtime/actors/system'
 import { asError, logWarning } from '../../runtime/log'
 import { nextRandomId } from '../../runtime/random'
 import type { JsListEngine } from '../../runtime/storage/list-engine'
@@ -46,11 +46,11 @@ export class MessagesModule extends CoreModule {
   readonly dialogs: DialogList
   readonly counters: Counters
   readonly archivedDialogs: ArchivedDialogs
-  sender!: ActorRef<SenderMessage>
+  sender!: ActorHandle<SenderMessage>
   /** How far the own user has read, and received. */
-  read!: ActorRef<CursorMessage>
-  received!: ActorRef<CursorMessage>
-  private queues!: Readonly<Record<'delete' | 'archive' | 'unarchive', ActorRef<QueueMessage>>>
+  read!: ActorHandle<CursorMessage>
+  received!: ActorHandle<CursorMessage>
+  private queues!: Readonly<Record<'delete' | 'archive' | 'unarchive', ActorHandle<QueueMessage>>>
   readonly loads: LoadStore
   private readonly open = new Set<bigint>()
   private isVisible = false
@@ -96,7 +96,7 @@ export class MessagesModule extends CoreModule {
     return this.chats.list(peer)
   }
 
-  history(peer: Peer): ActorRef<HistoryMessage> {
+  history(peer: Peer): ActorHandle<HistoryMessage> {
     return this.modules.system.actorOf(`history/${uniqueId(peer)}`, () => new HistoryActor(this.modules, peer, this.loads))
   }
 

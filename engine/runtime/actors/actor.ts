@@ -1,4 +1,4 @@
-import type { ActorRef, ActorScope, ActorSystem, Letter, Scheduled } from './system'
+import type { ActorHandle, ActorScope, ActorSystem, Letter, Scheduled } from './system'
 
 /**
  * A small object with private state that handles one message at a time. `Message` is the union of what it understands.
@@ -9,12 +9,12 @@ import type { ActorRef, ActorScope, ActorSystem, Letter, Scheduled } from './sys
 export abstract class Actor<Message> {
   private scope!: ActorScope
   /** Where others reach this actor. Set before `onStart`, not yet in the constructor. */
-  protected self!: ActorRef<Message>
+  protected self!: ActorHandle<Message>
   protected system!: ActorSystem
   private stashes: Map<string | number, Letter[]> | null = null
 
   /** Called once by the system. */
-  attach(scope: ActorScope, self: ActorRef<Message>, system: ActorSystem): void {
+  attach(scope: ActorScope, self: ActorHandle<Message>, system: ActorSystem): void {
     this.scope = scope
     this.self = self
     this.system = system

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { setLogHandler } from '../log'
 import { testSurroundings } from '../test-surroundings'
 import { Actor } from './actor'
-import { type ActorRef, ActorSystem, DeadLetter, drop } from './system'
+import { type ActorHandle, ActorSystem, DeadLetter, drop } from './system'
 
 type Message =
   | { type: 'Note'; text: string }
@@ -215,6 +215,6 @@ describe('actors', () => {
     await expect(waiting).rejects.toThrow(DeadLetter)
     await clock.pass(20)
     expect(seen).toEqual(['start', 'stop'])
-    await expect((system.actorOf('recorder', () => new Recorder(seen)) as ActorRef<Message>).ask(note('y'))).rejects.toThrow(DeadLetter)
+    await expect((system.actorOf('recorder', () => new Recorder(seen)) as ActorHandle<Message>).ask(note('y'))).rejects.toThrow(DeadLetter)
   })
 })

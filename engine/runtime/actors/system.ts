@@ -46,7 +46,7 @@ export class ActorScope implements Mailbox<Envelope> {
   /** The message being handled; none once it was stashed. */
   current: Letter | null = null
   readonly askers = new Set<Asker>()
-  readonly ref = new ActorRef<unknown>(this)
+  readonly ref = new ActorHandle<unknown>(this)
 
   constructor(
     readonly path: string,
@@ -60,7 +60,7 @@ export class ActorScope implements Mailbox<Envelope> {
 }
 
 /** The address of an actor. Sending never fails; after the actor has stopped, messages vanish and asks fail. */
-export class ActorRef<Message> {
+export class ActorHandle<Message> {
   constructor(private readonly scope: ActorScope) {}
 
   get path(): string {
@@ -111,7 +111,7 @@ export class ActorSystem {
   }
 
   /** The actor at the path. `make` is called for its first message, and only when nobody lives there yet. */
-  actorOf<Message>(path: string, make: () => Actor<Message>, dispatcher: DispatcherId = 'default'): ActorRef<Message> {
+  actorOf<Message>(path: string, make: () => Actor<Message>, dispatcher: DispatcherId = 'default'): ActorHandle<Message> {
     const known = this.scopes.get(path)
     if (known) return known.ref
     // The scope carries messages of any actor; the address alone knows which ones this one takes.

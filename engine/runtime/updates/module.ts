@@ -4,7 +4,7 @@ import type { Group, GroupOutPeer, User, UserOutPeer } from '../../schema'
 import { encode, type RecordType } from '../../schema/codec'
 import { SeqUpdate } from '../../schema/sync'
 import * as updates from '../../schema/updates'
-import type { ActorRef } from '../actors/system'
+import type { ActorHandle } from '../actors/system'
 import { logWarning } from '../log'
 import type { ApiUpdateBox } from '../net/broker'
 import { applyWeakUpdate, loadMissingPeers, readUpdate, storeUsersAndGroups } from './apply'
@@ -14,7 +14,7 @@ const types = new Map(Object.values(updates).map((type) => [type.name as string,
 
 /** Keeps the account's data current: everything the service changes comes in here. */
 export class UpdatesModule extends CoreModule {
-  private sequence!: ActorRef<SequenceMessage>
+  private sequence!: ActorHandle<SequenceMessage>
 
   override run(): void {
     this.sequence = this.modules.system.actorOf('actor/updates', () => new SequenceActor(this.modules))
