@@ -156,6 +156,10 @@ export function quoteOf(service: Service, source: MessageRow, isForward: boolean
 function quoteSeenBy(service: Service, row: MessageRow, reader: number): QuotedMessage | undefined {
   if (row.quote === null) return undefined
   const { chat, quote } = decode(StoredQuote, row.quote)
+  // Nobody reads in an answer what was deleted.
+  const isAnswer = quote.quotedMessageContent !== undefined
+  if (isAnswer && findMessage(service, chat, quote.messageId!)?.is_deleted)
+    return QuotedMessage({ senderUserId: 0, senderName: '', messageDate: 0 })
   // A chat that the reader may not know is not named; its writer is.
   const isOpen =
     chat === row.chat ||

@@ -128,8 +128,10 @@ function meantFor(
 
 function quoted(context: Context, reference: MessageOutReference | undefined) {
   if (!reference) return undefined
-  const source = visible(context, namedChat(context, reference.peer), reference.rid)
-  // Deleted meanwhile: the answer to it is still worth sending.
+  const chat = namedChat(context, reference.peer)
+  const row = findMessage(context.service, chat.key, reference.rid)
+  // Deleted meanwhile: the answer to it is still worth sending, and says so.
+  const source = row?.is_deleted ? row : visible(context, chat, reference.rid)
   return source && quoteOf(context.service, source, reference.isForward)
 }
 

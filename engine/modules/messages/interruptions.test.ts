@@ -87,6 +87,26 @@ test('what the interface had no time to store is told again after a restart', as
   expect(lineOf(sara, toDaniel)?.unreadCount).toBe(2)
 })
 
+test('an answer to a message that was deleted while it was written says so to everybody', async () => {
+  const { sara, daniel, toDaniel, toSara } = await here.pair()
+  const rid = daniel.modules.messages.sendMessage(toSara, 'question', null)
+  await pass()
+  const { content } = sara.modules.messages.chats.get(toDaniel, rid)!
+  const quote = { peer: toDaniel, rid, uid: daniel.uid, senderName: 'Daniel', content, removed: false }
+  const before = sara.modules.messages.sendMessage(toDaniel, 'answer before', null, { quote })
+  await pass()
+  daniel.modules.messages.deleteMessage(toSara, [rid], true)
+  await pass()
+  const answer = sara.modules.messages.sendMessage(toDaniel, 'answer', null, { quote })
+  await pass()
+  const quoted = (person: Person, peer: Peer, of = answer) => person.modules.messages.chats.get(peer, of)?.quote
+  expect([quoted(sara, toDaniel), quoted(daniel, toSara)]).toMatchObject([{ removed: true }, { removed: true }])
+  const phone = await here.join(SARA)
+  load(phone, toDaniel)
+  await pass()
+  expect([quoted(phone, toDaniel), quoted(phone, toDaniel, before)]).toMatchObject([{ removed: true }, { removed: true }])
+})
+
 describe('a page of history', () => {
   test('that comes before the answer to an own message confirms it', async () => {
     const { sara, toDaniel } = await here.pair()

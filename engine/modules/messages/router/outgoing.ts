@@ -1,13 +1,17 @@
-import { isOnServer, type Message } from '../../../model/message'
+import { isForward, isOnServer, type Message, removedQuote } from '../../../model/message'
 import type { Peer } from '../../../model/peer'
 import type { Modules } from '../../container/modules'
 
 // The way of an own message, as the conversation shows it.
 
 /** One-way messages are for the service alone. */
-export function showPending(modules: Modules, peer: Peer, message: Message): void {
-  if (message.isOneWay) return
-  modules.messages.chats.put(peer, [message])
+export function showPending(modules: Modules, peer: Peer, written: Message): void {
+  if (written.isOneWay) return
+  const { chats } = modules.messages
+  // What it answers may have been deleted while it was written.
+  const isAnswer = written.quote && !isForward(written.quote)
+  const message = isAnswer && chats.isGone(written.quote.rid) ? { ...written, quote: removedQuote } : written
+  chats.put(peer, [message])
   modules.conductor.notifyEvent(peer, { kind: 'messagesend', message })
   modules.messages.dialogs.onPending(peer, message)
 }
