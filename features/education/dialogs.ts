@@ -11,7 +11,7 @@ declare module '../../app/modals' {
 }
 
 export default dialogs({
-  educationAddItemTypeSelect: () => import('./NewItem'),
-  educationAddOrUpdateItem: () => import('./ItemModal'),
-  educationStudentList: () => import('./StudentListModal'),
+  educationAddItemTypeSelect: () => import('./EducationAddItemTypeSelectModal'),
+  educationAddOrUpdateItem: () => import('./EducationAddOrUpdateItemModal'),
+  educationStudentList: () => import('./EducationStudentListModal'),
 })

@@ -2,11 +2,11 @@ import { useLocation } from 'react-router'
 import { openModal, useModal } from '../../app/modals'
 import type { FeatureScreen } from '../../ui/conversation/page/feature-screen'
 import { readPlace, usePlace } from '../../ui/elements/outline/place'
-import { CoursePage } from './CoursePage'
 import { toggleEditing, useCourseOrNone } from './course'
+import { EducationView } from './EducationView'
 
 export default {
-  View: CoursePage,
+  View: EducationView,
   useCommands({ group, isAdmin }) {
     const { isEditing } = useCourseOrNone(group)
     const { go } = usePlace()

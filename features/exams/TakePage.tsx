@@ -10,18 +10,18 @@ import { RadioField } from '../../ui/kit/components/fields/choices'
 import { FileField } from '../../ui/kit/components/fields/FileField'
 import { NumberField } from '../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../ui/kit/components/fields/TextField'
-import { type Question, QuestionType } from './definition'
+import { type ExamQuestion, ExamQuestionType } from './definition'
 import { FilePicture } from './FilePicture'
 import { Page } from './run-pages'
-import { type Answer, answerTo } from './sheets'
+import { answerTo, type ExamAnswer } from './sheets'
 import { clockText } from './texts'
 import { Words } from './Words'
 
 export interface TakePageProps {
-  questions: readonly Question[]
-  answers: readonly Answer[]
+  questions: readonly ExamQuestion[]
+  answers: readonly ExamAnswer[]
   files: Readonly<Record<string, File | null>>
-  onAnswer: (answer: Answer) => void
+  onAnswer: (answer: ExamAnswer) => void
   onFile: (questionId: string, file: File | null) => void
   /** Keeps what was answered so far. False when a file was not taken. */
   onTurn: () => Promise<boolean>
@@ -97,9 +97,9 @@ function AnswerField({
   file,
   onFile,
 }: {
-  question: Question
-  answer: Answer | undefined
-  onAnswer: (answer: Answer) => void
+  question: ExamQuestion
+  answer: ExamAnswer | undefined
+  onAnswer: (answer: ExamAnswer) => void
   file: File | null
   onFile: (file: File | null) => void
 }) {
@@ -107,7 +107,7 @@ function AnswerField({
   const sent = useMessagesByRids(answer?.f_id ? [answer.f_id] : [])?.[0]?.content
   const shared = { labelId: 'exam.answer.labelText', testId: 'exam-answer' }
   switch (q_type) {
-    case QuestionType.MULTIPLE_CHOICE:
+    case ExamQuestionType.MULTIPLE_CHOICE:
       return (
         <RadioField
           {...shared}
@@ -116,7 +116,7 @@ function AnswerField({
           options={choices.map((choice) => ({ id: choice.id, label: choice.title }))}
         />
       )
-    case QuestionType.NUMERIC:
+    case ExamQuestionType.NUMERIC:
       return (
         <NumberField
           {...shared}
@@ -125,7 +125,7 @@ function AnswerField({
           onChange={(typed) => onAnswer({ q_id: id, text: latinDigits(typed).replace(/\D/g, '') })}
         />
       )
-    case QuestionType.FILE:
+    case ExamQuestionType.FILE:
       return (
         <FileField
           {...shared}

@@ -6,8 +6,8 @@ import { type FormElement, isRecord, readElements, readJson } from '../../ui/ele
 
 export const SETTING = 'meta-schema'
 
-export const QuestionType = { DESCRIPTIVE: 0, MULTIPLE_CHOICE: 1, NUMERIC: 2, FILE: 3 } as const
-export const QUESTION_TYPES = Object.entries(QuestionType).map(([name, type]) => ({ name, type }))
+export const ExamQuestionType = { DESCRIPTIVE: 0, MULTIPLE_CHOICE: 1, NUMERIC: 2, FILE: 3 } as const
+export const QUESTION_TYPES = Object.entries(ExamQuestionType).map(([name, type]) => ({ name, type }))
 
 export interface Choice {
   readonly id: string
@@ -15,7 +15,7 @@ export interface Choice {
   readonly title: string
 }
 
-export interface Question {
+export interface ExamQuestion {
   readonly id: string
   readonly q_type: number
   readonly title: string
@@ -33,8 +33,8 @@ export interface ExamPage {
   readonly f_id?: string
 }
 
-export interface Definition {
-  questions: readonly Question[]
+export interface ExamDefinition {
+  questions: readonly ExamQuestion[]
   /** The sign-up form; null where there is none. */
   signUp: readonly FormElement[] | null
   isSignUpFirst: boolean
@@ -60,7 +60,7 @@ const toPage = (value: unknown): ExamPage => {
   return { desc: text(page.desc), ...(page.f_id ? { f_id: text(page.f_id) } : {}) }
 }
 
-const toQuestion = (value: Json): Question[] => {
+const toQuestion = (value: Json): ExamQuestion[] => {
   if (!isRecord(value) || value.id === undefined) return []
   const choices = Array.isArray(value.choices) ? value.choices : []
   const question = {
@@ -83,7 +83,7 @@ const storedRecord = (stored: string | undefined): Record<string, unknown> => {
   return isRecord(value) ? value : {}
 }
 
-export function readDefinition(stored: string | undefined): Definition {
+export function readDefinition(stored: string | undefined): ExamDefinition {
   const all = storedRecord(stored)
   const { info_schema, questions } = all
   return {
@@ -103,14 +103,14 @@ export function readDefinition(stored: string | undefined): Definition {
   }
 }
 
-export const definitionOf = (group: Parameters<typeof setting>[0]): Definition => readDefinition(setting(group, SETTING))
+export const definitionOf = (group: Parameters<typeof setting>[0]): ExamDefinition => readDefinition(setting(group, SETTING))
 
 /** Ids are written as plain digits. One that is no number stays as it was. */
 const id = (rid: string | undefined) => (rid === undefined ? undefined : (parseLong(rid) ?? rid))
 const writePage = ({ desc, f_id }: ExamPage) => (f_id ? { f_id: id(f_id), desc } : desc ? { desc } : undefined)
 
 /** The text to store. What an earlier one holds besides, and this program doesn't know, stays in it. */
-export function writeDefinition(definition: Definition, stored?: string): string {
+export function writeDefinition(definition: ExamDefinition, stored?: string): string {
   const { questions, signUp } = definition
   const known = {
     deny_finish_result: definition.hidesResult,
@@ -131,12 +131,12 @@ export function writeDefinition(definition: Definition, stored?: string): string
   return writeJson({ ...known, ...Object.fromEntries(unknown) })
 }
 
-export const isAllChoices = (questions: readonly Question[]): boolean =>
-  questions.every(({ q_type }) => q_type === QuestionType.MULTIPLE_CHOICE)
+export const isAllChoices = (questions: readonly ExamQuestion[]): boolean =>
+  questions.every(({ q_type }) => q_type === ExamQuestionType.MULTIPLE_CHOICE)
 
 export type PageName = 'startPage' | 'signUpPage' | 'examTakePage' | 'resultPage' | 'finishPage'
 
-export function pagesOf({ signUp, isSignUpFirst, hidesResult, questions }: Definition): PageName[] {
+export function pagesOf({ signUp, isSignUpFirst, hidesResult, questions }: ExamDefinition): PageName[] {
   const pages: (PageName | false)[] = [
     'startPage',
     signUp !== null && isSignUpFirst && 'signUpPage',
@@ -149,7 +149,7 @@ export function pagesOf({ signUp, isSignUpFirst, hidesResult, questions }: Defin
 }
 
 /** In any order, each as likely as the other, where the exam asks for it. */
-export function questionOrder({ questions, isShuffled }: Definition): readonly Question[] {
+export function questionOrder({ questions, isShuffled }: ExamDefinition): readonly ExamQuestion[] {
   if (!isShuffled || !isAllChoices(questions)) return questions
   const order = [...questions]
   for (let last = order.length - 1; last > 0; last--) {
@@ -159,7 +159,7 @@ export function questionOrder({ questions, isShuffled }: Definition): readonly Q
   return order
 }
 
-type Times = Pick<Definition, 'startTime' | 'endTime'>
+type Times = Pick<ExamDefinition, 'startTime' | 'endTime'>
 
 /** Why an exam's begin can't be set to a time; null when it can. What is only being chosen, and not stored yet, is no exam under way. */
 export function startProblem(stored: Times, { endTime }: Times, next: number, now: number): string | null {

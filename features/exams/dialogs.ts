@@ -11,8 +11,8 @@ declare module '../../app/modals' {
 }
 
 export default dialogs({
-  examSubmissions: () => import('./SheetListModal'),
-  examSubmission: () => import('./SheetModal'),
-  examCorrection: () => import('./CorrectionModal'),
-  examSettings: () => import('./settings/SettingsModal'),
+  examSubmissions: () => import('./ExamSubmissionsModal'),
+  examSubmission: () => import('./ExamSubmissionModal'),
+  examCorrection: () => import('./ExamCorrectionModal'),
+  examSettings: () => import('./settings/ExamSettingsModal'),
 })

@@ -2,8 +2,8 @@ import { beforeAll, expect, test } from 'vitest'
 import { loadTexts } from '../../app/texts'
 import { endProblem, pagesOf, questionOrder, readDefinition, startProblem, writeDefinition } from './definition'
 import { sheetRows } from './export'
-import { filterSheets, ResultFilter } from './filter'
-import { type Answer, deadlineOf, readAnswers, resultOf, type Sheet } from './sheets'
+import { ExamResultFilter, filterSheets } from './filter'
+import { deadlineOf, type ExamAnswer, readAnswers, resultOf, type Sheet } from './sheets'
 
 beforeAll(() => loadTexts('fa'))
 
@@ -95,11 +95,11 @@ test('sheets are found by their result, and by words of the sign-up form', () =>
     sheet('passed', 2, { adminPassed: true }),
     sheet('failed', 2),
   ]
-  const found = (filter: ResultFilter | null, query = '') => filterSheets(all, filter, query).map(({ rid }) => rid)
-  expect(found(ResultFilter.PASSED)).toEqual(['passed'])
-  expect(found(ResultFilter.FAILED)).toEqual(['failed'])
-  expect(found(ResultFilter.CORRECTED)).toEqual(['passed', 'failed'])
-  expect(found(ResultFilter.UNCORRECTED)).toEqual(['sent'])
+  const found = (filter: ExamResultFilter | null, query = '') => filterSheets(all, filter, query).map(({ rid }) => rid)
+  expect(found(ExamResultFilter.PASSED)).toEqual(['passed'])
+  expect(found(ExamResultFilter.FAILED)).toEqual(['failed'])
+  expect(found(ExamResultFilter.CORRECTED)).toEqual(['passed', 'failed'])
+  expect(found(ExamResultFilter.UNCORRECTED)).toEqual(['sent'])
   expect(found(null, 'blue')).toEqual(['sent'])
 })
 
@@ -111,7 +111,7 @@ test('the workbook has three columns a question, and a wrong choice shows what w
       { tag: 'f1', type: 1, title: 'Team' },
     ],
   })
-  const answers: Answer[] = [{ q_id: 'x', c_id: 'x-a' }]
+  const answers: ExamAnswer[] = [{ q_id: 'x', c_id: 'x-a' }]
   const rows = sheetRows(definition, [sheet('1', 1, { answers, info: [{ tag: 'f1', value: 'Blue' }] })], () => 'Pooya')
   expect(new Set(rows.map(({ length }) => length))).toEqual(new Set([6 + 1 + 6]))
   expect(rows[2]!.slice(3)).toEqual(['۲ دقیقه ۵ ثانیه', 'ارسال‌شده', 0, 'Blue', 'a', 0, '', '', '', ''])

@@ -2,13 +2,13 @@ import { Api } from '../../api'
 import { formatDateByLocale, formatText, localizeDigits } from '../../app/texts'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
 import { type MergedCell, offerFile, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
-import { type Definition, QuestionType } from './definition'
+import { type ExamDefinition, ExamQuestionType } from './definition'
 import { answerTo, resultOf, type Sheet, scoreOf } from './sheets'
 import { statusId } from './texts'
 
 const label = (name: string) => formatText(`exam.submission.${name}`)
 
-function responseTime({ startTime, endTime }: Sheet): string {
+function examResponseTimeText({ startTime, endTime }: Sheet): string {
   if (endTime === null || endTime < startTime) return ''
   const seconds = Math.floor((endTime - startTime) / 1000)
   const part = (count: number, name: string) => (count === 0 ? '' : `${localizeDigits(count)} ${label(`time.${name}`)}`)
@@ -17,7 +17,7 @@ function responseTime({ startTime, endTime }: Sheet): string {
 
 /** A row a sheet, and for each question three columns: the answer, its points, and what the examiner said. */
 export function sheetRows(
-  definition: Definition,
+  definition: ExamDefinition,
   sheets: readonly Sheet[],
   nameOf: (uid: number) => string,
 ): (SheetCell | MergedCell | null)[][] {
@@ -37,14 +37,14 @@ export function sheetRows(
       index + 1,
       nameOf(sheet.senderId),
       formatDateByLocale(sheet.startTime, 'dddd D MMMM YYYY HH:mm', 'dddd jD jMMMM jYYYY HH:mm'),
-      responseTime(sheet),
+      examResponseTimeText(sheet),
       formatText(statusId(sheet)),
       resultOf(definition, sheet.answers).score,
       ...elements.map(({ tag }) => sheet.info.find((cell) => cell.tag === tag)?.value ?? ''),
       ...questions.flatMap((question) => {
         const answer = answerTo(sheet.answers, question)
         if (!answer) return ['', '', '']
-        const isChoice = question.q_type === QuestionType.MULTIPLE_CHOICE
+        const isChoice = question.q_type === ExamQuestionType.MULTIPLE_CHOICE
         const said = isChoice ? question.choices.find(({ id }) => id === answer.c_id)?.title : answer.text
         return [said ?? '', scoreOf(question, answer) ?? 0, answer.admin_comment ?? '']
       }),
@@ -52,7 +52,7 @@ export function sheetRows(
   ]
 }
 
-export async function exportSheets(definition: Definition, sheets: readonly Sheet[]): Promise<void> {
+export async function handleExamXlsxExport(definition: ExamDefinition, sheets: readonly Sheet[]): Promise<void> {
   const rows = sheetRows(definition, sheets, (uid) => Api.getUser(uid)?.completeName ?? '')
   offerFile('exam-data.xlsx', await toXlsx(rows, 'data'))
 }

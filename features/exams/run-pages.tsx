@@ -8,9 +8,9 @@ import { FormField } from '../../ui/elements/form/FormField'
 import { problemOf } from '../../ui/elements/form/rules'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
-import { type Definition, type ExamPage, QUESTION_TYPES } from './definition'
+import { type ExamDefinition, type ExamPage, QUESTION_TYPES } from './definition'
 import { FilePicture } from './FilePicture'
-import { type Answer, resultOf } from './sheets'
+import { type ExamAnswer, resultOf } from './sheets'
 import { leftText, momentText } from './texts'
 import { Words } from './Words'
 
@@ -57,7 +57,7 @@ export function StartPage({
   isBusy,
   onStart,
 }: {
-  definition: Definition
+  definition: ExamDefinition
   isContinuing: boolean
   isBusy: boolean
   onStart: () => void
@@ -132,7 +132,7 @@ export function SignUpPage({
   isBusy,
   onSend,
 }: {
-  elements: NonNullable<Definition['signUp']>
+  elements: NonNullable<ExamDefinition['signUp']>
   isBusy: boolean
   onSend: (info: Cell[]) => void
 }) {
@@ -170,7 +170,15 @@ export function SignUpPage({
   )
 }
 
-export function ResultPage({ definition, answers, onNext }: { definition: Definition; answers: readonly Answer[]; onNext: () => void }) {
+export function ResultPage({
+  definition,
+  answers,
+  onNext,
+}: {
+  definition: ExamDefinition
+  answers: readonly ExamAnswer[]
+  onNext: () => void
+}) {
   const { correct, wrong, score, most } = resultOf(definition, answers)
   const intl = useIntl()
   const facts = [
@@ -202,7 +210,7 @@ export function ResultPage({ definition, answers, onNext }: { definition: Defini
   )
 }
 
-export const FinishPage = ({ definition, isBusy, onFinish }: { definition: Definition; isBusy: boolean; onFinish: () => void }) => (
+export const FinishPage = ({ definition, isBusy, onFinish }: { definition: ExamDefinition; isBusy: boolean; onFinish: () => void }) => (
   <Page
     testId="exam-finish-page"
     onSubmit={onFinish}

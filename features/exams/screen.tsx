@@ -2,18 +2,18 @@ import { Api } from '../../api'
 import { openModal } from '../../app/modals'
 import type { FeatureScreen } from '../../ui/conversation/page/feature-screen'
 import { definitionOf } from './definition'
-import { ExamPage } from './ExamPage'
-import { exportSheets } from './export'
-import { endRun, openRun, SheetStatus, useExam } from './sheets'
+import { ExamView } from './ExamView'
+import { handleExamXlsxExport } from './export'
+import { ExamAnswerState, endRun, openRun, useExam } from './sheets'
 
 export default {
-  View: ExamPage,
+  View: ExamView,
   useCommands({ group, isAdmin, isGuest }) {
     const exam = useExam(group)
     const definition = definitionOf(group)
     if (!exam) return []
     const own = exam.sheets.filter(({ senderId }) => senderId === Api.getUid())
-    const isAnswering = own.some(({ rid, status }) => rid === exam.run && status === SheetStatus.ANSWERING)
+    const isAnswering = own.some(({ rid, status }) => rid === exam.run && status === ExamAnswerState.ANSWERING)
     // Before the first attempt its start page stands there anyway.
     const canStart = !isGuest && definition.questions.length > 0 && !exam.run
     const start = () => {
@@ -53,7 +53,7 @@ export default {
           textId: 'modals.dialogInfo.group.form.exportXlsx',
           icon: 'Download',
           testId: 'exam-export',
-          run: () => void exportSheets(definitionOf(group), exam.sheets),
+          run: () => void handleExamXlsxExport(definitionOf(group), exam.sheets),
         },
     ]
   },

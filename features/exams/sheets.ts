@@ -7,12 +7,12 @@ import { flag, groupItems, type Item, number, text } from '../../app/features/pl
 import { isGroupAdmin } from '../../app/peers/group'
 import type { UiPeer } from '../../app/peers/peer'
 import { type Cell, isRecord, readCells, readList } from '../../ui/elements/form/element'
-import { type Definition, type Question, QuestionType } from './definition'
+import { type ExamDefinition, type ExamQuestion, ExamQuestionType } from './definition'
 
-export const SheetStatus = { ANSWERING: 0, ANSWERED: 1, CORRECTED: 2 } as const
+export const ExamAnswerState = { ANSWERING: 0, ANSWERED: 1, CORRECTED: 2 } as const
 
 /** The answer to one question, as other programs read it too. */
-export interface Answer {
+export interface ExamAnswer {
   readonly q_id: string
   readonly text?: string
   /** The chosen choice. */
@@ -33,7 +33,7 @@ export interface Sheet {
   adminPassed: boolean
   /** Answers of the sign-up form. */
   info: readonly Cell[]
-  answers: readonly Answer[]
+  answers: readonly ExamAnswer[]
   isNew: boolean
 }
 
@@ -62,11 +62,13 @@ export default {
   },
 } as FeatureCode<never, State, Action>
 
-export const readAnswers = (stored: string): readonly Answer[] =>
+export const readAnswers = (stored: string): readonly ExamAnswer[] =>
   readList(stored).flatMap((entry) => {
     if (!isRecord(entry) || entry.q_id === undefined) return []
     const answer = Object.fromEntries(Object.entries(entry).flatMap(([name, value]) => (value === null ? [] : [[name, String(value)]])))
-    return [{ ...answer, ...(answer.admin_score !== undefined && { admin_score: Number(answer.admin_score) || 0 }) } as unknown as Answer]
+    return [
+      { ...answer, ...(answer.admin_score !== undefined && { admin_score: Number(answer.admin_score) || 0 }) } as unknown as ExamAnswer,
+    ]
   })
 
 const toSheet = (item: Item<typeof submission>): Sheet => ({
@@ -110,21 +112,25 @@ export const closeRun = (gid: number): void => dispatch(gid, { type: 'CLOSE_RUN'
 // ---- Writing --------------------------------------------------------------------------------------------------------
 
 /** Begins an attempt. It is between its writer and the administrators, also when an administrator tries the exam. */
-export function addSheet(peer: UiPeer, rid: string, info: readonly Cell[] | null): Promise<void> {
+export function addExamSubmission(peer: UiPeer, rid: string, info: readonly Cell[] | null): Promise<void> {
   const isAdmin = isGroupAdmin(Api.getGroup(peer.id))
-  const fields = { start_time: Date.now(), status: SheetStatus.ANSWERING, ...(info && { info: writeJson(info) }) }
+  const fields = { start_time: Date.now(), status: ExamAnswerState.ANSWERING, ...(info && { info: writeJson(info) }) }
   return items.add(peer, 'submission', fields, { rid, ...(isAdmin && { receiver: Api.getUid() }) }).sent
 }
 
 export interface SheetChanges {
   info?: readonly Cell[]
-  answers?: readonly Answer[]
+  answers?: readonly ExamAnswer[]
   status?: number
   endTime?: number
   adminPassed?: boolean
 }
 
-export const changeSheet = (peer: UiPeer, rid: string, { info, answers, status, endTime, adminPassed }: SheetChanges): Promise<void> =>
+export const updateExamSubmission = (
+  peer: UiPeer,
+  rid: string,
+  { info, answers, status, endTime, adminPassed }: SheetChanges,
+): Promise<void> =>
   items.change(peer, 'submission', rid, {
     ...(info && { info: writeJson(info) }),
     ...(answers && { answers: writeJson(answers) }),
@@ -133,24 +139,25 @@ export const changeSheet = (peer: UiPeer, rid: string, { info, answers, status, 
     ...(adminPassed !== undefined && { admin_passed: adminPassed }),
   })
 
-export const removeSheet = (peer: UiPeer, rid: string): void => items.remove(peer, [rid])
+export const deleteExamSubmission = (peer: UiPeer, rid: string): void => items.remove(peer, [rid])
 
 // ---- Scores ---------------------------------------------------------------------------------------------------------
 
-export const isCorrect = (question: Question, answer: Answer | undefined): boolean =>
+export const isCorrect = (question: ExamQuestion, answer: ExamAnswer | undefined): boolean =>
   answer?.c_id !== undefined && question.correct_ids.includes(answer.c_id)
 
-export const answerTo = (answers: readonly Answer[], { id }: Question): Answer | undefined => answers.find(({ q_id }) => q_id === id)
+export const answerTo = (answers: readonly ExamAnswer[], { id }: ExamQuestion): ExamAnswer | undefined =>
+  answers.find(({ q_id }) => q_id === id)
 
 /** What one answer earned; null while nobody has looked at it. */
-export function scoreOf(question: Question, answer: Answer | undefined): number | null {
-  if (question.q_type === QuestionType.MULTIPLE_CHOICE) return isCorrect(question, answer) ? question.score : 0
+export function scoreOf(question: ExamQuestion, answer: ExamAnswer | undefined): number | null {
+  if (question.q_type === ExamQuestionType.MULTIPLE_CHOICE) return isCorrect(question, answer) ? question.score : 0
   return answer?.admin_score ?? null
 }
 
 export const round = (score: number): number => Math.round(score * 100) / 100
 
-export function resultOf({ questions }: Definition, answers: readonly Answer[]) {
+export function resultOf({ questions }: ExamDefinition, answers: readonly ExamAnswer[]) {
   const scores = questions.map((question) => scoreOf(question, answerTo(answers, question)) ?? 0)
   const correct = questions.filter((question) => isCorrect(question, answerTo(answers, question))).length
   return {
@@ -162,7 +169,7 @@ export function resultOf({ questions }: Definition, answers: readonly Answer[]) 
 }
 
 /** When the time of an attempt is up; null when it has no end. */
-export function deadlineOf({ durationLimit, endTime }: Definition, startTime: number): number | null {
+export function deadlineOf({ durationLimit, endTime }: ExamDefinition, startTime: number): number | null {
   const ends = [...(durationLimit > 0 ? [startTime + durationLimit * 60_000] : []), ...(endTime === null ? [] : [endTime])]
   return ends.length > 0 ? Math.min(...ends) : null
 }

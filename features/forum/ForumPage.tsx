@@ -11,8 +11,8 @@ import { countUnseen, useUnseenTalk } from '../../ui/elements/outline/unseen'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ForumIcon } from '../../ui/kit/icons'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
+import { ForumSubject } from './ForumSubject'
 import { toggleEditing, useForum } from './forum'
-import { SubjectPage } from './SubjectPage'
 
 /** A forum: its sections and subjects, and the discussion of each subject. */
 export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
@@ -43,7 +43,7 @@ export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     return (
       <div className="flex h-full flex-col bg-background-backgroundPaper" data-testid="forum-subsystem">
         <Crumbs testId="forum-header" crumbs={[list, ...within, { name: <EmojiText text={subject?.title ?? ''} /> }]} />
-        {subject && <SubjectPage peer={peer} subject={subject} isAdmin={isAdmin} isGuest={isGuest} />}
+        {subject && <ForumSubject peer={peer} subject={subject} isAdmin={isAdmin} isGuest={isGuest} />}
       </div>
     )
 

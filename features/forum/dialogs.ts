@@ -10,6 +10,6 @@ declare module '../../app/modals' {
 }
 
 export default dialogs({
-  forumAddItemTypeSelect: () => import('./NewItem'),
-  forumAddOrUpdateItem: () => import('./ItemModal'),
+  forumAddItemTypeSelect: () => import('./ForumAddItemTypeSelectModal'),
+  forumAddOrUpdateItem: () => import('./ForumAddOrUpdateItemModal'),
 })

@@ -31,7 +31,7 @@ async function answerTo({ action, params }: Question, { gid, isNight, openGroup 
 }
 
 /** Answers what the page of a web channel asks of the program around it. Nobody else is heard, and nobody else hears the answers. */
-export function useBridge(address: string | null, host: Host): void {
+export function useWebChannelBridge(address: string | null, host: Host): void {
   const latest = useRef(host)
   latest.current = host
   useEffect(() => {

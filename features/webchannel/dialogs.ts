@@ -8,6 +8,6 @@ declare module '../../app/modals' {
 }
 
 export default dialogs({
-  webChannelConfig: () => import('./ConfigModal'),
-  webChannelHelp: () => import('./HelpModal'),
+  webChannelConfig: () => import('./WebChannelConfigDialog'),
+  webChannelHelp: () => import('./WebChannelHelpDialog'),
 })

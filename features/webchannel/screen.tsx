@@ -16,7 +16,7 @@ import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { CornersIcon, LinkIcon, WebChannelIcon } from '../../ui/kit/icons'
 import { addressOf, addressWith } from './address'
-import { useBridge } from './bridge'
+import { useWebChannelBridge } from './bridge'
 
 /** A page of the organisation's choosing, in place of messages. */
 function WebChannelView({ group, isAdmin }: FeatureViewProps) {
@@ -26,7 +26,7 @@ function WebChannelView({ group, isAdmin }: FeatureViewProps) {
   const isNight = useAppState((state) => state.ui.isNightModeEnabled)
   const isFullscreen = useFullscreen(group.id)
   const address = addressOf(group)
-  useBridge(address, {
+  useWebChannelBridge(address, {
     gid: group.id,
     isNight,
     openGroup: (name) => void join(name, go).catch((error) => console.error('The page asked for a group that could not be opened', error)),
@@ -64,7 +64,7 @@ function WebChannelView({ group, isAdmin }: FeatureViewProps) {
           <CornersIcon />
         </IconButton>
       )}
-      {!group.isMember && <JoinBar gid={group.id} />}
+      {!group.isMember && <WebChannelJoinBar gid={group.id} />}
     </Fullscreen>
   )
 }
@@ -93,7 +93,7 @@ function Page({ address }: { address: string }) {
   )
 }
 
-function JoinBar({ gid }: { gid: number }) {
+function WebChannelJoinBar({ gid }: { gid: number }) {
   const intl = useIntl()
   const [isBusy, setBusy] = useState(false)
   const enter = async () => {

@@ -4,7 +4,7 @@ import { cleanup, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type JsGroup } from '../../api'
 import { addressOf, addressWith, isPageAddress, isSecretKey } from './address'
-import { useBridge } from './bridge'
+import { useWebChannelBridge } from './bridge'
 
 const getData = vi.fn(async () => 'signed')
 const openGroup = vi.fn()
@@ -37,7 +37,7 @@ test("the page hears what the program's address says, but not the chosen categor
 })
 
 test('the page gets answers to what it may ask, and no other origin does', async () => {
-  renderHook(() => useBridge('https://a.example/start', { gid: 7, isNight: true, openGroup }))
+  renderHook(() => useWebChannelBridge('https://a.example/start', { gid: 7, isNight: true, openGroup }))
   const ask = (data: unknown, origin = 'https://a.example') =>
     window.dispatchEvent(new MessageEvent('message', { data, origin, source: page as unknown as Window }))
   ask({ action: 'getInfo', id: 1 }, 'https://b.example')

@@ -15,13 +15,13 @@ declare module '../../app/modals' {
 export default dialogs({
   createGroup: () => import('./create/CreateGroupModal'),
   dialogInfo: () => import('./info/DialogInfoModal'),
-  dialogManagement: () => import('./manage/ManagementModal'),
+  dialogManagement: () => import('./manage/DialogManagementModal'),
   editGroup: () => import('./edit/EditGroupModal'),
-  groupBlockedUsers: () => import('./manage/BlockedMembersModal'),
+  groupBlockedUsers: () => import('./manage/GroupBlockedUsersModal'),
   inviteUser: () => import('./invite/InviteUserModal'),
-  inviteUserByLink: () => import('./invite/InviteByLinkModal'),
+  inviteUserByLink: () => import('./invite/InviteUserByLinkModal'),
   reactionsLimit: () => import('./manage/ReactionsLimitModal'),
   selectGroupType: () => import('./create/SelectGroupTypeModal'),
-  setNetworkMemberRole: () => import('./members/NetworkMemberRoleModal'),
+  setNetworkMemberRole: () => import('./members/SetNetworkMemberRoleModal'),
   userSelection: () => import('./people-selection/UserSelectionModal'),
 })

@@ -5,15 +5,15 @@ import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { Select } from '../../../ui/kit/components/fields/Select'
-import { type Definition, endProblem, isAllChoices, startProblem } from '../definition'
-import type { TabProps } from './SettingsModal'
+import { type ExamDefinition, endProblem, isAllChoices, startProblem } from '../definition'
+import type { TabProps } from './ExamSettingsModal'
 
 const upTo = (count: number) => Array.from({ length: count }, (_, id) => ({ id, label: localizeDigits(id) }))
 const HOURS = () => upTo(24)
 const MINUTES = () => upTo(60)
 
 /** Time, number of attempts, and what participants get to see. */
-export function OtherTab({ fields, set, stored }: TabProps & { stored: Definition }) {
+export function OtherTab({ fields, set, stored }: TabProps & { stored: ExamDefinition }) {
   const intl = useIntl()
   const [problems, setProblems] = useState<{ startTime?: string | null; endTime?: string | null }>({})
   const isChoices = isAllChoices(fields.questions)

@@ -2,7 +2,7 @@ import { useIntl } from 'react-intl'
 import { useMessagesByRids } from '../../../ui/elements/form/place'
 import { PictureField } from '../../../ui/kit/components/fields/FileField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
-import type { TabProps } from './SettingsModal'
+import type { TabProps } from './ExamSettingsModal'
 
 /** Text and picture of the start or the finish page. */
 export function PageTab({

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { FormattedMessage } from 'react-intl'
-import type { Question } from '../definition'
-import { QuestionModal } from './QuestionModal'
+import type { ExamQuestion } from '../definition'
+import { ExamQuestionAddOrUpdateModal } from './ExamQuestionAddOrUpdateModal'
+import type { TabProps } from './ExamSettingsModal'
 import { Rows } from './Rows'
-import type { TabProps } from './SettingsModal'
 
 export function QuestionsTab({ fields: { questions }, set }: TabProps) {
   /** The id of the question being changed, or a new one. */
@@ -13,7 +13,7 @@ export function QuestionsTab({ fields: { questions }, set }: TabProps) {
       'questions',
       questions.filter((question) => question.id !== id),
     )
-  const save = (question: Question) =>
+  const save = (question: ExamQuestion) =>
     set(
       'questions',
       questions.some(({ id }) => id === question.id)
@@ -31,7 +31,7 @@ export function QuestionsTab({ fields: { questions }, set }: TabProps) {
         addTestId="addIconButton"
       />
       {edited !== null && (
-        <QuestionModal
+        <ExamQuestionAddOrUpdateModal
           question={questions.find(({ id }) => id === edited)}
           taken={questions.map(({ id }) => id)}
           onSave={save}

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { FormattedMessage } from 'react-intl'
 import type { FormElement } from '../../../ui/elements/form/element'
-import { ElementModal } from './ElementModal'
+import type { TabProps } from './ExamSettingsModal'
+import { FormElementAddOrUpdateModal } from './FormElementAddOrUpdateModal'
 import { Rows } from './Rows'
-import type { TabProps } from './SettingsModal'
 
 /** What participants fill in before or after the exam. Without an element there is no such page. */
 export function SignUpTab({ fields, set }: TabProps) {
@@ -33,7 +33,7 @@ export function SignUpTab({ fields, set }: TabProps) {
         addTestId="exam-signup-form-update-add-button"
       />
       {edited !== null && (
-        <ElementModal
+        <FormElementAddOrUpdateModal
           element={elements.find(({ tag }) => tag === edited)}
           taken={elements.map(({ tag }) => tag)}
           onSave={save}

@@ -5,7 +5,7 @@ import { getLanguage } from '../../../app/texts'
 import type { AppLanguage } from '../../../buildAssets'
 import { cx } from '../../kit/components/cx'
 import { LANGUAGE_NAMES } from '../login/LanguageChoice'
-import { changeLanguage } from './account-actions'
+import { confirmLanguage } from './account-actions'
 import { Section } from './Section'
 
 /**
@@ -20,7 +20,7 @@ export function LanguageChoice() {
     if (language === chosen || isBusy) return
     setChosen(language)
     setBusy(true)
-    if (await changeLanguage(language)) return
+    if (await confirmLanguage(language)) return
     setChosen(getLanguage())
     setBusy(false)
   }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { ModalFrame, ModalPages } from '../../kit/components/ModalFrame'
 import type { DialogProps } from '../../main/modals/dialog'
-import { NotificationsPage } from './NotificationsPage'
+import { SettingsNotificationsPage } from './SettingsNotificationsPage'
 import { SettingsPage } from './SettingsPage'
 
 /** The own account, and how the program behaves. */
@@ -22,7 +22,7 @@ export default function SettingsModal({ isOpen, onClose }: DialogProps<'settings
     >
       <ModalPages page={page} depth={isDeeper ? 1 : 0}>
         <div className="relative min-h-0 flex-1 overflow-y-auto overscroll-contain pb-4">
-          {isDeeper ? <NotificationsPage /> : <SettingsPage onNotifications={() => setPage('notifications')} />}
+          {isDeeper ? <SettingsNotificationsPage /> : <SettingsPage onNotifications={() => setPage('notifications')} />}
         </div>
       </ModalPages>
     </ModalFrame>

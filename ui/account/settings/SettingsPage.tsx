@@ -7,7 +7,7 @@ import { useCurrentUser } from '../../../app/peers/live'
 import { reportScreenView } from '../../../app/start/metrics'
 import { useStore } from '../../../app/state'
 import { RadioField, SwitchField } from '../../kit/components/fields/choices'
-import { clearLocalStorage, signOut } from './account-actions'
+import { confirmClearLocalStorage, confirmLogout } from './account-actions'
 import { areAnimationsEnabled, enableAnimations } from './animations'
 import { Info } from './Info'
 import { LanguageChoice } from './LanguageChoice'
@@ -34,9 +34,9 @@ export function SettingsPage({ onNotifications }: { onNotifications: () => void 
           icon="Broom"
           textId="modals.settings.storage.clearLocalStorage"
           testId="settings-clear-cache"
-          onClick={() => void clearLocalStorage()}
+          onClick={() => void confirmClearLocalStorage()}
         />
-        <Entry icon="LogOut" textId="menu.signOut" testId="settings-sign-out" onClick={() => void signOut()} />
+        <Entry icon="LogOut" textId="menu.signOut" testId="settings-sign-out" onClick={() => void confirmLogout()} />
       </Section>
       <Section>
         <Entry

@@ -9,7 +9,7 @@ import type { AppLanguage } from '../../../buildAssets'
 import { ask } from '../dialogs/ask'
 
 /** Starts the program anew in another language, for the account and this device. False when it stays as it was. */
-export async function changeLanguage(language: AppLanguage): Promise<boolean> {
+export async function confirmLanguage(language: AppLanguage): Promise<boolean> {
   if (ConnectionStore.getState() === 'connecting') {
     // The request would wait, and the page start anew in the middle of something else.
     tell('start.failedHint')
@@ -34,7 +34,7 @@ export async function changeLanguage(language: AppLanguage): Promise<boolean> {
   return true
 }
 
-export async function clearLocalStorage(): Promise<void> {
+export async function confirmClearLocalStorage(): Promise<void> {
   if (!(await ask('modals.clearLocalStorage.text'))) return
   closeModal('settings')
   const { defaultTab } = getWhitebrandValues()
@@ -45,7 +45,7 @@ export async function clearLocalStorage(): Promise<void> {
 /** The engine keeps here what still has to be sent. */
 const hasUnsent = () => Boolean(Api.preferencesGetString('sender_pending'))
 
-export async function signOut(): Promise<void> {
+export async function confirmLogout(): Promise<void> {
   closeModal('settings')
   if (await ask(hasUnsent() ? 'modal.confirm.logoutUnsent' : 'modal.confirm.logout')) await setLoggedOut()
 }

@@ -12,7 +12,7 @@ import { useEntity } from '../../kit/hooks/entities'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { isDialogBuilt } from '../../main/modals/registry'
 import { endingCommands } from '../../main/sidebar/dialog-commands'
-import { MembersList } from '../members/MembersList'
+import { GroupMembersList } from '../members/GroupMembersList'
 import { useTypeText } from '../type-text'
 import { CommandRows, Fact, InfoHeader, NotificationsRow, Section } from './rows'
 import { aboutText } from './UserInfoPanel'
@@ -35,7 +35,7 @@ export function GroupInfoPanel({ group: given, onClose }: { group: JsGroup; onCl
 
   const sections = <GroupSections group={group} onClose={onClose} />
   return seesMembers(group) ? (
-    <MembersList group={group} header={sections} onClose={onClose} />
+    <GroupMembersList group={group} header={sections} onClose={onClose} />
   ) : (
     <div className="min-h-0 flex-1 overflow-y-auto">{sections}</div>
   )
@@ -61,7 +61,7 @@ function GroupSections({ group, onClose }: { group: JsGroup; onClose: () => void
         line={localizeDigits(presence?.message || group.presence)}
       />
       <Section>
-        {group.type === 'network' && group.parentId && <ParentRow gid={group.parentId} />}
+        {group.type === 'network' && group.parentId && <NetworkParentRow gid={group.parentId} />}
         {group.shortName && (
           <Fact icon="Username" caption={intl.formatMessage({ id: 'modals.dialogInfo.group.id' })}>
             <bdi dir="ltr">@{group.shortName}</bdi>
@@ -153,7 +153,7 @@ function FeatureCommands({
 }
 
 /** The network or organisation around a network. */
-function ParentRow({ gid }: { gid: number }) {
+function NetworkParentRow({ gid }: { gid: number }) {
   const intl = useIntl()
   const { data } = useEntity(gid, 'group')
   return (

@@ -1,0 +1,32 @@
+import { groupPeer } from '../../app/peers/peer'
+import { EntryModal } from '../../ui/elements/outline/EntryModal'
+import { nextSortKey } from '../../ui/elements/outline/entries'
+import type { DialogProps } from '../../ui/main/modals/dialog'
+import { courseItems, useCourse } from './course'
+
+/** A section or item of a course. */
+export default function EducationAddOrUpdateItemModal({ gid, rid, kind, sectionId, ...frame }: DialogProps<'educationAddOrUpdateItem'>) {
+  const course = useCourse({ id: gid })
+  if (!course) return null
+  const peer = groupPeer(gid)
+  const { outline } = course
+  const entry = rid === undefined ? undefined : outline.byRid.get(rid)
+  const shownKind = kind ?? entry?.kind ?? 'lesson'
+  return (
+    <EntryModal
+      {...frame}
+      peer={peer}
+      titleId={`modals.EducationAddOrUpdateItem.${rid === undefined ? 'create' : 'update'}.${shownKind}`}
+      entry={entry}
+      sectionId={sectionId}
+      sections={shownKind === 'section' ? undefined : outline.sections}
+      hasPicture
+      save={(changes) =>
+        rid === undefined
+          ? void courseItems.add(peer, shownKind as 'lesson', { ...changes, sort_key: nextSortKey(outline) })
+          : courseItems.change(peer, shownKind as 'lesson', rid, changes)
+      }
+      remove={() => courseItems.remove(peer, [rid!])}
+    />
+  )
+}

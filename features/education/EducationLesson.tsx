@@ -1,0 +1,36 @@
+import { useCallback } from 'react'
+import type { UiMessage } from '../../app/messages/message'
+import type { UiPeer } from '../../app/peers/peer'
+import { ThreadSection } from '../../ui/conversation/threads/ThreadSection'
+import { belongs } from './belongs'
+
+/** The talk of one lesson: with everybody, or between the teachers and one student. */
+export function EducationLesson({
+  peer,
+  lessonId,
+  studentId,
+  isAdmin,
+  isGuest,
+}: {
+  peer: UiPeer
+  lessonId: string
+  studentId: number | undefined
+  isAdmin: boolean
+  isGuest: boolean
+}) {
+  const filter = useCallback(
+    (messages: readonly UiMessage[]) =>
+      messages.filter((message) => message.content.content !== 'servicegroupact' && (!isAdmin || belongs(message, studentId))),
+    [isAdmin, studentId],
+  )
+  return (
+    <div className="min-h-0 flex-1" data-testid="education-lesson-chat">
+      <ThreadSection
+        key={`${lessonId} ${studentId}`}
+        target={{ peer, parentId: lessonId, isPublic: isAdmin && studentId === undefined, receiverId: studentId ?? null }}
+        filter={filter}
+        canWrite={!isGuest}
+      />
+    </div>
+  )
+}

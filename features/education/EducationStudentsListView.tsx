@@ -1,0 +1,53 @@
+import { FormattedMessage } from 'react-intl'
+import { openModal } from '../../app/modals'
+import { usePresence, useUser } from '../../app/peers/live'
+import { userPeer } from '../../app/peers/peer'
+import { localizeDigits } from '../../app/texts'
+import { CountBadge } from '../../ui/kit/components/CountBadge'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
+import { VirtualList } from '../../ui/kit/components/VirtualList'
+import { EmojiText } from '../../ui/kit/text/EmojiText'
+import { useCourseOrNone } from './course'
+import { useUnseen } from './unseen'
+
+const ROW = 68
+
+/** Everybody who signed up, with what they wrote to the teachers and nobody has read. */
+export function EducationStudentsListView({ gid, onOpen }: { gid: number; onOpen: (uid: number) => void }) {
+  const { students, outline } = useCourseOrNone({ id: gid })
+  const { ofStudent } = useUnseen(`g${gid}`, outline, true)
+  if (students.length === 0) return <EmptyScreen text={<FormattedMessage id="education.common.noStudentToShow" />} />
+  return (
+    <VirtualList items={students} keyOf={({ uid }) => uid} rowHeight={ROW} className="h-full px-3 py-2" testId="education-studentList">
+      {({ uid }) => <StudentRow uid={uid} unseen={ofStudent(uid).all} onOpen={() => onOpen(uid)} />}
+    </VirtualList>
+  )
+}
+
+function StudentRow({ uid, unseen, onOpen }: { uid: number; unseen: number; onOpen: () => void }) {
+  const user = useUser(uid)
+  const presence = usePresence(userPeer(uid))
+  if (!user) return null
+  return (
+    <div className="flex h-full items-center gap-1 rounded-xl hover:bg-background-backgroundLight" data-testid="education-studentListView">
+      <button
+        type="button"
+        aria-label={user.completeName}
+        className="ms-2 shrink-0 rounded-full"
+        onClick={() => openModal('dialogInfo', { info: user, peer: userPeer(uid) })}
+      >
+        <PeerAvatar size="sm" src={user.avatar} name={user.completeName} placeholder={user.placeholder} />
+      </button>
+      <button type="button" onClick={onOpen} className="flex h-full min-w-0 flex-1 items-center gap-3 rounded-xl px-2 text-start">
+        <span className="flex min-w-0 flex-1 flex-col">
+          <bdi className="max-w-full self-start truncate font-medium text-[15px] text-typo-primary">
+            <EmojiText text={user.completeName} />
+          </bdi>
+          <span className="truncate text-[13px] text-typo-secondary">{localizeDigits(presence?.message ?? '')}</span>
+        </span>
+        <CountBadge count={unseen} />
+      </button>
+    </div>
+  )
+}

@@ -1,0 +1,156 @@
+import { useState } from 'react'
+import { FormattedMessage, useIntl } from 'react-intl'
+import { openModal } from '../../app/modals'
+import { localizeDigits } from '../../app/texts'
+import type { FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { EntryCard } from '../../ui/elements/outline/EntryCard'
+import { EntryList } from '../../ui/elements/outline/EntryList'
+import type { Entry } from '../../ui/elements/outline/entries'
+import { useGroupLoad } from '../../ui/elements/outline/load'
+import { FirstButton, NewButton } from '../../ui/elements/outline/NewButton'
+import { type Place, usePlace, useWayBack } from '../../ui/elements/outline/place'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { useBreakpoint } from '../../ui/kit/hooks/layout'
+import { GraduationCapIcon } from '../../ui/kit/icons'
+import { type Course, courseItems, toggleEditing, useCourse } from './course'
+import { EducationHeader } from './EducationHeader'
+import { EducationLesson } from './EducationLesson'
+import { EducationSignUpBanner } from './EducationSignUpBanner'
+import { EducationStudentsListView } from './EducationStudentsListView'
+import { useUnseen } from './unseen'
+
+/** A course: its sections and lessons, and the talk in each lesson. */
+export function EducationView(props: FeatureViewProps) {
+  const { peer, group, isAdmin, isGuest } = props
+  const course = useCourse(group)
+  const load = useGroupLoad(peer)
+  if (!course || (course.outline.root.length === 0 && !load.isDone))
+    return (
+      <EmptyScreen
+        picture={<GraduationCapIcon className="w-20 opacity-80" />}
+        progress={load.progress}
+        className="h-full bg-background-backgroundPaper"
+      />
+    )
+  return (
+    <div className="flex h-full flex-col bg-background-backgroundPaper" data-testid="education-subsystem">
+      <Content {...props} course={course} isLoaded={load.isDone} />
+      {!isAdmin && !isGuest && load.isDone && <EducationSignUpBanner peer={peer} students={course.students} />}
+    </div>
+  )
+}
+
+function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Course; isLoaded: boolean }) {
+  const { group, peer, isAdmin } = props
+  const { go, tab, studentId, sectionId, kind, itemId } = usePlace()
+  const { outline, isEditing } = course
+  const isForAdmins = tab === 'students'
+  const isMissing = itemId ? !outline.byRid.has(itemId) : sectionId !== undefined && !outline.byRid.has(sectionId)
+  const isForbidden = isForAdmins && !isAdmin
+  useWayBack(isForbidden || (isLoaded && isMissing))
+  if (isForbidden || isMissing) return <EmptyScreen isBusy className="h-full" />
+
+  if (itemId)
+    return (
+      <>
+        <EducationHeader outline={outline} />
+        {kind === 'lesson' ? <EducationLesson {...props} lessonId={itemId} studentId={studentId} /> : <NotHere />}
+      </>
+    )
+  if (isForAdmins && studentId === undefined) return <EducationStudentsListView gid={group.id} onOpen={(uid) => go({ studentId: uid })} />
+  if (tab === 'results' && !isAdmin) return <EmptyScreen text={<FormattedMessage id="education.noResults" />} className="h-full" />
+  const add = () => {
+    // The first item is followed by more.
+    if (!isEditing) toggleEditing(group.id)
+    openModal('educationAddItemTypeSelect', { gid: group.id, sectionId })
+  }
+  // What is added inside a section is mostly a lesson.
+  const newId = sectionId ? 'modals.EducationAddItemTypeSelect.modalTitle' : 'education.common.new'
+  const isEmpty = (sectionId ? (outline.inside.get(sectionId) ?? []) : outline.root).length === 0
+  return (
+    <>
+      {(sectionId || studentId !== undefined) && <EducationHeader outline={outline} />}
+      <div className="relative min-h-0 flex-1">
+        {isEmpty ? (
+          <EmptyScreen
+            picture={<GraduationCapIcon className="w-20 opacity-80" />}
+            text={<FormattedMessage id={sectionId ? 'education.noLesson' : 'education.common.noSectionOrItem'} />}
+            action={isAdmin && studentId === undefined && <FirstButton textId={newId} onPress={add} testId="education-fab" />}
+            className="h-full"
+          />
+        ) : (
+          <Entries peer={peer} gid={group.id} isAdmin={isAdmin} course={course} />
+        )}
+        {isAdmin && isEditing && !isEmpty && <NewButton textId={newId} onPress={add} testId="education-fab" />}
+      </div>
+    </>
+  )
+}
+
+/** The top level of the course, or one section. */
+function Entries({ peer, gid, isAdmin, course }: { peer: FeatureViewProps['peer']; gid: number; isAdmin: boolean; course: Course }) {
+  const intl = useIntl()
+  const { go, studentId, sectionId } = usePlace()
+  const { outline, isEditing } = course
+  const isNarrow = useBreakpoint() === 'mobile'
+  const [unfolded, setUnfolded] = useState<ReadonlySet<string>>(new Set())
+  const { ofCourse, ofStudent } = useUnseen(peer.key, outline, isAdmin)
+  const unseen = studentId === undefined ? ofCourse : ofStudent(studentId)
+  const within: Place = studentId === undefined ? {} : { studentId }
+
+  const fold = (rid: string) =>
+    setUnfolded((before) => {
+      const after = new Set(before)
+      if (!after.delete(rid)) after.add(rid)
+      return after
+    })
+  const entries = sectionId
+    ? (outline.inside.get(sectionId) ?? [])
+    : isNarrow
+      ? outline.root.flatMap((entry) => (unfolded.has(entry.rid) ? [entry, ...outline.inside.get(entry.rid)!] : [entry]))
+      : outline.root
+  const open = (entry: Entry) => {
+    if (entry.kind !== 'section')
+      go({ ...within, ...(entry.sectionId && { sectionId: entry.sectionId }), kind: entry.kind, itemId: entry.rid })
+    else if (isNarrow && outline.inside.get(entry.rid)!.length > 0) fold(entry.rid)
+    else go({ ...within, sectionId: entry.rid })
+  }
+  const isChangeable = isAdmin && isEditing && studentId === undefined
+  return (
+    <EntryList entries={entries} testId="education-content-root">
+      {(entry) => {
+        const count = outline.inside.get(entry.rid)?.length
+        return (
+          <EntryCard
+            entry={entry}
+            note={
+              entry.kind === 'section'
+                ? intl.formatMessage({ id: 'education.common.sectionLessonCount' }, { count: localizeDigits(count ?? 0) })
+                : undefined
+            }
+            unseen={unseen.byEntry.get(entry.rid) ?? 0}
+            onOpen={() => open(entry)}
+            onEdit={isChangeable ? () => openModal('educationAddOrUpdateItem', { gid, rid: entry.rid }) : undefined}
+            onDelete={
+              isChangeable
+                ? () =>
+                    openModal('confirm', { textID: 'modals.confirm.deleteItem', onConfirm: () => courseItems.remove(peer, [entry.rid]) })
+                : undefined
+            }
+            isUnfolded={isNarrow && !sectionId && count ? unfolded.has(entry.rid) : undefined}
+            isInside={!sectionId && entry.sectionId !== ''}
+          />
+        )
+      }}
+    </EntryList>
+  )
+}
+
+/** Exams of a course are taken elsewhere. */
+const NotHere = () => (
+  <EmptyScreen
+    picture={<GraduationCapIcon className="w-20 opacity-80" />}
+    text={<FormattedMessage id="sidebar.recents.unsupported.sorrow" values={{ br: <br /> }} />}
+    className="h-full"
+  />
+)

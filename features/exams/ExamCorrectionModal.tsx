@@ -1,0 +1,117 @@
+import { useState } from 'react'
+import { FormattedMessage, useIntl } from 'react-intl'
+import { useGroup } from '../../app/peers/live'
+import { groupPeer } from '../../app/peers/peer'
+import { localizeDigits } from '../../app/texts'
+import { ask } from '../../ui/account/dialogs/ask'
+import { FormPlaceContext } from '../../ui/elements/form/place'
+import { Failure } from '../../ui/kit/components/Failure'
+import { useDraft } from '../../ui/kit/components/fields/draft'
+import { NumberField } from '../../ui/kit/components/fields/NumberField'
+import { TextField } from '../../ui/kit/components/fields/TextField'
+import { ModalFrame } from '../../ui/kit/components/ModalFrame'
+import { useRequest } from '../../ui/kit/hooks/request'
+import type { DialogProps } from '../../ui/main/modals/dialog'
+import { definitionOf, type ExamQuestion, ExamQuestionType } from './definition'
+import { AnswerView } from './ExamSubmissionModal'
+import { answerTo, type Sheet, scoreOf, updateExamSubmission, useExam } from './sheets'
+
+/** Points and a comment for one answer. */
+export default function ExamCorrectionModal({ gid, rid, questionId, ...frame }: DialogProps<'examCorrection'>) {
+  const group = useGroup(gid)
+  const sheet = useExam({ id: gid })?.sheets.find((one) => one.rid === rid)
+  const question = definitionOf(group).questions.find(({ id }) => id === questionId)
+  return sheet && question && <Correction gid={gid} sheet={sheet} question={question} {...frame} />
+}
+
+function Correction({
+  gid,
+  sheet,
+  question,
+  isOpen,
+  onClose,
+}: {
+  gid: number
+  sheet: Sheet
+  question: ExamQuestion
+  isOpen: boolean
+  onClose: () => void
+}) {
+  const intl = useIntl()
+  const answer = answerTo(sheet.answers, question)
+  const isChoice = question.q_type === ExamQuestionType.MULTIPLE_CHOICE
+  const { fields, set, hasChanges } = useDraft({ score: String(scoreOf(question, answer) ?? ''), comment: answer?.admin_comment ?? '' })
+  const [showError, setShowError] = useState(false)
+  const score = Number(fields.score)
+  const problem = isChoice
+    ? null
+    : fields.score === ''
+      ? intl.formatMessage({ id: 'formValidation.notAValidNumber' })
+      : score > question.score
+        ? intl.formatMessage({ id: 'formValidation.numberShouldBeLessThanOrEqual' }, { value: localizeDigits(question.score) })
+        : null
+
+  const { isBusy, error, run } = useRequest('The correction was not saved', async () => {
+    // A question that was left out can be commented on as well.
+    const corrected = { ...(answer ?? { q_id: question.id }), admin_score: score, admin_comment: fields.comment.trim() }
+    const answers = answer ? sheet.answers.map((one) => (one === answer ? corrected : one)) : [...sheet.answers, corrected]
+    await updateExamSubmission(groupPeer(gid), sheet.rid, { answers })
+    onClose()
+  })
+  const save = () => {
+    setShowError(true)
+    if (!problem) void run()
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      canClose={() => isBusy || !hasChanges || ask('modals.editProfile.discard')}
+      width="xs"
+      fullScreenBelow="sm"
+      titleFormattedMessageId="modals.examCorrection.modalTitle"
+      onSubmit={save}
+      submitTextId="button.save"
+      isBusy={isBusy}
+      testId="exam-correction-modal"
+    >
+      <dl className="mb-5 flex flex-col gap-1 text-sm leading-6">
+        <dt className="text-typo-secondary text-xs">
+          <FormattedMessage id="modals.examCorrection.question" />
+        </dt>
+        <dd dir="auto" className="mb-2 font-medium text-typo-primary">
+          {question.title}
+        </dd>
+        <dt className="text-typo-secondary text-xs">
+          <FormattedMessage id="modals.examCorrection.answer" />
+        </dt>
+        <dd className="text-typo-primary">
+          <FormPlaceContext value={{ peer: groupPeer(gid), submissionId: sheet.rid }}>
+            <AnswerView question={question} answer={answer} hasLink />
+          </FormPlaceContext>
+        </dd>
+      </dl>
+      <NumberField
+        labelId="modals.examCorrection.score"
+        value={fields.score}
+        onChange={(next) => set('score', next)}
+        decimals={2}
+        error={problem}
+        showError={showError || score > question.score}
+        disabled={isChoice}
+        autoFocus={!isChoice}
+        unit={`${intl.formatMessage({ id: 'outOf' })} ${localizeDigits(question.score)}`}
+        testId="exam-score"
+      />
+      <TextField
+        labelId="modals.examCorrection.comment"
+        value={fields.comment}
+        onChange={(next) => set('comment', next)}
+        lines={2}
+        autoFocus={isChoice}
+        testId="exam-comment"
+      />
+      <Failure error={error} />
+    </ModalFrame>
+  )
+}

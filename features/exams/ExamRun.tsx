@@ -1,0 +1,202 @@
+import { useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { openModal } from '../../app/modals'
+import { tell } from '../../app/notices'
+import type { UiPeer } from '../../app/peers/peer'
+import { useNow } from '../../app/state'
+import { readStoredJson, removeStored, writeStored } from '../../app/storage/local'
+import type { Cell } from '../../ui/elements/form/element'
+import { sendAnswerFile } from '../../ui/elements/form/place'
+import { Steps } from '../../ui/kit/components/fields/choices'
+import { useBreakpoint } from '../../ui/kit/hooks/layout'
+import { type ExamDefinition, pagesOf, questionOrder } from './definition'
+import { FinishPage, ResultPage, SignUpPage, StartPage } from './run-pages'
+import {
+  addExamSubmission,
+  closeRun,
+  deadlineOf,
+  type ExamAnswer,
+  ExamAnswerState,
+  endRun,
+  type Sheet,
+  updateExamSubmission,
+} from './sheets'
+import { TakePage } from './TakePage'
+
+/** What was answered outlives the page, also where nothing could be sent. */
+const draftKey = (rid: string) => `exam-answers ${rid}`
+
+export interface ExamRunProps {
+  peer: UiPeer
+  definition: ExamDefinition
+  rid: string
+  /** Null until the attempt has begun. */
+  sheet: Sheet | null
+  isEnding: boolean
+}
+
+/** One attempt, from the start page to the last one. */
+export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps) {
+  const intl = useIntl()
+  const isNarrow = useBreakpoint() === 'mobile'
+  const [isContinuing] = useState(sheet !== null)
+  const [pages] = useState(() => pagesOf(definition))
+  const [questions] = useState(() => questionOrder(definition))
+  const [at, setAt] = useState(0)
+  const [isBusy, setBusy] = useState(false)
+  const [hasFailed, setFailed] = useState(false)
+  const [answers, setAnswers] = useState<readonly ExamAnswer[]>(() => readStoredJson(draftKey(rid), sheet?.answers ?? []))
+  const [files, setFiles] = useState<Readonly<Record<string, File | null>>>({})
+  const latest = useRef({ answers, files })
+  latest.current = { answers, files }
+
+  const page = pages[at] ?? 'finishPage'
+  const isOpen = sheet?.status === ExamAnswerState.ANSWERING
+  const goTo = (name: (typeof pages)[number]) => setAt(pages.indexOf(name))
+
+  const answer = (given: ExamAnswer) => {
+    const before = latest.current.answers
+    const next = before.some(({ q_id }) => q_id === given.q_id)
+      ? before.map((one) => (one.q_id === given.q_id ? given : one))
+      : [...before, given]
+    latest.current.answers = next
+    setAnswers(next)
+    writeStored(draftKey(rid), JSON.stringify(next))
+  }
+
+  const begin = async (info: Cell[] | null) => {
+    setBusy(true)
+    try {
+      await addExamSubmission(peer, rid, info)
+      setAt((before) => before + 1)
+    } catch (error) {
+      console.error('The exam could not be started', error)
+      tell('message.notSent')
+    }
+    setBusy(false)
+  }
+
+  const sendFiles = async () => {
+    for (const [q_id, file] of Object.entries(latest.current.files)) {
+      if (!file) continue
+      answer({ q_id, f_id: await sendAnswerFile({ peer, submissionId: rid }, file) })
+      setFiles(({ [q_id]: _, ...others }) => others)
+    }
+  }
+
+  const turn = async (): Promise<boolean> => {
+    setFailed(false)
+    try {
+      await sendFiles()
+    } catch (error) {
+      console.error('A file was not sent', error)
+      setFailed(true)
+      return false
+    }
+    // Nobody waits for it: what isn't taken now goes along with the next answer, and is kept here as well.
+    updateExamSubmission(peer, rid, { answers: latest.current.answers }).catch((error) =>
+      console.warn('The answers are not saved yet', error),
+    )
+    return true
+  }
+
+  const deadline = sheet && deadlineOf(definition, sheet.startTime)
+  /** Hands the sheet in. Where the time is up, a file that can't be sent doesn't hold it. */
+  const send = async (isLate: boolean): Promise<boolean> => {
+    setBusy(true)
+    setFailed(false)
+    try {
+      await sendFiles().catch((error) => {
+        if (!isLate) throw error
+        console.error('A file was not sent in time', error)
+      })
+      const endTime = Math.min(Date.now(), deadline ?? Number.POSITIVE_INFINITY)
+      await updateExamSubmission(peer, rid, { answers: latest.current.answers, status: ExamAnswerState.ANSWERED, endTime })
+      removeStored(draftKey(rid))
+      setBusy(false)
+      return true
+    } catch (error) {
+      console.error('The answers were not sent', error)
+      setBusy(false)
+      setFailed(true)
+      return false
+    }
+  }
+  const afterQuestions = () => setAt(pages.indexOf('examTakePage') + 1)
+
+  const isTimeUp = useNow(1000) >= (deadline ?? Number.POSITIVE_INFINITY)
+  const isOver = isOpen && isTimeUp
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the time is up
+  useEffect(() => {
+    if (!isOver) return
+    openModal('info', { textId: 'modals.info.examTimeOutMessage' })
+    void send(true).then((isSent) => isSent && afterQuestions())
+  }, [isOver])
+
+  // An attempt that was refused, or that an examiner deleted meanwhile, can't go on.
+  const hadSheet = useRef(false)
+  if (sheet) hadSheet.current = true
+  const isGone = !sheet && hadSheet.current
+  useEffect(() => {
+    if (isGone) closeRun(peer.id)
+  }, [isGone, peer.id])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the person ends it
+  useEffect(() => {
+    if (!isEnding) return
+    if (isOpen) void send(false).then((isSent) => isSent && closeRun(peer.id))
+    else closeRun(peer.id)
+  }, [isEnding])
+
+  const start = () => {
+    const next = pages[at + 1]
+    if (isContinuing) goTo('examTakePage')
+    else if (next === 'signUpPage') goTo(next)
+    else void begin(null)
+  }
+  const signUp = async (info: Cell[]) => {
+    if (!sheet) return begin(info)
+    setBusy(true)
+    try {
+      await updateExamSubmission(peer, rid, { info })
+      setAt((before) => before + 1)
+    } catch (error) {
+      console.error('The sign-up was not sent', error)
+      tell('message.notSent')
+    }
+    setBusy(false)
+  }
+
+  const names = pages.map((name) => intl.formatMessage({ id: `exam.sectionsTitles.${name}` }))
+  return (
+    <div className="flex h-full flex-col bg-background-backgroundPaper">
+      {!isNarrow && (
+        <div className="shrink-0 border-dividerBorder border-b bg-background-backgroundPaper px-6 py-3 first-letter:uppercase">
+          <div className="mx-auto max-w-2xl">
+            <Steps names={names} current={at} />
+          </div>
+        </div>
+      )}
+      <div className="min-h-0 flex-1 overflow-y-auto">
+        {page === 'startPage' && <StartPage definition={definition} isContinuing={isContinuing} isBusy={isBusy} onStart={start} />}
+        {page === 'signUpPage' && <SignUpPage elements={definition.signUp ?? []} isBusy={isBusy} onSend={(info) => void signUp(info)} />}
+        {page === 'examTakePage' && (
+          <TakePage
+            questions={questions}
+            answers={answers}
+            files={files}
+            onAnswer={answer}
+            onFile={(id, file) => setFiles((before) => ({ ...before, [id]: file }))}
+            onTurn={turn}
+            onSend={() => void send(false).then((isSent) => isSent && afterQuestions())}
+            isBusy={isBusy}
+            hasFailed={hasFailed}
+            deadline={definition.durationLimit > 0 ? deadline : null}
+          />
+        )}
+        {page === 'resultPage' && <ResultPage definition={definition} answers={answers} onNext={() => setAt(at + 1)} />}
+        {page === 'finishPage' && <FinishPage definition={definition} isBusy={isBusy} onFinish={() => endRun(peer.id)} />}
+      </div>
+    </div>
+  )
+}

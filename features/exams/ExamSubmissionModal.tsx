@@ -1,0 +1,216 @@
+import { type ReactNode, useMemo, useState } from 'react'
+import { FormattedMessage, useIntl } from 'react-intl'
+import { openModal } from '../../app/modals'
+import { tell } from '../../app/notices'
+import { isGroupAdmin } from '../../app/peers/group'
+import { useGroup, useUser } from '../../app/peers/live'
+import { groupPeer } from '../../app/peers/peer'
+import { localizeDigits } from '../../app/texts'
+import { FormSubmissionView } from '../../ui/elements/form/FormSubmissionView'
+import { FormFileContent } from '../../ui/elements/form/media'
+import { FormPlaceContext, useMessagesByRids } from '../../ui/elements/form/place'
+import { Button } from '../../ui/kit/components/Button'
+import { ModalFrame } from '../../ui/kit/components/ModalFrame'
+import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
+import { EmojiText } from '../../ui/kit/text/EmojiText'
+import type { DialogProps } from '../../ui/main/modals/dialog'
+import { definitionOf, type ExamQuestion, ExamQuestionType } from './definition'
+import { StatusIcon } from './ExamSubmissionsList'
+import {
+  answerTo,
+  deleteExamSubmission,
+  type ExamAnswer,
+  ExamAnswerState,
+  resultOf,
+  round,
+  scoreOf,
+  updateExamSubmission,
+  useExam,
+} from './sheets'
+import { durationText, momentText, statusId } from './texts'
+import { Words } from './Words'
+
+/** One answer sheet, question by question. Administrators correct it here. */
+export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: DialogProps<'examSubmission'>) {
+  const group = useGroup(gid)
+  const sheet = useExam({ id: gid })?.sheets.find((one) => one.rid === rid)
+  const user = useUser(sheet?.senderId)
+  const definition = useMemo(() => definitionOf(group), [group])
+  const peer = useMemo(() => groupPeer(gid), [gid])
+  const place = useMemo(() => ({ peer, submissionId: rid }), [peer, rid])
+  const [grading, setGrading] = useState<boolean | null>(null)
+  const [isFormShown, setFormShown] = useState(false)
+  const isAdmin = isGroupAdmin(group)
+  if (!sheet) return null
+
+  const { score, most } = resultOf(definition, sheet.answers)
+  const name = user?.completeName ?? ''
+  const elements = definition.signUp ?? []
+  const grade = async (adminPassed: boolean) => {
+    setGrading(adminPassed)
+    try {
+      // The duration shows how long the person took, not when somebody looked at it.
+      await updateExamSubmission(peer, rid, { status: ExamAnswerState.CORRECTED, adminPassed, endTime: sheet.endTime ?? Date.now() })
+    } catch (error) {
+      console.error('The result was not saved', error)
+      tell('message.notSent')
+    }
+    setGrading(null)
+  }
+  const remove = () => {
+    const onConfirm = () => {
+      deleteExamSubmission(peer, rid)
+      onClose()
+    }
+    openModal('confirm', { textID: 'modals.confirm.deleteExamSubmission', onConfirm })
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="sm"
+      fullScreenBelow="sm"
+      titleFormattedMessageId="modals.examSubmission.modalTitle"
+      testId="exam-submission-modal"
+      foot={
+        isAdmin ? (
+          <>
+            <Button color="error" className="me-auto" onPress={remove} data-testid="exam-remove">
+              <Words id="modals.examSubmission.removeSubmission" />
+            </Button>
+            <Button variant="tonal" color="error" isBusy={grading === false} onPress={() => void grade(false)} data-testid="exam-fail">
+              <Words id="exam.buttons.failExam" />
+            </Button>
+            <Button variant="contained" isBusy={grading === true} onPress={() => void grade(true)} data-testid="exam-pass">
+              <Words id="exam.buttons.passExam" />
+            </Button>
+          </>
+        ) : null
+      }
+    >
+      <FormPlaceContext value={place}>
+        <div className="flex flex-col gap-4">
+          <div className="flex items-center gap-3">
+            <PeerAvatar size="normal" src={user?.avatar} name={name} placeholder={user?.placeholder} />
+            <div className="flex min-w-0 flex-1 flex-col">
+              <bdi className="max-w-full self-start truncate font-medium text-base text-typo-primary">
+                <EmojiText text={name} />
+              </bdi>
+              <div className="text-typo-secondary text-xs leading-5">{momentText(sheet.startTime)}</div>
+            </div>
+            <StatusIcon sheet={sheet} />
+          </div>
+          <dl className="grid grid-cols-[auto_1fr] gap-x-6 gap-y-1.5 rounded-2xl bg-background-backgroundLight px-4 py-3 text-sm">
+            <Fact id="exam.results.totalGrade">
+              {localizeDigits(score)} <FormattedMessage id="outOf" /> {localizeDigits(most)}
+            </Fact>
+            <Fact id="exam.common.examStatus">
+              <FormattedMessage id={statusId(sheet)} />
+            </Fact>
+            <Fact id="modals.examSubmissions.duration">{sheet.endTime === null ? '-' : durationText(sheet.endTime - sheet.startTime)}</Fact>
+          </dl>
+          {sheet.info.length > 0 && (
+            <section className="flex flex-col gap-3 rounded-2xl border border-dividerBorder px-4 py-3">
+              <div className="flex items-center justify-between">
+                <h3 className="font-medium text-sm text-typo-primary">
+                  <FormattedMessage
+                    id={isFormShown ? 'modals.examSubmission.visitSubmittedForm' : 'modals.examSubmissions.summaryOfSubmissions'}
+                  />
+                </h3>
+                <Button size="small" onPress={() => setFormShown(!isFormShown)}>
+                  <Words id={isFormShown ? 'button.close' : 'button.showAll'} />
+                </Button>
+              </div>
+              <FormSubmissionView
+                elements={isFormShown ? elements : elements.filter(({ inSummary }) => inSummary)}
+                answers={sheet.info}
+                isAdmin={isAdmin}
+              />
+            </section>
+          )}
+          <ol className="flex flex-col gap-3">
+            {definition.questions.map((question, index) => (
+              <li key={question.id}>
+                <QuestionCard
+                  question={question}
+                  number={index + 1}
+                  answer={answerTo(sheet.answers, question)}
+                  onOpen={isAdmin ? () => openModal('examCorrection', { gid, rid, questionId: question.id }) : undefined}
+                />
+              </li>
+            ))}
+          </ol>
+        </div>
+      </FormPlaceContext>
+    </ModalFrame>
+  )
+}
+
+const Fact = ({ id, children }: { id: string; children: ReactNode }) => (
+  <>
+    <dt className="text-typo-secondary first-letter:uppercase">
+      <FormattedMessage id={id} />
+    </dt>
+    <dd className="text-end font-medium text-typo-primary first-letter:uppercase">{children}</dd>
+  </>
+)
+
+function QuestionCard({
+  question,
+  number,
+  answer,
+  onOpen,
+}: {
+  question: ExamQuestion
+  number: number
+  answer: ExamAnswer | undefined
+  onOpen: (() => void) | undefined
+}) {
+  const intl = useIntl()
+  const score = scoreOf(question, answer)
+  const inside = (
+    <>
+      <span className="block font-medium text-sm text-typo-primary leading-6" dir="auto">
+        {localizeDigits(number)}. {question.title}
+      </span>
+      <span className="my-1.5 block text-sm text-typo-primary leading-6">
+        <AnswerView question={question} answer={answer} />
+      </span>
+      <span className="flex flex-wrap gap-x-4 text-typo-secondary text-xs leading-5">
+        <span className="first-letter:uppercase">
+          {intl.formatMessage({ id: 'exam.common.grade' })}: {score === null ? '-' : localizeDigits(round(score))}{' '}
+          {intl.formatMessage({ id: 'outOf' })} {localizeDigits(question.score)}
+        </span>
+        {answer?.admin_comment && (
+          <span dir="auto" className="first-letter:uppercase">
+            {intl.formatMessage({ id: 'exam.common.adminComment' })}: {answer.admin_comment}
+          </span>
+        )}
+      </span>
+    </>
+  )
+  const look = 'block w-full rounded-2xl border border-dividerBorder px-4 py-3 text-start'
+  return onOpen ? (
+    <button type="button" onClick={onOpen} className={`${look} hover:border-primary`} data-testid="exam-question-card">
+      {inside}
+    </button>
+  ) : (
+    <div className={look}>{inside}</div>
+  )
+}
+
+/** What was answered, as it reads. */
+export function AnswerView({ question, answer, hasLink }: { question: ExamQuestion; answer: ExamAnswer | undefined; hasLink?: boolean }) {
+  const files = useMessagesByRids(answer?.f_id ? [answer.f_id] : [])
+  if (question.q_type === ExamQuestionType.MULTIPLE_CHOICE)
+    return <bdi>{question.choices.find(({ id }) => id === answer?.c_id)?.title || '-'}</bdi>
+  if (question.q_type === ExamQuestionType.NUMERIC) return <bdi>{localizeDigits(answer?.text || '-')}</bdi>
+  if (question.q_type !== ExamQuestionType.FILE)
+    return <bdi className="whitespace-pre-line [overflow-wrap:anywhere]">{answer?.text || '-'}</bdi>
+  if (!answer?.f_id) return <FormattedMessage id="modals.examSubmission.noFile" />
+  const content = files?.[0]?.content
+  if (!content || !('fileReference' in content)) return '…'
+  const { fileName, fileSizeText, fileUrl, fileExtension, fileReference } = content
+  if (!hasLink) return <bdi>{`${fileName} (${fileSizeText})`}</bdi>
+  return <FormFileContent id={fileReference.fileId} name={fileName} size={fileSizeText} url={fileUrl} extension={fileExtension} />
+}

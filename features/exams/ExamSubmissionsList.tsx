@@ -1,0 +1,176 @@
+import { useMemo, useState } from 'react'
+import { FormattedMessage, useIntl } from 'react-intl'
+import { Api, type JsGroup } from '../../api'
+import { useIsPending } from '../../app/bridge/pending'
+import { openModal } from '../../app/modals'
+import { isGroupAdmin } from '../../app/peers/group'
+import { useUser } from '../../app/peers/live'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { IconButton } from '../../ui/kit/components/IconButton'
+import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
+import { SearchBar } from '../../ui/kit/components/SearchBar'
+import { Spinner } from '../../ui/kit/components/Spinner'
+import { VirtualList } from '../../ui/kit/components/VirtualList'
+import { FilterLinesIcon, ListIcon, SearchIcon } from '../../ui/kit/icons'
+import { Icon } from '../../ui/kit/icons/Icon'
+import { EmojiText } from '../../ui/kit/text/EmojiText'
+import { openMenu } from '../../ui/main/menus/menu'
+import { definitionOf } from './definition'
+import { ExamResultFilter, filterSheets } from './filter'
+import { ExamAnswerState, type Sheet, useExam } from './sheets'
+import { durationText, momentText, statusId } from './texts'
+
+const ROW = 88
+
+/** Answer sheets, the newest first. */
+export function ExamSubmissionsList({ group, isOwn, hasFilter }: { group: JsGroup; isOwn: boolean; hasFilter?: boolean }) {
+  const exam = useExam(group)
+  const isAdmin = isGroupAdmin(group)
+  const isHidden = useMemo(() => !isAdmin && definitionOf(group).hidesSubmissions, [group, isAdmin])
+  const [filter, setFilter] = useState<ExamResultFilter | null>(null)
+  const [query, setQuery] = useState('')
+  const [isSearching, setSearching] = useState(false)
+  const all = isHidden ? [] : (exam?.sheets.filter(({ senderId }) => !isOwn || senderId === Api.getUid()) ?? [])
+  if (all.length === 0)
+    return (
+      <EmptyScreen
+        picture={<ListIcon className="w-16" />}
+        text={<FormattedMessage id="modals.examSubmissions.emptyState" />}
+        className="h-full"
+      />
+    )
+  const sheets = filterSheets(all, filter, isSearching ? query : '')
+  return (
+    <div className="flex h-full min-h-0 flex-col">
+      {hasFilter && (
+        <FilterBar
+          filter={filter}
+          setFilter={setFilter}
+          query={query}
+          setQuery={setQuery}
+          isSearching={isSearching}
+          setSearching={setSearching}
+        />
+      )}
+      {sheets.length === 0 ? (
+        <EmptyScreen text={<FormattedMessage id="modals.examSubmissions.filtersNoResults" />} />
+      ) : (
+        <VirtualList items={sheets} keyOf={({ rid }) => rid} rowHeight={ROW} header={<div className="h-3" />} testId="exam-submissions">
+          {(sheet) => <SheetCard sheet={sheet} gid={group.id} />}
+        </VirtualList>
+      )}
+    </div>
+  )
+}
+
+function FilterBar({
+  filter,
+  setFilter,
+  query,
+  setQuery,
+  isSearching,
+  setSearching,
+}: {
+  filter: ExamResultFilter | null
+  setFilter: (filter: ExamResultFilter | null) => void
+  query: string
+  setQuery: (query: string) => void
+  isSearching: boolean
+  setSearching: (isSearching: boolean) => void
+}) {
+  const intl = useIntl()
+  const { CORRECTED, UNCORRECTED, PASSED, FAILED } = ExamResultFilter
+  const commands = [
+    { textId: 'exam.submission.clearFilters', isDisabled: filter === null, run: () => setFilter(null) },
+    ...[CORRECTED, UNCORRECTED, PASSED, FAILED].map((state, index) => ({
+      textId: `exam.submission.filter.${state}`,
+      isOn: filter === state,
+      startsGroup: index === 0,
+      run: () => setFilter(filter === state ? null : state),
+    })),
+  ]
+  return (
+    <div className="flex h-12 shrink-0 items-center gap-1 px-5">
+      <IconButton
+        aria-label={intl.formatMessage({ id: 'button.quickSearch' })}
+        color={isSearching ? 'primary' : 'secondary'}
+        onPress={() => setSearching(!isSearching)}
+        data-testid="exam-search"
+      >
+        <SearchIcon />
+      </IconButton>
+      <div className="min-w-0 flex-1">{isSearching && <SearchBar value={query} onChange={setQuery} autoFocus className="h-9" />}</div>
+      <IconButton
+        aria-label={intl.formatMessage({ id: 'tooltip.toolbar.addFilters' })}
+        color={filter === null ? 'secondary' : 'primary'}
+        aria-haspopup="menu"
+        onPress={(event) => openMenu(event.target, commands)}
+        data-testid="exam-filter"
+      >
+        <FilterLinesIcon />
+      </IconButton>
+    </div>
+  )
+}
+
+const LOOK = {
+  answering: { icon: 'Edit', color: 'secondary' },
+  answered: { icon: 'Clock', color: 'warning' },
+  passed: { icon: 'Success', color: 'success' },
+  failed: { icon: 'CancelCircle', color: 'error' },
+} as const
+
+export function StatusIcon({ sheet }: { sheet: Sheet }) {
+  const intl = useIntl()
+  const { status, adminPassed } = sheet
+  const name =
+    status === ExamAnswerState.CORRECTED
+      ? adminPassed
+        ? 'passed'
+        : 'failed'
+      : status === ExamAnswerState.ANSWERED
+        ? 'answered'
+        : 'answering'
+  const text = intl.formatMessage({ id: statusId(sheet) })
+  const { icon, color } = LOOK[name]
+  return (
+    <span role="img" aria-label={text} title={text} className="inline-flex">
+      <Icon name={icon} color={color} />
+    </span>
+  )
+}
+
+function SheetCard({ sheet, gid }: { sheet: Sheet; gid: number }) {
+  const intl = useIntl()
+  const user = useUser(sheet.senderId)
+  const isPending = useIsPending(sheet.rid) || sheet.isNew
+  const name = user?.completeName ?? ''
+  return (
+    <div className="mx-auto h-[78px] max-w-3xl px-3 tablet:px-5">
+      <button
+        type="button"
+        data-testid="exam-submission-card"
+        onClick={() => openModal('examSubmission', { gid, rid: sheet.rid })}
+        className="flex size-full items-center gap-3 rounded-2xl border border-dividerBorder bg-background-backgroundPaper px-4 text-start hover:shadow-2"
+      >
+        <PeerAvatar size="sm" src={user?.avatar} name={name} placeholder={user?.placeholder} />
+        <span className="flex min-w-0 flex-1 flex-col">
+          <bdi className="max-w-full self-start truncate font-medium text-[15px] text-typo-primary leading-6">
+            <EmojiText text={name} />
+          </bdi>
+          <span className="truncate text-typo-secondary text-xs leading-5">{momentText(sheet.startTime)}</span>
+          {sheet.endTime !== null && (
+            <span className="truncate text-typo-secondary text-xs leading-4">
+              {intl.formatMessage({ id: 'modals.examSubmissions.duration' })}: {durationText(sheet.endTime - sheet.startTime)}
+            </span>
+          )}
+        </span>
+        {isPending ? (
+          <Spinner className="text-primary" label={intl.formatMessage({ id: 'modals.examSubmissions.pending' })} />
+        ) : (
+          <StatusIcon sheet={sheet} />
+        )}
+      </button>
+    </div>
+  )
+}

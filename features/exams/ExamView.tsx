@@ -1,0 +1,79 @@
+import { useEffect, useMemo } from 'react'
+import { FormattedMessage } from 'react-intl'
+import { Api } from '../../api'
+import { openModal } from '../../app/modals'
+import type { FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { FormPlaceContext } from '../../ui/elements/form/place'
+import { useGroupLoad } from '../../ui/elements/outline/load'
+import { Button } from '../../ui/kit/components/Button'
+import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { AddIcon, CheckboxIcon } from '../../ui/kit/icons'
+import { definitionOf } from './definition'
+import { ExamRun } from './ExamRun'
+import { ExamSubmissionsList } from './ExamSubmissionsList'
+import { ExamAnswerState, openRun, useExam } from './sheets'
+
+/** An exam: an attempt under way, or the answer sheets so far. */
+export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
+  const exam = useExam(group)
+  const load = useGroupLoad(peer)
+  const definition = useMemo(() => definitionOf(group), [group])
+  const place = useMemo(() => ({ peer }), [peer])
+  const isDesigned = definition.questions.length > 0
+  const own = exam?.sheets.filter(({ senderId }) => senderId === Api.getUid()) ?? []
+  const unfinished = own.find(({ status }) => status === ExamAnswerState.ANSWERING)
+  const isReady = exam !== null && (load.isDone || own.length > 0)
+
+  // An attempt that was broken off goes on; whoever was never here stands before the first one.
+  const isIdle = isReady && isDesigned && !isGuest && exam.run === null
+  const next = !isIdle ? null : unfinished ? unfinished.rid : !isAdmin && own.length === 0 ? 'new' : null
+  useEffect(() => {
+    if (next) openRun(group.id, next === 'new' ? Api.createRandomId() : next)
+  }, [next, group.id])
+
+  if (!isReady || !isDesigned)
+    return (
+      <EmptyScreen
+        picture={<CheckboxIcon className="w-20 opacity-80" />}
+        {...(isReady
+          ? { text: <FormattedMessage id={`emptyScreen.exam.title.${isAdmin ? 'admin' : 'common'}`} /> }
+          : { progress: load.progress })}
+        action={
+          isReady &&
+          isAdmin && (
+            <Button
+              variant="contained"
+              size="large"
+              startIcon={<AddIcon className="w-5" />}
+              onPress={() => openModal('examSettings', { gid: group.id })}
+              data-testid="exam-add-question"
+            >
+              <FormattedMessage id="emptyScreen.exam.buttonTitle" />
+            </Button>
+          )
+        }
+        className="h-full bg-background-backgroundPaper"
+      />
+    )
+  const run = exam.run
+  return (
+    <FormPlaceContext value={place}>
+      {run ? (
+        <ExamRun
+          key={run}
+          peer={peer}
+          definition={definition}
+          rid={run}
+          sheet={exam.sheets.find(({ rid }) => rid === run) ?? null}
+          isEnding={exam.isEnding}
+        />
+      ) : (
+        !next && (
+          <div className="h-full bg-background-backgroundLight">
+            <ExamSubmissionsList group={group} isOwn={!isAdmin} />
+          </div>
+        )
+      )}
+    </FormPlaceContext>
+  )
+}

@@ -1,0 +1,198 @@
+import { useState } from 'react'
+import { FormattedMessage, useIntl } from 'react-intl'
+import { openModal } from '../../../app/modals'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { generateElementTag } from '../../../ui/elements/form/element'
+import { Button } from '../../../ui/kit/components/Button'
+import { cx } from '../../../ui/kit/components/cx'
+import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { Select } from '../../../ui/kit/components/fields/Select'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { AddIcon, CheckIcon, MinusIcon } from '../../../ui/kit/icons'
+import { type Choice, type ExamQuestion, ExamQuestionType, QUESTION_TYPES } from '../definition'
+import { Words } from '../Words'
+
+/** One question of an exam. It hands the question on; the settings store it. */
+export function ExamQuestionAddOrUpdateModal({
+  question,
+  taken,
+  onSave,
+  onDelete,
+  onClose,
+}: {
+  question: ExamQuestion | undefined
+  taken: readonly string[]
+  onSave: (question: ExamQuestion) => void
+  onDelete: (id: string) => void
+  onClose: () => void
+}) {
+  const intl = useIntl()
+  const [type, setType] = useState(question?.q_type ?? ExamQuestionType.MULTIPLE_CHOICE)
+  const [title, setTitle] = useState(question?.title ?? '')
+  const [score, setScore] = useState(question ? String(question.score) : '')
+  const [choices, setChoices] = useState<readonly Choice[]>(question?.choices ?? [])
+  const [correct, setCorrect] = useState(question?.correct_ids[0] ?? null)
+  const [added, setAdded] = useState('')
+  const typed = JSON.stringify([type, title, score, choices, correct, added])
+  const [untouched] = useState(typed)
+  const isChoice = type === ExamQuestionType.MULTIPLE_CHOICE
+
+  const add = () => {
+    const text = added.trim()
+    if (!text) return
+    const id = generateElementTag(
+      choices.map((choice) => choice.id),
+      'c',
+    )
+    setChoices([...choices, { id, sortKey: Date.now(), title: text }])
+    setAdded('')
+  }
+  const save = () => {
+    onSave({
+      ...question,
+      id: question?.id ?? generateElementTag(taken, 'q'),
+      q_type: type,
+      title: title.trim(),
+      score: Number(score) || 0,
+      choices,
+      correct_ids: correct === null ? [] : [correct],
+      sort_key: question?.sort_key ?? Date.now(),
+    })
+    onClose()
+  }
+  return (
+    <ModalFrame
+      onClose={onClose}
+      canClose={() => typed === untouched || ask('modals.editProfile.discard')}
+      width="xs"
+      fullScreenBelow="sm"
+      titleFormattedMessageId={`modals.examQuestionAddOrUpdateModal.modalTitle${question ? 'Edit' : 'Add'}`}
+      testId="exam-question-modal"
+      foot={
+        <>
+          {question && (
+            <Button
+              color="error"
+              className="me-auto"
+              onPress={() => {
+                const onConfirm = () => {
+                  onDelete(question.id)
+                  onClose()
+                }
+                openModal('confirm', { textID: 'modals.survey.addOrUpdateQuestion.confirmDelete', onConfirm })
+              }}
+            >
+              <Words id="button.delete" />
+            </Button>
+          )}
+          <Button variant="contained" disabled={isChoice && correct === null} onPress={save} data-testid="exam-question-done">
+            <Words id="button.done" />
+          </Button>
+        </>
+      }
+    >
+      <Select
+        labelId="modals.examQuestionAddOrUpdateModal.selectQuestionTypeLabelText"
+        value={type}
+        onChange={(next) => next !== null && setType(next as typeof type)}
+        options={QUESTION_TYPES.map((one) => ({ id: one.type, label: intl.formatMessage({ id: `exam.questionTypes.${one.type}` }) }))}
+        disabled={question !== undefined}
+        testId="exam-question-type"
+      />
+      <TextField
+        labelId="modals.examQuestionAddOrUpdateModal.questionTitleInputText"
+        value={title}
+        onChange={setTitle}
+        lines={2}
+        autoFocus
+        testId="exam-question-add-or-update-title-input"
+      />
+      <NumberField
+        labelId="modals.examQuestionAddOrUpdateModal.questionScoreInputText"
+        value={score}
+        onChange={setScore}
+        decimals={2}
+        placeholder="0"
+        testId="exam-question-add-or-update-score-input"
+      />
+      {isChoice && (
+        <fieldset>
+          <legend className="mb-1 font-medium text-sm text-typo-primary first-letter:uppercase">
+            <FormattedMessage id="modals.examQuestionAddOrUpdateModal.examChoicesEditor.title" />
+          </legend>
+          <p className={cx('mb-2 text-xs', correct === null ? 'text-warning' : 'text-typo-secondary')}>
+            <FormattedMessage id="exam.input.selectCorrectChoiceText" />
+          </p>
+          <ul className="flex flex-col gap-1">
+            {choices.map((choice) => (
+              <li key={choice.id} className="flex items-start gap-2">
+                <button
+                  type="button"
+                  role="radio"
+                  aria-checked={correct === choice.id}
+                  aria-label={choice.title}
+                  onClick={() => setCorrect(choice.id)}
+                  data-testid="exam-choice-correct"
+                  className={cx(
+                    'mt-2 flex size-7 shrink-0 items-center justify-center rounded-full border-2',
+                    correct === choice.id ? 'border-success bg-success [--icon-color:var(--color-success-contrast-text)]' : 'border-field',
+                  )}
+                >
+                  {correct === choice.id && <CheckIcon className="w-4.5" />}
+                </button>
+                <TextField
+                  value={choice.title}
+                  onChange={(text) => setChoices(choices.map((one) => (one === choice ? { ...choice, title: text } : one)))}
+                  className="flex-1 *:last:min-h-1 *:last:p-0"
+                  testId="editChoiceIcon"
+                />
+                <IconButton
+                  aria-label={intl.formatMessage({ id: 'exam.buttons.deleteChoice' })}
+                  color="secondary"
+                  className="mt-0.5"
+                  onPress={() => {
+                    setChoices(choices.filter((one) => one !== choice))
+                    if (correct === choice.id) setCorrect(null)
+                  }}
+                  data-testid="deleteChoiceIcon"
+                >
+                  <MinusIcon />
+                </IconButton>
+              </li>
+            ))}
+          </ul>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: Enter in the field adds the choice */}
+          <div
+            className="mt-1 flex items-start gap-2"
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+              event.preventDefault()
+              add()
+            }}
+          >
+            <span className="w-7 shrink-0" />
+            <TextField
+              value={added}
+              onChange={setAdded}
+              placeholder={intl.formatMessage({ id: 'modals.examQuestionAddOrUpdateModal.examChoicesEditor.addNewChoiceInput' })}
+              className="flex-1"
+              testId="add-new-choice-text-input"
+            />
+            <IconButton
+              aria-label={intl.formatMessage({ id: 'exam.buttons.addNewChoice' })}
+              color="primary"
+              className="mt-0.5"
+              disabled={added.trim() === ''}
+              onPress={add}
+              data-testid="addNewChoicePlusIcon"
+            >
+              <AddIcon />
+            </IconButton>
+          </div>
+        </fieldset>
+      )}
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,103 @@
+import { useMemo, useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api, type JsGroup } from '../../../api'
+import { changeSetting, setting } from '../../../app/peers/group'
+import { useGroup } from '../../../app/peers/live'
+import { groupPeer } from '../../../app/peers/peer'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { FormPlaceContext, sendAnswerFile } from '../../../ui/elements/form/place'
+import { Failure } from '../../../ui/kit/components/Failure'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Tabs } from '../../../ui/kit/components/Tabs'
+import { useRequest } from '../../../ui/kit/hooks/request'
+import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { type ExamDefinition, readDefinition, SETTING, writeDefinition } from '../definition'
+import { OtherTab } from './OtherTab'
+import { PageTab } from './PageTab'
+import { QuestionsTab } from './QuestionsTab'
+import { SignUpTab } from './SignUpTab'
+
+const TABS = ['questions', 'signup', 'start', 'finish', 'misc'] as const
+type Tab = (typeof TABS)[number]
+
+export default function ExamSettingsModal({ gid, isOpen, onClose }: DialogProps<'examSettings'>) {
+  const group = useGroup(gid)
+  return group && <Settings group={group} isOpen={isOpen} onClose={onClose} />
+}
+
+export interface TabProps {
+  fields: ExamDefinition
+  set: <Name extends keyof ExamDefinition>(name: Name, value: ExamDefinition[Name]) => void
+}
+
+/** Everything about an exam, saved together. */
+function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean; onClose: () => void }) {
+  const intl = useIntl()
+  const stored = setting(group, SETTING)
+  // What somebody else changes meanwhile stays, unless it was changed here too.
+  const before = useMemo(() => readDefinition(stored), [stored])
+  const { fields, set, changes, hasChanges } = useDraft(before)
+  const [tab, setTab] = useState<Tab>('questions')
+  const [pictures, setPictures] = useState<{ start?: File | undefined; finish?: File | undefined }>({})
+  const peer = useMemo(() => groupPeer(group.id), [group.id])
+  const place = useMemo(() => ({ peer }), [peer])
+
+  const { isBusy, error, run } = useRequest('The exam was not saved', async () => {
+    const pages = await Promise.all(
+      (['start', 'finish'] as const).map(async (name) => {
+        const picture = pictures[name]
+        return picture ? [name, { ...fields[name], f_id: await sendAnswerFile({ peer }, picture) }] : [name, changes[name]]
+      }),
+    )
+    const changed = { ...before, ...changes, ...Object.fromEntries(pages.filter(([, page]) => page !== undefined)) }
+    await changeSetting(group.id, SETTING, writeDefinition(changed, stored))
+    // A picture that was taken away goes from the group, too.
+    for (const name of ['start', 'finish'] as const) {
+      const { f_id } = before[name]
+      if (f_id && !changed[name].f_id) Api.deleteMessage(peer, f_id)
+    }
+    onClose()
+  })
+
+  const shared = { fields, set }
+  const content = {
+    questions: <QuestionsTab {...shared} />,
+    signup: <SignUpTab {...shared} />,
+    start: <PageTab {...shared} name="start" picture={pictures.start} setPicture={(start) => setPictures({ ...pictures, start })} />,
+    finish: <PageTab {...shared} name="finish" picture={pictures.finish} setPicture={(finish) => setPictures({ ...pictures, finish })} />,
+    misc: <OtherTab {...shared} stored={before} />,
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      canClose={() => isBusy || !(hasChanges || pictures.start || pictures.finish) || ask('modals.editProfile.discard')}
+      width="md"
+      fullScreenBelow="sm"
+      height="80vh"
+      titleFormattedMessageId="exam.settings.settingsModal.modalTitle"
+      submitTextId="button.done"
+      onSubmit={() => void run()}
+      isBusy={isBusy}
+      isBare
+      testId="exam-settings-modal"
+    >
+      <FormPlaceContext value={place}>
+        <Tabs
+          items={TABS.map((id) => ({
+            id,
+            label: intl.formatMessage({ id: `exam.settings.settingsModal.${id}` }),
+            testId: `exam-settings-${id}`,
+            content: content[id],
+          }))}
+          value={tab}
+          onChange={setTab}
+          className="min-h-0 flex-1 px-2"
+          panelClassName="overflow-y-auto px-4 py-4"
+        />
+      </FormPlaceContext>
+      <Failure error={error} className="px-6 pt-2" />
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,137 @@
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { openModal } from '../../../app/modals'
+import { ask } from '../../../ui/account/dialogs/ask'
+import { type FormElement, generateElementTag, OPTION_TYPES, FormFieldType as T } from '../../../ui/elements/form/element'
+import { Button } from '../../../ui/kit/components/Button'
+import { SwitchField } from '../../../ui/kit/components/fields/choices'
+import { Select } from '../../../ui/kit/components/fields/Select'
+import { TextField } from '../../../ui/kit/components/fields/TextField'
+import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Words } from '../Words'
+
+/** Those that a sign-up takes, in the order of the choice. */
+const TYPES = [
+  T.HEADER,
+  T.PICKER_DATE,
+  T.PICKER_TIME,
+  T.EDITTEXT_TEXT_SINGLELINE,
+  T.EDITTEXT_TEXT_MULTILINE,
+  T.EDITTEXT_NUMBER,
+  T.PICKER_SINGLE,
+  T.PICKER_MULTI,
+  T.QRCODE,
+  T.SWITCH,
+  T.USER_INFORMATION,
+]
+
+const text = (name: string) => `modals.examFormElementAddOrUpdateModal.${name}`
+
+/** One element of an exam's sign-up form. */
+export function FormElementAddOrUpdateModal({
+  element,
+  taken,
+  onSave,
+  onDelete,
+  onClose,
+}: {
+  element: FormElement | undefined
+  taken: readonly string[]
+  onSave: (element: FormElement) => void
+  onDelete: (tag: string) => void
+  onClose: () => void
+}) {
+  const intl = useIntl()
+  const [fields, setFields] = useState<FormElement>(
+    () =>
+      element ?? {
+        ...{ type: T.HEADER, title: '', hint: '', required: false, inSummary: false },
+        ...{ tag: generateElementTag(taken), options: [], userExtKey: '' },
+      },
+  )
+  const [untouched] = useState(fields)
+  const set = (changes: Partial<FormElement>) => setFields((before) => ({ ...before, ...changes }))
+  const { type } = fields
+  const isAsking = type !== T.HEADER
+  const isFilledIn = isAsking && type !== T.USER_INFORMATION
+  return (
+    <ModalFrame
+      onClose={onClose}
+      canClose={() => fields === untouched || ask('modals.editProfile.discard')}
+      width="xs"
+      fullScreenBelow="sm"
+      titleFormattedMessageId={text('modalTitle')}
+      testId="exam-element-modal"
+      foot={
+        <>
+          {element && (
+            <Button
+              color="error"
+              className="me-auto"
+              onPress={() => {
+                const onConfirm = () => {
+                  onDelete(element.tag)
+                  onClose()
+                }
+                openModal('confirm', { textID: 'modals.confirm.deleteField', onConfirm })
+              }}
+            >
+              <Words id="button.delete" />
+            </Button>
+          )}
+          <Button
+            variant="contained"
+            onPress={() => {
+              onSave(fields)
+              onClose()
+            }}
+            data-testid="exam-element-done"
+          >
+            <Words id="button.done" />
+          </Button>
+        </>
+      }
+    >
+      <Select
+        labelId={text('labels.fieldType')}
+        value={type}
+        onChange={(next) => next !== null && set({ type: next })}
+        options={TYPES.map((id) => ({ id: id as number, label: intl.formatMessage({ id: `exam.formFieldTypes.${id}` }) }))}
+        disabled={element !== undefined}
+        isSearchable={false}
+        testId="exam-element-type"
+      />
+      <TextField
+        labelId={text('labels.fieldTitle')}
+        value={fields.title ?? ''}
+        onChange={(title) => set({ title })}
+        autoFocus
+        testId="exam-element-title"
+      />
+      {type === T.USER_INFORMATION && (
+        <TextField
+          labelId={text('labels.userExtKey')}
+          value={fields.userExtKey ?? ''}
+          onChange={(userExtKey) => set({ userExtKey })}
+          isLatin
+        />
+      )}
+      {isFilledIn && <TextField labelId={text('labels.fieldHint')} value={fields.hint ?? ''} onChange={(hint) => set({ hint })} />}
+      {OPTION_TYPES.includes(type) && (
+        <TextField
+          labelId={text('labels.choicesText')}
+          value={(fields.options ?? []).join('\n')}
+          onChange={(lines) => set({ options: lines === '' ? [] : lines.split('\n') })}
+          lines={3}
+          testId="exam-element-options"
+        />
+      )}
+      {isAsking && (
+        <SwitchField labelId={text('showInSummary')} value={fields.inSummary ?? false} onChange={(inSummary) => set({ inSummary })} />
+      )}
+      {isFilledIn && (
+        <SwitchField labelId={text('isRequired')} value={fields.required ?? false} onChange={(required) => set({ required })} />
+      )}
+    </ModalFrame>
+  )
+}

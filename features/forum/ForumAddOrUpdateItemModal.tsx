@@ -1,0 +1,31 @@
+import { groupPeer } from '../../app/peers/peer'
+import { EntryModal } from '../../ui/elements/outline/EntryModal'
+import { nextSortKey } from '../../ui/elements/outline/entries'
+import type { DialogProps } from '../../ui/main/modals/dialog'
+import { forumItems, useForum } from './forum'
+
+/** A section or subject of a forum. */
+export default function ForumAddOrUpdateItemModal({ gid, rid, kind, sectionId, ...frame }: DialogProps<'forumAddOrUpdateItem'>) {
+  const forum = useForum({ id: gid })
+  if (!forum) return null
+  const peer = groupPeer(gid)
+  const { outline } = forum
+  const entry = rid === undefined ? undefined : outline.byRid.get(rid)
+  const shownKind = kind ?? (entry?.kind === 'section' ? 'section' : 'subject')
+  return (
+    <EntryModal
+      {...frame}
+      peer={peer}
+      titleId={`modals.ForumAddOrUpdateItem.${rid === undefined ? 'create' : 'update'}.${shownKind}`}
+      entry={entry}
+      sectionId={sectionId}
+      sections={shownKind === 'section' ? undefined : outline.sections}
+      save={(changes) =>
+        rid === undefined
+          ? void forumItems.add(peer, shownKind, { ...changes, sort_key: nextSortKey(outline) }, { isPublic: true })
+          : forumItems.change(peer, shownKind, rid, changes)
+      }
+      remove={() => forumItems.remove(peer, [rid!])}
+    />
+  )
+}

@@ -1,0 +1,96 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { tell } from '../../../app/notices'
+import { useGroup } from '../../../app/peers/live'
+import { Button } from '../../kit/components/Button'
+import { ModalFrame } from '../../kit/components/ModalFrame'
+import { Skeleton } from '../../kit/components/Skeleton'
+import { Typography } from '../../kit/components/Typography'
+import { CopyIcon } from '../../kit/icons'
+import { queryClient } from '../../kit/query'
+import type { DialogProps } from '../../main/modals/dialog'
+
+/** The link that lets everybody who opens it into the group. */
+export default function InviteUserByLinkModal({ isOpen, onClose, gid }: DialogProps<'inviteUserByLink'>) {
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
+  const group = useGroup(gid)
+  const [isRevoking, setRevoking] = useState(false)
+  const queryKey = ['inviteUrl', gid]
+  const { data: url, isError, refetch } = useQuery({ queryKey, queryFn: () => Api.getInviteUrl(gid), staleTime: 0 })
+
+  const copy = async () => {
+    try {
+      await navigator.clipboard.writeText(url!)
+      tell('invite.byLink.isLinkCopied')
+    } catch (error) {
+      console.error('The link was not copied', error)
+      tell('common.simpleError')
+    }
+  }
+  const revoke = async () => {
+    setRevoking(true)
+    try {
+      queryClient.setQueryData(queryKey, await Api.revokeInviteUrl(gid))
+    } catch (error) {
+      console.error('The link was not revoked', error)
+      tell('common.simpleError')
+    }
+    setRevoking(false)
+  }
+  return (
+    <ModalFrame
+      isOpen={isOpen}
+      onClose={onClose}
+      width="xs"
+      fullScreenBelow="never"
+      titleFormattedMessageId="invite.byLink.title"
+      testId="invite-by-link-modal"
+      foot={
+        <>
+          {group?.canEditAdmins && (
+            <Button color="error" isBusy={isRevoking} disabled={!url} onPress={() => void revoke()} data-testid="invite-link-revoke">
+              {text('invite.byLink.revoke')}
+            </Button>
+          )}
+          <Button
+            variant="contained"
+            disabled={!url}
+            startIcon={<CopyIcon className="w-5" />}
+            onPress={() => void copy()}
+            data-testid="invite-link-copy"
+          >
+            {text('invite.byLink.copy')}
+          </Button>
+        </>
+      }
+    >
+      <Typography variant="body2" color="textSecondary" className="leading-6">
+        {intl.formatMessage(
+          { id: 'invite.byLink.description' },
+          { groupName: group?.name ?? '', b: (name) => <bdi className="font-medium text-typo-primary">{name}</bdi> },
+        )}
+      </Typography>
+      {isError ? (
+        <div className="flex items-center gap-2 pt-4">
+          <Typography role="alert" variant="body2" color="error">
+            {text('common.simpleError')}
+          </Typography>
+          <Button size="small" onPress={() => void refetch()}>
+            {text('button.retry')}
+          </Button>
+        </div>
+      ) : (
+        <div
+          dir="ltr"
+          className="mt-4 select-all break-all rounded-lg bg-background-backgroundLight px-4 py-3 text-primary text-sm"
+          data-testid="invite-link"
+        >
+          {url ?? <Skeleton className="h-5 w-4/5" />}
+        </div>
+      )}
+    </ModalFrame>
+  )
+}

@@ -1,0 +1,35 @@
+import { useState } from 'react'
+import type { JsGroup } from '../../../api'
+import { useDraft } from '../../kit/components/fields/draft'
+import { AccessFields } from '../create/AccessFields'
+import { accessOf, changeAccess } from '../create/access'
+import { SavePage } from './SavePage'
+
+export function DialogManagementModalGroupTypeBody({ group, onDone }: { group: JsGroup; onDone: () => void }) {
+  const { fields, set } = useDraft({ access: accessOf(group), shortName: group.shortName ?? '' })
+  const [showError, setShowError] = useState(false)
+  return (
+    <SavePage
+      save={() => {
+        // Without a name nobody could find the group, whatever it calls itself.
+        if (fields.access === 'public' && !fields.shortName) {
+          setShowError(true)
+          return false
+        }
+        return changeAccess(group.id, group, fields.access, fields.shortName)
+      }}
+      onDone={onDone}
+      failureId={fields.access === 'public' ? 'modals.createGroup.publicIdCreationError' : 'modals.createGroup.UNKNOWN_ERROR'}
+    >
+      <AccessFields
+        {...fields}
+        isInNetwork={group.parentId !== null}
+        showError={showError}
+        onChange={(next) => {
+          if (next.access) set('access', next.access)
+          if (next.shortName !== undefined) set('shortName', next.shortName)
+        }}
+      />
+    </SavePage>
+  )
+}

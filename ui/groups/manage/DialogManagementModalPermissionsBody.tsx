@@ -1,0 +1,76 @@
+import { useQuery } from '@tanstack/react-query'
+import { useIntl } from 'react-intl'
+import { Api, type JsGroupAdminSettings } from '../../../api'
+import { Button } from '../../kit/components/Button'
+import { EmptyScreen } from '../../kit/components/EmptyScreen'
+import { SwitchField } from '../../kit/components/fields/choices'
+import { useDraft } from '../../kit/components/fields/draft'
+import { useUpdates } from '../../kit/hooks/updates'
+import { queryClient } from '../../kit/query'
+import { SavePage } from './SavePage'
+
+const FLAGS = [
+  'showAdminsToMembers',
+  'canMembersInvite',
+  'canMembersEditGroupInfo',
+  'canAdminsEditGroupInfo',
+  'showJoinLeaveMessages',
+  'showMessagesToMembers',
+  'showMembersToMembers',
+  'makeMembersGuestAtJoin',
+  'stopMembersSendMessage',
+  'stopMembersSendFile',
+] as const satisfies readonly (keyof JsGroupAdminSettings)[]
+
+const GROUP_PERMISSIONS_CHANGED = 2663
+
+export function DialogManagementModalPermissionsBody({ gid, onDone }: { gid: number; onDone: () => void }) {
+  const intl = useIntl()
+  const queryKey = ['GROUP_PERMISSION', gid]
+  const { data, isError, refetch } = useQuery({ queryKey, queryFn: () => Api.loadGroupPermission(gid), staleTime: 0 })
+  // Another administrator settles them at the same time.
+  useUpdates({ [GROUP_PERMISSIONS_CHANGED]: ({ groupId }) => groupId === gid && void refetch() })
+  if (data)
+    return (
+      <Flags
+        stored={data}
+        onDone={onDone}
+        save={async (flags) => {
+          await Api.saveGroupPermissions(gid, flags)
+          queryClient.setQueryData(queryKey, flags)
+        }}
+      />
+    )
+  return (
+    <EmptyScreen
+      isBusy={!isError}
+      text={isError && intl.formatMessage({ id: 'common.simpleError' })}
+      action={isError && <Button onPress={() => void refetch()}>{intl.formatMessage({ id: 'button.retry' })}</Button>}
+    />
+  )
+}
+
+function Flags({
+  stored,
+  save,
+  onDone,
+}: {
+  stored: JsGroupAdminSettings
+  save: (flags: JsGroupAdminSettings) => Promise<void>
+  onDone: () => void
+}) {
+  const { fields, set, hasChanges } = useDraft(stored)
+  return (
+    <SavePage save={() => save(fields)} onDone={onDone} isDisabled={!hasChanges} failureId="common.simpleError">
+      {FLAGS.map((flag) => (
+        <SwitchField
+          key={flag}
+          labelId={`permissions.${flag}`}
+          value={fields[flag]}
+          onChange={(value) => set(flag, value)}
+          testId={`permission-${flag}`}
+        />
+      ))}
+    </SavePage>
+  )
+}
