@@ -12,6 +12,8 @@ export interface CoreConfig {
   logHandler?: LogHandler
   /** Ends when the interface has stored what it was told so far. The engine tells the rest again after a restart. */
   whenStored?: () => Promise<unknown>
+  /** The storage is full; told once each time it starts refusing. */
+  onStorageFull?: () => void
   /** Language of the engine's texts; "en-US" when null. */
   forceLocale: string | null
   appVersion: string

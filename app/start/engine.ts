@@ -1,6 +1,7 @@
 import type { CoreConfig, LogHandler } from '../../api'
 import { APP_VERSION, getWhitebrandValues } from '../brand'
 import { whenHandled } from '../bridge/events'
+import { tell } from '../notices'
 import { createStore } from '../state'
 import { getI18n, getLanguage } from '../texts'
 import { ownStorage } from './tabs'
@@ -21,6 +22,7 @@ export function coreConfig(): CoreConfig {
     trustedKeys,
     logHandler,
     whenStored: whenHandled,
+    onStorageFull: () => tell('storage.full'),
     forceLocale: getLanguage(),
     appVersion: APP_VERSION,
     appId,

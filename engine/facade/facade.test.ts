@@ -241,3 +241,14 @@ test('once the network is back nobody waits for the next attempt', async () => {
   await clock.settle()
   expect(answered).toHaveBeenCalled()
 })
+
+test('a full storage is told once, and what is written then is sent all the same', async () => {
+  const onStorageFull = vi.fn()
+  const sara = await newMessenger({ onStorageFull }).logIn(SARA)
+  const daniel = await newMessenger().logIn(DANIEL)
+  sara.storage.full = true
+  const peer = { type: 'user' as const, id: daniel.api.getUid() }
+  for (const text of ['one', 'two']) sara.api.sendTextMessage(peer, text)
+  await clock.until(() => daniel.heard('messagereceive').length === 2)
+  expect(onStorageFull).toHaveBeenCalledOnce()
+})

@@ -52,11 +52,12 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
       () => modules,
       () => texts,
     )
-  const { whenStored } = config
+  const { whenStored, onStorageFull } = config
   const modules: Modules = new Modules(configuration, {
     calls,
     ...(notifications && { notifications }),
     ...(whenStored && { whenStored }),
+    ...(onStorageFull && { onStorageFull }),
     ...surroundings,
   })
   const { clock } = modules.surroundings
