@@ -151,7 +151,7 @@ describe('a file', () => {
     return modules.messages.sendFile(peer, localPhoto({ ...values, w: 4, h: 3, caption: TextMessage({ text: 'نقشه' }) }), extras)
   }
 
-  test('arrives before what was written after it; a large one holds nobody up', async () => {
+  test('arrives before what was written after it', async () => {
     const { sara, daniel, toDaniel, toSara } = await here.pair()
     const { messages } = sara.modules
     const arrived = () =>
@@ -165,10 +165,17 @@ describe('a file', () => {
     send(sara, toDaniel, 'lines', { rid: 5n })
     await soon(() => expect(arrived()).toEqual(['photo', 'after the picture']))
     expect(screenOf(sara, toDaniel).map(({ text }) => text)).toEqual(['photo', 'after the picture'])
+  })
 
-    send(sara, toDaniel, 'lines'.repeat(1_000_000))
-    messages.sendMessage(toDaniel, 'after the large one', null)
-    await soon(() => expect(arrived()).toEqual(['photo', 'after the picture', 'after the large one', 'photo']))
+  test('that does not get through holds others up for ten seconds', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair({ platform: { fetch: () => new Promise(() => {}) } })
+    const hasArrived = () => textsOf(daniel, toSara).includes('after it')
+    send(sara, toDaniel, 'lines')
+    sara.modules.messages.sendMessage(toDaniel, 'after it', null)
+    await here.clock.pass(9000)
+    expect(hasArrived()).toBe(false)
+    await here.clock.pass(2000)
+    expect(hasArrived()).toBe(true)
   })
 
   test('is uploaded once, also while texts are sent, and then sent', async () => {

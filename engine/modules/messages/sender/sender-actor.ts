@@ -17,8 +17,8 @@ import { type PendingMessage, PendingStore, pendingAsMessage } from './pending-s
 
 const TAG = 'SenderActor'
 const RESEND_MS = 10_000
-/** Files up to this size together are waited for; larger ones let pass what was written after them. */
-const SMALL_FILES = 2 * 1024 * 1024
+/** So long a file is waited for; a large one, or one that doesn't get through, then lets pass what was written after it. */
+const FILE_FIRST_MS = 10_000
 /** What people write; all else is the service's to say. */
 const SENT_KINDS = new Set(['TextMessage', 'DocumentMessage', 'JsonMessage', 'StickerMessage'])
 
@@ -42,7 +42,8 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   private readonly pending: PendingStore
   private lastDate = 0
   private readonly expected = new Map<bigint, { readonly peer: Peer; readonly date: number }>()
-  private readonly uploading = new Set<bigint>()
+  /** Whether what was written after the file still waits for it. */
+  private readonly uploading = new Map<bigint, boolean>()
   /** Requests without an answer yet. They outlive lost connections, so nothing is gained by a second one. */
   private readonly requests = new Map<bigint, AbortController>()
   private resend: Scheduled | null = null
@@ -113,12 +114,22 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   /** What a person sends arrives in the order in which it was sent, also behind a picture. */
   private isBehindFile({ peer, date }: PendingMessage): boolean {
     const isBefore = (other: { readonly peer: Peer; readonly date: number }) => other.date < date && samePeer(other.peer, peer)
-    if ([...this.expected.values()].some(isBefore)) return true
-    if (this.uploading.size === 0) return false
-    // One file is uploaded at a time, so those of other conversations count too.
-    const files = this.pending.all.filter((other) => other.date < date && fileOf(other.content))
-    const size = files.reduce((sum, { content }) => sum + (fileOf(content)?.size ?? 0), 0)
-    return size <= SMALL_FILES && files.some(isBefore)
+    const awaited = [...this.uploading].map(([rid, isFirst]) => isFirst && this.pending.get(rid))
+    return [...this.expected.values(), ...awaited].some((other) => other && isBefore(other))
+  }
+
+  /** For as long as it may take, the file keeps back what was written after it. */
+  private putFirst(rid: bigint): void {
+    const { isConnecting } = this.modules.conductor.globalState
+    const wasConnecting = isConnecting.get()
+    this.uploading.set(rid, true)
+    this.schedule(() => {
+      if (!this.uploading.has(rid)) return
+      // Without a connection nothing is kept back, and the order holds for when there is one.
+      if (wasConnecting || isConnecting.get()) return this.putFirst(rid)
+      this.uploading.set(rid, false)
+      this.sendAll()
+    }, FILE_FIRST_MS)
   }
 
   private resendLater(): void {
@@ -132,7 +143,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.resendLater()
     const file = fileOf(content)
     if (file) {
-      this.uploading.add(rid)
+      this.putFirst(rid)
       return this.modules.files.requestUpload(rid, file.fileDescriptor, file.fileName, this.self)
     }
     if (this.isBehindFile(message)) return
