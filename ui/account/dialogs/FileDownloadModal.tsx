@@ -1,5 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
-import { type ReactNode, useEffect, useId } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { formatFileSize } from '../../../app/texts'
@@ -7,6 +6,7 @@ import { offerFile } from '../../elements/spreadsheet/spreadsheet'
 import { IconButton } from '../../kit/components/IconButton'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Spinner } from '../../kit/components/Spinner'
+import { useRequest } from '../../kit/hooks/request'
 import { DownloadIcon, ErrorIcon } from '../../kit/icons'
 import type { DialogProps } from '../../main/modals/dialog'
 
@@ -23,19 +23,14 @@ export default function FileDownloadModal({
   file: { name, typeIconRenderer, generateFile },
 }: DialogProps<'fileDownload'>) {
   const intl = useIntl()
-  const { data: content, error } = useQuery({
-    // Made anew with every opening.
-    queryKey: ['fileDownload', useId()],
-    queryFn: generateFile,
-    retry: false,
-    gcTime: 0,
-  })
+  const [content, setContent] = useState<Blob | null>(null)
+  const { error, run } = useRequest(`${name} could not be made`, async () => setContent(await generateFile()))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once with every opening
+  useEffect(() => void run(), [])
   const failure = intl.formatMessage({ id: 'modals.fileDownload.errors.default' })
   useEffect(() => {
-    if (!error) return
-    console.error(`${name} could not be made`, error)
-    openModal('warning', { warningText: failure, icon: 'Error', iconColor: 'var(--color-error)' })
-  }, [error, failure, name])
+    if (error) openModal('warning', { warningText: failure, icon: 'Error', iconColor: 'var(--color-error)' })
+  }, [error, failure])
   return (
     <ModalFrame
       isOpen={isOpen}
