@@ -15,7 +15,7 @@ const TEXTS = {
   failed: ['این بخش نمایش داده نشد', 'This part could not be shown', 'تعذّر عرض هذا القسم', 'Bu bölüm gösterilemedi'],
   showPassword: ['نمایش رمز', 'Show password', 'إظهار كلمة المرور', 'Parolayı göster'],
   hidePassword: ['پنهان کردن رمز', 'Hide password', 'إخفاء كلمة المرور', 'Parolayı gizle'],
-  required: ['این قسمت لازم است', 'This field is required', 'هذا الحقل مطلوب', 'Bu alan zorunludur'],
+  required: ['پر کردن این فیلد الزامی است', 'This field is required', 'هذا الحقل مطلوب', 'Bu alan zorunludur'],
   chooseFile: ['انتخاب فایل', 'Choose a file', 'اختيار ملف', 'Dosya seç'],
   dropFile: ['یا فایل را اینجا رها کنید', 'or drop it here', 'أو أفلته هنا', 'veya buraya bırakın'],
   play: ['پخش', 'Play', 'تشغيل', 'Oynat'],
@@ -43,15 +43,15 @@ const TEXTS = {
   hours: ['ساعت', 'Hours', 'ساعات', 'Saat'],
   minutes: ['دقیقه', 'Minutes', 'دقائق', 'Dakika'],
   lettersNotHere: [
-    'بعد از این پیشوند فقط حروف انگلیسی، عدد و خط زیر می‌آید',
+    'بعد از این پیشوند فقط حروف انگلیسی، عدد و زیرخط می‌آید',
     'Only Latin letters, digits and underscores may follow here',
     'لا يُقبل هنا إلا الحروف اللاتينية والأرقام والشرطة السفلية',
     'Burada yalnızca Latin harfleri, rakamlar ve alt çizgi olabilir',
   ],
-  noStickers: ['هنوز برچسبی ندارید', 'You have no stickers yet', 'ليس لديك ملصقات بعد', 'Henüz çıkartmanız yok'],
+  noStickers: ['هنوز استیکری ندارید', 'You have no stickers yet', 'ليس لديك ملصقات بعد', 'Henüz çıkartmanız yok'],
   allReactions: ['همهٔ واکنش‌ها', 'All reactions', 'كل التفاعلات', 'Tüm tepkiler'],
-  emoji: ['شکلک', 'Emoji', 'رموز تعبيرية', 'Emoji'],
-  stickers: ['برچسب', 'Stickers', 'ملصقات', 'Çıkartmalar'],
+  emoji: ['ایموجی', 'Emoji', 'رموز تعبيرية', 'Emoji'],
+  stickers: ['استیکر', 'Stickers', 'ملصقات', 'Çıkartmalar'],
 } satisfies Record<string, string | readonly [string, string, string, string]>
 
 export type KitText = keyof typeof TEXTS
