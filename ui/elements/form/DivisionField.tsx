@@ -1,13 +1,15 @@
 import { useQueries, useQuery } from '@tanstack/react-query'
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
+import { fullLoadDialog, useLoadStatus } from '../../../app/history/load-status'
 import { type CountryDivision, type CountryDivisionType, SharedDB } from '../../../app/storage/shared'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
 import { Select } from '../../kit/components/fields/Select'
 import { type FieldValue, readDisplay, readList } from './element'
 import type { AnswerProps } from './FormField'
+import { useFormPlace } from './place'
 
-export const DIVISIONS = 'country-divisions'
+const DIVISIONS = 'country-divisions'
 /** The country that is asked about. */
 const COUNTRY = 103
 const LEVELS: readonly (readonly CountryDivisionType[])[] = [[1], [2], [3], [4, 5], [6]]
@@ -16,6 +18,11 @@ const LEVELS: readonly (readonly CountryDivisionType[])[] = [[1], [2], [3], [4, 
 const readPath = (value: FieldValue): (number | null)[] => {
   const ids = readList(value).map((id) => (id === null || id === '' ? null : Number(id)))
   return ids.length > 0 ? ids : [COUNTRY]
+}
+
+/** They come with the history of the first form that asks for them. What was read before that ended is read again. */
+function useIsArriving(): boolean {
+  return useLoadStatus(useFormPlace().peer, { loadMode: 'forward' })?.isLoading ?? false
 }
 
 /** Province, township and so on: each choice decides what the next one offers. */
@@ -31,17 +38,27 @@ export function DivisionField({
   const path = readPath(value)
   const display = readDisplay(element)
   const asked = [false, true, display.township, display.district || display.city, display.village]
+  const { peer } = useFormPlace()
+  const isArriving = useIsArriving()
   const lists = useQueries({
     queries: LEVELS.map((_, level) => {
       const parent = level === 0 ? null : path[level - 1]
       return {
-        queryKey: [DIVISIONS, parent, level],
+        queryKey: [DIVISIONS, parent, level, isArriving],
         queryFn: async () => (await Promise.all(LEVELS[level]!.map((type) => SharedDB.getCountryDivisionData(parent, type)))).flat(),
         enabled: Boolean(asked[level] && parent),
-        staleTime: 60_000,
+        staleTime: 0,
       }
     }),
   })
+  const isMissing = !isArriving && lists[1]?.data?.length === 0
+  const wasAsked = useRef(false)
+  useEffect(() => {
+    // The form was opened before it had this field.
+    if (!isMissing || wasAsked.current || !peer) return
+    wasAsked.current = true
+    fullLoadDialog(peer)
+  }, [isMissing, peer])
   const optionsOf = (level: number): readonly CountryDivision[] =>
     [...(lists[level]?.data ?? [])].sort((a, b) => a.value.localeCompare(b.value, intl.locale))
   const nameOf = (type: number) => intl.formatMessage({ id: `form.countryDivisionTypes.${type}` })
@@ -69,7 +86,7 @@ export function DivisionField({
                   label,
                   ...(LEVELS[level]!.length > 1 && { description: nameOf(type) }),
                 }))}
-                isBusy={lists[level]?.isLoading ?? false}
+                isBusy={lists[level]?.isLoading || (isArriving && optionsOf(level).length === 0 && Boolean(path[level - 1]))}
                 emptyText={intl.formatMessage({ id: 'form.noOption' })}
                 disabled={props.disabled || !path[level - 1]}
                 error={isLacking(level) ? intl.formatMessage({ id: 'formValidation.isRequired' }) : null}
@@ -86,9 +103,8 @@ export function DivisionField({
 /** The names of a stored answer, from the province down. */
 export function DivisionNames({ value }: { value: string }) {
   const intl = useIntl()
-  const ids = readList(value).slice(1).map(Number)
   const { data = [] } = useQuery({
-    queryKey: [DIVISIONS, 'names', ids.join()],
+    queryKey: [DIVISIONS, 'names', value, useIsArriving()],
     queryFn: () => divisionNames(value),
   })
   return data.length > 0 ? data.join(`${intl.formatMessage({ id: 'comma' })} `) : '-'
