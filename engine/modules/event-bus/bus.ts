@@ -1,4 +1,4 @@
-import type { Scheduled } from '../../runtime/actors/system'
+import type { Cancellable } from '../../runtime/actors/system'
 import { asError, logDebug, logWarning } from '../../runtime/log'
 import { JoinEventBus, KeepAliveEventBus, PostToEventBus } from '../../schema'
 import type { Modules } from '../container/modules'
@@ -18,7 +18,7 @@ export interface BusListener {
 /** This device's place on a bus, from joining to leaving. */
 export class Bus implements BusOwner {
   private isOpen = true
-  private keepAlive: { request: AbortController; next: Scheduled } | null = null
+  private keepAlive: { request: AbortController; next: Cancellable } | null = null
 
   constructor(
     private readonly modules: Modules,

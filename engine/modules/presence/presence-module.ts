@@ -1,5 +1,5 @@
 import { type Peer, userPeer } from '../../model/peer'
-import type { Scheduled } from '../../runtime/actors/system'
+import type { Cancellable } from '../../runtime/actors/system'
 import { SetOnline, SubscribeToGroupOnline, SubscribeToOnline } from '../../schema'
 import { CoreModule } from '../container/core-module'
 import type { Modules } from '../container/modules'
@@ -13,12 +13,12 @@ const OFFLINE_AFTER_MS = 300_000
 
 /** Tells the service whether somebody looks at this client, and follows who else is there. */
 export class PresenceModule extends CoreModule {
-  private repeat: Scheduled | null = null
+  private repeat: Cancellable | null = null
   private telling = new AbortController()
 
   /** When what is known of a user or group was said; older news is dropped. */
   private readonly dates = { user: new Map<number, number>(), group: new Map<number, number>() }
-  private readonly expiries = new Map<number, Scheduled>()
+  private readonly expiries = new Map<number, Cancellable>()
   private readonly followed = { user: new Set<number>(), group: new Set<number>() }
   private readonly waiting = { user: new Set<number>(), group: new Set<number>() }
   private subscribing = false

@@ -1,5 +1,5 @@
 import type { Peer } from '../../model/peer'
-import type { Scheduled } from '../../runtime/actors/system'
+import type { Cancellable } from '../../runtime/actors/system'
 import { StopTyping, Typing } from '../../schema'
 import { CoreModule } from '../container/core-module'
 import { outPeer } from '../container/peers'
@@ -14,12 +14,12 @@ const OTHERS_STOP_MS = 7000
 export class TypingModule extends CoreModule {
   private lastNotice = Number.NEGATIVE_INFINITY
   private telling = new AbortController()
-  private stop: Scheduled | null = null
+  private stop: Cancellable | null = null
 
   private readonly privates = new Map<number, ValueModel<boolean>>()
   private readonly groups = new Map<number, ValueModel<readonly number[]>>()
   /** By "gid_uid", gid 0 for private chats: when nothing more is heard, the person has stopped. */
-  private readonly expiries = new Map<string, Scheduled>()
+  private readonly expiries = new Map<string, Cancellable>()
 
   /** Whether this person is writing to the own user. */
   privateTyping(uid: number): ValueModel<boolean> {

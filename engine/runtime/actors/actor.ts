@@ -1,4 +1,4 @@
-import type { ActorHandle, ActorScope, ActorSystem, Letter, Scheduled } from './system'
+import type { ActorHandle, ActorScope, ActorSystem, Cancellable, Letter } from './system'
 
 /**
  * A small object with private state that handles one message at a time. `Message` is the union of what it understands.
@@ -42,8 +42,8 @@ export abstract class Actor<Message> {
   }
 
   /** Sends itself a message, or runs a function as one, after `ms`. */
-  protected schedule(message: Message | (() => void), ms: number): Scheduled {
-    const scheduled: Scheduled = this.system.after(ms, () => {
+  protected schedule(message: Message | (() => void), ms: number): Cancellable {
+    const scheduled: Cancellable = this.system.after(ms, () => {
       // Called off while it waited in the mailbox still counts.
       const unless = scheduled
       this.scope.post(typeof message === 'function' ? { run: message as () => void, unless } : { message, unless })

@@ -20,14 +20,14 @@ export class DeadLetter extends Error {
 
 type Asker = { resolve(value: unknown): void; reject(failure: unknown): void }
 
-export type Letter = { readonly message: unknown; readonly asker?: Asker; readonly unless?: Scheduled }
-type Task = { readonly run: () => void; readonly unless?: Scheduled }
+export type Letter = { readonly message: unknown; readonly asker?: Asker; readonly unless?: Cancellable }
+type Task = { readonly run: () => void; readonly unless?: Cancellable }
 /** Brings a promise's outcome into the actor. */
 type Resume = { readonly resume: () => void }
 type Envelope = Letter | Task | Resume | 'start' | 'stop'
 
 /** A delayed message or call; calling it off works until it really runs. */
-export class Scheduled {
+export class Cancellable {
   cancelled = false
   constructor(private readonly callOff: () => void) {}
   cancel(): void {
@@ -101,7 +101,7 @@ export class ActorHandle<Message> {
 /** Makes actors by path and lets them run. One engine has one system; several live side by side. */
 export class ActorSystem {
   private readonly scopes = new Map<string, ActorScope>()
-  private readonly timers = new Set<Scheduled>()
+  private readonly timers = new Set<Cancellable>()
   private readonly dispatchers: Record<DispatcherId, ActorDispatcher<Envelope>>
   private stopped = false
 
@@ -123,7 +123,7 @@ export class ActorSystem {
   }
 
   /** Runs later, unless called off or the system has stopped. What it throws is logged. */
-  after(ms: number, run: () => void): Scheduled {
+  after(ms: number, run: () => void): Cancellable {
     const callOff = this.surroundings.timers.after(ms, () => {
       this.timers.delete(scheduled)
       if (scheduled.cancelled) return
@@ -133,7 +133,7 @@ export class ActorSystem {
         logError(TAG, failure)
       }
     })
-    const scheduled = new Scheduled(() => {
+    const scheduled = new Cancellable(() => {
       this.timers.delete(scheduled)
       callOff()
     })

@@ -4,7 +4,7 @@ import type { Update } from '../../modules/container/update'
 import { type FatSeqUpdate, GetDifference, GetState, type SeqUpdate } from '../../schema'
 import { BinaryInput } from '../../schema/binary'
 import type { Of } from '../../schema/codec'
-import type { Scheduled } from '../actors/system'
+import type { Cancellable } from '../actors/system'
 import { asError, logDebug, logError, logWarning } from '../log'
 import { RpcException } from '../net/broker'
 import { applyCombinedUpdates, applyUpdate, loadMissingPeers, readUpdate, storeUsersAndGroups } from './apply'
@@ -44,7 +44,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
   /** The difference is due: now, or when the timer says so. */
   private mustLoad = false
   /** Waits for a hole to close, or for the next attempt at a load that failed. */
-  private timer: Scheduled | null = null
+  private timer: Cancellable | null = null
   private working = false
   /** A change could not be applied. What is loaded next passes over those that fail again. */
   private forgiving = false

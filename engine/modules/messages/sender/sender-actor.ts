@@ -3,7 +3,7 @@ import { uploadedContent } from '../../../model/content/document'
 import type { FileReference } from '../../../model/file-reference'
 import { isForward } from '../../../model/message'
 import { type Peer, peerToApi, samePeer } from '../../../model/peer'
-import type { Scheduled } from '../../../runtime/actors/system'
+import type { Cancellable } from '../../../runtime/actors/system'
 import { asError, logError, logWarning } from '../../../runtime/log'
 import { MessageOutReference, type OutPeer, SendMessage, SeqUpdate } from '../../../schema'
 import type { Of } from '../../../schema/codec'
@@ -46,7 +46,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   private readonly uploading = new Map<bigint, boolean>()
   /** Requests without an answer yet. They outlive lost connections, so nothing is gained by a second one. */
   private readonly requests = new Map<bigint, AbortController>()
-  private resend: Scheduled | null = null
+  private resend: Cancellable | null = null
   private isAnnouncing = false
 
   constructor(modules: Modules) {
