@@ -139,7 +139,7 @@ test('updates: a damaged one is not offered, a good one is, a forced one stays i
   await page.evaluate("location.hash = '#/im'")
   await page.keyboard.press('F5')
   await expect.poll(() => page.url()).toMatch(/forceupdatepage$/)
-  await page.getByRole('button').last().click()
+  await page.getByTestId('install-update').click()
   await expect.poll(() => hasEnded).toBe(true)
   const opened = readFileSync(inHome('opened'), 'utf8').trim()
   expect(opened).toMatch(/Tavrune Desktop\/\.update\/setup-update\.bin$/)

@@ -41,7 +41,7 @@ export function ForceUpdatePage() {
               {text('modals.forceUpdate.giveMeTime')}
             </Button>
           )}
-          <Button variant="contained" onPress={install} className="min-w-24">
+          <Button variant="contained" onPress={install} data-testid="install-update" className="min-w-24">
             {text('button.install')}
           </Button>
         </div>
