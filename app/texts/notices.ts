@@ -53,7 +53,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'file.unreadable': 'تعذّرت قراءة هذا الملف.',
     'voice.hold': 'اضغط مطولًا لتسجيل رسالة صوتية',
     'voice.noMicrophone': 'لا يمكن استخدام الميكروفون. تحقّق من السماح به.',
-    'voice.discard': 'هل تريد تجاهل هذا التسجيل؟',
+    'voice.discard': 'هل تريد حذف هذا التسجيل؟',
     'longPost.tooLong': 'هذا المنشور أطول من أن يُرسل. يرجى اختصاره.',
   },
   tr: {
