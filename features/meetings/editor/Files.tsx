@@ -10,7 +10,7 @@ import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { MessageContent } from '../../../ui/conversation/content/MessageContent'
-import { FileView } from '../../../ui/conversation/media/File'
+import { FileTransferControl } from '../../../ui/conversation/media/File'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { DeleteIcon } from '../../../ui/kit/icons'
@@ -56,7 +56,11 @@ function FileRow({ peer, message: { rid, content }, canDelete }: { peer: UiPeer;
   return (
     <li className="flex items-center gap-2 rounded-lg bg-background-backgroundLight px-2.5 py-1" data-testid="meeting-file">
       <div className="min-w-0 flex-1">
-        {'fileSizeText' in content ? <FileView content={{ ...content, content: 'document' }} /> : <MessageContent content={content} />}
+        {'fileSizeText' in content ? (
+          <FileTransferControl content={{ ...content, content: 'document' }} />
+        ) : (
+          <MessageContent content={content} />
+        )}
       </div>
       {isPending ? (
         <Spinner className="m-2 text-typo-secondary" />

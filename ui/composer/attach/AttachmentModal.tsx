@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import type { Chat, ChatTarget } from '../../../app/chat/chat'
 import { formatFileSize, localizeDigits } from '../../../app/texts'
 import { ask } from '../../account/dialogs/ask'
-import { VoiceView } from '../../conversation/media/Voice'
+import { VoicePlayer } from '../../conversation/media/Voice'
 import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
 import { CheckboxField } from '../../kit/components/fields/choices'
@@ -263,7 +263,7 @@ function Recording({ item: { file, duration = 0 } }: { item: Item }) {
     duration: duration * 1000,
   } as const
   const fileReference = { fileId: '0', accessHash: '0', fileName: file.name, fileSize: file.size }
-  return fileUrl && <VoiceView content={{ content: 'voice', ...voice, fileReference, fileUrl }} />
+  return fileUrl && <VoicePlayer content={{ content: 'voice', ...voice, fileReference, fileUrl }} />
 }
 
 const ROW_ICONS = { photo: ImageIcon, animation: ImageIcon, video: VideoCameraIcon, voice: DocumentIcon, document: DocumentIcon }

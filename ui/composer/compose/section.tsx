@@ -12,7 +12,7 @@ import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { useSelected } from '../../../app/state'
 import { useChat } from '../../conversation/chat-context'
 import { Button, type ButtonProps } from '../../kit/components/Button'
-import { Composer } from './Composer'
+import { ComposeBox } from './ComposeBox'
 import { type Foot, footOf } from './foot'
 import { SelectionBar } from './SelectionBar'
 
@@ -40,7 +40,7 @@ export function ComposeSection({ target, hasSelectionBar = Boolean(target.parent
       {isSelecting && <SelectionBar isChannel={group?.type === 'channel'} />}
       {foot === 'composer' ? (
         // What is written there stays while messages are selected. Each place has a field of its own, and so its own undo.
-        <Composer
+        <ComposeBox
           key={`${peer.key} ${parentId ?? ''} ${target.receiverId ?? ''}`}
           target={target}
           canSendFile={group?.canSendFile ?? true}

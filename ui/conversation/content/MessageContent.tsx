@@ -4,15 +4,22 @@ import type { UiContent, UiContentKind } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { useChat } from '../chat-context'
-import { FileView } from '../media/File'
-import { AnimationView, PhotoView } from '../media/Picture'
-import { VideoView } from '../media/Video'
-import { VoiceView } from '../media/Voice'
+import { FileTransferControl } from '../media/File'
+import { AnimationMessageView, PhotoMessageView } from '../media/Picture'
+import { VideoMessage } from '../media/Video'
+import { VoicePlayer } from '../media/Voice'
 import { isRtlText } from '../text/direction'
 import { MessageText } from '../text/MessageText'
-import { ActivityView } from './cards/Activity'
-import { ItemView } from './cards/ItemView'
-import { ContactView, LocationView, LongPostView, StickerView, UnsupportedView, UserView } from './cards/people-and-places'
+import { GroupActivityMessageView } from './cards/Activity'
+import { JsonMessageView } from './cards/JsonMessageView'
+import {
+  ContactMessageView,
+  LocationMessageView,
+  LongPostMessageView,
+  NotSupportedContent,
+  StickerMessageView,
+  UserCardMessageView,
+} from './cards/people-and-places'
 import { summarize } from './summary'
 
 type View<Kind extends UiContentKind> = ComponentType<{ content: Extract<UiContent, { content: Kind }>; message?: UiMessage }>
@@ -21,19 +28,19 @@ type View<Kind extends UiContentKind> = ComponentType<{ content: Extract<UiConte
 const VIEWS: { [Kind in UiContentKind]: View<Kind> } = {
   text: ({ content }) => <MessageText text={content.text} />,
   service: ({ content }) => <EmojiText text={content.text} />,
-  servicegroupact: ActivityView,
-  photo: PhotoView,
-  animation: AnimationView,
-  video: VideoView,
-  voice: VoiceView,
-  document: FileView,
-  sticker: StickerView,
-  contact: ContactView,
-  user: UserView,
-  location: LocationView,
-  longpost: LongPostView,
-  json: ItemView,
-  unsupported: UnsupportedView,
+  servicegroupact: GroupActivityMessageView,
+  photo: PhotoMessageView,
+  animation: AnimationMessageView,
+  video: VideoMessage,
+  voice: VoicePlayer,
+  document: FileTransferControl,
+  sticker: StickerMessageView,
+  contact: ContactMessageView,
+  user: UserCardMessageView,
+  location: LocationMessageView,
+  longpost: LongPostMessageView,
+  json: JsonMessageView,
+  unsupported: NotSupportedContent,
 }
 
 /** What a message holds; with `isSource` its short form, for quotes and the composer's box. */
@@ -47,7 +54,7 @@ export const MessageContent = memo(function MessageContent({
   isSource?: boolean
 }) {
   if (isSource || !content) return <SourceContent content={content} />
-  const Drawing = (VIEWS[content.content] ?? UnsupportedView) as ComponentType<{ content: UiContent; message?: UiMessage }>
+  const Drawing = (VIEWS[content.content] ?? NotSupportedContent) as ComponentType<{ content: UiContent; message?: UiMessage }>
   return <Drawing content={content} {...(message && { message })} />
 })
 

@@ -15,15 +15,15 @@ import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { isDialogBuilt } from '../../main/modals/registry'
 import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
 import { MessageExtrasContext, useChat } from '../chat-context'
-import { UnsupportedView } from '../content/cards/people-and-places'
-import { MessageRow, type RowActions } from '../row/MessageRow'
+import { NotSupportedContent } from '../content/cards/people-and-places'
+import { MessageItem, type RowActions } from '../row/MessageItem'
 import { SearchPanel } from '../search/SearchPanel'
-import { DayDivider, SafeNotice, UnreadDivider } from './dividers'
+import { DateDivider, SafeChatNotice, UnreadDivider } from './dividers'
 import { onListKey } from './keys'
-import { PinnedBar } from './PinnedBar'
-import { ToEndButton } from './ToEndButton'
-import { useReading, useUnreadLine } from './use-reading'
-import { useScroll } from './use-scroll'
+import { PinnedMessageBar } from './PinnedMessageBar'
+import { ScrollToBottomButton } from './ScrollToBottomButton'
+import { useMessagesScroll } from './use-messages-scroll'
+import { useReadMarking, useUnreadLine } from './use-read-marking'
 import { Wallpaper } from './Wallpaper'
 
 export type MessageFilter = (messages: readonly UiMessage[]) => readonly UiMessage[]
@@ -49,8 +49,8 @@ export function MessageList({
   const isCompact = useBreakpoint() === 'mobile'
   const [menu, setMenu] = useState<OpenMessageMenu | null>(null)
 
-  const { unreadCount, see } = useReading(peer, group?.type === 'channel' && !isThread)
-  const scroll = useScroll(messages, isThread, see)
+  const { unreadCount, see } = useReadMarking(peer, group?.type === 'channel' && !isThread)
+  const scroll = useMessagesScroll(messages, isThread, see)
   useUnreadLine(scroll.isAtEnd)
   const actions = useRowActions(peer, isThread, setMenu, scroll.toMessage, onLeave)
 
@@ -74,7 +74,7 @@ export function MessageList({
   return (
     <>
       {!isThread && <SearchPanel onOpen={scroll.toMessage} />}
-      {group && !isThread && <PinnedBar peer={peer} group={group} onOpen={scroll.toMessage} />}
+      {group && !isThread && <PinnedMessageBar peer={peer} group={group} onOpen={scroll.toMessage} />}
       <Wallpaper>
         <div
           ref={scroll.frame}
@@ -93,12 +93,12 @@ export function MessageList({
                 tabIndex={-1}
                 className="outline-none focus-visible:bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)]"
               >
-                {index === 0 && scroll.isBeginning && !isThread && group?.type !== 'channel' && <SafeNotice />}
+                {index === 0 && scroll.isBeginning && !isThread && group?.type !== 'channel' && <SafeChatNotice />}
                 {message.rid === unreadLine && <UnreadDivider isShown={unreadId !== null} />}
-                {days[index] && <DayDivider label={days[index]} />}
+                {days[index] && <DateDivider label={days[index]} />}
                 {mark?.(message)}
                 <ErrorBoundary fallback={notShown}>
-                  <MessageRow
+                  <MessageItem
                     message={message}
                     state={getDisplayState(message, uid, receiveDate, readDate)}
                     group={group}
@@ -115,7 +115,7 @@ export function MessageList({
           </div>
         </div>
         {!scroll.isAtEnd && (
-          <ToEndButton unreadCount={isThread ? 0 : unreadCount} isLoading={scroll.isLoadingMore} onClick={scroll.toEnd} />
+          <ScrollToBottomButton unreadCount={isThread ? 0 : unreadCount} isLoading={scroll.isLoadingMore} onClick={scroll.toEnd} />
         )}
         <MessageMenu menu={menu} onClose={() => setMenu(null)} />
       </Wallpaper>
@@ -126,7 +126,7 @@ export function MessageList({
 /** A message that can't be drawn takes no other with it. */
 const notShown = () => (
   <div className="mx-3 my-1 w-fit rounded-2xl bg-background-message px-3 py-1.5 [--quiet:var(--color-text-secondary)]">
-    <UnsupportedView />
+    <NotSupportedContent />
   </div>
 )
 

@@ -7,8 +7,8 @@ import { isGroupPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { useChat } from '../chat-context'
-import { ListSkeleton } from './ListSkeleton'
 import { type MessageFilter, MessageList } from './MessageList'
+import { MessageListSkeleton } from './MessageListSkeleton'
 import { Wallpaper } from './Wallpaper'
 
 /** With more unread messages than this, the list opens all the same and goes on loading while the person scrolls. */
@@ -52,9 +52,9 @@ export function MessagesSection({ filter, onLeave }: { filter?: MessageFilter; o
     if (receiveDate > known.receiveDate || readDate > known.readDate) chat.setRead({ receiveDate, readDate })
   }, [chat, target, isIdle])
 
-  if (!target) return <ListSkeleton />
+  if (!target) return <MessageListSkeleton />
   if (isReady && messages.length > 0) return <MessageList peer={target.peer} group={group} messages={messages} onLeave={onLeave} />
-  if (!state.isLoaded || (isPatient && !isThread && state.count === 0 && isUnanswered)) return <ListSkeleton />
+  if (!state.isLoaded || (isPatient && !isThread && state.count === 0 && isUnanswered)) return <MessageListSkeleton />
   return <NoMessages />
 }
 

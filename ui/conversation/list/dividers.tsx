@@ -4,7 +4,7 @@ import { LockIcon } from '../../kit/icons'
 
 const PILL = 'rounded-full bg-black/35 px-3 text-white text-xs leading-6 dark:bg-black/45'
 
-export const DayDivider = ({ label }: { label: string }) => (
+export const DateDivider = ({ label }: { label: string }) => (
   <div className="flex justify-center py-2" data-testid="day-divider">
     <span className={cx(PILL, 'font-medium')}>{label}</span>
   </div>
@@ -28,7 +28,7 @@ export function UnreadDivider({ isShown }: { isShown: boolean }) {
 }
 
 /** Above the very first message of a conversation. */
-export function SafeNotice() {
+export function SafeChatNotice() {
   const intl = useIntl()
   return (
     <div className="flex justify-center pt-4 pb-2" data-testid="safe-notice">

@@ -2,13 +2,13 @@ import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
 import { readAlbum } from './album-items'
 import { ALBUM_WIDTH, layoutAlbum } from './album-layout'
-import { PhotoView } from './Picture'
-import { VideoView } from './Video'
+import { PhotoMessageView } from './Picture'
+import { VideoMessage } from './Video'
 
 const percent = (part: number, whole: number) => `${(100 * part) / whole}%`
 
 /** Several pictures as one message. */
-export function AlbumView({ content, message }: { content: Extract<UiContent, { content: 'json' }>; message?: UiMessage }) {
+export function AlbumMessageView({ content, message }: { content: Extract<UiContent, { content: 'json' }>; message?: UiMessage }) {
   const { items } = readAlbum(content.data)
   const { tiles, width, height } = layoutAlbum(
     items.map(({ w, h }) => (w && h ? w / h : 1)),
@@ -24,7 +24,7 @@ export function AlbumView({ content, message }: { content: Extract<UiContent, { 
     >
       {items.map((item, index) => {
         const tile = tiles[index]!
-        const Drawing = item.content === 'video' ? VideoView : PhotoView
+        const Drawing = item.content === 'video' ? VideoMessage : PhotoMessageView
         return (
           <span
             key={index}

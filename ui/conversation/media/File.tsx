@@ -14,7 +14,7 @@ const DISC =
   'relative flex size-11 shrink-0 items-center justify-center rounded-full bg-primary text-primary-contrastText [--icon-color:var(--color-primary-contrast-text)]'
 
 /** A file by its name and size: a press fetches it, stops that, or opens it once it is there. */
-export function FileView({ content, message }: { content: Extract<UiContent, { content: 'document' }>; message?: UiMessage }) {
+export function FileTransferControl({ content, message }: { content: Extract<UiContent, { content: 'document' }>; message?: UiMessage }) {
   const intl = useIntl()
   const { fileUrl, fileName, fileSizeText, fileExtension, isUploading } = content
   const { fileId } = content.fileReference

@@ -36,7 +36,7 @@ const Loaded = ({ url, name }: { url: string; name: string }) => (
 )
 
 /** A photo in its place; a press shows it large, with the others of the conversation. */
-export function PhotoView({ content, message, isTile }: PictureProps) {
+export function PhotoMessageView({ content, message, isTile }: PictureProps) {
   const intl = useIntl()
   const chat = useChat()
   const url = useAddress(content)
@@ -49,7 +49,7 @@ export function PhotoView({ content, message, isTile }: PictureProps) {
 }
 
 /** A moving picture. Whoever has switched moving pictures off starts each with a press. */
-export function AnimationView({ content, message }: PictureProps) {
+export function AnimationMessageView({ content, message }: PictureProps) {
   const intl = useIntl()
   const isAutomatic = useStore(PreferencesStore).isAnimationAutoPlayEnabled
   const [isPlaying, setPlaying] = useState(isAutomatic)

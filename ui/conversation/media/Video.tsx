@@ -16,7 +16,7 @@ export interface VideoProps {
 }
 
 /** A video's preview. The player is made when somebody wants to see it, since browsers allow only so many; it fills the screen, and pauses when that ends. */
-export function VideoView({ content, message, isTile }: VideoProps) {
+export function VideoMessage({ content, message, isTile }: VideoProps) {
   const intl = useIntl()
   const video = useRef<HTMLVideoElement>(null)
   const [isOpen, setOpen] = useState(false)

@@ -17,7 +17,7 @@ const DISC =
   'relative flex size-11 shrink-0 items-center justify-center rounded-full bg-primary text-primary-contrastText disabled:opacity-60 [--icon-color:var(--color-primary-contrast-text)]'
 
 /** A recording. Its player is made at the first press. */
-export function VoiceView({ content, message }: { content: Extract<UiContent, { content: 'voice' }>; message?: UiMessage }) {
+export function VoicePlayer({ content, message }: { content: Extract<UiContent, { content: 'voice' }>; message?: UiMessage }) {
   const intl = useIntl()
   const audio = useRef<HTMLAudioElement | null>(null)
   const [isPlaying, setPlaying] = useState(false)

@@ -6,13 +6,13 @@ import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { ComposeSection } from '../../composer/compose/section'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { DialogHeader } from '../header/DialogHeader'
-import { ListSkeleton } from '../list/ListSkeleton'
+import { MessageListSkeleton } from '../list/MessageListSkeleton'
 import { MessagesSection } from '../list/MessagesSection'
 import { type FeatureViewProps, hasScreen, loadScreen } from './feature-screen'
 import { useConversation } from './use-conversation'
 
 /** The open conversation: its header above its messages, or above what groups of its type show. */
-export function ConversationPage() {
+export function DialogPage() {
   const peer = useConversation()
   const group = useGroup(peer && isGroupPeer(peer) ? peer.id : null)
   if (!peer) return null
@@ -41,7 +41,7 @@ export const ConversationBody = ({ peer }: { peer: UiPeer }) => (
 )
 
 const FeatureBody = ({ peer, group }: { peer: UiPeer; group: JsGroup }) => (
-  <Suspense fallback={<ListSkeleton />}>
+  <Suspense fallback={<MessageListSkeleton />}>
     <FeatureView peer={peer} group={group} isAdmin={group.canEditAdmins} isGuest={isGuest(group)} />
   </Suspense>
 )

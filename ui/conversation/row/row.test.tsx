@@ -8,7 +8,7 @@ import type { UiMessage, UiQuote } from '../../../app/messages/message'
 import { getMessages, setTexts } from '../../../app/texts'
 import texts from '../../../app/texts/en.json'
 import { show } from '../../kit/testing'
-import { MessageRow, type MessageRowProps, type RowActions } from './MessageRow'
+import { MessageItem, type MessageItemProps, type RowActions } from './MessageItem'
 
 globalThis.IntersectionObserver ??= class {
   observe() {}
@@ -43,7 +43,7 @@ const file = {
 }
 const picture = { w: 300, h: 200, preview: '', previewW: 0, previewH: 0 }
 
-const draw = (content: UiContent, message: Partial<UiMessage> = {}, props: Partial<MessageRowProps> = {}) => {
+const draw = (content: UiContent, message: Partial<UiMessage> = {}, props: Partial<MessageItemProps> = {}) => {
   const whole = {
     rid: '5',
     content,
@@ -61,7 +61,7 @@ const draw = (content: UiContent, message: Partial<UiMessage> = {}, props: Parti
   }
   return show(
     <MemoryRouter>
-      <MessageRow
+      <MessageItem
         message={whole as UiMessage}
         state="sent"
         group={{ name: 'Office', type: 'group' } as JsGroup}

@@ -2,10 +2,10 @@ import { type ReactNode, useMemo } from 'react'
 import { cx } from '../../kit/components/cx'
 import { applyTextFilters } from '../../kit/text/filters'
 import { isRtlText } from './direction'
+import { EntityLink } from './EntityLink'
 import { findEntities } from './entities'
-import { type EntityNode, entityTree } from './entity-tree'
+import { type EntityNode, organizeEntities } from './entity-tree'
 import { MentionChip } from './MentionChip'
-import { WebLink } from './WebLink'
 
 /** Beyond this nobody reads marks, and finding and drawing them would hold up the screen. */
 const LONGEST_MARKED = 50_000
@@ -27,7 +27,7 @@ export function MessageText({
   className?: string
 }) {
   const parts = useMemo(
-    () => (text.length > LONGEST_MARKED ? text : draw(text, entityTree(findEntities(text)), 0, text.length, onCommand)),
+    () => (text.length > LONGEST_MARKED ? text : draw(text, organizeEntities(findEntities(text)), 0, text.length, onCommand)),
     [text, onCommand],
   )
   return (
@@ -85,7 +85,7 @@ function Entity({ node, text, onCommand }: { node: EntityNode; text: string; onC
     case 'mention':
       return <MentionChip name={text.slice(node.from + 1, node.to)}>{children}</MentionChip>
     case 'url':
-      return <WebLink address={url}>{children}</WebLink>
+      return <EntityLink address={url}>{children}</EntityLink>
     case 'markdown_link':
       if (node.children[0]?.type === 'url' && node.children[0].from === node.start) return children
       return (

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { linkTarget, opensHere } from './address'
+import { opensHere, rewriteLinkAddress } from './address'
 
 test.each([
   ['example.com', 'http://example.com'],
@@ -11,7 +11,7 @@ test.each([
   ['join.test/v1/join/abc', '#/join/abc'],
   ['join.test/join/abc', 'http://join.test/join/abc'],
   ['http://evil.test/?join.test/v1/join/abc', 'http://evil.test/?join.test/v1/join/abc'],
-])('%s leads to %s', (written, target) => expect(linkTarget(written, 'https://join.test/join')).toBe(target))
+])('%s leads to %s', (written, target) => expect(rewriteLinkAddress(written, 'https://join.test/join')).toBe(target))
 
 test('only pages of the app itself open in its window', () => {
   expect(opensHere('#/join/abc')).toBe(true)

@@ -9,7 +9,7 @@ const hostOf = (address: string): string | null => {
 }
 
 /** Where a written address leads: a page of the web, or for an invitation a place inside the app, which begins with "#". */
-export function linkTarget(written: string, joinEndpoint = getWhitebrandValues().joinEndpoint): string {
+export function rewriteLinkAddress(written: string, joinEndpoint = getWhitebrandValues().joinEndpoint): string {
   const invitations = joinEndpoint.replace(/\/join$/, '/v1/join').replace(/^https?:\/\//, '')
   const found = invitations ? written.indexOf(invitations) : -1
   if (found >= 0 && /^(?:https?:)?(?:\/\/)?$/.test(written.slice(0, found)))

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { isRtlText } from './direction'
 import { findEntities } from './entities'
-import { type EntityNode, entityTree } from './entity-tree'
+import { type EntityNode, organizeEntities } from './entity-tree'
 
 /** What shows, with marks written as "bold(…)". */
 function shown(text: string): string {
@@ -14,7 +14,7 @@ function shown(text: string): string {
     })
     return parts.join('') + text.slice(at, to)
   }
-  return draw(entityTree(findEntities(text)), 0, text.length)
+  return draw(organizeEntities(findEntities(text)), 0, text.length)
 }
 
 test.each([

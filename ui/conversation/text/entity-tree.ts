@@ -13,7 +13,7 @@ export interface EntityNode {
 }
 
 /** Lays entities inside those that they begin in. Together with the plain text between them they cover the text exactly once. */
-export function entityTree(entities: readonly TextEntity[]): EntityNode[] {
+export function organizeEntities(entities: readonly TextEntity[]): EntityNode[] {
   return nest(entities, 0, Number.POSITIVE_INFINITY)
 }
 

@@ -3,8 +3,8 @@ import type { Chat, ChatTarget } from '../../../app/chat/chat'
 import { openThread } from '../../../app/chat/conversation'
 import { ComposeSection } from '../../composer/compose/section'
 import { ChatContext } from '../chat-context'
-import { ListSkeleton } from '../list/ListSkeleton'
 import type { MessageFilter } from '../list/MessageList'
+import { MessageListSkeleton } from '../list/MessageListSkeleton'
 import { MessagesSection } from '../list/MessagesSection'
 
 export interface ThreadSectionProps {
@@ -29,7 +29,7 @@ export function ThreadSection({ target, filter, canWrite = true, onLeave }: Thre
     return () => opened.close()
   }, [peer.key, parentId, isPublic, receiverId])
 
-  if (thread?.target()?.parentId !== parentId) return <ListSkeleton />
+  if (thread?.target()?.parentId !== parentId) return <MessageListSkeleton />
   return (
     <ChatContext value={thread}>
       <div className="flex h-full min-h-0 flex-1 flex-col" data-testid="thread">

@@ -1,5 +1,5 @@
 import { dialogs } from '../../main/modals/dialog'
 
 export default dialogs({
-  rootChat: () => import('./RootChatModal'),
+  rootChat: () => import('./DialogRootChatModal'),
 })

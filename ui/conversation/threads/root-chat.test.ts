@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { JsGroup } from '../../../api'
 import type { UiMessage } from '../../../app/messages/message'
-import { canWriteIn, onlyTalk } from './RootChatModal'
+import { canWriteIn, onlyTalk } from './DialogRootChatModal'
 
 test('the talk of a group leaves out its items, their changes and the discussions about them', () => {
   const messages = [

@@ -18,7 +18,7 @@ function page(file: string, name: string, otherwise: ComponentType): ComponentTy
   return load ? lazy(async () => ({ default: (await load())[name]! })) : otherwise
 }
 
-const Conversation = page('/ui/conversation/page/index.tsx', 'ConversationPage', ComingPage)
+const Conversation = page('/ui/conversation/page/index.tsx', 'DialogPage', ComingPage)
 const Workspace = page('/features/workspace/page.tsx', 'default', ComingPage)
 /** Also stands in place of the list while something that it opened is beside it. */
 export const Showcase = page('/features/showcase/page.tsx', 'default', ComingPage)

@@ -15,7 +15,7 @@ import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SearchIcon } from '../../kit/icons'
 import { isDialogBuilt } from '../modals/registry'
-import { DialogList } from './DialogList'
+import { RecentList } from './RecentList'
 import { FiltersBar } from './FiltersBar'
 import { NetworkHeader } from './NetworkHeader'
 import { listRows, searchRows } from './rows'
@@ -66,7 +66,7 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
     return (
       <>
         {query && <SearchHere query={query} />}
-        <DialogList rows={rows} open={open} networkName={parentName ?? ''} />
+        <RecentList rows={rows} open={open} networkName={parentName ?? ''} />
       </>
     )
   if (!query)

@@ -18,7 +18,13 @@ import { type CheckItem, readItem, type TaskChange, taskChanges } from './task-c
 const DATE = new Intl.DateTimeFormat('fa', { year: 'numeric', month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit' })
 
 /** What a member changed in a task. */
-export function ActivityView({ content, message }: { content: Extract<UiContent, { content: 'servicegroupact' }>; message?: UiMessage }) {
+export function GroupActivityMessageView({
+  content,
+  message,
+}: {
+  content: Extract<UiContent, { content: 'servicegroupact' }>
+  message?: UiMessage
+}) {
   const intl = useIntl()
   const { before, after } = content
   const { old, now, changes } = useMemo(() => {

@@ -16,7 +16,7 @@ export const clockOf = (span: number): string =>
 const timeOf = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}`
 
 /** When somebody came and went, and what is left after errands. */
-export function TimeTrackCard({ data }: { data: CardData }) {
+export function TimeTrackMessageView({ data }: { data: CardData }) {
   const intl = useIntl()
   const label = (name: string) => intl.formatMessage({ id: `modals.workgroup.workgroupTimeTrackAddOrUpdate.${name}` })
   const [start, end] = [numberOf(data.start_date) ?? 0, numberOf(data.end_date) ?? 0]

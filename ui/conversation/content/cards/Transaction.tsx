@@ -12,7 +12,7 @@ import { type CardData, lineOf } from './data'
 const TOMAN = 365
 
 /** Money that came in or went out. */
-export function TransactionCard({ data, message }: { data: CardData; message?: UiMessage }) {
+export function TransactionMessageView({ data, message }: { data: CardData; message?: UiMessage }) {
   const intl = useIntl()
   const peer = useChat().target()?.peer
   const group = peer && isGroupPeer(peer) ? Api.getGroup(peer.id) : null

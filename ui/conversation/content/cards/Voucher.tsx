@@ -11,7 +11,7 @@ import { type CardData, lineOf, numberOf } from './data'
 const QrCode = lazy(async () => ({ default: (await import('qrcode.react')).QRCodeSVG }))
 
 /** A request to pay: what for, how much and until when. */
-export function VoucherCard({ data, message }: { data: CardData; message?: UiMessage }) {
+export function VoucherMessageView({ data, message }: { data: CardData; message?: UiMessage }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const reference = lineOf(data.reference)

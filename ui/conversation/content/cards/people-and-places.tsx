@@ -15,7 +15,7 @@ type Of<Kind extends UiContent['content']> = { content: Extract<UiContent, { con
 
 const picture = (base64: string | null) => base64 && `data:image/jpeg;base64,${base64}`
 
-export function ContactView({ content: { name, photo64, phones, emails } }: Of<'contact'>) {
+export function ContactMessageView({ content: { name, photo64, phones, emails } }: Of<'contact'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const links = [
@@ -47,7 +47,7 @@ export function ContactView({ content: { name, photo64, phones, emails } }: Of<'
   )
 }
 
-export function UserView({ content: { uid, completeName, photo64 } }: Of<'user'>) {
+export function UserCardMessageView({ content: { uid, completeName, photo64 } }: Of<'user'>) {
   const navigate = useNavigateKeepSearch()
   return (
     <button type="button" onClick={() => navigate(`/im/u${uid}`)} className="flex min-w-48 items-center gap-3 py-1 text-start">
@@ -57,7 +57,7 @@ export function UserView({ content: { uid, completeName, photo64 } }: Of<'user'>
   )
 }
 
-export function LocationView({ content: { latitude, longitude, place, street } }: Of<'location'>) {
+export function LocationMessageView({ content: { latitude, longitude, place, street } }: Of<'location'>) {
   const intl = useIntl()
   const name = place || street || intl.formatMessage({ id: 'contentTypes.location' })
   return (
@@ -82,7 +82,7 @@ export function LocationView({ content: { latitude, longitude, place, street } }
   )
 }
 
-export function StickerView({ content: { fileUrl, w, h } }: Of<'sticker'>) {
+export function StickerMessageView({ content: { fileUrl, w, h } }: Of<'sticker'>) {
   const intl = useIntl()
   const size = fitMediaSize(w || 200, h || 200, 200, 200)
   return (
@@ -99,7 +99,7 @@ export function StickerView({ content: { fileUrl, w, h } }: Of<'sticker'>) {
   )
 }
 
-export function LongPostView({ content, message }: Of<'longpost'> & { message?: UiMessage }) {
+export function LongPostMessageView({ content, message }: Of<'longpost'> & { message?: UiMessage }) {
   const intl = useIntl()
   const chat = useChat()
   const { title, summary, source, sourceLink, imageMap } = content
@@ -142,7 +142,7 @@ export function LongPostView({ content, message }: Of<'longpost'> & { message?: 
   )
 }
 
-export function UnsupportedView() {
+export function NotSupportedContent() {
   const intl = useIntl()
   return (
     <div className="flex items-center gap-2 py-0.5 text-(--quiet) text-sm leading-5">

@@ -23,7 +23,7 @@ const after = (messages: readonly UiMessage[], date: number) => {
 }
 
 /** Tells the service what the person reads. Gives the number of unread messages, and what takes the rows in view. */
-export function useReading(peer: UiPeer, isChannel: boolean): { unreadCount: number; see: (rids: readonly string[]) => void } {
+export function useReadMarking(peer: UiPeer, isChannel: boolean): { unreadCount: number; see: (rids: readonly string[]) => void } {
   const chat = useChat()
   const { messages, readByMeDate, unreadCount } = useStore(chat.messages)
   const isThread = Boolean(chat.target()?.parentId)

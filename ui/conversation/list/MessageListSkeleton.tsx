@@ -5,7 +5,7 @@ import { Wallpaper } from './Wallpaper'
 const WIDTHS = ['w-3/5', 'w-2/5', 'w-1/2', 'w-2/3', 'w-1/3', 'w-1/2']
 
 /** Holds the place of messages that are on their way. */
-export const ListSkeleton = () => (
+export const MessageListSkeleton = () => (
   <Wallpaper>
     <div aria-hidden="true" data-testid="list-skeleton" className="flex h-full flex-col justify-end gap-3 overflow-hidden p-3">
       {WIDTHS.map((width, index) => (

@@ -39,7 +39,7 @@ const COMMANDS: readonly (Omit<MenuCommand, 'run'> & { run: (field: Field) => un
 const CLOSING = 100
 
 /** The composer's own right-click menu. */
-export function ComposeMenu({
+export function ComposeContextMenu({
   place,
   field,
   onClose,

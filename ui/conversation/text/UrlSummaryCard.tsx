@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { EntityLink } from './EntityLink'
 import { loadPreview, type Preview, previewedAddress } from './preview'
-import { WebLink } from './WebLink'
 
 /** What the first page that a text links to says about itself. Nobody's page is asked before its message was in view. */
-export function LinkPreview({ text }: { text: string }) {
+export function UrlSummaryCard({ text }: { text: string }) {
   const address = useMemo(() => previewedAddress(text), [text])
   return address && <PageCard key={address} address={address} />
 }
@@ -27,7 +27,7 @@ function PageCard({ address }: { address: string }) {
   return (
     <div ref={place} className="min-h-px">
       {preview && (
-        <WebLink address={address}>
+        <EntityLink address={address}>
           <span
             className="my-1 block rounded-md border-(--link) border-s-[3px] bg-[color-mix(in_oklab,var(--link)_8%,transparent)] px-2 py-1 text-[13px] text-typo-primary leading-[18px]"
             dir="auto"
@@ -35,7 +35,7 @@ function PageCard({ address }: { address: string }) {
             <span className="line-clamp-2 font-medium">{preview.title}</span>
             {preview.description && <span className="line-clamp-3 text-(--quiet)">{preview.description}</span>}
           </span>
-        </WebLink>
+        </EntityLink>
       )}
     </div>
   )

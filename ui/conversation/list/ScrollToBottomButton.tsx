@@ -4,7 +4,15 @@ import { Spinner } from '../../kit/components/Spinner'
 import { ChevronDownIcon } from '../../kit/icons'
 
 /** The way back to the newest messages, with the number of those that weren't read. */
-export function ToEndButton({ unreadCount, isLoading, onClick }: { unreadCount: number; isLoading: boolean; onClick: () => void }) {
+export function ScrollToBottomButton({
+  unreadCount,
+  isLoading,
+  onClick,
+}: {
+  unreadCount: number
+  isLoading: boolean
+  onClick: () => void
+}) {
   const intl = useIntl()
   return (
     <button

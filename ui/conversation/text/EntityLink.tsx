@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
 import { isDesktop, openLink } from '../../../app/host'
-import { linkTarget, opensHere } from './address'
+import { opensHere, rewriteLinkAddress } from './address'
 
 /** An address in a text. The desktop program opens pages of the web in the system's browser. */
-export function WebLink({ address, children }: { address: string; children: ReactNode }) {
-  const target = linkTarget(address)
+export function EntityLink({ address, children }: { address: string; children: ReactNode }) {
+  const target = rewriteLinkAddress(address)
   return (
     <a
       href={target}

@@ -5,7 +5,7 @@ const ACCENT = 'var(--link)'
 const QUIET = 'var(--quiet)'
 
 /** How far an own message got. */
-export function StateIcon({ state }: { state: MessageState }) {
+export function MessageStateIcon({ state }: { state: MessageState }) {
   switch (state) {
     case 'pending':
       return <ClockIcon color={QUIET} className="w-3.5" data-state={state} />

@@ -36,7 +36,11 @@ export interface Scroll {
  * Where the reader stands in the list, and which messages are drawn around that place. Opens at the first unread message or at
  * the end; `onView` hears which rows are in view whenever that may have changed.
  */
-export function useScroll(messages: readonly UiMessage[], isFollowingAll: boolean, onView: (rids: readonly string[]) => void): Scroll {
+export function useMessagesScroll(
+  messages: readonly UiMessage[],
+  isFollowingAll: boolean,
+  onView: (rids: readonly string[]) => void,
+): Scroll {
   const chat = useChat()
   const { unreadId, firstId, isAllRendered, initialLoadConductorId, loadMoreConductorId } = useStore(chat.messages)
   const peer = chat.target()?.peer

@@ -24,12 +24,12 @@ import { IconButton } from '../../kit/components/IconButton'
 import { EmojiPickerButton } from '../../kit/emoji/picker/EmojiPickerButton'
 import { useIsTouch, useVisualViewport, useWidthClass } from '../../kit/hooks/layout'
 import { CheckIcon, SendIcon } from '../../kit/icons'
-import { AttachmentButton, RecordingMark } from '../attach/AttachmentButton'
+import { ComposeAttachmentButton, RecordingMark } from '../attach/ComposeAttachmentButton'
+import { ComposeSpeedDial } from '../attach/ComposeSpeedDial'
 import { DropZone } from '../attach/DropZone'
 import { type Item, pastedFiles, toItems, toVoiceItem } from '../attach/items'
-import { SpeedDial } from '../attach/SpeedDial'
 import { VoiceRecorder } from '../attach/VoiceRecorder'
-import { ComposeMenu } from './ComposeMenu'
+import { ComposeContextMenu } from './ComposeContextMenu'
 import { insertText } from './caret'
 import { Field } from './Field'
 import { enterMeans, isOfInputMethod } from './keys'
@@ -47,7 +47,7 @@ const captionOf = ({ content }: UiMessage): string => ('caption' in content ? (c
 const textOf = (message: UiMessage): string => (message.content.content === 'text' ? message.content.text : captionOf(message))
 
 /** The field in which messages are written, and what stands around it. The text itself lives in the place that it is written for. */
-export function Composer({ target, canSendFile, isHidden }: { target: ChatTarget; canSendFile: boolean; isHidden: boolean }) {
+export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarget; canSendFile: boolean; isHidden: boolean }) {
   const chat = useChat()
   const intl = useIntl()
   const { text, editText, editMessage, replySource } = useStore(chat.compose)
@@ -133,7 +133,7 @@ export function Composer({ target, canSendFile, isHidden }: { target: ChatTarget
           <RecordingMark />
         ) : (
           canSendFile && (
-            <AttachmentButton
+            <ComposeAttachmentButton
               disabled={editMessage !== null || Boolean(target.parentId && replySource)}
               onFiles={(files) => attach(toItems(files))}
             />
@@ -156,7 +156,7 @@ export function Composer({ target, canSendFile, isHidden }: { target: ChatTarget
           onKeyDown={onKeyDown}
           {...mentions.fieldProps}
         />
-        {!isRecording && !editMessage && text === '' && <SpeedDial target={target} />}
+        {!isRecording && !editMessage && text === '' && <ComposeSpeedDial target={target} />}
         {!isRecording && (
           <EmojiPickerButton
             open={emoji.isOpen}
@@ -208,7 +208,7 @@ export function Composer({ target, canSendFile, isHidden }: { target: ChatTarget
       {canSendFile && !editMessage && (
         <DropZone onDropComplete={(files) => attach(toItems(files))}>{intl.formatMessage({ id: 'compose.dropzone' })}</DropZone>
       )}
-      <ComposeMenu place={menu} field={field} onClose={() => setMenu(null)} />
+      <ComposeContextMenu place={menu} field={field} onClose={() => setMenu(null)} />
     </div>
   )
 }

@@ -3,27 +3,27 @@ import type { UiContent } from '../../../../app/messages/content'
 import type { UiMessage } from '../../../../app/messages/message'
 import { ListIcon } from '../../../kit/icons'
 import { EmojiText } from '../../../kit/text/EmojiText'
-import { AlbumView } from '../../media/Album'
+import { AlbumMessageView } from '../../media/Album'
 import { itemTitle } from '../summary'
 import { lineOf } from './data'
 import { ItemHead, TaskCard } from './Task'
-import { TimeTrackCard } from './TimeTrack'
-import { TransactionCard } from './Transaction'
-import { VoucherCard } from './Voucher'
+import { TimeTrackMessageView } from './TimeTrack'
+import { TransactionMessageView } from './Transaction'
+import { VoucherMessageView } from './Voucher'
 
 /** An item of a group that carries work, as a card. One of a kind that has none shows by its name. */
-export function ItemView({ content, message }: { content: Extract<UiContent, { content: 'json' }>; message?: UiMessage }) {
+export function JsonMessageView({ content, message }: { content: Extract<UiContent, { content: 'json' }>; message?: UiMessage }) {
   const { dataType, data } = content
   const of = message && { message }
   switch (dataType) {
     case 'album':
-      return <AlbumView content={content} {...of} />
+      return <AlbumMessageView content={content} {...of} />
     case 'transaction':
-      return <TransactionCard data={data} {...of} />
+      return <TransactionMessageView data={data} {...of} />
     case 'time_track':
-      return <TimeTrackCard data={data} />
+      return <TimeTrackMessageView data={data} />
     case 'voucher':
-      return <VoucherCard data={data} {...of} />
+      return <VoucherMessageView data={data} {...of} />
     case 'task':
       return <TaskCard data={data} {...of} />
     case 'admin_list':

@@ -34,7 +34,7 @@ export function readPinned(json: string | undefined): Pinned | null {
 const closedKey = (peer: UiPeer) => `meta-closed-pinned-message_${Api.getUniqueIdFromPeer(peer)}`
 
 /** The message that a group keeps in view. A press leads to it. */
-export function PinnedBar({ peer, group, onOpen }: { peer: UiPeer; group: JsGroup | null; onOpen: (rid: string) => void }) {
+export function PinnedMessageBar({ peer, group, onOpen }: { peer: UiPeer; group: JsGroup | null; onOpen: (rid: string) => void }) {
   const intl = useIntl()
   const pinned = readPinned(setting(group, 'meta-pinned-message'))
   const [closed, setClosed] = useState(() => Api.preferencesGetLong(closedKey(peer)))

@@ -4,7 +4,7 @@ import { IconButton } from '../../kit/components/IconButton'
 import { AttachmentIcon } from '../../kit/icons'
 
 /** Opens the system's file chooser. */
-export function AttachmentButton({ disabled, onFiles }: { disabled: boolean; onFiles: (files: File[]) => void }) {
+export function ComposeAttachmentButton({ disabled, onFiles }: { disabled: boolean; onFiles: (files: File[]) => void }) {
   const intl = useIntl()
   const input = useRef<HTMLInputElement>(null)
   return (

@@ -26,7 +26,7 @@ export const canWriteIn = (group: JsGroup): boolean =>
   group.canEditAdmins || (!isGuest(group) && (group.type !== 'project' || setting(group, 'meta-project-guest-can-send-message', false)))
 
 /** The conversation of a group whose page shows its work. */
-export default function RootChatModal({ isOpen, onClose }: DialogProps<'rootChat'>) {
+export default function DialogRootChatModal({ isOpen, onClose }: DialogProps<'rootChat'>) {
   const intl = useIntl()
   const peer = useCurrentPeer()
   const group = useGroup(peer && isGroupPeer(peer) ? peer.id : null)

@@ -14,7 +14,7 @@ import { isDialogBuilt } from '../../main/modals/registry'
 import { speedDialEntries } from './speed-dial'
 
 /** Everything that is made in a dialog of its own: long posts, and the items of a workgroup. A single entry needs no menu. */
-export function SpeedDial({ target }: { target: ChatTarget }) {
+export function ComposeSpeedDial({ target }: { target: ChatTarget }) {
   const intl = useIntl()
   const text = useKitTexts()
   const chat = useChat()

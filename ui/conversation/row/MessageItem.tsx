@@ -14,12 +14,12 @@ import { MessageContent } from '../content/MessageContent'
 import { isAlbum } from '../media/album-items'
 import { ALBUM_WIDTH } from '../media/album-layout'
 import { fitMediaSize } from '../media/size'
-import { LinkPreview } from '../text/LinkPreview'
 import { MessageText } from '../text/MessageText'
+import { UrlSummaryCard } from '../text/UrlSummaryCard'
 import { bubbleColor, captionOf, isBare, isOnlyEmoji } from './look'
+import { MessageStateIcon } from './MessageStateIcon'
 import { ForwardedFrom, Quote } from './Quote'
 import { Reactions } from './Reactions'
-import { StateIcon } from './StateIcon'
 import { Swipe } from './Swipe'
 
 /** What people do with a message. One object for the whole list, so that rows stay as they are when it is drawn again. */
@@ -35,7 +35,7 @@ export interface RowActions {
   sendCommand(text: string): void
 }
 
-export interface MessageRowProps {
+export interface MessageItemProps {
   message: UiMessage
   state: MessageState
   /** Of a group; null between two people. */
@@ -51,7 +51,7 @@ export interface MessageRowProps {
 }
 
 /** One message with its sender, its bubble and what can be done with it. */
-export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
+export const MessageItem = memo(function MessageItem(props: MessageItemProps) {
   const { message, isCompact, actions, isSelecting } = props
   if (message.content.content === 'service') return <ServiceLine {...props} text={message.content.text} />
 
@@ -97,7 +97,7 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
   )
 })
 
-function ServiceLine({ message, text, group, actions, isCompact }: MessageRowProps & { text: string }) {
+function ServiceLine({ message, text, group, actions, isCompact }: MessageItemProps & { text: string }) {
   const open = (event: MouseEvent) => {
     event.preventDefault()
     actions.openMenu(message, { x: event.clientX, y: event.clientY })
@@ -141,9 +141,9 @@ function SelectionMark({ isSelected, onClick }: { isSelected: boolean; onClick: 
   )
 }
 
-const isFromOther = ({ message, group }: MessageRowProps) => !message.isOut && group !== null
+const isFromOther = ({ message, group }: MessageItemProps) => !message.isOut && group !== null
 
-function SenderFace(props: MessageRowProps) {
+function SenderFace(props: MessageItemProps) {
   const { sender } = props.message
   if (!isFromOther(props) || props.group?.type === 'channel') return null
   return (
@@ -162,7 +162,7 @@ function SenderFace(props: MessageRowProps) {
 const OWN = 'bg-[#d6efff] dark:bg-[#2d455f]'
 const OTHER = 'bg-background-message'
 
-function Bubble(props: MessageRowProps & { onMenu: (event: MouseEvent) => void }) {
+function Bubble(props: MessageItemProps & { onMenu: (event: MouseEvent) => void }) {
   const { message, group, isThread, isCompact, actions, onMenu } = props
   const { content, quote, isOut } = message
   const isForwarded = !!quote && quote.isForward && !quote.content && !quote.isRemoved
@@ -182,7 +182,7 @@ function Bubble(props: MessageRowProps & { onMenu: (event: MouseEvent) => void }
       return (
         <>
           <MessageText text={content.text} onCommand={actions.sendCommand} foot={foot} />
-          <LinkPreview text={content.text} />
+          <UrlSummaryCard text={content.text} />
         </>
       )
     return (
@@ -272,7 +272,7 @@ const EmojiTextLarge = ({ text }: { text: string }) => (
   </div>
 )
 
-function SenderName({ message: { sender }, group, actions }: MessageRowProps) {
+function SenderName({ message: { sender }, group, actions }: MessageItemProps) {
   const isChannel = group?.type === 'channel'
   return (
     <button
@@ -293,7 +293,7 @@ function SenderName({ message: { sender }, group, actions }: MessageRowProps) {
 }
 
 /** When it was sent, whether it was changed since, and how far it got. */
-function Foot({ message, group, state, isThread }: MessageRowProps) {
+function Foot({ message, group, state, isThread }: MessageItemProps) {
   const intl = useIntl()
   const { content, updateDate, date, views, isOut } = message
   const isItem = isOfWork(content)
@@ -307,7 +307,7 @@ function Foot({ message, group, state, isThread }: MessageRowProps) {
         </span>
       )}
       <time dateTime={message.fullDate.toISOString()}>{date}</time>
-      {isOut && <StateIcon state={state} />}
+      {isOut && <MessageStateIcon state={state} />}
     </span>
   )
 }

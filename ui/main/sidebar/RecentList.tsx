@@ -16,7 +16,7 @@ const LONG_PRESS = 400
 const PAGE = 8
 
 /** The rows of the side bar. Only those in sight are drawn, so the work doesn't grow with their number. */
-export function DialogList({ rows, open, networkName }: { rows: readonly Row[]; open: OpenRow; networkName: string }) {
+export function RecentList({ rows, open, networkName }: { rows: readonly Row[]; open: OpenRow; networkName: string }) {
   const intl = useIntl()
   const id = useId()
   const list = useRef<HTMLDivElement>(null)
