@@ -1,4 +1,6 @@
 import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { Page } from 'playwright-core'
@@ -47,6 +49,24 @@ test('a new banner is seen by others once it is switched on, and shows its text'
 
   await banner.getByTestId('showcase-item').click()
   await daniel.getByTestId('showcase-media').getByText('از شنبه ساعت هشت').waitFor()
+})
+
+test("a web channel shows the organisation's page, which learns who visits it", async () => {
+  const page = `<script>
+    addEventListener('message', ({ data }) => (document.body.textContent += data.data))
+    parent.postMessage({ action: 'getInfo', id: 1 }, '*')
+  </script><body>`
+  const site = createServer((_, response) => response.setHeader('Content-Type', 'text/html').end(page))
+  await new Promise<void>((done) => site.listen(0, '127.0.0.1', done))
+  await sara.goto(`${program.url}#/im?category=webchannel`)
+  await sara.getByTestId('recent-item').filter({ hasText: 'اینترانت' }).click()
+  await sara.getByTestId('web-channel-set-url').click()
+  await sara.getByTestId('web-channel-url').fill(`http://127.0.0.1:${(site.address() as AddressInfo).port}/`)
+  await sara.getByTestId('web-channel-secret').fill('k'.repeat(32))
+  await sara.getByTestId('submit-button').click()
+  await sara.frameLocator('iframe').getByText('sara_ahmadi').waitFor()
+  site.closeAllConnections()
+  site.close()
 })
 
 test('the day with its notes and meetings is there after a restart without the service', async () => {
