@@ -175,6 +175,7 @@ export class GatewaySession implements Session {
         return { $: 'RpcInternalError', canTryAgain: 0, seconds: 0 }
       }
       const { code, tag, text, canTryAgain } = failure
+      if (tag === 'FLOOD_WAIT') return { $: 'RpcFloodWait', seconds: code }
       return { $: 'RpcError', code, tag, text, canTryAgain: canTryAgain ? 1 : 0, extra: new Uint8Array() }
     }
   }

@@ -52,8 +52,8 @@ export class ApiModule {
     this.broker.checkConnection()
   }
 
-  request<A>(call: Call<A>, timeoutMs?: number, signal?: AbortSignal): Promise<A> {
-    return this.broker.request(call, timeoutMs, signal)
+  request<A>(call: Call<A>, timeoutMs?: number, signal?: AbortSignal, onDelay?: () => void): Promise<A> {
+    return this.broker.request(call, timeoutMs, signal, onDelay)
   }
 
   /** None: those of the configuration. */

@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { Peer } from '../../model/peer'
 import type { ApiUpdateBox } from '../../runtime/net/broker'
+import { SendMessage } from '../../schema'
 import { chat, type Person, SARA, screenOf } from './test-chat'
 
 // What if just there an answer gets lost, another device acts, or the program ends?
@@ -85,6 +86,18 @@ test('what the interface had no time to store is told again after a restart', as
   await pass()
   expect(shown(sara, toDaniel)).toEqual(['more'])
   expect(lineOf(sara, toDaniel)?.unreadCount).toBe(2)
+})
+
+test('what is written behind a message that the service puts off waits for it', async () => {
+  const { sara, daniel, toDaniel, toSara } = await here.pair()
+  here.gateway.failNext('FLOOD_WAIT', SendMessage.header, 5)
+  sara.modules.messages.sendMessage(toDaniel, 'one', null)
+  await pass()
+  sara.modules.messages.sendMessage(toDaniel, 'two', null)
+  await pass()
+  expect(shown(daniel, toSara)).toEqual([])
+  await pass(5000)
+  expect(shown(daniel, toSara)).toEqual(['one', 'two'])
 })
 
 test('an answer to a message that was deleted while it was written says so to everybody', async () => {

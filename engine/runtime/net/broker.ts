@@ -60,6 +60,7 @@ interface Pending {
   disarm: () => void
   /** Listens no longer for being called off. */
   detach: () => void
+  readonly onDelay: (() => void) | undefined
   /** Names the request inside its session; none while it isn't sent. */
   messageId: bigint | null
 }
@@ -103,14 +104,16 @@ export class ApiBroker {
   /**
    * Comes to the answer, or fails with an RpcException. Without a time-out it waits as long as it takes.
    * Calling it off by `signal` makes it forgotten: neither answer nor failure follows.
+   * `onDelay` hears that the service takes it later only, so that what is sent now would overtake it.
    */
-  async request<A>(call: Call<A>, timeoutMs = 0, signal?: AbortSignal): Promise<A> {
+  async request<A>(call: Call<A>, timeoutMs = 0, signal?: AbortSignal, onDelay?: () => void): Promise<A> {
     const type = requestOf(call)
     // The call was made from this very record.
     const record = type as unknown as RecordType<Call<A>, never>
     const { clock } = this.network.surroundings
     const start = clock.now()
-    const { id, answer } = this.post({ header: type.header, body: encode(record, call) }, logLine(record, call), timeoutMs, signal)
+    const sent = { header: type.header, body: encode(record, call) }
+    const { id, answer } = this.post(sent, logLine(record, call), timeoutMs, signal, onDelay)
     const { header, body } = await answer
     const expected = type.answer as (RecordType<A, never> & { header: number }) | undefined
     try {
@@ -143,7 +146,13 @@ export class ApiBroker {
     if (this.key) this.openSession(this.key)
   }
 
-  private post(request: Body, described: string, timeoutMs: number, signal?: AbortSignal): { id: number; answer: Promise<Body> } {
+  private post(
+    request: Body,
+    described: string,
+    timeoutMs: number,
+    signal?: AbortSignal,
+    onDelay?: () => void,
+  ): { id: number; answer: Promise<Body> } {
     if (request.body.length > LONGEST_REQUEST) throw new RpcException('REQUEST_TOO_LONG', 400, 'The request is too long', false)
     const id = ++this.lastRequest
     logDebug(TAG, `-> request#${id}: ${described}`)
@@ -157,6 +166,7 @@ export class ApiBroker {
         reject,
         disarm: () => {},
         detach: () => signal?.removeEventListener('abort', callOff),
+        onDelay,
         messageId: null,
       }
       if (signal?.aborted) return
@@ -196,6 +206,7 @@ export class ApiBroker {
   }
 
   private resend(pending: Pending, seconds: number): void {
+    pending.onDelay?.()
     this.network.surroundings.timers.after(seconds * 1000, () => {
       if (!this.pending.has(pending.id)) return
       this.recall(pending)

@@ -46,6 +46,8 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   private readonly uploading = new Map<bigint, boolean>()
   /** Requests without an answer yet. They outlive lost connections, so nothing is gained by a second one. */
   private readonly requests = new Map<bigint, AbortController>()
+  /** Those among them that the service takes later only. */
+  private readonly delayed = new Set<bigint>()
   private resend: Cancellable | null = null
   private isAnnouncing = false
 
@@ -95,7 +97,8 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.pending.put(message)
     showPending(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
     this.announce()
-    this.send(message)
+    // Not this one alone: an earlier one may have waited for nothing but another try.
+    this.sendAll()
   }
 
   /** Later than the last one, whatever the clock says. */
@@ -111,10 +114,11 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     if (all.length > 0) this.resendLater()
   }
 
-  /** What a person sends arrives in the order in which it was sent, also behind a picture. */
-  private isBehindFile({ peer, date }: PendingMessage): boolean {
+  /** What a person sends arrives in the order in which it was sent, also behind a picture, or one that the service puts off. */
+  private hasToWait({ peer, date }: PendingMessage): boolean {
     const isBefore = (other: { readonly peer: Peer; readonly date: number }) => other.date < date && samePeer(other.peer, peer)
-    const awaited = [...this.uploading].map(([rid, isFirst]) => isFirst && this.pending.get(rid))
+    const files = [...this.uploading].flatMap(([rid, isFirst]) => (isFirst ? rid : []))
+    const awaited = [...files, ...this.delayed].map((rid) => this.pending.get(rid))
     return [...this.expected.values(), ...awaited].some((other) => other && isBefore(other))
   }
 
@@ -146,7 +150,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
       this.putFirst(rid)
       return this.modules.files.requestUpload(rid, file.fileDescriptor, file.fileName, this.self)
     }
-    if (this.isBehindFile(message)) return
+    if (this.hasToWait(message)) return
     // Whom the engine doesn't know yet it may know when the timer comes round.
     const outPeer = this.outPeer(peer)
     if (outPeer) void this.deliver(message, outPeer)
@@ -172,12 +176,14 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     const abort = new AbortController()
     this.requests.set(rid, abort)
     try {
-      await this.confirm(message, await this.request(request, 0, abort.signal))
+      const answer = this.modules.api.request(request, 0, abort.signal, () => this.delayed.add(rid))
+      await this.confirm(message, await this.turn(answer))
     } catch (failure) {
       logWarning(TAG, `Message #${rid} was not sent: ${asError(failure).message}`)
       this.fail(rid)
     } finally {
       this.requests.delete(rid)
+      if (this.delayed.delete(rid)) this.sendAll()
     }
   }
 
@@ -220,7 +226,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.requests.delete(rid)
     // It vanishes at once. Should it have reached the service, it comes back with its deletion right behind it.
     if (this.remove(rid)) onDeleted(this.modules, peer, [rid])
-    if (wasUploading) this.sendAll()
+    if (this.delayed.delete(rid) || wasUploading) this.sendAll()
   }
 
   private remove(rid: bigint): PendingMessage | undefined {
