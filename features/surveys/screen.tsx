@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { useLoadStatus } from '../../app/history/load-status'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { useNow } from '../../app/state/use-now'
@@ -25,6 +26,7 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const survey = useSurveySchema(group)
   const all = sheets.use(peer)?.submission
   const run = useRun(peer, survey, all ?? [])
+  const load = useLoadStatus(peer, { loadMode: 'forward' })
   const [page, setPage] = useState<'start' | 'finish' | null>(null)
   const place = useMemo(() => ({ peer }), [peer])
   const begin = async () => {
@@ -85,6 +87,8 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
         survey={survey}
         count={all.length}
         hasUnfinished={run.hasUnfinished}
+        // What was begun on another device may still be on its way.
+        isBusy={all.length === 0 && load?.isLoading === true}
         mayTakePart={!isGuest && (isAdmin || survey.disabled)}
         onStart={() => (hasContent(survey.start_page) && !run.hasUnfinished ? setPage('start') : void begin())}
       />
@@ -129,6 +133,7 @@ function Home({
   survey,
   count,
   hasUnfinished,
+  isBusy,
   mayTakePart,
   onStart,
 }: {
@@ -137,6 +142,7 @@ function Home({
   survey: ReturnType<typeof useSurveySchema>
   count: number
   hasUnfinished: boolean
+  isBusy: boolean
   mayTakePart: boolean
   onStart: () => void
 }) {
@@ -184,6 +190,7 @@ function Home({
           size="large"
           rounded="999px"
           disabled={isFull}
+          isBusy={isBusy}
           onPress={onStart}
           className="min-w-40"
           data-testid="survey-start"

@@ -122,7 +122,7 @@ function seedSurvey(
   { sara, daniel, maryam, omid, negar, pooya }: Team<'sara' | 'daniel' | 'maryam' | 'omid' | 'negar' | 'pooya'>,
 ) {
   const survey = scene.ago(24 * 16).group('SURVEY', 'ناهار دفتر چطور است؟', [maryam, sara, daniel, omid, negar, pooya], {
-    about: 'پنج پرسش کوتاه، دو دقیقه وقت. Five short questions.',
+    about: 'چهار پرسش کوتاه، دو دقیقه وقت. Four short questions.',
     ext: [
       setting('meta-schema', {
         questions: [
