@@ -35,7 +35,8 @@ function when(time: number): [date: string, day: string, clock: string] {
 const toRow = (transaction: Transaction): SheetCell[] => [
   nameOf(transaction.senderId),
   ...when(transaction.date),
-  ...when(transaction.time),
+  // Without a date of its own it counts from the moment it was written down.
+  ...(transaction.time === transaction.date ? ['', '', ''] : when(transaction.time)),
   transaction.type === 'IN' ? transaction.amount : 0,
   transaction.type === 'OUT' ? transaction.amount : 0,
   transaction.category?.title ?? formatText('finance.defaultCategory'),
