@@ -14,7 +14,7 @@ import { isDialogBuilt } from '../../ui/main/modals/registry'
 import { ProjectBoard } from './board/ProjectBoard'
 import { ProjectBoardSkeleton } from './board/ProjectBoardSkeleton'
 import { exportCommands } from './export/commands'
-import { ProjectProgress } from './settings/ProjectProgress'
+import { ProjectProgressSetting } from './settings/ProjectProgressSetting'
 import { useProject } from './use-project'
 import { filterBy, hasFilters, look, toggleSimpleCards, useBoardView } from './view'
 
@@ -200,5 +200,5 @@ export default {
       ...exportCommands(gid),
     ]
   },
-  InfoSection: ProjectProgress,
+  InfoSection: ProjectProgressSetting,
 } satisfies FeatureScreen

@@ -15,7 +15,7 @@ const KEY = 'meta-project-progress-setting'
 const BY_CONFIRMED = 'projectProgressByConfirmedTask'
 
 /** How far the project has come, and by which tasks that is counted. */
-export function ProjectProgress({ group, isAdmin }: FeatureViewProps) {
+export function ProjectProgressSetting({ group, isAdmin }: FeatureViewProps) {
   const intl = useIntl()
   const text = useKitTexts()
   const { project } = useWholeProject(group)
