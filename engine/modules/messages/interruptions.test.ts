@@ -88,6 +88,18 @@ test('what the interface had no time to store is told again after a restart', as
   expect(lineOf(sara, toDaniel)?.unreadCount).toBe(2)
 })
 
+test('a refusal that the interface had no time to store is heard again', async () => {
+  const { sara, toDaniel } = await here.pair({ platform: { whenStored: () => new Promise(() => {}) } })
+  for (let start = 0; start < 2; start++) {
+    here.gateway.failNext('NO_PERMISSION', SendMessage.header)
+    if (start === 0) sara.modules.messages.sendMessage(toDaniel, 'refused', null)
+    else sara.restart()
+    await pass()
+    expect(sara.kinds()).toEqual(['messagesend', 'messageerror'])
+    sara.told.length = 0
+  }
+})
+
 test('what is written behind a message that the service puts off waits for it', async () => {
   const { sara, daniel, toDaniel, toSara } = await here.pair()
   here.gateway.failNext('FLOOD_WAIT', SendMessage.header, 5)

@@ -53,7 +53,9 @@ const KEY = 'sender_pending'
  * form and into JSON once, so that many of them cost little more than a few.
  */
 export class PendingStore {
-  private messages = new Map<bigint, PendingMessage>()
+  private readonly messages = new Map<bigint, PendingMessage>()
+  /** No longer on their way, but still stored. */
+  private readonly settled = new Map<bigint, PendingMessage>()
   private readonly forms = new WeakMap<PendingMessage, { bytes: Uint8Array; json: string }>()
 
   constructor(private readonly preferences: JsPreferencesStorage) {
@@ -82,12 +84,16 @@ export class PendingStore {
     this.save()
   }
 
-  remove(rid: bigint): PendingMessage | undefined {
+  /** It stays stored until `forget`: a restart before that would send it again, which changes nothing. */
+  settle(rid: bigint): PendingMessage | undefined {
     const known = this.messages.get(rid)
-    if (!known) return undefined
+    if (known) this.settled.set(rid, known)
     this.messages.delete(rid)
-    this.save()
     return known
+  }
+
+  forget(rid: bigint): void {
+    if (this.settled.delete(rid)) this.save()
   }
 
   json(): string {
@@ -95,7 +101,10 @@ export class PendingStore {
   }
 
   private save(): void {
-    this.preferences.putBytes(KEY, encode(StoredList, StoredList({ messages: this.all.map((message) => this.formsOf(message).bytes) })))
+    this.preferences.putBytes(
+      KEY,
+      encode(StoredList, StoredList({ messages: [...this.settled.values(), ...this.all].map((message) => this.formsOf(message).bytes) })),
+    )
   }
 
   private formsOf(message: PendingMessage): { bytes: Uint8Array; json: string } {

@@ -76,7 +76,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
         return
       case 'Sent': {
         const known = this.pending.get(message.rid)
-        return known && samePeer(known.peer, message.peer) ? this.remove(message.rid) : undefined
+        return known && samePeer(known.peer, message.peer) ? void this.settle(message.rid) : undefined
       }
       case 'Stop':
         for (const rid of message.rids) this.stop(message.peer, rid)
@@ -214,7 +214,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   }
 
   private fail(rid: bigint): void {
-    const message = this.remove(rid)
+    const message = this.settle(rid)
     if (message) showFailed(this.modules, message.peer, rid)
   }
 
@@ -225,13 +225,17 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.requests.get(rid)?.abort()
     this.requests.delete(rid)
     // It vanishes at once. Should it have reached the service, it comes back with its deletion right behind it.
-    if (this.remove(rid)) onDeleted(this.modules, peer, [rid])
+    if (this.settle(rid)) onDeleted(this.modules, peer, [rid])
+    this.pending.forget(rid)
     if (this.delayed.delete(rid) || wasUploading) this.sendAll()
   }
 
-  private remove(rid: bigint): PendingMessage | undefined {
-    const known = this.pending.remove(rid)
-    if (known) this.announce()
+  /** What became of it is told now or in a moment; it is forgotten when the interface has stored that. */
+  private settle(rid: bigint): PendingMessage | undefined {
+    const known = this.pending.settle(rid)
+    if (!known) return undefined
+    this.announce()
+    this.self.run(() => void this.turn(this.modules.conductor.whenStored()).then(() => this.pending.forget(rid)))
     return known
   }
 
