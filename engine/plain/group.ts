@@ -17,7 +17,9 @@ export const toMember = (context: PlainContext, member: GroupMember): JsGroupMem
 })
 
 export const toGroupPresence = ({ texts }: PlainContext, members: number, online: number): string =>
-  texts.formatGroupMembers(members) + (online > 0 ? `, ${texts.formatOnlineMembers(online)}` : '')
+  [texts.formatGroupMembers(members), ...(online > 0 ? [texts.formatOnlineMembers(online)] : [])].join(
+    texts.getText('language.sequence.or', []) ?? ', ',
+  )
 
 export const toGroup = (context: PlainContext, { group, onlineCount }: KnownGroup): JsGroup => ({
   id: group.gid,

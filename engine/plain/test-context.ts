@@ -28,7 +28,7 @@ export function testContext(users: readonly User[], groups: readonly Group[] = [
     isNotificationsEnabled: () => true,
     compareNames: (one, other) => one.localeCompare(other, 'en'),
     texts: {
-      getText: (key) => key,
+      getText: (key) => (key === 'language.sequence.or' ? ', ' : key),
       formatTime: (time) => `time ${time}`,
       formatRelativeTime: (time) => `ago ${time}`,
       formatFileSize: (bytes) => `${bytes} B`,
