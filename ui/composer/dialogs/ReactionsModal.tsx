@@ -9,7 +9,7 @@ import { cx } from '../../kit/components/cx'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { EmojiPicture } from '../../kit/emoji/EmojiPicture'
-import { allowedReactions } from '../../kit/emoji/reactions/reactions'
+import { knownReaction } from '../../kit/emoji/reactions/reactions'
 import { useUsers } from '../../kit/hooks/entities'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { EmojiText } from '../../kit/text/EmojiText'
@@ -19,8 +19,7 @@ import type { DialogProps } from '../../main/modals/dialog'
 export default function ReactionsModal({ isOpen, onClose, reactions }: DialogProps<'reactions'>) {
   const intl = useIntl()
   const [chosen, setChosen] = useState<string | null>(null)
-  const known = allowedReactions()
-  const kinds = reactions.filter(({ reaction, uids }) => uids.length > 0 && known.some(({ native }) => native === reaction))
+  const kinds = reactions.filter(({ reaction, uids }) => uids.length > 0 && knownReaction(reaction))
   const users = useUsers({ ids: [...new Set(kinds.flatMap(({ uids }) => uids))] })
   const shown = kinds.filter(({ reaction }) => chosen === null || reaction === chosen)
   return (
@@ -47,7 +46,7 @@ export default function ReactionsModal({ isOpen, onClose, reactions }: DialogPro
               reaction === chosen && 'border-primary text-primary',
             )}
           >
-            <EmojiPicture native={reaction} />
+            <EmojiPicture native={knownReaction(reaction)!.native} />
             {localizeDigits(uids.length)}
           </button>
         ))}
@@ -89,7 +88,7 @@ function Person({ user, reaction, onClose }: { user: JsUser; reaction: string; o
             <span className="block truncate text-typo-secondary text-xs leading-5">{localizeDigits(presence?.message ?? '')}</span>
           )}
         </span>
-        <EmojiPicture native={reaction} className="[--emoji-height:1.5rem] [--emoji-width:1.5rem]" />
+        <EmojiPicture native={knownReaction(reaction)!.native} className="[--emoji-height:1.5rem] [--emoji-width:1.5rem]" />
       </button>
     </li>
   )

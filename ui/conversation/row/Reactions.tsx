@@ -4,9 +4,7 @@ import type { UiMessage, UiReaction } from '../../../app/messages/message'
 import { localizeDigits } from '../../../app/texts'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
 import { EmojiPicture } from '../../kit/emoji/EmojiPicture'
-import { allowedReactions } from '../../kit/emoji/reactions/reactions'
-
-const known = new Set(allowedReactions().map(({ native }) => native))
+import { knownReaction } from '../../kit/emoji/reactions/reactions'
 
 /** Who gave which reaction: faces where two people talk, numbers in a group. A press gives the same one or takes it back. */
 export function Reactions({
@@ -18,7 +16,7 @@ export function Reactions({
   isGroup: boolean
   onToggle: (message: UiMessage, emoji: string) => void
 }) {
-  const shown = message.reactions.filter(({ reaction, uids }) => known.has(reaction) && uids.length > 0)
+  const shown = message.reactions.filter(({ reaction, uids }) => knownReaction(reaction) && uids.length > 0)
   if (shown.length === 0) return null
   return (
     <div className="mt-1 flex flex-wrap justify-end gap-1">
@@ -36,7 +34,7 @@ export function Reactions({
           className="flex h-7 items-center gap-1 rounded-full bg-[color-mix(in_oklab,var(--link)_10%,transparent)] px-2 text-(--link) text-xs [--emoji-height:1.125rem] [--emoji-width:1.125rem] hover:bg-[color-mix(in_oklab,var(--link)_18%,transparent)] aria-pressed:bg-[color-mix(in_oklab,var(--link)_26%,transparent)]"
         >
           {isGroup ? localizeDigits(given.uids.length) : <Faces given={given} />}
-          <EmojiPicture native={given.reaction} />
+          <EmojiPicture native={knownReaction(given.reaction)!.native} />
         </button>
       ))}
     </div>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { allowedReactions } from './reactions'
+import { allowedReactions, knownReaction } from './reactions'
 
 const list = (setting?: string) => allowedReactions(setting).map(({ native }) => native)
 
@@ -15,4 +15,14 @@ test.each([
 
 test('no reaction is offered twice', () => {
   expect(new Set(list()).size).toBe(list().length)
+})
+
+test('a reaction counts however the program that gave it writes the emoji', () => {
+  expect(['\u2764', '\u2764\uFE0F', '👍🏽', '🐌', ''].map((emoji) => knownReaction(emoji)?.id)).toEqual([
+    'heart',
+    'heart',
+    '+1',
+    undefined,
+    undefined,
+  ])
 })

@@ -21,6 +21,11 @@ export function allowedReactions(setting?: string | null): readonly ReactionEmoj
   }
 }
 
+const byFirstCharacter = new Map(all.map((row) => [row.native.codePointAt(0), row]))
+
+/** The row of an emoji that somebody gave. Programs write a heart with and without the mark behind it, so the first character decides. */
+export const knownReaction = (emoji: string): ReactionEmoji | undefined => byFirstCharacter.get(emoji.codePointAt(0))
+
 interface Reacted {
   rid: string
   reactions: readonly { reaction: string; isOwnSet: boolean }[]
