@@ -136,17 +136,25 @@ export const canDeleteShowcaseRow = (
 export interface ShowcaseRole {
   id: string
   name: string
+  /** Its id as the group's settings write it: readers of an item look for exactly that. */
+  written: Json
 }
 
 export function readRoles(stored: string | undefined): ShowcaseRole[] {
   try {
     const roles: unknown = JSON.parse(stored || '[]')
     if (!Array.isArray(roles)) return []
-    return roles.flatMap((role) => (role?.id === undefined ? [] : [{ id: String(role.id), name: String(role.name ?? '') }]))
+    return roles.flatMap((role) =>
+      role?.id === undefined ? [] : [{ id: String(role.id), name: String(role.name ?? ''), written: role.id }],
+    )
   } catch {
     return []
   }
 }
+
+/** Numbers too count as texts here: that is how they are read back. */
+export const writeRoleIds = (ids: readonly string[], roles: readonly ShowcaseRole[]): string[] =>
+  ids.map((id) => (roles.find((role) => role.id === id)?.written ?? id) as string)
 
 const shares = (ids: readonly string[], roles: readonly ShowcaseRole[]) => roles.some(({ id }) => ids.includes(id))
 

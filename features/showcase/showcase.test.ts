@@ -12,6 +12,7 @@ import {
   slidesOf,
   splitGridType,
   toggleRole,
+  writeRoleIds,
 } from './rules'
 import { proofOf, signedAddress, withToken } from './sso'
 import { addressOf } from './use-item-action'
@@ -57,7 +58,8 @@ test('a row stays while one of its items opens a page that holds something', () 
 
 test('whoever may edit an item also sees it', () => {
   const roles = readRoles('[{"id":7,"name":"فروش"},null]')
-  expect(roles).toEqual([{ id: '7', name: 'فروش' }])
+  expect(roles).toMatchObject([{ id: '7', name: 'فروش' }])
+  expect(writeRoleIds(['7', '8'], roles)).toEqual([7, '8'])
   const edits = toggleRole({ role_ids: [], edit_role_ids: [] }, '7', 'edit')
   expect(edits).toEqual({ role_ids: ['7'], edit_role_ids: ['7'] })
   expect(toggleRole(edits, '7', 'see')).toEqual({ role_ids: [], edit_role_ids: [] })

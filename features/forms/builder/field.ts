@@ -20,6 +20,7 @@ import {
 } from '../../../ui/elements/form/element'
 import { isWebAddress } from '../../../ui/elements/form/request'
 import { limitOf } from '../../../ui/elements/form/rules'
+import { stripAlpha } from '../../../ui/kit/theme/color'
 import { compileFormula, type DisplayConditions, readConditions } from '../conditions'
 
 /** An element as its editor shows it. Null stands for a limit that is switched off. */
@@ -126,7 +127,7 @@ export function toDraft(element: Partial<FormElement> = {}): FieldDraft {
     title: element.title ?? '',
     hint: element.hint ?? '',
     code: element.code ?? '',
-    color: element.color ?? null,
+    color: element.color ? stripAlpha(element.color) : null,
     required: element.required === true,
     readOnly: element.readOnly === true,
     inSummary: element.inSummary === true,

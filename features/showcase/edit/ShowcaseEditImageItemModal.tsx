@@ -21,7 +21,7 @@ import { Typography } from '../../../ui/kit/components/Typography'
 import { useEntity } from '../../../ui/kit/hooks/entities'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { getShowcaseItemKind, mediaOf, NO_ACTION, ShowcaseItemKind, toggleRole } from '../rules'
+import { getShowcaseItemKind, mediaOf, NO_ACTION, ShowcaseItemKind, toggleRole, writeRoleIds } from '../rules'
 import { detachPages, pageOf, type RowItem, type Showcase, showcaseItems, useShowcase } from '../showcase'
 import { paramsOf } from '../use-item-action'
 import { hasDuplicates, ItemParamsEditor } from './ItemParamsEditor'
@@ -119,8 +119,8 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
       ...(isActionChanged && { ...NO_ACTION, ...(await actionFields()) }),
       ...(image && { image_id: String(image.fileId), access_hash: String(image.accessHash), file_size: String(image.fileSize) }),
       ...(picture === null && { image_id: null, access_hash: null, file_size: null }),
-      ...(role_ids && { role_ids: [...role_ids] }),
-      ...(edit_role_ids && { edit_role_ids: [...edit_role_ids] }),
+      ...(role_ids && { role_ids: writeRoleIds(role_ids, showcase.roles) }),
+      ...(edit_role_ids && { edit_role_ids: writeRoleIds(edit_role_ids, showcase.roles) }),
     }
     if (isActionChanged) {
       if (action === ShowcaseItemKind.PAGE) await linkPage(showcase, item, linked, fields.page)

@@ -12,7 +12,7 @@ import { TextField } from '../../kit/components/fields/TextField'
 import { TimeField } from '../../kit/components/fields/TimeField'
 import { SkeletonRows } from '../../kit/components/Skeleton'
 import { EmojiText } from '../../kit/text/EmojiText'
-import { blackOrWhiteText } from '../../kit/theme/color'
+import { blackOrWhiteText, stripAlpha } from '../../kit/theme/color'
 import { CascadeField } from './CascadeField'
 import { DivisionField } from './DivisionField'
 import {
@@ -211,13 +211,14 @@ export function Hint({ text }: { text: string }) {
   )
 }
 
-export function Note({ text, color }: { text: string; color?: string | undefined }) {
-  const isColor = /^#[0-9a-f]{3,8}$/i.test(color ?? '')
+export function Note({ text, color: stored = '' }: { text: string; color?: string | undefined }) {
+  const color = stripAlpha(stored)
+  const isColor = /^#[0-9a-f]{3,6}$/i.test(color)
   return (
     <div
       dir={isRtlText(text) ? 'rtl' : 'ltr'}
       className={isColor ? 'rounded-lg px-4 py-3 text-sm leading-6' : 'text-sm text-typo-secondary leading-6'}
-      style={isColor ? { backgroundColor: color, color: blackOrWhiteText(color!) } : undefined}
+      style={isColor ? { backgroundColor: color, color: blackOrWhiteText(color) } : undefined}
     >
       <MessageText text={text} />
     </div>

@@ -7,7 +7,16 @@ import { IconButton } from '../../kit/components/IconButton'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { AddIcon, DeleteIcon, EditIcon } from '../../kit/icons'
 import { AnswerText } from './AnswerText'
-import { type Cell, type FieldValue, type FormElement, parseStoredValue, readElements, readRows, toStoredValue } from './element'
+import {
+  type Cell,
+  FILE_TYPES,
+  type FieldValue,
+  type FormElement,
+  parseStoredValue,
+  readElements,
+  readRows,
+  toStoredValue,
+} from './element'
 import { type AnswerProps, FormField } from './FormField'
 import { type FormPlace, sendAnswerFile, useFormPlace } from './place'
 import { problemOf } from './rules'
@@ -114,12 +123,11 @@ export function TableView({
   )
 }
 
-/** Files of a row are sent when the row is done, so that its cells can name them. */
-async function toCell(place: FormPlace, element: FormElement, value: FieldValue): Promise<Cell> {
-  if (!Array.isArray(value) || !value.some((answer) => answer instanceof File))
-    return { tag: element.tag, value: toStoredValue(value, element.type) }
+/** Files of a row are sent when the row is done, so that its cells can name them. A single one stands in its cell as its bare id. */
+async function toCell(place: FormPlace, { tag, type }: FormElement, value: FieldValue): Promise<Cell> {
+  if (!FILE_TYPES.includes(type) || !Array.isArray(value)) return { tag, value: toStoredValue(value, type) }
   const rids = await Promise.all(value.map((answer) => (answer instanceof File ? sendAnswerFile(place, answer) : answer)))
-  return { tag: element.tag, value: toStoredValue(rids, element.type) }
+  return { tag, value: rids.length === 1 ? String(rids[0]) : toStoredValue(rids, type) }
 }
 
 function FormTableModal({
