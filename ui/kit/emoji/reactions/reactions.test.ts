@@ -7,7 +7,7 @@ test.each([
   [undefined, ['👍', '👎', '❤️', '🙏', '😍', '🤬']],
   ['ALL', ['👍', '👎', '❤️', '🙏', '😍', '🤬']],
   ['NONE', []],
-  ['["🔥","❤️"]', ['❤️', '🔥']],
+  ['["🔥","\u2764"]', ['❤️', '🔥']],
   ['not json', ['👍', '👎', '❤️', '🙏', '😍', '🤬']],
 ])('the setting %j offers %j first', (setting, expected) => {
   expect(list(setting).slice(0, 6)).toEqual(expected)

@@ -6,6 +6,11 @@ const byNative = new Map<string, ReactionEmoji>()
 for (const row of reactionEmojis) if (row.animationName || !byNative.has(row.native)) byNative.set(row.native, row)
 const all = [...byNative.values()]
 
+const byFirstCharacter = new Map(all.map((row) => [row.native.codePointAt(0), row]))
+
+/** The row of an emoji that somebody gave. Programs write a heart with and without the mark behind it, so the first character decides. */
+export const knownReaction = (emoji: string): ReactionEmoji | undefined => byFirstCharacter.get(emoji.codePointAt(0))
+
 /**
  * The reactions that a conversation allows, by the group's setting "meta-reaction": "ALL", "NONE" or a JSON list of emoji.
  * A setting that can't be read counts as not set.
@@ -15,16 +20,13 @@ export function allowedReactions(setting?: string | null): readonly ReactionEmoj
   if (setting === 'NONE') return []
   try {
     const allowed: unknown = JSON.parse(setting)
-    return Array.isArray(allowed) ? all.filter(({ native }) => allowed.includes(native)) : all
+    if (!Array.isArray(allowed)) return all
+    const rows = new Set(allowed.map((emoji) => knownReaction(String(emoji))))
+    return all.filter((row) => rows.has(row))
   } catch {
     return all
   }
 }
-
-const byFirstCharacter = new Map(all.map((row) => [row.native.codePointAt(0), row]))
-
-/** The row of an emoji that somebody gave. Programs write a heart with and without the mark behind it, so the first character decides. */
-export const knownReaction = (emoji: string): ReactionEmoji | undefined => byFirstCharacter.get(emoji.codePointAt(0))
 
 interface Reacted {
   rid: string
