@@ -1,0 +1,38 @@
+// @vitest-environment jsdom
+import 'fake-indexeddb/auto'
+import { configure, fireEvent, screen, waitFor } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { applyOperations, type Operations } from '../../../api'
+import { completeDialogLoad } from '../../../app/history/load-status'
+import { groupPeer, type UiPeer } from '../../../app/peers/peer'
+import { SharedDB } from '../../../app/storage/shared'
+import { getMessages, loadTexts } from '../../../app/texts'
+import { show } from '../../kit/testing'
+import { FormFieldType } from './element'
+import { FormField } from './FormField'
+import { FormPlaceContext } from './place'
+
+configure({ asyncUtilTimeout: 10_000 })
+
+test('a field that a form gained while it was open asks once for the provinces, and offers them', async () => {
+  await loadTexts('en')
+  let asked = 0
+  applyOperations({
+    loadMoreHistory: async (peer: UiPeer, _filter: unknown, _isWhole: unknown, conductorId: string) => {
+      asked++
+      await SharedDB.addOrUpdateBulkCountryDivisionData([{ id: 7, value: 'Fars', parentId: 103, type: 2 }])
+      completeDialogLoad(peer, conductorId)
+    },
+  } as unknown as Partial<Operations>)
+  const element = { tag: 'f1', type: FormFieldType.COUNTRY_DIVISION, title: 'Address' }
+  show(
+    <FormPlaceContext value={{ peer: groupPeer(5) }}>
+      <FormField element={element} value={null} onChange={() => {}} />
+    </FormPlaceContext>,
+    getMessages(),
+  )
+  await waitFor(() => expect(asked).toBe(1))
+  fireEvent.click(await screen.findByTestId('field-f1-1'))
+  expect(await screen.findByRole('option', { name: 'Fars' })).toBeTruthy()
+  expect(asked).toBe(1)
+})
