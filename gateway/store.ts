@@ -22,25 +22,32 @@ export class Store {
     this.database.exec(tables)
   }
 
-  private statement(sql: string): sqlite.Statement {
+  /** Runs a statement, which is prepared once. After a failure it would fail the next caller too, so it is prepared anew. */
+  private use<R>(sql: string, work: (statement: sqlite.Statement) => R): R {
     let statement = this.statements.get(sql)
     if (!statement) this.statements.set(sql, (statement = this.database.prepare(sql)))
-    return statement
+    try {
+      return work(statement)
+    } catch (error) {
+      this.statements.delete(sql)
+      statement.finalize()
+      throw error
+    }
   }
 
   run(sql: string, ...values: Value[]): { changes: number; id: number } {
-    const { changes, lastInsertRowid } = this.statement(sql).run(bound(values))
+    const { changes, lastInsertRowid } = this.use(sql, (statement) => statement.run(bound(values)))
     return { changes, id: Number(lastInsertRowid) }
   }
 
   // The caller names the row's shape next to the statement that makes it.
   get<R = Row>(sql: string, ...values: Value[]): R | undefined {
     // `all` and not `get`: a statement that isn't run to its end would keep its read lock.
-    return this.statement(sql).all(bound(values))[0] as R | undefined
+    return this.all<R>(sql, ...values)[0]
   }
 
   all<R = Row>(sql: string, ...values: Value[]): R[] {
-    return this.statement(sql).all(bound(values)) as R[]
+    return this.use(sql, (statement) => statement.all(bound(values))) as R[]
   }
 
   /** All or nothing. */

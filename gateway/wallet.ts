@@ -125,5 +125,5 @@ const LONGEST_PAGE = 200
 /** Limit and offset of a page, within reason. */
 export const pageOf = (offset: bigint, limit: bigint): [number, number] => [
   Math.min(Math.max(Number(limit), 0), LONGEST_PAGE),
-  Math.max(Number(offset), 0),
+  Math.min(Math.max(Number(offset), 0), Number.MAX_SAFE_INTEGER),
 ]
