@@ -2,8 +2,8 @@
 import type { ExtListArg, FileArg, FlagArg, LoadFilterModel, OptionalLong, QuoteArg } from '../../api'
 import type { HistoryFilter } from '../modules/messages/history/load-store'
 import type { Extras } from '../modules/messages/messages-module'
-import { extFromPlain } from '../plain/ext'
-import { long, optionalLong, quoteFromPlain } from '../plain/from-plain'
+import { extFromJs } from '../plain/ext'
+import { long, optionalLong, quoteFromJs } from '../plain/from-plain'
 
 /** Any text but "true" counts as false, the empty one as none. */
 export function flag(value: FlagArg | undefined): boolean | undefined {
@@ -36,9 +36,9 @@ export interface SendArgs {
 export function extras({ quote, parentId, ext, forcePublic, receiverUserId, rid }: SendArgs): Extras {
   const id = optionalLong(rid)
   return {
-    quote: quoteFromPlain(quote),
+    quote: quoteFromJs(quote),
     parentId: optionalLong(parentId),
-    ext: extFromPlain(ext),
+    ext: extFromJs(ext),
     forcePublic: flag(forcePublic),
     receiverUserId: optionalId(receiverUserId),
     ...(id !== undefined && { rid: id }),

@@ -8,7 +8,7 @@ import type { Update } from '../modules/container/update'
 import { toContent } from '../plain/content'
 import type { PlainContext } from '../plain/context'
 import { toGroup } from '../plain/group'
-import { toPeer } from '../plain/peer-info'
+import { toJsPeer } from '../plain/peer-info'
 import { logError } from '../runtime/log'
 import { toJson } from '../schema/forms'
 import * as updates from '../schema/updates'
@@ -49,7 +49,7 @@ export function toEntityEvents(context: PlainContext, peer: Peer | null, event: 
         return []
     }
   }
-  const at = { peer: toPeer(peer) }
+  const at = { peer: toJsPeer(peer) }
   const about = (message: Message) => ({ ...at, senderId: message.senderId, rid: longText(message.rid) })
   const contentOf = ({ content, senderId }: Message) => toContent(context, content, senderId, peer)
   const whole = (content: 'messageload' | 'messagereceive' | 'messagesend' | 'messagechange', messages: readonly Message[]) =>

@@ -9,7 +9,7 @@ import { encodeSticker, type Sticker, type StickerPack, stickerFile } from '../m
 import type { Modules } from '../modules/container/modules'
 import type { PlainContext } from '../plain/context'
 import { toDialog } from '../plain/dialog'
-import { placeholder, smallAvatar, toPeerInfo } from '../plain/peer-info'
+import { buildPeerInfo, placeholder, smallAvatar } from '../plain/peer-info'
 import { DisplayListSource } from '../runtime/storage/display-list'
 import { base64Encode } from '../schema/binary'
 
@@ -38,7 +38,7 @@ const isKnown = (context: PlainContext, peer: Peer): boolean =>
 
 /** Those whom this client doesn't know can't be shown. */
 export const toPeerResults = (context: PlainContext, peers: readonly Peer[]): JsPeerResult[] =>
-  peers.filter((peer) => isKnown(context, peer)).map((peer) => ({ peerInfo: toPeerInfo(context, peer) }))
+  peers.filter((peer) => isKnown(context, peer)).map((peer) => ({ peerInfo: buildPeerInfo(context, peer) }))
 
 /** Conversations, contacts and search entries. Their rows also show what stands elsewhere: senders, pictures, the time that has passed. */
 export class Lists {
@@ -63,7 +63,7 @@ export class Lists {
       },
     })
     this.contacts = new DisplayListSource(contacts.list, { convert: (item) => toContact(context, item) })
-    this.search = new DisplayListSource(search.list, { convert: ({ peer, title }) => ({ peerInfo: toPeerInfo(context, peer, title) }) })
+    this.search = new DisplayListSource(search.list, { convert: ({ peer, title }) => ({ peerInfo: buildPeerInfo(context, peer, title) }) })
   }
 
   readonly isFindable = ({ peer }: PeerSearchItem): boolean => isKnown(this.context, peer)

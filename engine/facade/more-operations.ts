@@ -1,7 +1,7 @@
 import type { AuthStateName, BindingHandle, JsSticker, JsTyping, LongArg, PasswordFlag, PeerArg, UploadCallback } from '../../api'
 import { longText } from '../../api/exact-json'
 import { userPeer } from '../model/peer'
-import { long, optionalLong, peerFromPlain } from '../plain/from-plain'
+import { fromJsPeer, long, optionalLong } from '../plain/from-plain'
 import { WalletTransactions } from '../schema'
 import { stateName } from './api/account'
 import { createBindings } from './bound-value'
@@ -41,17 +41,17 @@ export function moreOperations(core: Core) {
       args.length === 1 ? push.registerWebPush(args[0]) : push.registerApplePushKit(...args),
     onPhoneBookChanged: () => modules.hasAccount && modules.contacts.onPhoneBookChanged(),
 
-    preInitChat: (peer: PeerArg) => events.post({ type: 'peer_chat_preload', peer: peerFromPlain(peer) }),
+    preInitChat: (peer: PeerArg) => events.post({ type: 'peer_chat_preload', peer: fromJsPeer(peer) }),
     onDialogsOpen: () => events.post({ type: 'dialogs_opened' }),
     onDialogsClosed: () => events.post({ type: 'dialogs_closed' }),
     onProfileOpen: (uid: number) => events.post({ type: 'peer_info_opened', peer: userPeer(uid) }),
     onProfileClosed: (uid: number) => events.post({ type: 'peer_info_closed', peer: userPeer(uid) }),
     onMentionChanged: (peer: PeerArg, isMentioned: boolean) =>
-      run('onMentionChanged', ({ messages }) => messages.onMentionChanged(peerFromPlain(peer), isMentioned)).then(nothing),
+      run('onMentionChanged', ({ messages }) => messages.onMentionChanged(fromJsPeer(peer), isMentioned)).then(nothing),
     getPinnedDialogsRawJson: () => account(modules).settings.getPinnedDialogsRawJson(),
     setPinnedDialogsRawJson: (json: string | null) => account(modules).settings.setPinnedDialogsRawJson(json),
 
-    getTyping: (peer: PeerArg): JsTyping => core.bindings().typing(peerFromPlain(peer)).get(),
+    getTyping: (peer: PeerArg): JsTyping => core.bindings().typing(fromJsPeer(peer)).get(),
     getStickers: (): readonly JsSticker[] => core.bindings().stickers.get(),
     bindUserBlocked(uid: number, callback: (value: { isBlocked: boolean }) => void): BindingHandle {
       const { isBlocked } = account(modules).users.model(uid)

@@ -22,7 +22,7 @@ export type Run = <Args extends readonly unknown[], Result>(
 
 /**
  * Runs what an operation promises: every failure reaches the interface as a `JsError`. Arguments that have to be read first stand behind
- * the action, so that a bad one throws at once: `run('addLike', ({ messages }, to, id) => …, peerFromPlain(peer), long(rid))`.
+ * the action, so that a bad one throws at once: `run('addLike', ({ messages }, to, id) => …, fromJsPeer(peer), long(rid))`.
  */
 export const runner =
   (modules: Modules): Run =>

@@ -2,7 +2,7 @@ import * as api from '../schema'
 import { bool, bytes, decode, encode, i32, i64, list, ms, type Of, of, str, struct } from '../schema/codec'
 import type { Content } from './content/content'
 import { contentJson } from './content/content-json'
-import { contentFromApi, decodeContent, encodeContent } from './content/factory'
+import { contentFromApi, contentFromBytes, contentToBytes } from './content/factory'
 import { apiJson, entityJson } from './entity-json'
 import { type MessageState, messageStateCodes, messageStateFromCode } from './enums'
 import { type Peer, peerFromApi, peerJson, restorePeer, StoredPeer, storePeer } from './peer'
@@ -159,10 +159,10 @@ type StoredQuote = Of<typeof StoredQuote>
 const storeQuote = (quote: MessageQuote): StoredQuote =>
   quote.removed
     ? StoredQuote({})
-    : StoredQuote({ ...quote, peer: quote.peer && storePeer(quote.peer), content: quote.content && encodeContent(quote.content) })
+    : StoredQuote({ ...quote, peer: quote.peer && storePeer(quote.peer), content: quote.content && contentToBytes(quote.content) })
 /** A quote without fields is one whose message was removed. */
 const restoreQuote = ({ peer, rid = 0n, uid = 0, senderName = '', content }: StoredQuote): MessageQuote =>
-  peer ? { peer: restorePeer(peer), rid, uid, senderName, content: content && decodeContent(content), removed: false } : removedQuote
+  peer ? { peer: restorePeer(peer), rid, uid, senderName, content: content && contentFromBytes(content), removed: false } : removedQuote
 
 export const encodeQuote = (quote: MessageQuote): Uint8Array => encode(StoredQuote, storeQuote(quote))
 export const decodeQuote = (data: Uint8Array): MessageQuote => restoreQuote(decode(StoredQuote, data))
@@ -194,7 +194,7 @@ export const encodeMessage = (message: Message): Uint8Array =>
     StoredMessage({
       ...message,
       messageState: messageStateCodes[message.messageState],
-      content: encodeContent(message.content),
+      content: contentToBytes(message.content),
       reactions: message.reactions.map((reaction) => StoredReaction(reaction)),
       quote: message.quote && storeQuote(message.quote),
     }),
@@ -205,7 +205,7 @@ export function decodeMessage(data: Uint8Array): Message {
   return makeMessage({
     ...stored,
     messageState: messageStateFromCode(stored.messageState),
-    content: decodeContent(stored.content),
+    content: contentFromBytes(stored.content),
     reactions: stored.reactions.map(({ code, users }) => ({ code, users })),
     contentIndex: stored.contentIndex ?? 0,
     quote: stored.quote && restoreQuote(stored.quote),

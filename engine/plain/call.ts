@@ -1,7 +1,7 @@
 import type { JsCall } from '../../api/types'
 import type { Peer } from '../model/peer'
 import type { PlainContext } from './context'
-import { toPeer, toUserInfo } from './peer-info'
+import { toJsPeer, toUserInfo } from './peer-info'
 
 export interface ShownCall {
   readonly peer: Peer
@@ -17,7 +17,7 @@ export interface ShownCall {
 const states: Record<string, JsCall['state']> = { RINGING: 'calling', CONNECTING: 'connecting', IN_PROGRESS: 'in_progress' }
 
 export const toCall = (context: PlainContext, call: ShownCall): JsCall => ({
-  peer: toPeer(call.peer),
+  peer: toJsPeer(call.peer),
   isOutgoing: call.isOutgoing,
   members: call.memberUids.map((uid) => toUserInfo(context, uid)),
   state: states[call.state] ?? 'ended',

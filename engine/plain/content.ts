@@ -11,7 +11,7 @@ import type {
 } from '../../api/types'
 import type { Content, ContentOf, DocumentContent, TextContent } from '../model/content/content'
 import type { FastThumb } from '../model/content/document'
-import { encodeContent } from '../model/content/factory'
+import { contentToBytes } from '../model/content/factory'
 import { type JsonContent, type LongPostImage, rawJson } from '../model/content/json-kinds'
 import type { FileReference } from '../model/file-reference'
 import type { Peer } from '../model/peer'
@@ -145,7 +145,7 @@ function sticker(context: PlainContext, content: ContentOf<'sticker'>): JsSticke
   const image = content.image512 ?? content.image256
   return {
     content: 'sticker',
-    stickerContent: base64Encode(encodeContent(content)),
+    stickerContent: base64Encode(contentToBytes(content)),
     fileName: image?.reference.fileName ?? '',
     fileExtension: '.webp',
     w: image?.width ?? 0,

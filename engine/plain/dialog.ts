@@ -4,7 +4,7 @@ import { isGroup } from '../model/peer'
 import type { PlainContext } from './context'
 import { toGroupType } from './group'
 import { toState } from './message'
-import { placeholder, smallAvatar, toPeer, toUserInfo } from './peer-info'
+import { placeholder, smallAvatar, toJsPeer, toUserInfo } from './peer-info'
 
 /** A row of the dialog list. A parent group shows the last message of its newest child, under the child's title. */
 export function toDialog(context: PlainContext, dialog: Dialog): JsDialog {
@@ -38,7 +38,7 @@ function peerInfo(context: PlainContext, { peer, dialogTitle, dialogAvatar, shor
   const user = isGroup(peer) ? undefined : context.user(peer.peerId)?.user
   const group = isGroup(peer) ? context.group(peer.peerId)?.group : undefined
   return {
-    peer: toPeer(peer),
+    peer: toJsPeer(peer),
     title: dialogTitle,
     userName: shortName ?? null,
     avatar: smallAvatar(context, dialogAvatar),

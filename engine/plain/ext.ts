@@ -22,7 +22,7 @@ function plainValue(value: api.RawValueUnion): JsExtMap[string] {
 }
 
 /** Entries of another form are left out; nothing left counts as none. */
-export function extFromPlain(entries: ExtListArg | undefined): api.MapValue | undefined {
+export function extFromJs(entries: ExtListArg | undefined): api.MapValue | undefined {
   const items = (entries ?? []).flatMap((entry) => {
     const value = entry && recordValue(entry.content, entry.value)
     return value ? [api.MapValueItem({ key: entry.key, value })] : []

@@ -27,8 +27,8 @@ import { setLogHandler } from '../runtime/log'
 import * as api from '../schema'
 import { base64Encode } from '../schema/binary'
 import { toContent } from './content'
-import { extFromPlain } from './ext'
-import { contentFromPlain, messageFromPlain, peerFromPlain, quoteFromPlain, stickerFromPlain } from './from-plain'
+import { extFromJs } from './ext'
+import { contentFromPlain, fromJsPeer, messageFromPlain, quoteFromJs, stickerFromPlain } from './from-plain'
 import { historyFromPlain, toHistoryRecord } from './history'
 import { dataFromInterface, itemToInterface } from './message-data'
 import { testContext } from './test-context'
@@ -142,8 +142,8 @@ test('a rich text shows its colours', () => {
 
 test('a removed quote stays removed, whatever else is missing', () => {
   const quote = { peer: null, rid: 'null', sender: null, content: null }
-  expect(quoteFromPlain({ ...quote, isRemoved: true })).toEqual(removedQuote)
-  expect(quoteFromPlain({ ...quote, peer: { type: 'group', id: 3 }, rid: '5' })).toMatchObject({ uid: 0, senderName: '', removed: false })
+  expect(quoteFromJs({ ...quote, isRemoved: true })).toEqual(removedQuote)
+  expect(quoteFromJs({ ...quote, peer: { type: 'group', id: 3 }, rid: '5' })).toMatchObject({ uid: 0, senderName: '', removed: false })
 })
 
 test('a message', () => {
@@ -173,12 +173,12 @@ test('a message', () => {
 })
 
 test('peers, stickers and settings', () => {
-  expect(peerFromPlain({ type: 'channel' as 'group', id: 5 })).toEqual({ peerType: 'GROUP', peerId: 5 })
+  expect(fromJsPeer({ type: 'channel' as 'group', id: 5 })).toEqual({ peerType: 'GROUP', peerId: 5 })
   expect(stickerFromPlain({ content: base64Encode(encodeSticker(sticker)), packId: 8, packAccessHash: '9' })).toEqual(sticker)
-  expect(extFromPlain([{ content: 'bool', key: 'a', value: 'TRUE' }, null, { content: 'map' as 'long', key: 'b', value: '' }])).toEqual(
+  expect(extFromJs([{ content: 'bool', key: 'a', value: 'TRUE' }, null, { content: 'map' as 'long', key: 'b', value: '' }])).toEqual(
     api.MapValue({ items: [api.MapValueItem({ key: 'a', value: api.BoolValue({ value: true }) })] }),
   )
-  expect(extFromPlain([])).toBeUndefined()
+  expect(extFromJs([])).toBeUndefined()
 })
 
 test.each([

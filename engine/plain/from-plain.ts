@@ -19,7 +19,7 @@ import {
   createVoiceContent,
   type FastThumb,
 } from '../model/content/document'
-import { contentFromApi, decodeContent, unsupportedContent } from '../model/content/factory'
+import { contentFromApi, contentFromBytes, unsupportedContent } from '../model/content/factory'
 import { asInteger, asList, asObject, asText, type JsonObject, need } from '../model/content/json-values'
 import { compressLongText } from '../model/content/long-text'
 import { createServiceContent } from '../model/content/service'
@@ -43,7 +43,7 @@ export function long(value: LongArg | null | undefined): bigint {
 export const optionalLong = (value: LongArg | null | undefined): bigint | undefined =>
   value === null || value === undefined || value === '' ? undefined : long(value)
 
-export const peerFromPlain = ({ type, id }: PeerArg): Peer => (type === 'user' ? userPeer(id) : groupPeer(id))
+export const fromJsPeer = ({ type, id }: PeerArg): Peer => (type === 'user' ? userPeer(id) : groupPeer(id))
 
 export const fileFromPlain = (file: { fileId: LongArg; accessHash: LongArg; fileName: string; fileSize: number }): FileReference =>
   fileReference(long(file.fileId), long(file.accessHash), file.fileName, file.fileSize)
@@ -84,7 +84,7 @@ export function contentFromPlain(given: ContentArg | null | undefined): Content 
       return createDocumentContent(file())
     case 'sticker': {
       const stored = asText(content.stickerContent)
-      if (stored) return decodeContent(fromBase64(stored))
+      if (stored) return contentFromBytes(fromBase64(stored))
       return stickerFromPicture(
         fileOf({ fileReference: content.image ?? null }),
         size(),
@@ -182,11 +182,11 @@ export const itemFromText = (text: string): Content => contentFromApi(compressLo
 // ---- Messages -----------------------------------------------------------------------------------------------------
 
 /** The sender of a removed message is no longer known. */
-export function quoteFromPlain(quote: (QuoteArg & { isRemoved?: boolean }) | null | undefined): MessageQuote | undefined {
+export function quoteFromJs(quote: (QuoteArg & { isRemoved?: boolean }) | null | undefined): MessageQuote | undefined {
   if (!quote) return undefined
   if (quote.isRemoved || !quote.peer) return removedQuote
   return {
-    peer: peerFromPlain(quote.peer),
+    peer: fromJsPeer(quote.peer),
     rid: long(quote.rid),
     uid: quote.sender?.peer.id ?? 0,
     senderName: quote.sender?.title ?? '',
@@ -195,7 +195,7 @@ export function quoteFromPlain(quote: (QuoteArg & { isRemoved?: boolean }) | nul
   }
 }
 
-export const reactionsFromPlain = (reactions: MessageArg['reactions']): readonly MessageReaction[] =>
+export const reactionsFromJs = (reactions: MessageArg['reactions']): readonly MessageReaction[] =>
   (reactions ?? []).flatMap((one) => (one ? [{ code: one.reaction, users: one.uids }] : []))
 
 const states: Record<string, MessageState> = { pending: 'PENDING', sent: 'SENT', received: 'RECEIVED', read: 'READ', error: 'ERROR' }
@@ -211,15 +211,15 @@ export function messageFromPlain(message: MessageArg): Message {
     seenAt: message.isSeen ? date : undefined,
     seenByMeAt: message.isSeenByMe ? date : undefined,
     content: contentFromPlain(message.content) ?? unsupportedContent(),
-    reactions: reactionsFromPlain(message.reactions),
-    quote: quoteFromPlain(message.quote),
+    reactions: reactionsFromJs(message.reactions),
+    quote: quoteFromJs(message.quote),
     parentId: optionalLong(message.parentId),
     views: Number(optionalLong(message.views) ?? 0n),
     archived: message.isArchived,
   })
 }
 
-export const phoneBookFromPlain = (contacts: readonly (PhoneBookContactArg | null)[]): readonly PhoneBookContact[] =>
+export const phoneBookFromJs = (contacts: readonly (PhoneBookContactArg | null)[]): readonly PhoneBookContact[] =>
   contacts.flatMap((contact) =>
     contact
       ? [

@@ -6,7 +6,7 @@ import type { Peer } from '../model/peer'
 import { toContent } from './content'
 import type { PlainContext } from './context'
 import { toExt } from './ext'
-import { toPeer, toUserInfo } from './peer-info'
+import { toJsPeer, toUserInfo } from './peer-info'
 
 export const toState = (state: MessageState): JsMessageState => state.toLowerCase() as Lowercase<MessageState>
 
@@ -21,7 +21,7 @@ export const toQuote = (context: PlainContext, quote: MessageQuote, peer: Peer):
   rid: longText(quote.rid),
   sender: toUserInfo(context, quote.uid, quote.senderName),
   content: toContent(context, quote.content, quote.uid, peer),
-  peer: quote.peer ? toPeer(quote.peer) : null,
+  peer: quote.peer ? toJsPeer(quote.peer) : null,
   isRemoved: quote.removed,
   isForward: isForward(quote),
 })

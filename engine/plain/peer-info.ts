@@ -5,7 +5,7 @@ import { displayName } from '../model/user'
 import { logDebug } from '../runtime/log'
 import type { PlainContext } from './context'
 
-export const toPeer = ({ peerType, peerId: id }: Peer): JsPeer =>
+export const toJsPeer = ({ peerType, peerId: id }: Peer): JsPeer =>
   peerType === 'GROUP' ? { type: 'group', id, key: `g${id}` } : { type: 'user', id, key: `u${id}` }
 
 const colors: readonly PlaceholderColor[] = ['lblue', 'blue', 'purple', 'red', 'orange', 'yellow', 'green']
@@ -20,8 +20,8 @@ export const largeAvatar = (context: PlainContext, avatar: Avatar | undefined): 
  * How a peer is named and pictured. A user whom the engine doesn't know yet shows under `title`. An unknown group throws:
  * the engine stores groups before anything that speaks of them.
  */
-export function toPeerInfo(context: PlainContext, peer: Peer, title = ''): JsPeerInfo {
-  const shown = { peer: toPeer(peer), title, userName: null, avatar: null, placeholder: placeholder(peer.peerId) }
+export function buildPeerInfo(context: PlainContext, peer: Peer, title = ''): JsPeerInfo {
+  const shown = { peer: toJsPeer(peer), title, userName: null, avatar: null, placeholder: placeholder(peer.peerId) }
   if (peer.peerType === 'GROUP') {
     const group = context.group(peer.peerId)?.group
     if (!group) throw new Error(`Unable to find object #${peer.peerId}`)
@@ -52,4 +52,4 @@ export function toPeerInfo(context: PlainContext, peer: Peer, title = ''): JsPee
   }
 }
 
-export const toUserInfo = (context: PlainContext, uid: number, title?: string): JsPeerInfo => toPeerInfo(context, userPeer(uid), title)
+export const toUserInfo = (context: PlainContext, uid: number, title?: string): JsPeerInfo => buildPeerInfo(context, userPeer(uid), title)

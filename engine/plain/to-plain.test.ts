@@ -10,7 +10,7 @@ import { toDialog } from './dialog'
 import { toExt } from './ext'
 import { toGroup } from './group'
 import { toMessage } from './message'
-import { placeholder, toPeer, toPeerInfo } from './peer-info'
+import { buildPeerInfo, placeholder, toJsPeer } from './peer-info'
 import { messageUses } from './refresh'
 import { avatarRecord, testContext, testGroup, testUser } from './test-context'
 import { toUser } from './user'
@@ -28,7 +28,7 @@ test.each([
   [{ peerType: 'PRIVATE_ENCRYPTED', peerId: 5 } as const, { type: 'user', id: 5, key: 'u5' }],
   [groupPeer(7), { type: 'group', id: 7, key: 'g7' }],
 ])('%o is named %o', (peer, plain) => {
-  expect(toPeer(peer)).toEqual(plain)
+  expect(toJsPeer(peer)).toEqual(plain)
 })
 
 test('every peer has its colour', () => {
@@ -36,9 +36,9 @@ test('every peer has its colour', () => {
 })
 
 test('a person who is not known yet shows without a name, never under the own one', () => {
-  expect(toPeerInfo(context, userPeer(9))).toMatchObject({ peer: { id: 9 }, title: '', avatar: null, placeholder: 'purple' })
-  expect(toPeerInfo(context, userPeer(2))).toMatchObject({ title: 'Boss', userName: 'ben', avatar: '/files/50' })
-  expect(() => toPeerInfo(context, groupPeer(9))).toThrow('Unable to find object #9')
+  expect(buildPeerInfo(context, userPeer(9))).toMatchObject({ peer: { id: 9 }, title: '', avatar: null, placeholder: 'purple' })
+  expect(buildPeerInfo(context, userPeer(2))).toMatchObject({ title: 'Boss', userName: 'ben', avatar: '/files/50' })
+  expect(() => buildPeerInfo(context, groupPeer(9))).toThrow('Unable to find object #9')
 })
 
 test('a user', () => {

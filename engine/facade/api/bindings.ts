@@ -1,7 +1,7 @@
 import type { BindingHandle, BindingOperations } from '../../../api'
 import type { ConductorListener } from '../../modules/conductor/entity-events'
 import { dialogFilter } from '../../modules/messages/dialogs/list-filter'
-import { long, peerFromPlain } from '../../plain/from-plain'
+import { fromJsPeer, long } from '../../plain/from-plain'
 import type { DisplayListSource } from '../../runtime/storage/display-list'
 import { flag, optionalId } from '../args'
 import type { JsBindingsModule } from '../bindings'
@@ -63,7 +63,7 @@ export function bindingOperations(core: Core): BindingOperations {
     bindGroup: (gid, callback) => value(core.bindings().group(gid), callback),
     bindUserOnline: (uid, callback) => value(core.bindings().userOnline(uid), callback),
     bindGroupOnline: (gid, callback) => value(core.bindings().groupOnline(gid), callback),
-    bindTyping: (peer, callback) => value(core.bindings().typing(peerFromPlain(peer)), callback),
+    bindTyping: (peer, callback) => value(core.bindings().typing(fromJsPeer(peer)), callback),
     bindStickers: (callback) => ofAccount(callback, ({ stickers }, deliver) => stickers.subscribe(deliver)),
     bindStickerPacks: (callback) => ofAccount(callback, ({ stickerPacks }, deliver) => stickerPacks.subscribe(deliver)),
 

@@ -1,6 +1,6 @@
 import type { CallOperations, JsError } from '../../../api'
 import { groupPeer, type Peer, userPeer } from '../../model/peer'
-import { long, peerFromPlain } from '../../plain/from-plain'
+import { fromJsPeer, long } from '../../plain/from-plain'
 import type { Core } from '../core'
 import { account, nothing } from '../request'
 
@@ -22,9 +22,9 @@ export function callOperations({ modules, run }: Core): CallOperations {
       else calls().unmuteCall(id)
     },
     startMeet: (peer, isAudioMuted, isVideoOff) =>
-      run('startMeet', async ({ messages }, to) => (await messages.startMeet(to, isAudioMuted, isVideoOff)).meetData, peerFromPlain(peer)),
-    joinMeet: (peer) => run('joinMeet', async ({ messages }, to) => (await messages.joinMeet(to)).meetId, peerFromPlain(peer)),
-    rejectMeet: (peer) => run('rejectMeet', ({ messages }, to) => messages.rejectMeet(to), peerFromPlain(peer)).then(nothing),
-    endMeet: (peer) => run('endMeet', ({ messages }, to) => messages.endMeet(to), peerFromPlain(peer)).then(nothing),
+      run('startMeet', async ({ messages }, to) => (await messages.startMeet(to, isAudioMuted, isVideoOff)).meetData, fromJsPeer(peer)),
+    joinMeet: (peer) => run('joinMeet', async ({ messages }, to) => (await messages.joinMeet(to)).meetId, fromJsPeer(peer)),
+    rejectMeet: (peer) => run('rejectMeet', ({ messages }, to) => messages.rejectMeet(to), fromJsPeer(peer)).then(nothing),
+    endMeet: (peer) => run('endMeet', ({ messages }, to) => messages.endMeet(to), fromJsPeer(peer)).then(nothing),
   }
 }

@@ -1,9 +1,9 @@
 import type { ChatOperations, JsArchivedDialog, PeerArg } from '../../../api'
 import { groupPeer, type Peer, peerFromApi, samePeer } from '../../model/peer'
 import { pinMessage, pinnedMessage, unpinMessage } from '../../modules/messages/pinned-message'
-import { long, messageFromPlain, optionalLong, peerFromPlain } from '../../plain/from-plain'
+import { fromJsPeer, long, messageFromPlain, optionalLong } from '../../plain/from-plain'
 import { toMessage } from '../../plain/message'
-import { toPeerInfo } from '../../plain/peer-info'
+import { buildPeerInfo } from '../../plain/peer-info'
 import { logVerbose } from '../../runtime/log'
 import { historyFilter } from '../args'
 import type { Core } from '../core'
@@ -15,15 +15,15 @@ export function chatOperations(core: Core): ChatOperations {
   const archived = (fromStart: boolean) =>
     run('loadArchivedDialogs', async ({ messages }): Promise<JsArchivedDialog[]> => {
       const { dialogs } = await messages.archivedDialogs.load(fromStart)
-      return dialogs.map(({ peer, unreadCount }) => ({ peer: toPeerInfo(context, peerFromApi(peer)), counter: unreadCount }))
+      return dialogs.map(({ peer, unreadCount }) => ({ peer: buildPeerInfo(context, peerFromApi(peer)), counter: unreadCount }))
     })
 
   return {
-    deleteChat: (peer) => run('deleteChat', ({ messages }, to) => messages.deleteChat(to), peerFromPlain(peer)),
-    clearChat: (peer) => run('clearChat', ({ messages }, to) => messages.clearChat(to), peerFromPlain(peer)),
-    favoriteChat: (peer) => run('favouriteChat', ({ messages }, to) => messages.favoriteChat(to), peerFromPlain(peer)),
-    unfavoriteChat: (peer) => run('unfavouriteChat', ({ messages }, to) => messages.unfavoriteChat(to), peerFromPlain(peer)),
-    archiveChat: (peer) => run('archiveChat', ({ messages }, to) => messages.archiveChat(to), peerFromPlain(peer)),
+    deleteChat: (peer) => run('deleteChat', ({ messages }, to) => messages.deleteChat(to), fromJsPeer(peer)),
+    clearChat: (peer) => run('clearChat', ({ messages }, to) => messages.clearChat(to), fromJsPeer(peer)),
+    favoriteChat: (peer) => run('favouriteChat', ({ messages }, to) => messages.favoriteChat(to), fromJsPeer(peer)),
+    unfavoriteChat: (peer) => run('unfavouriteChat', ({ messages }, to) => messages.unfavoriteChat(to), fromJsPeer(peer)),
+    archiveChat: (peer) => run('archiveChat', ({ messages }, to) => messages.archiveChat(to), fromJsPeer(peer)),
     loadArchivedDialogs: () => archived(true),
     loadMoreArchivedDialogs: () => archived(false),
     dialogLastMessage: (peer, message, unreadCount = -1) =>
@@ -33,47 +33,46 @@ export function chatOperations(core: Core): ChatOperations {
           if (last) messages.dialogLastMessage(to, last, unreadCount)
           return null
         },
-        peerFromPlain(peer),
+        fromJsPeer(peer),
         message && messageFromPlain(message),
       ),
 
-    pinMessage: (peer, json) => run('pinMessage', (all, to) => pinMessage(all, to, json), peerFromPlain(peer)),
-    unpinMessage: (peer) => run('unpinMessage', (all, to) => unpinMessage(all, to), peerFromPlain(peer)),
+    pinMessage: (peer, json) => run('pinMessage', (all, to) => pinMessage(all, to, json), fromJsPeer(peer)),
+    unpinMessage: (peer) => run('unpinMessage', (all, to) => unpinMessage(all, to), fromJsPeer(peer)),
     loadPinnedMessage: (peer, rid, date) => {
       long(date)
       return run(
         'loadPinnedMessage',
         async ({ messages }, from: Peer, id) => toMessage(context, await messages.loadPinnedMessage(from, id), from),
-        peerFromPlain(peer),
+        fromJsPeer(peer),
         long(rid),
       )
     },
-    getRawJsonPinnedMessage: (peer) => pinnedMessage(account(modules), peerFromPlain(peer)),
+    getRawJsonPinnedMessage: (peer) => pinnedMessage(account(modules), fromJsPeer(peer)),
 
     loadMoreHistory(peer, filter, loadFull = false, conductorId = null) {
       if (!filter) logVerbose('loadMoreHistory', 'loadFilterModel is null! At least set loadMode...')
       const { messages } = account(modules)
-      messages.loadMoreHistory(peerFromPlain(peer), filter && historyFilter(filter), loadFull, optionalLong(conductorId) ?? null)
+      messages.loadMoreHistory(fromJsPeer(peer), filter && historyFilter(filter), loadFull, optionalLong(conductorId) ?? null)
     },
-    cancelLoadChat: (peer, conductorId) =>
-      account(modules).messages.cancelLoadHistory(peerFromPlain(peer), optionalLong(conductorId) ?? null),
+    cancelLoadChat: (peer, conductorId) => account(modules).messages.cancelLoadHistory(fromJsPeer(peer), optionalLong(conductorId) ?? null),
 
     onConversationOpen(peer) {
-      core.openPeer = peerFromPlain(peer)
+      core.openPeer = fromJsPeer(peer)
       modules.events.post({ type: 'peer_chat_opened', peer: core.openPeer })
       userVisible(peer)
     },
     onConversationClosed(peer) {
-      const closed = peerFromPlain(peer)
+      const closed = fromJsPeer(peer)
       if (core.openPeer && samePeer(core.openPeer, closed)) core.openPeer = null
       modules.events.post({ type: 'peer_chat_closed', peer: closed })
     },
     getConversation(peer) {
-      const { isLoaded, outReceiveDate, outReadDate, inReadDate } = account(modules).messages.chats.state(peerFromPlain(peer))
+      const { isLoaded, outReceiveDate, outReadDate, inReadDate } = account(modules).messages.chats.state(fromJsPeer(peer))
       return { isLoaded, receiveDate: outReceiveDate / 1000, readDate: outReadDate / 1000, readByMeDate: inReadDate / 1000 }
     },
     onUserVisible: userVisible,
-    onTyping: (peer) => account(modules).typing.onTyping(peerFromPlain(peer)),
+    onTyping: (peer) => account(modules).typing.onTyping(fromJsPeer(peer)),
   }
 
   function userVisible({ type, id }: PeerArg): void {

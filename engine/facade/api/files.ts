@@ -1,5 +1,5 @@
 import type { FileOperations } from '../../../api'
-import { long, optionalLong, peerFromPlain } from '../../plain/from-plain'
+import { fromJsPeer, long, optionalLong } from '../../plain/from-plain'
 import { nextRandomId } from '../../runtime/random'
 import type { Core } from '../core'
 import { account } from '../request'
@@ -23,7 +23,7 @@ export function fileOperations({ modules, run, files }: Core): FileOperations {
     stopUpload(peer, rid) {
       const { messages } = account(modules)
       // Deleting takes back what is on its way, and what has just arrived.
-      messages.deleteMessage(peerFromPlain(peer), [long(rid)])
+      messages.deleteMessage(fromJsPeer(peer), [long(rid)])
     },
   }
 }

@@ -1,9 +1,9 @@
 import type { GroupOperations } from '../../../api'
 import type { GroupMembersSlice } from '../../model/group'
 import { groupPeer } from '../../model/peer'
-import { extFromPlain } from '../../plain/ext'
+import { extFromJs } from '../../plain/ext'
 import { adminSettingsFromPlain, toAdminSettings, toMember } from '../../plain/group'
-import { toPeer } from '../../plain/peer-info'
+import { toJsPeer } from '../../plain/peer-info'
 import { toUser } from '../../plain/user'
 import { optionalId } from '../args'
 import type { Core } from '../core'
@@ -24,14 +24,14 @@ export function groupOperations({ modules, run, context, files }: Core): GroupOp
 
   return {
     async createGroup(title, avatar, memberUids, type, parentId, ext) {
-      const [kind, parent, settings] = [groupType(type), optionalId(parentId), extFromPlain(ext)]
+      const [kind, parent, settings] = [groupType(type), optionalId(parentId), extFromJs(ext)]
       const gid = await run('createGroup', ({ groups }) => groups.createGroup(title, memberUids, kind, parent, settings))
       if (avatar) changeGroupAvatar(gid, avatar)
-      return toPeer(groupPeer(gid))
+      return toJsPeer(groupPeer(gid))
     },
     deleteGroup: (gid) => run('deleteGroup', ({ groups }) => groups.deleteGroup(gid)).then(nothing),
     joinGroup: (gid) => run('joinGroup', ({ groups }) => groups.joinGroup(gid)),
-    joinGroupViaToken: (token) => run('joinGroupViaLink', async ({ groups }) => toPeer(groupPeer(await groups.joinGroupViaLink(token)))),
+    joinGroupViaToken: (token) => run('joinGroupViaLink', async ({ groups }) => toJsPeer(groupPeer(await groups.joinGroupViaLink(token)))),
     leaveGroup: (gid) => run('leaveAndDeleteGroup', ({ groups }) => groups.leaveAndDeleteGroup(gid)).then(nothing),
     editGroupTitle: (gid, title) => run('editGroupTitle', ({ groups }) => groups.editGroupTitle(gid, title)),
     editGroupAbout: (gid, about) => run('editGroupAbout', ({ groups }) => groups.editGroupAbout(gid, about)).then(nothing),

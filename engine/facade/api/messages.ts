@@ -1,10 +1,10 @@
 import type { JsMention, LinkClick, LongArg, MessageOperations, PeerArg } from '../../../api'
-import { decodeContent, encodeContent } from '../../model/content/factory'
+import { contentFromBytes, contentToBytes } from '../../model/content/factory'
 import type { MentionFilterResult } from '../../model/search-items'
 import { loadDraft, saveDraft } from '../../modules/messages/drafts'
 import { findMentions } from '../../modules/messages/mentions'
 import { toContent } from '../../plain/content'
-import { contentFromPlain, long, optionalLong, peerFromPlain } from '../../plain/from-plain'
+import { contentFromPlain, fromJsPeer, long, optionalLong } from '../../plain/from-plain'
 import { toUserInfo } from '../../plain/peer-info'
 import { logError, logWarning } from '../../runtime/log'
 import { MessageViewsModel } from '../../schema'
@@ -21,7 +21,7 @@ export function messageOperations(core: Core): MessageOperations {
   const { modules, run, context } = core
 
   const react = (name: 'addReaction' | 'removeReaction', peer: PeerArg, rid: LongArg, code: string) =>
-    run(name, ({ messages }, to, id) => messages[name](to, id, code), peerFromPlain(peer), long(rid))
+    run(name, ({ messages }, to, id) => messages[name](to, id, code), fromJsPeer(peer), long(rid))
 
   const toMention = ({ uid, mentionText, mentionMatches, secondText, secondMatches, isNick }: MentionFilterResult): JsMention => ({
     peer: toUserInfo(context, uid),
@@ -33,13 +33,12 @@ export function messageOperations(core: Core): MessageOperations {
   })
 
   return {
-    deleteMessage: (peer, rids, revoke) => account(modules).messages.deleteMessage(peerFromPlain(peer), [rids].flat().map(long), revoke),
-    archiveMessages: (peer, rids) => account(modules).messages.archiveMessage(peerFromPlain(peer), rids.map(long)),
-    unarchiveMessages: (peer, rids) => account(modules).messages.unarchiveMessage(peerFromPlain(peer), rids.map(long)),
-    seenMessages: (peer, rids) =>
-      run('seen', ({ messages }, to, ids) => messages.seenMessages(to, ids), peerFromPlain(peer), rids.map(long)),
+    deleteMessage: (peer, rids, revoke) => account(modules).messages.deleteMessage(fromJsPeer(peer), [rids].flat().map(long), revoke),
+    archiveMessages: (peer, rids) => account(modules).messages.archiveMessage(fromJsPeer(peer), rids.map(long)),
+    unarchiveMessages: (peer, rids) => account(modules).messages.unarchiveMessage(fromJsPeer(peer), rids.map(long)),
+    seenMessages: (peer, rids) => run('seen', ({ messages }, to, ids) => messages.seenMessages(to, ids), fromJsPeer(peer), rids.map(long)),
     readMessages(peer, date, unreadCount = 0) {
-      if (date !== null) account(modules).messages.markAsRead(peerFromPlain(peer), Number(long(date)), unreadCount)
+      if (date !== null) account(modules).messages.markAsRead(fromJsPeer(peer), Number(long(date)), unreadCount)
     },
     addLike: (peer, rid) => react('addReaction', peer, rid, LIKE),
     removeLike: (peer, rid) => react('removeReaction', peer, rid, LIKE),
@@ -54,24 +53,24 @@ export function messageOperations(core: Core): MessageOperations {
           const found = query.length > 0 ? await messages.loadViews(to, query) : []
           return found.map(({ rid, date, views }) => ({ rid: String(rid), date: String(date), views: views ?? 0 }))
         },
-        peerFromPlain(peer),
+        fromJsPeer(peer),
         asked.map(({ rid, date, views }) => MessageViewsModel({ rid: long(rid), date: Number(long(date)), views })),
       ),
 
-    contentFromBase64: (text) => attempt(() => toContent(context, decodeContent(fromBase64(text)), 0, undefined)),
+    contentFromBase64: (text) => attempt(() => toContent(context, contentFromBytes(fromBase64(text)), 0, undefined)),
     contentToBase64: (given) =>
       attempt(() => {
         const content = contentFromPlain(given)
-        return content ? base64Encode(encodeContent(content)) : null
+        return content ? base64Encode(contentToBytes(content)) : null
       }),
 
-    loadDraft: (peer) => loadDraft(account(modules).settings, peerFromPlain(peer)),
-    loadDraftWithParentId: (peer, parentId) => loadDraft(account(modules).settings, peerFromPlain(peer), long(parentId)),
+    loadDraft: (peer) => loadDraft(account(modules).settings, fromJsPeer(peer)),
+    loadDraftWithParentId: (peer, parentId) => loadDraft(account(modules).settings, fromJsPeer(peer), long(parentId)),
     saveDraft(peer, draft, rid, parentId) {
       if (draft === null) return
       // An emptied text is still a draft while it belongs to a message that is being edited.
       const text = draft === '' && !rid ? null : draft
-      saveDraft(account(modules).settings, peerFromPlain(peer), text, rid ? String(rid) : null, optionalLong(parentId))
+      saveDraft(account(modules).settings, fromJsPeer(peer), text, rid ? String(rid) : null, optionalLong(parentId))
     },
 
     findBotCommands(uid, prefix) {

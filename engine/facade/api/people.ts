@@ -2,9 +2,9 @@ import type { JsGroup, PeopleOperations } from '../../../api'
 import { longText } from '../../../api/exact-json'
 import type { Group } from '../../model/group'
 import { isGroup, peerFromUniqueId, uniqueId } from '../../model/peer'
-import { long, optionalLong, peerFromPlain } from '../../plain/from-plain'
+import { fromJsPeer, long, optionalLong } from '../../plain/from-plain'
 import { toGroup } from '../../plain/group'
-import { toPeer } from '../../plain/peer-info'
+import { toJsPeer } from '../../plain/peer-info'
 import { toUser } from '../../plain/user'
 import { nextRandomId } from '../../runtime/random'
 import { GroupOutPeer, UserOutPeer } from '../../schema'
@@ -76,10 +76,10 @@ export function peopleOperations(core: Core): PeopleOperations {
     },
 
     createRandomId: () => longText(nextRandomId(random)),
-    getPeerFromUniqueId: (id) => toPeer(peerFromUniqueId(long(id))),
-    getUniqueIdFromPeer: (peer) => longText(uniqueId(peerFromPlain(peer))),
-    getUserPeer: (uid) => toPeer({ peerType: 'PRIVATE', peerId: uid }),
-    getGroupPeer: (gid) => toPeer({ peerType: 'GROUP', peerId: gid }),
+    getPeerFromUniqueId: (id) => toJsPeer(peerFromUniqueId(long(id))),
+    getUniqueIdFromPeer: (peer) => longText(uniqueId(fromJsPeer(peer))),
+    getUserPeer: (uid) => toJsPeer({ peerType: 'PRIVATE', peerId: uid }),
+    getGroupPeer: (gid) => toJsPeer({ peerType: 'GROUP', peerId: gid }),
     loadRequiredPeers,
     loadUserFromServer: (uid) => void account(modules).users.requestFullUser(uid, true),
 

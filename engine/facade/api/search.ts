@@ -1,7 +1,7 @@
 import type { JsMessageResult, SearchOperations } from '../../../api'
 import type { MessageSearchHit } from '../../model/search-items'
 import { toContent } from '../../plain/content'
-import { long, optionalLong, peerFromPlain } from '../../plain/from-plain'
+import { fromJsPeer, long, optionalLong } from '../../plain/from-plain'
 import { toUserInfo } from '../../plain/peer-info'
 import { toUser } from '../../plain/user'
 import { gunzip } from '../../runtime/gzip'
@@ -33,16 +33,15 @@ export function searchOperations({ modules, run, context, texts }: Core): Search
       run('findUsers', async ({ contacts }) =>
         (await contacts.findUsers(String(query))).map(({ uid }) => toUser(context, context.user(uid)!)),
       ),
-    findAllText: (peer, query) =>
-      run('findAllText', async ({ search }) => (await search.findAllText(peerFromPlain(peer), query)).map(toHit)),
-    findAllDocs: (peer) => run('findAllText', async ({ search }) => (await search.findAllDocs(peerFromPlain(peer))).map(toHit)),
-    findAllLinks: (peer) => run('findAllText', async ({ search }) => (await search.findAllLinks(peerFromPlain(peer))).map(toHit)),
-    findAllPhotos: (peer) => run('findAllText', async ({ search }) => (await search.findAllPhotos(peerFromPlain(peer))).map(toHit)),
+    findAllText: (peer, query) => run('findAllText', async ({ search }) => (await search.findAllText(fromJsPeer(peer), query)).map(toHit)),
+    findAllDocs: (peer) => run('findAllText', async ({ search }) => (await search.findAllDocs(fromJsPeer(peer))).map(toHit)),
+    findAllLinks: (peer) => run('findAllText', async ({ search }) => (await search.findAllLinks(fromJsPeer(peer))).map(toHit)),
+    findAllPhotos: (peer) => run('findAllText', async ({ search }) => (await search.findAllPhotos(fromJsPeer(peer))).map(toHit)),
     searchInDialog: (peer, phrase, offset, limit, parentId) =>
       run(
         'searchInDialog',
         async ({ messages }, parent) => {
-          const { items, count } = await messages.searchInDialog(peerFromPlain(peer), phrase, offset, limit, parent)
+          const { items, count } = await messages.searchInDialog(fromJsPeer(peer), phrase, offset, limit, parent)
           return {
             count,
             items: items.map((item) => ({

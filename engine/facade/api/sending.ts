@@ -3,7 +3,7 @@ import { createContactContent, createLocationContent, createLongPostContent, cre
 import { LocalFastThumb, localDocument, localVideo, localVoice } from '../../model/content/local-document'
 import { createStickerContent } from '../../model/content/sticker'
 import { createTextContent } from '../../model/content/text'
-import { contentFromPlain, imageFromPlain, itemFromText, long, optionalLong, peerFromPlain, stickerFromPlain } from '../../plain/from-plain'
+import { contentFromPlain, fromJsPeer, imageFromPlain, itemFromText, long, optionalLong, stickerFromPlain } from '../../plain/from-plain'
 import { nextRandomId } from '../../runtime/random'
 import { fromBase64 } from '../../schema/binary'
 import { extras, flag } from '../args'
@@ -26,25 +26,25 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
     (peer, file, caption, parentId, quote, ext, forcePublic, receiverUserId) => {
       account(modules)
       const more = extras({ quote, parentId, ext, forcePublic: flag(forcePublic) ?? false, receiverUserId })
-      return files.sendPicture(kind, peerFromPlain(peer), file, caption, more, name)
+      return files.sendPicture(kind, fromJsPeer(peer), file, caption, more, name)
     }
   const sendPhoto = sendPicture('photo')
 
   return {
     sendTextMessage: (peer, text, quote, parentId, ext, forcePublic, receiverUserId) =>
-      messages().sendMessage(peerFromPlain(peer), text, null, extras({ quote, parentId, ext, forcePublic, receiverUserId })),
+      messages().sendMessage(fromJsPeer(peer), text, null, extras({ quote, parentId, ext, forcePublic, receiverUserId })),
     sendMessageWithMentionsDetect: (peer, text, _, mentions, detect, quote, parentId, ext) =>
-      messages().sendMessage(peerFromPlain(peer), text, detect ? null : mentions, extras({ quote, parentId, ext })),
+      messages().sendMessage(fromJsPeer(peer), text, detect ? null : mentions, extras({ quote, parentId, ext })),
     sendJsonMessage: (peer, json, parentId, rid, ext, forcePublic, receiverUserId) =>
-      void messages().send(peerFromPlain(peer), itemFromText(json), extras({ parentId, rid, ext, forcePublic, receiverUserId })),
-    forwardMessage: (peer, given, quote) => void messages().send(peerFromPlain(peer), content(given), extras({ quote })),
+      void messages().send(fromJsPeer(peer), itemFromText(json), extras({ parentId, rid, ext, forcePublic, receiverUserId })),
+    forwardMessage: (peer, given, quote) => void messages().send(fromJsPeer(peer), content(given), extras({ quote })),
 
     sendFileMessage(peer, file, caption, parentId, ext, onProgress, forcePublic, rid, quote, receiverUserId) {
       const id = optionalLong(rid) ?? newRid()
       const more = { ...extras({ quote, parentId, ext, forcePublic, receiverUserId }), rid: id }
       const sender = messages()
       files.follow(id, onProgress)
-      const to = peerFromPlain(peer)
+      const to = fromJsPeer(peer)
       return files.pick(file, 'file', (picked) => {
         const document = localDocument({ ...picked, caption: captionOf(caption), fastThumb: undefined })
         sender.sendFile(to, document, more)
@@ -58,7 +58,7 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
     sendVoiceMessage(peer, duration, recording, caption, parentId, quote, ext, forcePublic, receiverUserId) {
       const more = extras({ quote, parentId, ext, forcePublic, receiverUserId })
       const sender = messages()
-      const to = peerFromPlain(peer)
+      const to = fromJsPeer(peer)
       return files.pick(recording, 'voice.opus', (picked) => {
         const voice = localVoice({ ...picked, fileName: 'voice.opus', duration: Math.round(duration), caption: captionOf(caption) })
         sender.sendFile(to, voice, more)
@@ -86,7 +86,7 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
         : undefined
       const sender = messages()
       files.follow(rid, onProgress)
-      const to = peerFromPlain(peer)
+      const to = fromJsPeer(peer)
       return files.pick(file, 'video.mp4', (picked) => {
         const size = { w: Math.round(width), h: Math.round(height), duration: Math.round(duration) }
         const video = localVideo({ ...picked, ...size, fastThumb, caption: captionOf(caption) })
@@ -96,35 +96,31 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
 
     sendUser: (peer, uid, completeName, photo, parentId, ext, forcePublic, receiverUserId, quote) =>
       void messages().send(
-        peerFromPlain(peer),
+        fromJsPeer(peer),
         createUserCardContent(uid, completeName, photo),
         extras({ quote, parentId, ext, forcePublic, receiverUserId }),
       ),
     sendContact: (peer, name, phones, emails, photo, parentId, forcePublic, quote) =>
-      void messages().send(
-        peerFromPlain(peer),
-        createContactContent(name, phones, emails, photo),
-        extras({ quote, parentId, forcePublic }),
-      ),
+      void messages().send(fromJsPeer(peer), createContactContent(name, phones, emails, photo), extras({ quote, parentId, forcePublic })),
     sendLocation(peer, latitude, longitude, street, place, parentId, ext, forcePublic, receiverUserId, quote) {
       if (!peer || latitude === null || longitude === null) return
       const location = createLocationContent({ latitude, longitude, street, place })
-      messages().send(peerFromPlain(peer), location, extras({ quote, parentId, ext, forcePublic, receiverUserId }))
+      messages().send(fromJsPeer(peer), location, extras({ quote, parentId, ext, forcePublic, receiverUserId }))
     },
     sendSticker: (peer, sticker, parentId, ext, forcePublic, receiverUserId, quote) =>
       void messages().send(
-        peerFromPlain(peer),
+        fromJsPeer(peer),
         createStickerContent(stickerFromPlain(sticker)),
         extras({ quote, parentId, ext, forcePublic, receiverUserId }),
       ),
     sendLongPost(peer, title, body, source, sourceLink, summary, images, parentId, ext, forcePublic, receiverUserId, quote) {
       if (!peer) return
       const post = createLongPostContent({ title, body, source, sourceLink, summary, images: images?.map(imageFromPlain) })
-      messages().send(peerFromPlain(peer), post, extras({ quote, parentId, ext, forcePublic, receiverUserId }))
+      messages().send(fromJsPeer(peer), post, extras({ quote, parentId, ext, forcePublic, receiverUserId }))
     },
 
     editMessage: (peer, rid, text) =>
-      run('editMessage', (all, to, id) => all.messages.editMessage(to, id, text), peerFromPlain(peer), long(rid)),
+      run('editMessage', (all, to, id) => all.messages.editMessage(to, id, text), fromJsPeer(peer), long(rid)),
     editDocumentMessage: (peer, message, caption) =>
       run(
         'editDocumentMessage',
@@ -134,14 +130,14 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
           if (!stored || !('mimeType' in stored)) throw new Error('This message has no caption')
           await all.messages.editDocumentMessage(to, id, stored, createTextContent(caption ?? ''))
         },
-        peerFromPlain(peer),
+        fromJsPeer(peer),
         long(message.rid),
       ),
     editJsonMessage: (peer, rid, json, _, setParentId, parentId) =>
       run(
         'editJsonMessage',
         (all, to, id, more) => all.messages.editJsonMessage(to, id, itemFromText(json), more),
-        peerFromPlain(peer),
+        fromJsPeer(peer),
         long(rid),
         { withoutAct: false, setParentId: flag(setParentId) ?? false, parentId: optionalLong(parentId) },
       ),

@@ -1,6 +1,6 @@
 import type { SettingsOperations } from '../../../api'
 import { longText } from '../../../api/exact-json'
-import { long, peerFromPlain } from '../../plain/from-plain'
+import { fromJsPeer, long } from '../../plain/from-plain'
 import { flag } from '../args'
 import type { Core } from '../core'
 import { account } from '../request'
@@ -17,8 +17,8 @@ export function settingsOperations({ modules }: Core): SettingsOperations {
     changeIsShowNotificationTextEnabled: (isEnabled) => settings().changeIsShowNotificationTextEnabled(isEnabled),
     isAnimationAutoPlayEnabled: () => settings().isAnimationAutoPlayEnabled(),
     changeAnimationAutoPlayEnabled: (isEnabled) => settings().changeAnimationAutoPlayEnabled(isEnabled),
-    isNotificationsEnabled: (peer) => settings().isNotificationsEnabled(peerFromPlain(peer)),
-    changeNotificationsEnabled: (peer, isEnabled) => settings().changeNotificationsEnabled(peerFromPlain(peer), isEnabled),
+    isNotificationsEnabled: (peer) => settings().isNotificationsEnabled(fromJsPeer(peer)),
+    changeNotificationsEnabled: (peer, isEnabled) => settings().changeNotificationsEnabled(fromJsPeer(peer), isEnabled),
     isGroupsNotificationsEnabled: () => settings().isGroupsNotificationsEnabled(),
     changeGroupNotificationsEnabled: (isEnabled) => settings().changeGroupNotificationsEnabled(isEnabled),
     isOnlyMentionNotifications: () => settings().isOnlyMentionNotifications(),

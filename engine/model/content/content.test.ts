@@ -12,7 +12,7 @@ import type { Content } from './content'
 import { contentJson } from './content-json'
 import { contentFromJson, createContactContent, createLocationContent, createLongPostContent, createUserCardContent } from './create-json'
 import { createPhotoContent, createVoiceContent, localContent, uploadedContent } from './document'
-import { contentFromApi, decodeContent, encodeContent } from './factory'
+import { contentFromApi, contentFromBytes, contentToBytes } from './factory'
 import { rawJson } from './json-kinds'
 import { localPhoto, localVideo, localVoice } from './local-document'
 import { compressLongText, expandLongText } from './long-text'
@@ -85,7 +85,7 @@ test('messages of later versions and kinds without a reader are unsupported, whi
   for (const message of [{ $: 'Unsupported', header: 99, body: new Uint8Array([1]) } as const, api.EmptyMessage({})]) {
     const content = contentFromApi(message)
     expect(content.kind).toBe('unsupported')
-    expect(decodeContent(encodeContent(content))).toEqual(content)
+    expect(contentFromBytes(contentToBytes(content))).toEqual(content)
   }
   expect(log).not.toHaveBeenCalled()
 })
@@ -148,7 +148,7 @@ test('a file still to be sent is stored with its caption; older records lack one
   ]) {
     const content = localContent(local)
     expect(content.caption).toMatchObject({ text: 'Look', mentions: [5] })
-    expect(decodeContent(encodeContent(content))).toEqual(content)
+    expect(contentFromBytes(contentToBytes(content))).toEqual(content)
   }
 })
 
@@ -180,14 +180,14 @@ test('forwarded forms bring their attachments, but not without end', () => {
   const form = (attachments: Record<string, string>) =>
     json('forwarded_form', { form: { name: 'Leave', data: {}, schema: [], attachments } })
   const photo = createPhotoContent({ file: fileReference(1n, 2n, 'a.jpg', 3), w: 1, h: 2 })
-  const content = form({ '9007199254740993': base64Encode(encodeContent(photo)), 5: 'AAAA' })
+  const content = form({ '9007199254740993': base64Encode(contentToBytes(photo)), 5: 'AAAA' })
   expect(content).toMatchObject({ formName: 'Leave', formData: '{}', attachments: new Map([[9007199254740993n, photo]]) })
   expect(parseJson(entityJson(contentJson(content)))).toMatchObject({
     attachments: { '9007199254740993': { w: 1, source: { fileReference: { fileId: 1 } } } },
   })
 
   let nested = content
-  for (let level = 0; level < 10; level++) nested = form({ 1: base64Encode(encodeContent(nested)) })
+  for (let level = 0; level < 10; level++) nested = form({ 1: base64Encode(contentToBytes(nested)) })
   const depth = (one: Content | undefined): number => (one?.kind === 'forwarded_form' ? 1 + depth(one.attachments?.get(1n)) : 0)
   expect(depth(nested)).toBe(5)
 })
@@ -205,8 +205,8 @@ test('stored contents of an old format or an unknown kind are refused', () => {
   const Container = struct('Container', { kind: i32(1), content: bytes(2) })
   const stored = (version: number, kind: number) =>
     encode(Stored, Stored({ version, container: encode(Container, Container({ kind, content: new Uint8Array() })) }))
-  expect(() => decodeContent(stored(0, 1))).toThrow('Unsupported obsolete format')
-  expect(() => decodeContent(stored(1, 2))).toThrow('Unknown type')
+  expect(() => contentFromBytes(stored(0, 1))).toThrow('Unsupported obsolete format')
+  expect(() => contentFromBytes(stored(1, 2))).toThrow('Unknown type')
 })
 
 test('the JSON form of a document and of an item', () => {

@@ -1,13 +1,13 @@
 // JSON contents that the engine itself writes. What isn't given is left out of the text.
 import { writeJson } from '../../../api/exact-json'
-import { decodeContent } from './factory'
+import { contentFromBytes } from './factory'
 import { type JsonContent, jsonContent, type LongPostImage } from './json-kinds'
 import { compressLongText, gzipSize } from './long-text'
 
 const LARGEST_POST_BYTES = 51_200
 
 /** A content from the JSON text of an item. Throws when it isn't what its dataType promises. */
-export const contentFromJson = (text: string): JsonContent => jsonContent(compressLongText(text), decodeContent)
+export const contentFromJson = (text: string): JsonContent => jsonContent(compressLongText(text), contentFromBytes)
 
 const create = (dataType: string, data: object): JsonContent => contentFromJson(writeJson({ dataType, data }))
 const given = <V>(value: V | null | undefined): V | undefined => value ?? undefined

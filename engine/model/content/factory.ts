@@ -51,7 +51,7 @@ const Remote = struct('RemoteContentContainer', { kind: i32(1), message: of(2, a
 const LOCAL = 0
 const REMOTE = 1
 
-export function encodeContent({ contentContainer: container }: Content): Uint8Array {
+export function contentToBytes({ contentContainer: container }: Content): Uint8Array {
   const data =
     container.kind === 'local'
       ? encode(Container, Container({ kind: LOCAL, content: encodeLocalDocument(container.content) }))
@@ -59,7 +59,7 @@ export function encodeContent({ contentContainer: container }: Content): Uint8Ar
   return encode(Stored, Stored({ version: VERSION, container: data }))
 }
 
-export const decodeContent = (data: Uint8Array): Content => fromBytes(data, 0)
+export const contentFromBytes = (data: Uint8Array): Content => fromBytes(data, 0)
 
 function fromBytes(data: Uint8Array, depth: number): Content {
   if (depth > DEEPEST) throw new CodecException('Contents are packed too deep')

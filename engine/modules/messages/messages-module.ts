@@ -21,14 +21,14 @@ import { CursorActor, type CursorMessage } from './cursors/cursor-actor'
 import { type QueueMessage, RidQueueActor } from './cursors/rid-queue'
 import { ArchivedDialogs } from './dialogs/archived-dialogs'
 import { DialogList } from './dialogs/dialog-list'
-import { DialogLoader } from './dialogs/dialog-loader'
+import { DialogHistoryActor } from './dialogs/dialog-loader'
 import { HistoryActor, type HistoryMessage } from './history/history-actor'
 import { loadNewest, loadOne } from './history/load-page'
 import { databaseLoadStore, type HistoryFilter, type LoadStore, memoryLoadStore } from './history/load-store'
 import { mentionsIn } from './mentions'
 import { applyMessageUpdate } from './router/apply'
 import { Counters } from './router/counters'
-import { messageFromUpdate, receive } from './router/incoming'
+import { messageFromUpdate, onNewMessage } from './router/incoming'
 import { markAsRead } from './router/receipts'
 import { type NewMessage, SenderActor, type SenderMessage } from './sender/sender-actor'
 
@@ -79,7 +79,7 @@ export class MessagesModule extends CoreModule {
     const cursors = provider.cachedKeyValue('chat_cursor')
     const queue = (path: string, work: keyof MessagesModule['queues']) =>
       system.actorOf(path, () => new RidQueueActor(modules, work, cursors))
-    system.actorOf('actor/dialogs/history', () => new DialogLoader(modules))
+    system.actorOf('actor/dialogs/history', () => new DialogHistoryActor(modules))
     this.read = system.actorOf('actor/plain/read', () => new CursorActor(modules, 'read', cursors), 'heavy')
     this.received = system.actorOf('actor/plain/receive', () => new CursorActor(modules, 'received', cursors), 'heavy')
     this.sender = system.actorOf('actor/sender/small', () => new SenderActor(modules))
@@ -285,7 +285,7 @@ export class MessagesModule extends CoreModule {
   }
   /** A message that only this client knows, such as a new contact's. */
   async addMessage(peer: Peer, message: Message): Promise<void> {
-    receive(this.modules, peer, [message])
+    onNewMessage(this.modules, peer, [message])
   }
 
   // Around what was missed while this client was away: its notifications are shown together.
@@ -297,7 +297,7 @@ export class MessagesModule extends CoreModule {
   }
   /** All new messages of one conversation in a difference, in one step. */
   async applyNewMessages(peer: Peer, messages: readonly Of<typeof updates.Message>[]): Promise<void> {
-    receive(
+    onNewMessage(
       this.modules,
       peer,
       messages.map((update) => messageFromUpdate(this.modules, update)),

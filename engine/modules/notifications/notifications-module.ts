@@ -6,7 +6,7 @@ import { decode, encode, ms, struct } from '../../schema/codec'
 import { CoreModule } from '../container/core-module'
 import type { Modules } from '../container/modules'
 import { decodeNotifications, encodeNotifications, groupNotifications, type PendingNotification } from './pending-notification'
-import { isWanted } from './wanted'
+import { isNotificationWanted } from './wanted'
 
 const MOST = 10
 const LIST = 0
@@ -58,7 +58,7 @@ export class NotificationsModule extends CoreModule {
     const { peer, date, rid, mentions } = notification
     if (date <= this.readDate(peer)) return void this.playTone(peer)
     const mentionsMe = mentions.includes(this.modules.auth.myUid)
-    const isWorthIt = isWanted(this.modules, peer, mentionsMe)
+    const isWorthIt = isNotificationWanted(this.modules, peer, mentionsMe)
     const isUpdate = isWorthIt && this.pending.some((other) => other.rid === rid)
     if (isUpdate) this.keep(this.pending.map((other) => (other.rid === rid ? notification : other)))
     else if (isWorthIt) this.keep([...this.pending, notification].slice(-MOST))
@@ -86,7 +86,7 @@ export class NotificationsModule extends CoreModule {
     const left = this.pending.filter(({ rid }) => !rids.includes(rid))
     if (left.length === this.pending.length) return
     this.keep(left)
-    if (isWanted(this.modules, peer, mentionsMe) && !this.isLookedAt(peer)) this.show(peer, false)
+    if (isNotificationWanted(this.modules, peer, mentionsMe) && !this.isLookedAt(peer)) this.show(peer, false)
   }
 
   /** Much is about to come at once: it is shown together at the end. */
@@ -101,7 +101,7 @@ export class NotificationsModule extends CoreModule {
     this.held.clear()
     if (held.some(({ peer }) => this.isLookedAt(peer)) && this.openPeer) return void this.playTone(this.openPeer)
     // Showing one takes all that are new.
-    const first = held.find(({ peer, mentionsMe }) => isWanted(this.modules, peer, mentionsMe))
+    const first = held.find(({ peer, mentionsMe }) => isNotificationWanted(this.modules, peer, mentionsMe))
     if (first) this.show(first.peer, false)
   }
 

@@ -8,7 +8,11 @@ export const isChatMuted = (settings: Settings, peer: Peer): boolean =>
   !settings.getBool(`category.generic.notification.chat.${peerKey(peer)}.enabled`, true)
 
 /** Whether a new message of this conversation is worth a notification. */
-export function isWanted(modules: Pick<Modules, 'settings' | 'groups' | 'configuration'>, peer: Peer, mentionsMe: boolean): boolean {
+export function isNotificationWanted(
+  modules: Pick<Modules, 'settings' | 'groups' | 'configuration'>,
+  peer: Peer,
+  mentionsMe: boolean,
+): boolean {
   const { settings, groups, configuration } = modules
   if (!settings.getBool(`category.${categoryOf(configuration)}.notification.enabled`, true)) return false
   switch (peer.peerType) {

@@ -6,7 +6,7 @@ import { bool, decode, encode, i64, list, of, struct } from '../../../schema/cod
 import { MessageDelete } from '../../../schema/updates'
 import { ModuleActor } from '../../container/module-actor'
 import type { Modules } from '../../container/modules'
-import { onDeleted } from '../router/changes'
+import { onMessagesDeleted } from '../router/changes'
 
 const TAG = 'RidQueue'
 const keys = { delete: 3, archive: 4, unarchive: 5 } as const
@@ -73,7 +73,7 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
     await this.turn(updates.applyLocalUpdate(seq, state, { ...MessageDelete({ peer: peerToApi(ofChat), rids }), updateDate: 0 }))
     // What never reached the service changes nothing there: the answer may bear an old number, which is passed over.
     const left = rids.filter((rid) => messages.chats.get(ofChat, rid))
-    if (left.length > 0) onDeleted(this.modules, ofChat, left)
+    if (left.length > 0) onMessagesDeleted(this.modules, ofChat, left)
   }
 
   private save(entries: readonly Entry[]): void {

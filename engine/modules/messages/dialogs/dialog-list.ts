@@ -29,7 +29,7 @@ export interface LoadedDialog {
   readonly lastReadAt: number | undefined
 }
 
-type Description = Pick<
+type PeerDescription = Pick<
   DialogValues & { dialogAvatar: Avatar | undefined },
   'dialogTitle' | 'dialogAvatar' | 'bot' | 'groupType' | 'parentId' | 'accessInParent' | 'shortName'
 >
@@ -221,7 +221,7 @@ export class DialogList {
     this.modules.conductor.milestone({ type: 'Empty', list: 'dialogs', empty })
   }
 
-  private describe({ peerType, peerId }: Peer): Description | null {
+  private describe({ peerType, peerId }: Peer): PeerDescription | null {
     if (peerType === 'PRIVATE') {
       const user = this.modules.users.get(peerId)
       if (!user) return null

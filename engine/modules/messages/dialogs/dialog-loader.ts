@@ -29,7 +29,7 @@ export const loadedDialog = (dialog: Dialog): LoadedDialog => ({
 })
 
 /** Loads the whole list of conversations once, after the first login. Later the updates keep it current. */
-export class DialogLoader extends ModuleActor<never> {
+export class DialogHistoryActor extends ModuleActor<never> {
   private known = new Set<bigint>()
   private total = -1
   private failures = 0

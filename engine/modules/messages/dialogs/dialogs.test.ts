@@ -5,7 +5,7 @@ import { groupPeer, type Peer, uniqueId, userPeer } from '../../../model/peer'
 import { JsListEngine } from '../../../runtime/storage/list-engine'
 import type { Modules } from '../../container/modules'
 import { DialogGrouping } from './grouping'
-import { type DialogFilter, dialogFilter } from './list-filter'
+import { type DialogListFilter, dialogFilter } from './list-filter'
 
 const dialog = (peer: Peer, sortDate: number, more: Partial<DialogValues> = {}): Dialog =>
   makeDialog({ peer, dialogTitle: `${peer.peerId}`, sortDate, ...more })
@@ -82,7 +82,7 @@ describe('what a list shows', () => {
   ])
   const modules = { auth: { myUid: 7 }, groups: { get: (gid: number) => groups.get(gid) ?? null } } as unknown as Modules
 
-  test.each<[DialogFilter, number[]]>([
+  test.each<[DialogListFilter, number[]]>([
     [{ mode: 'NONE' }, [1, 2, 3, 4, 20, 21, 22, 3]],
     [{ mode: 'HOME', includeSpecial: true }, [1, 2, 3, 4, 7, 8, 9, 21, 22, 3]],
     [{ mode: 'NONE', groupType: 'ORGAN' }, [5]],

@@ -6,7 +6,7 @@ import type { DisplayListFilter } from '../../../runtime/storage/display-list'
 import type { Modules } from '../../container/modules'
 import { parentOf } from './grouping'
 
-export interface DialogFilter {
+export interface DialogListFilter {
   /** HOME hides groups whose parent is in the list; SHARE shows where the own user may write. */
   readonly mode: 'NONE' | 'HOME' | 'PRIVATE' | 'UNREAD' | 'SHARE'
   readonly groupType?: GroupType | undefined
@@ -21,7 +21,7 @@ const SPECIAL = new Set<GroupType>(['MAILBOX', 'SHOWCASE', 'NOTE'])
 /** Shown only where they are asked for by name. */
 const ASKED_FOR = new Set<GroupType>(['ORGAN', 'SIGNAL'])
 
-export function dialogFilter(modules: Modules, filter: DialogFilter): DisplayListFilter<Dialog> {
+export function dialogFilter(modules: Modules, filter: DialogListFilter): DisplayListFilter<Dialog> {
   const { mode, groupType, parentId, excluded, includeSpecial = false } = filter
   return (dialog, all) => {
     const type = dialog.groupType

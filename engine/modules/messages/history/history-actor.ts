@@ -5,11 +5,11 @@ import { HistoryCount, type MessageContainer } from '../../../schema'
 import { ModuleActor } from '../../container/module-actor'
 import type { Modules } from '../../container/modules'
 import { known } from '../../container/peers'
-import { empty, onDeleted } from '../router/changes'
-import { onHistoryLoaded } from '../router/loaded'
+import { empty, onMessagesDeleted } from '../router/changes'
+import { onChatHistoryLoaded } from '../router/loaded'
 import { loadCollectionData, needsCollectionData } from './collection-data'
 import { filterFields, loadPage, NEWEST, OLDEST, type Page, requestWithRetries } from './load-page'
-import { filterKey, type HistoryFilter, type LoadRecord, type LoadStore } from './load-store'
+import { filterKey, type HistoryFilter, type HistoryLoadState, type LoadStore } from './load-store'
 
 const TAG = 'HistoryActor'
 const SMALL_PAGE = 20
@@ -30,14 +30,14 @@ interface Load {
   readonly callers: Set<bigint | null>
   readonly abort: AbortController
   isWhole: boolean
-  record: LoadRecord
+  record: HistoryLoadState
 }
 
 /** Loads the history of one conversation, page by page, and goes on where an earlier load with the same filter has ended. */
 export class HistoryActor extends ModuleActor<HistoryMessage> {
   private readonly loads = new Map<string, Load>()
   /** How far the loads of this run have come, those that are over too. */
-  private readonly records = new Map<string, LoadRecord>()
+  private readonly records = new Map<string, HistoryLoadState>()
   private isResetting = false
 
   constructor(
@@ -127,11 +127,11 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
     const { filter } = load
     const isArchive = filter.justArchive ?? false
     const deleted = containers.filter(({ message }) => message.$ === 'EmptyMessage').map(({ rid }) => rid)
-    if (deleted.length > 0) onDeleted(this.modules, this.peer, deleted)
+    if (deleted.length > 0) onMessagesDeleted(this.modules, this.peer, deleted)
     const present = containers.filter(({ message }) => message.$ !== 'EmptyMessage')
     const newest = (...states: MessageContainer['state'][]) =>
       Math.max(0, ...present.filter(({ state }) => states.includes(state)).map(({ date }) => date))
-    onHistoryLoaded(this.modules, this.peer, {
+    onChatHistoryLoaded(this.modules, this.peer, {
       messages: present.map((message) => messageFromApi(message, isArchive)),
       receivedDate: newest('RECEIVED', 'READ'),
       readDate: newest('READ'),
@@ -143,7 +143,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
   }
 
   /** What the interface hadn't stored when the program ended has to be loaded again. */
-  private async save(filter: HistoryFilter, record: LoadRecord): Promise<void> {
+  private async save(filter: HistoryFilter, record: HistoryLoadState): Promise<void> {
     this.records.set(keyOf(filter), record)
     await this.turn(this.modules.conductor.whenStored())
     if (this.records.get(keyOf(filter)) === record) await this.turn(this.store.save(this.peer, filter, record))

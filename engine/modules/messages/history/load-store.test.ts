@@ -1,9 +1,15 @@
 import 'fake-indexeddb/auto'
 import { expect, test } from 'vitest'
 import { groupPeer, userPeer } from '../../../model/peer'
-import { databaseLoadStore, type HistoryFilter, type LoadRecord, memoryLoadStore } from './load-store'
+import { databaseLoadStore, type HistoryFilter, type HistoryLoadState, memoryLoadStore } from './load-store'
 
-const record: LoadRecord = { conductorId: 9007199254740993n, messageCount: 40, loadedCount: 20, cursor: 1767600000000n, isComplete: false }
+const record: HistoryLoadState = {
+  conductorId: 9007199254740993n,
+  messageCount: 40,
+  loadedCount: 20,
+  cursor: 1767600000000n,
+  isComplete: false,
+}
 const plain: HistoryFilter = { mode: 'BACKWARD' }
 const tasks: HistoryFilter = { mode: 'FORWARD', dataTypes: ['task', 'note'], parentIds: [-5n] }
 

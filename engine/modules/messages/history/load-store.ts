@@ -16,7 +16,7 @@ export interface HistoryFilter {
 }
 
 /** How far a load has come. */
-export interface LoadRecord {
+export interface HistoryLoadState {
   readonly conductorId: bigint | null
   readonly messageCount: number | undefined
   readonly loadedCount: number
@@ -26,8 +26,8 @@ export interface LoadRecord {
 }
 
 export interface LoadStore {
-  find(peer: Peer, filter: HistoryFilter): Promise<LoadRecord | null>
-  save(peer: Peer, filter: HistoryFilter, record: LoadRecord): Promise<void>
+  find(peer: Peer, filter: HistoryFilter): Promise<HistoryLoadState | null>
+  save(peer: Peer, filter: HistoryFilter, record: HistoryLoadState): Promise<void>
   deleteForPeer(peer: Peer): Promise<void>
 }
 
@@ -68,7 +68,11 @@ export const filterKey = (filter: HistoryFilter): string => keyOf(filterOf(filte
 const keyOf = ({ justArchive, parentIds, dataTypes, notDataTypes, loadChildren, randomIds }: ReturnType<typeof filterOf>): string =>
   JSON.stringify([...[justArchive, loadChildren], ...[parentIds, dataTypes, notDataTypes, randomIds].map((list) => list.toSorted())])
 
-const write = (peer: Peer, filter: HistoryFilter, { conductorId, messageCount, loadedCount, cursor, isComplete }: LoadRecord): Row => ({
+const write = (
+  peer: Peer,
+  filter: HistoryFilter,
+  { conductorId, messageCount, loadedCount, cursor, isComplete }: HistoryLoadState,
+): Row => ({
   conductorId: String(conductorId ?? ''),
   peerUniqueId: String(uniqueId(peer)),
   messageCount: String(messageCount ?? 0),
@@ -78,7 +82,7 @@ const write = (peer: Peer, filter: HistoryFilter, { conductorId, messageCount, l
   isLoadCompleted: flag(isComplete),
 })
 
-const read = (row: Row): LoadRecord => ({
+const read = (row: Row): HistoryLoadState => ({
   conductorId: row.conductorId ? BigInt(row.conductorId) : null,
   messageCount: Number(row.messageCount) || undefined,
   loadedCount: Number(row.loadedCount),
@@ -129,7 +133,7 @@ export function databaseLoadStore(): LoadStore {
 
 /** For programs without databases; it forgets with them. */
 export function memoryLoadStore(): LoadStore {
-  const chats = new Map<bigint, Map<string, LoadRecord>>()
+  const chats = new Map<bigint, Map<string, HistoryLoadState>>()
   return {
     find: async (peer, filter) => chats.get(uniqueId(peer))?.get(filterKey(filter)) ?? null,
     async save(peer, filter, record) {

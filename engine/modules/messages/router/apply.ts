@@ -4,20 +4,22 @@ import { type Peer, peerFromApi } from '../../../model/peer'
 import { GroupOutPeer, UserOutPeer } from '../../../schema'
 import type { Modules } from '../../container/modules'
 import type { Update } from '../../container/update'
-import { change, empty, onArchived, onContentChanged, onDeleted } from './changes'
-import { loadQuotedSender, messageFromUpdate, receive } from './incoming'
-import { confirmSent } from './outgoing'
-import { onArrangement, onRead, onReadByMe, onReceived, onSeen } from './receipts'
+import { change, empty, onContentChanged, onMessagesArchived, onMessagesDeleted } from './changes'
+import { loadQuotedSender, messageFromUpdate, onNewMessage } from './incoming'
+import { onMessageSent } from './outgoing'
+import { onChatGroupsChanged, onMessageRead, onMessageReadByMe, onMessageReceived, onSeen } from './receipts'
 
 /** Applies what the service tells about conversations. Null for updates about something else. */
 export function applyMessageUpdate(modules: Modules, update: Update): Promise<unknown> | null {
   switch (update.$) {
     case 'Message':
-      return loadQuotedSender(modules, update).then(() => receive(modules, peerFromApi(update.peer), [messageFromUpdate(modules, update)]))
+      return loadQuotedSender(modules, update).then(() =>
+        onNewMessage(modules, peerFromApi(update.peer), [messageFromUpdate(modules, update)]),
+      )
     case 'ChatCreate':
       return createChat(modules, peerFromApi(update.peer))
     case 'ChatGroupsChanged':
-      return done(() => onArrangement(modules, update.dialogs))
+      return done(() => onChatGroupsChanged(modules, update.dialogs))
     case 'ClearCacheUpdate':
       return done(() => modules.storage.resetAndRestart({ signOut: false }))
     case 'MessageSent':
@@ -36,7 +38,7 @@ export function applyMessageUpdate(modules: Modules, update: Update): Promise<un
     case 'ReactionsUpdate':
     case 'MessageExtChanged': {
       const peer = peerFromApi(update.peer)
-      return isKnown(modules, peer) ? done(() => applyToChat(modules, peer, update)) : done()
+      return isPeerKnown(modules, peer) ? done(() => applyToChat(modules, peer, update)) : done()
     }
     default:
       return null
@@ -48,13 +50,13 @@ type ChatUpdate = Extract<Update, { peer: unknown }>
 function applyToChat(modules: Modules, peer: Peer, update: ChatUpdate): unknown {
   switch (update.$) {
     case 'MessageSent':
-      return confirmSent(modules, peer, update.rid, update.date)
+      return onMessageSent(modules, peer, update.rid, update.date)
     case 'MessageRead':
-      return onRead(modules, peer, update.startDate)
+      return onMessageRead(modules, peer, update.startDate)
     case 'MessageReadByMe':
-      return onReadByMe(modules, peer, update.startDate, update.unreadCounter ?? 0)
+      return onMessageReadByMe(modules, peer, update.startDate, update.unreadCounter ?? 0)
     case 'MessageReceived':
-      return onReceived(modules, peer, update.startDate)
+      return onMessageReceived(modules, peer, update.startDate)
     case 'MessageSeen':
       return onSeen(modules, peer, update.rids, update.updateDate, false)
     case 'MessageSeenByMe':
@@ -67,11 +69,11 @@ function applyToChat(modules: Modules, peer: Peer, update: ChatUpdate): unknown 
     case 'ChatDropCache':
       return modules.messages.history(peer).send({ type: 'Reset' })
     case 'MessageDelete':
-      return onDeleted(modules, peer, update.rids, update.dates.map(Number))
+      return onMessagesDeleted(modules, peer, update.rids, update.dates.map(Number))
     case 'MessageArchive':
-      return onArchived(modules, peer, update.rids, true)
+      return onMessagesArchived(modules, peer, update.rids, true)
     case 'MessageUnarchive':
-      return onArchived(modules, peer, update.rids, false)
+      return onMessagesArchived(modules, peer, update.rids, false)
     case 'MessageContentChanged':
       return onContentChanged(modules, peer, update.rid, contentFromApi(update.message), true, update.modifierUserId)
     case 'ReactionsUpdate': {
@@ -86,7 +88,7 @@ function applyToChat(modules: Modules, peer: Peer, update: ChatUpdate): unknown 
 }
 
 /** Conversations of strangers are none of ours, whatever is said about them. */
-const isKnown = ({ users, groups }: Modules, { peerType, peerId }: Peer): boolean =>
+const isPeerKnown = ({ users, groups }: Modules, { peerType, peerId }: Peer): boolean =>
   (peerType === 'GROUP' ? groups.get(peerId) : users.get(peerId)) !== null
 
 async function createChat(modules: Modules, peer: Peer): Promise<void> {

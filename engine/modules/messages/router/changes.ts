@@ -3,11 +3,11 @@ import { type Message, replaceContent } from '../../../model/message'
 import { type Peer, uniqueId } from '../../../model/peer'
 import type { Modules } from '../../container/modules'
 import { notificationOf } from '../../notifications/pending-notification'
-import { loadMembers } from './incoming'
-import { showPending } from './outgoing'
+import { loadJsonMembers } from './incoming'
+import { onOutgoingMessage } from './outgoing'
 
 /** `dates` are those of the messages, where the service tells them. */
-export function onDeleted(modules: Modules, peer: Peer, rids: readonly bigint[], dates: readonly number[] = []): void {
+export function onMessagesDeleted(modules: Modules, peer: Peer, rids: readonly bigint[], dates: readonly number[] = []): void {
   const { chats, dialogs } = modules.messages
   chats.noteChange(rids)
   const me = modules.auth.myUid
@@ -30,7 +30,7 @@ export function onDeleted(modules: Modules, peer: Peer, rids: readonly bigint[],
   modules.notifications.onMessagesDeleted(peer, rids, mentionsMe)
 }
 
-export function onArchived(modules: Modules, peer: Peer, rids: readonly bigint[], archived: boolean): void {
+export function onMessagesArchived(modules: Modules, peer: Peer, rids: readonly bigint[], archived: boolean): void {
   const { chats, dialogs } = modules.messages
   chats.noteChange(rids)
   const { inReadDate, unreadCount } = chats.state(peer)
@@ -59,7 +59,7 @@ export function onContentChanged(modules: Modules, peer: Peer, rid: bigint, cont
   if (!message) return
   const next = replaceContent(message, content, isEdited)
   chats.put(peer, [next])
-  loadMembers(modules, content)
+  loadJsonMembers(modules, content)
   modules.conductor.notifyEvent(peer, { kind: 'messagechange', messages: [next] })
   if ((modifier ?? message.senderId) !== modules.auth.myUid) modules.notifications.notify(notificationOf(modules, peer, next))
 }
@@ -86,5 +86,5 @@ export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | '
   modules.conductor.notifyEvent(peer, { kind: 'dialogdelete' })
   if (dialog === 'clear') dialogs.clear(peer)
   if (dialog === 'remove') dialogs.remove(peer)
-  for (const message of waiting.toReversed()) showPending(modules, peer, message)
+  for (const message of waiting.toReversed()) onOutgoingMessage(modules, peer, message)
 }

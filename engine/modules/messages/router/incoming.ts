@@ -10,7 +10,7 @@ import type { Of } from '../../../schema/codec'
 import type * as updates from '../../../schema/updates'
 import type { Modules } from '../../container/modules'
 import { notificationOf } from '../../notifications/pending-notification'
-import { confirmSent } from './outgoing'
+import { onMessageSent } from './outgoing'
 
 const TAG = 'RouterActor'
 
@@ -35,14 +35,14 @@ export const isStrayCallNote = (modules: Modules, peer: Peer, { content }: Messa
   peer.peerId === modules.auth.myUid
 
 /** New messages of one conversation. Those that are known already, from an update that came twice, change nothing. */
-export function receive(modules: Modules, peer: Peer, messages: readonly Message[]): void {
+export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Message[]): void {
   const { chats, dialogs } = modules.messages
   const me = modules.auth.myUid
   const fresh: Message[] = []
   for (const message of messages) {
     const known = chats.get(peer, message.rid)
     // An own message whose confirmation got lost comes back this way.
-    if (known && !isOnServer(known)) confirmSent(modules, peer, message.rid, message.date)
+    if (known && !isOnServer(known)) onMessageSent(modules, peer, message.rid, message.date)
     else if (!chats.wasTold(message.rid) && !isStrayCallNote(modules, peer, message)) fresh.push(message)
   }
   if (fresh.length === 0) return
@@ -70,7 +70,7 @@ export function receive(modules: Modules, peer: Peer, messages: readonly Message
   if (unread.length > 0) modules.messages.received.send({ type: 'Mark', peer, date: Math.max(...unread.map(({ sortDate }) => sortDate)) })
   const newest = fresh.reduce((one, other) => (other.sortDate > one.sortDate ? other : one))
   dialogs.onMessage(peer, newest, state.unreadCount + counted)
-  for (const { content } of fresh) loadMembers(modules, content)
+  for (const { content } of fresh) loadJsonMembers(modules, content)
   for (const message of others) modules.notifications.notify(notificationOf(modules, peer, message))
   logDebug(TAG, `OnNewMessage processed successfully. peer : ${peer.peerId}`)
 }
@@ -87,7 +87,7 @@ function countsAsUnread(modules: Modules, peer: Peer, { parentId }: Message): bo
 }
 
 /** Items name the people who work on them; their names are shown with the item. */
-export function loadMembers(modules: Modules, content: Content): void {
+export function loadJsonMembers(modules: Modules, content: Content): void {
   if (content.kind !== 'json') return
   const text = rawJson(content) ?? ''
   if (!text.includes('"member_user_ids"')) return

@@ -3,7 +3,7 @@ import type { Peer } from '../../../model/peer'
 import { logDebug } from '../../../runtime/log'
 import type { Modules } from '../../container/modules'
 import { isStrayCallNote } from './incoming'
-import { confirmSent } from './outgoing'
+import { onMessageSent } from './outgoing'
 
 export interface Loaded {
   readonly messages: readonly Message[]
@@ -15,7 +15,7 @@ export interface Loaded {
 }
 
 /** A page of history. */
-export function onHistoryLoaded(modules: Modules, peer: Peer, { messages, receivedDate, readDate, isWhole }: Loaded): void {
+export function onChatHistoryLoaded(modules: Modules, peer: Peer, { messages, receivedDate, readDate, isWhole }: Loaded): void {
   logDebug('RouterActor', 'History Loaded')
   const { chats } = modules.messages
   const me = modules.auth.myUid
@@ -23,7 +23,7 @@ export function onHistoryLoaded(modules: Modules, peer: Peer, { messages, receiv
   // The page may overtake the answer to an own message.
   for (const { rid, date } of kept) {
     const known = chats.get(peer, rid)
-    if (known && !isOnServer(known)) confirmSent(modules, peer, rid, date)
+    if (known && !isOnServer(known)) onMessageSent(modules, peer, rid, date)
   }
   modules.conductor.notifyEvent(peer, { kind: 'messageload', messages: kept })
   chats.put(peer, kept)

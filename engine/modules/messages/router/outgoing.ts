@@ -5,7 +5,7 @@ import type { Modules } from '../../container/modules'
 // The way of an own message, as the conversation shows it.
 
 /** One-way messages are for the service alone. */
-export function showPending(modules: Modules, peer: Peer, written: Message): void {
+export function onOutgoingMessage(modules: Modules, peer: Peer, written: Message): void {
   if (written.isOneWay) return
   const { chats } = modules.messages
   // What it answers may have been deleted while it was written.
@@ -17,7 +17,7 @@ export function showPending(modules: Modules, peer: Peer, written: Message): voi
 }
 
 /** The service has it, since this date. */
-export function confirmSent(modules: Modules, peer: Peer, rid: bigint, date: number): void {
+export function onMessageSent(modules: Modules, peer: Peer, rid: bigint, date: number): void {
   const { chats, dialogs, sender } = modules.messages
   sender.send({ type: 'Sent', peer, rid })
   chats.noteTold([{ rid }])
@@ -30,7 +30,7 @@ export function confirmSent(modules: Modules, peer: Peer, rid: bigint, date: num
   dialogs.onMessage(peer, sent)
 }
 
-export function showFailed(modules: Modules, peer: Peer, rid: bigint): void {
+export function onMessageError(modules: Modules, peer: Peer, rid: bigint): void {
   const { chats } = modules.messages
   const message = chats.get(peer, rid)
   if (message?.messageState !== 'PENDING') return

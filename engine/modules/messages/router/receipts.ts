@@ -8,14 +8,14 @@ import type { LoadedDialog } from '../dialogs/dialog-list'
 const TAG = 'RouterActor'
 
 /** The other side has read what is older than this date; what was read has been received too. */
-export function onRead(modules: Modules, peer: Peer, date: number): void {
+export function onMessageRead(modules: Modules, peer: Peer, date: number): void {
   const { chats, dialogs } = modules.messages
   const { outReadDate, outReceiveDate } = chats.state(peer)
   chats.change(peer, { outReadDate: Math.max(outReadDate, date), outReceiveDate: Math.max(outReceiveDate, date) })
   if (date > outReadDate) dialogs.raise(peer, date, true)
 }
 
-export function onReceived(modules: Modules, peer: Peer, date: number): void {
+export function onMessageReceived(modules: Modules, peer: Peer, date: number): void {
   const { chats, dialogs } = modules.messages
   if (date <= chats.state(peer).outReceiveDate) return
   chats.change(peer, { outReceiveDate: date })
@@ -23,7 +23,7 @@ export function onReceived(modules: Modules, peer: Peer, date: number): void {
 }
 
 /** The own user has read up to this date, on any device. */
-export function onReadByMe(modules: Modules, peer: Peer, date: number, unreadCount: number): void {
+export function onMessageReadByMe(modules: Modules, peer: Peer, date: number, unreadCount: number): void {
   const { chats, dialogs } = modules.messages
   if (chats.state(peer).inReadDate > date) return
   const count = Math.max(unreadCount, 0)
@@ -69,7 +69,7 @@ export function onSeen(modules: Modules, peer: Peer, rids: readonly bigint[], da
 }
 
 /** The service's own count of what is unread, for all conversations. */
-export function onArrangement(modules: Modules, groups: readonly DialogGroup[]): void {
+export function onChatGroupsChanged(modules: Modules, groups: readonly DialogGroup[]): void {
   const { chats, dialogs } = modules.messages
   for (const { peer: apiPeer, counter, date } of groups.flatMap((group) => group.dialogs)) {
     const peer = peerFromApi(apiPeer)

@@ -1,6 +1,6 @@
 import type { Content } from '../../../model/content/content'
 import { contentJson } from '../../../model/content/content-json'
-import { decodeContent, encodeContent } from '../../../model/content/factory'
+import { contentFromBytes, contentToBytes } from '../../../model/content/factory'
 import { apiJson, entityJson } from '../../../model/entity-json'
 import { decodeQuote, encodeQuote, type Message, type MessageQuote, makeMessage, quoteJson } from '../../../model/message'
 import { type Peer, peerFromUniqueId, uniqueId } from '../../../model/peer'
@@ -132,7 +132,7 @@ const write = (message: PendingMessage): Uint8Array =>
     Stored({
       ...message,
       peer: uniqueId(message.peer),
-      content: encodeContent(message.content),
+      content: contentToBytes(message.content),
       quote: message.quote && encodeQuote(message.quote),
       error: false,
     }),
@@ -140,7 +140,7 @@ const write = (message: PendingMessage): Uint8Array =>
 
 function read(data: Uint8Array): PendingMessage {
   const { $: _, error: __, peer, content, quote, ...values } = decode(Stored, data)
-  return { ...values, peer: peerFromUniqueId(peer), content: decodeContent(content), quote: quote && decodeQuote(quote) }
+  return { ...values, peer: peerFromUniqueId(peer), content: contentFromBytes(content), quote: quote && decodeQuote(quote) }
 }
 
 const json = ({ peer, rid, content, quote, parentId, ext, forcePublic, receiverUserId, date }: PendingMessage): string =>

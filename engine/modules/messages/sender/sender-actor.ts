@@ -11,8 +11,8 @@ import { EmptyUpdate, MessageSent } from '../../../schema/updates'
 import { ModuleActor } from '../../container/module-actor'
 import type { Modules } from '../../container/modules'
 import type { UploadResult } from '../../files/upload-manager'
-import { onContentChanged, onDeleted } from '../router/changes'
-import { showFailed, showPending } from '../router/outgoing'
+import { onContentChanged, onMessagesDeleted } from '../router/changes'
+import { onMessageError, onOutgoingMessage } from '../router/outgoing'
 import { type PendingMessage, PendingStore, pendingAsMessage } from './pending-store'
 
 const TAG = 'SenderActor'
@@ -60,7 +60,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.announce()
     for (const message of this.pending.all) {
       this.lastDate = Math.max(this.lastDate, message.date)
-      showPending(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
+      onOutgoingMessage(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
       // The file itself was only lent for as long as the program ran. The message stays and says that it wasn't sent.
       if (fileOf(message.content)) this.fail(message.rid)
     }
@@ -95,7 +95,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.expected.delete(given.rid)
     const message: PendingMessage = { ...given, date: place?.date ?? this.nextDate() }
     this.pending.put(message)
-    showPending(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
+    onOutgoingMessage(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
     this.announce()
     // Not this one alone: an earlier one may have waited for nothing but another try.
     this.sendAll()
@@ -215,7 +215,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
 
   private fail(rid: bigint): void {
     const message = this.settle(rid)
-    if (message) showFailed(this.modules, message.peer, rid)
+    if (message) onMessageError(this.modules, message.peer, rid)
   }
 
   /** The user takes it back. What has reached the service already is deleted there. */
@@ -225,7 +225,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.requests.get(rid)?.abort()
     this.requests.delete(rid)
     // It vanishes at once. Should it have reached the service, it comes back with its deletion right behind it.
-    if (this.settle(rid)) onDeleted(this.modules, peer, [rid])
+    if (this.settle(rid)) onMessagesDeleted(this.modules, peer, [rid])
     this.pending.forget(rid)
     if (this.delayed.delete(rid) || wasUploading) this.sendAll()
   }
