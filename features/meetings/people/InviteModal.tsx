@@ -40,6 +40,7 @@ export default function InviteModal({ isOpen, onClose, gid, meetingId, members, 
     >
       <div className="flex min-h-0 flex-1 flex-col gap-6 laptop:flex-row">
         <section className="flex min-h-96 min-w-0 flex-1 flex-col">
+          <h3 className="mb-2 font-medium text-sm text-typo-primary">{text('presentMembersTitle')}</h3>
           <Typography variant="body2" color="textSecondary" className="mb-3">
             {text('presentMembersDescription')}
           </Typography>

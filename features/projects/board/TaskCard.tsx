@@ -196,31 +196,29 @@ function Due({ time, isOverdue }: { time: number; isOverdue: boolean }) {
 
 /** What stands in the task besides: its discussion, its files, its checklist, its description. */
 function TaskCardCounters({ task, gid }: { task: CompiledTask; gid: number }) {
+  const intl = useIntl()
   const { messages, files } = useThreadCount(groupPeer(gid).key, task.RANDOM_ID)
   const items = readChecklist(task.CHECKLIST)
   const done = items.filter(({ checked }) => checked).length
   if (!task.DESCRIPTION && messages === 0 && items.length === 0) return null
+  const text = (id: string, values?: object) => intl.formatMessage({ id: `entities.project.card.${id}` }, { ...values })
+  const counters = [
+    messages > 0 && { Icon: ChatIcon, title: text('hasChat', { number: localizeDigits(messages) }), value: messages },
+    files > 0 && { Icon: AttachmentIcon, title: intl.formatMessage({ id: 'common.file' }), value: files },
+    items.length > 0 && { Icon: CheckboxIcon, title: text('hasChecklist'), value: `${done}/${items.length}` },
+    !!task.DESCRIPTION && { Icon: TextLinesIcon, title: text('hasDescription'), value: '' },
+  ]
   return (
     <span className="ms-auto flex items-center gap-2 text-typo-secondary text-xs [--icon-color:var(--color-text-secondary)]">
-      {messages > 0 && (
-        <span className="flex items-center gap-0.5">
-          <ChatIcon className="w-4" />
-          {localizeDigits(messages)}
-        </span>
+      {counters.map(
+        (counter) =>
+          counter && (
+            <span key={counter.title} title={counter.title} className="flex items-center gap-0.5" dir="ltr">
+              <counter.Icon className="w-4" />
+              {localizeDigits(counter.value)}
+            </span>
+          ),
       )}
-      {files > 0 && (
-        <span className="flex items-center gap-0.5">
-          <AttachmentIcon className="w-4" />
-          {localizeDigits(files)}
-        </span>
-      )}
-      {items.length > 0 && (
-        <span className="flex items-center gap-0.5" dir="ltr">
-          <CheckboxIcon className="w-4" />
-          {localizeDigits(`${done}/${items.length}`)}
-        </span>
-      )}
-      {task.DESCRIPTION && <TextLinesIcon className="w-4" />}
     </span>
   )
 }

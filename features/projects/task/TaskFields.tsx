@@ -287,7 +287,9 @@ function Origin({ task }: { task: CompiledTask }) {
           {intl.formatMessage({ id: 'createdBy' })} {data.completeName}
         </span>
       )}
-      <span>{formatDateByLocale(task.DATE, 'ddd D MMMM YYYY', 'ddd jD jMMMM jYYYY')}</span>
+      <span>
+        {intl.formatMessage({ id: 'createdAt' })} {formatDateByLocale(task.DATE, 'ddd D MMMM YYYY', 'ddd jD jMMMM jYYYY')}
+      </span>
     </p>
   )
 }
