@@ -3,31 +3,15 @@ import { useIntl } from 'react-intl'
 import { formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { timeText } from '../../../ui/elements/form/AnswerText'
 import { type FormElement, readMinutes, FormFieldType as T } from '../../../ui/elements/form/element'
-import { FormField } from '../../../ui/elements/form/FormField'
 import { Button } from '../../../ui/kit/components/Button'
-import { cx } from '../../../ui/kit/components/cx'
 import { box, FieldFrame } from '../../../ui/kit/components/fields/field'
-import { Select } from '../../../ui/kit/components/fields/Select'
-import { TextField } from '../../../ui/kit/components/fields/TextField'
-import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { AddIcon, CloseIcon } from '../../../ui/kit/icons'
 import { useKitTexts } from '../../../ui/kit/texts'
-import { type Condition, compileFormula, type DisplayConditions, newConditionId, OPERATORS, type Operator, tokensOf } from '../conditions'
+import { type Condition, compileFormula, type DisplayConditions, OPERATORS, type Operator, tokensOf } from '../conditions'
+import { CONDITION_ID, FormFieldDisplayConditionAddOrUpdateModal, TESTED } from './FormFieldDisplayConditionAddOrUpdateModal'
 
 const SIGNS = ['&', '|', '!', '(', ')'] as const
-const TEXTS: readonly number[] = [T.EDITTEXT_TEXT_SINGLELINE, T.EDITTEXT_TEXT_MULTILINE, T.QRCODE]
-const ORDERED: readonly number[] = [T.EDITTEXT_NUMBER, T.PICKER_DATE, T.PICKER_TIME]
-const TESTED: readonly number[] = [...TEXTS, ...ORDERED, T.PICKER_SINGLE, T.PICKER_MULTI, T.SWITCH]
-
-const operatorsOf = (type: number): Operator[] => [
-  ...(ORDERED.includes(type) ? (['BIGGER', 'SMALLER'] as const) : []),
-  ...(TEXTS.includes(type) || type === T.EDITTEXT_NUMBER ? (['REGEX'] as const) : []),
-  'EQUAL',
-  'ANY',
-]
-
 const ID = 'modals.formFieldDisplayConditions.'
-const CONDITION_ID = 'modals.formFieldDisplayConditionAddOrUpdate.'
 
 /** When an element is shown: tests of other answers, joined by "and", "or", "not" and parentheses. */
 export function FormulaEditor({
@@ -205,90 +189,4 @@ function constantText({ constant, operator }: Condition, element: FormElement | 
   if (element?.type === T.PICKER_DATE) return formatDateByLocale(Number(constant), 'D MMMM YYYY', 'jD jMMMM jYYYY')
   if (element?.type === T.PICKER_TIME) return timeText(readMinutes(constant) ?? 0)
   return element?.type === T.EDITTEXT_NUMBER ? localizeDigits(constant) : constant
-}
-
-function FormFieldDisplayConditionAddOrUpdateModal({
-  condition,
-  elements,
-  onClose,
-  onSave,
-}: {
-  condition: Condition | null
-  elements: readonly FormElement[]
-  onClose: () => void
-  onSave: (condition: Condition) => void
-}) {
-  const intl = useIntl()
-  const [fieldTag, setFieldTag] = useState(condition?.fieldTag ?? null)
-  const [operator, setOperator] = useState(condition?.operator ?? null)
-  const [constant, setConstant] = useState(condition?.constant ?? null)
-  const element = elements.find(({ tag }) => tag === fieldTag)
-  const needsConstant = operator !== null && operator !== 'ANY'
-  const isReady = element && operator !== null && (!needsConstant || Boolean(constant))
-  const label = (name: string) => intl.formatMessage({ id: `${CONDITION_ID}${name}` })
-  return (
-    <ModalFrame
-      onClose={onClose}
-      width="xs"
-      titleFormattedMessageId={`${CONDITION_ID}modalTitle`}
-      onSubmit={() => {
-        if (!isReady) return
-        onSave({ id: condition?.id ?? newConditionId(), fieldTag: element.tag, operator, constant: needsConstant ? constant : null })
-        onClose()
-      }}
-      submitTextId="button.confirm"
-      isSubmitDisabled={!isReady}
-      testId="form-condition"
-    >
-      <Select
-        label={label('selectOneField')}
-        value={fieldTag}
-        onChange={(tag) => {
-          setFieldTag(tag)
-          setOperator(null)
-          setConstant(null)
-        }}
-        options={elements.map(({ tag, title = '', type }) => ({
-          id: tag,
-          label: title,
-          description: intl.formatMessage({ id: `form.fieldTypes.${type}` }),
-        }))}
-        required
-        autoFocus
-        testId="form-condition-field"
-      />
-      {element && (
-        <Select
-          label={label('digitFieldConditionType')}
-          value={operator}
-          onChange={(next) => {
-            setOperator(next)
-            if (next === 'REGEX' || operator === 'REGEX') setConstant(null)
-          }}
-          options={operatorsOf(element.type).map((id) => ({ id, label: label(`digitTypes.${OPERATORS[id]}`) }))}
-          required
-          testId="form-condition-operator"
-        />
-      )}
-      {element && operator === 'REGEX' && (
-        <TextField label={label('digitTypes.regex')} isLatin value={constant ?? ''} onChange={setConstant} testId="form-condition-regex" />
-      )}
-      {element && needsConstant && operator !== 'REGEX' && (
-        <div className={cx(element.type === T.PICKER_MULTI && 'contents')}>
-          <FormField
-            // It is compared with, not filled in: what the field asks of its answers doesn't hold here.
-            element={{
-              tag: element.tag,
-              type: element.type,
-              title: element.title ?? '',
-              ...(element.options && { options: element.options }),
-            }}
-            value={constant}
-            onChange={(value) => setConstant(typeof value === 'string' ? value : null)}
-            forcedSingleSelect
-          />
-        </div>
-      )}
-    </ModalFrame>
-  )
 }

@@ -1,16 +1,13 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { Api } from '../../../api'
 import type { Json } from '../../../api/exact-json'
 import { upload } from '../../../app/chat/upload'
 import { useBrandConfigs } from '../../../app/frame/brand-configs'
-import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import type { UiPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { readVideo } from '../../../ui/composer/attach/video-file'
 import { usePictureUrl } from '../../../ui/elements/outline/EntryPicture'
-import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -18,14 +15,14 @@ import { FileField, PictureField } from '../../../ui/kit/components/fields/FileF
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Typography } from '../../../ui/kit/components/Typography'
-import { useEntity } from '../../../ui/kit/hooks/entities'
-import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { getShowcaseItemKind, mediaOf, NO_ACTION, ShowcaseItemKind, toggleRole, writeRoleIds } from '../rules'
+import { getShowcaseItemKind, mediaOf, NO_ACTION, ShowcaseItemKind, writeRoleIds } from '../rules'
 import { detachPages, pageOf, type RowItem, type Showcase, showcaseItems, useShowcase } from '../showcase'
 import { paramsOf } from '../use-item-action'
 import { hasDuplicates, ItemParamsEditor } from './ItemParamsEditor'
 import { linkPage, type PageChoice, PageLink } from './PageLink'
+import { Roles } from './Roles'
+import { Target } from './Target'
 
 type Frame = { isOpen: boolean; onClose: () => void }
 
@@ -182,7 +179,7 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
       <PictureField value={picture === undefined ? url : picture} onChange={setPicture} isRound={false} testId="showcase-image-input" />
       {showcase.roles.length > 0 && (
         <Roles
-          showcase={showcase}
+          roles={showcase.roles}
           value={fields}
           onChange={(next) => {
             set('role_ids', next.role_ids)
@@ -246,64 +243,5 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
         </Typography>
       )}
     </ModalFrame>
-  )
-}
-
-/** Whom the item opens. A web channel also gets what `children` edits. */
-function Target({ uid, onChange, children }: { uid: string; onChange: (uid: string) => void; children: ReactNode }) {
-  const intl = useIntl()
-  const { id, type } = Api.getPeerFromUniqueId(uid || '0')
-  const { data: user } = useEntity(id, 'user', type === 'user' && !!uid)
-  const { data: known } = useEntity(id, 'group', type === 'group')
-  const group = type === 'group' ? known : null
-  return (
-    <div className="flex flex-col gap-2">
-      <div className="flex items-center gap-3">
-        <bdi className="min-w-0 flex-1 truncate text-sm text-typo-primary" data-testid="showcase-item-target">
-          <EmojiText text={(uid && (type === 'group' ? group?.name : user?.completeName)) || ''} />
-        </bdi>
-        <Button
-          variant="tonal"
-          size="small"
-          onPress={() => openModal('showcaseCategoryItemAdd', { callback: onChange })}
-          data-testid="showcase-item-choose"
-        >
-          {intl.formatMessage({ id: 'modals.showcaseCategoryItemAdd.username' })}
-        </Button>
-      </div>
-      {group?.type === 'webchannel' && children}
-    </div>
-  )
-}
-
-type RoleIds = Pick<RowItem, 'role_ids' | 'edit_role_ids'>
-
-function Roles({
-  showcase,
-  value,
-  onChange,
-}: {
-  showcase: Showcase
-  value: { role_ids: readonly string[]; edit_role_ids: readonly string[] }
-  onChange: (value: { role_ids: readonly string[]; edit_role_ids: readonly string[] }) => void
-}) {
-  const intl = useIntl()
-  const text = (id: string) => intl.formatMessage({ id })
-  const box = (id: string, right: 'see' | 'edit', field: keyof RoleIds, label: string) => (
-    <CheckboxField value={value[field].includes(id)} onChange={() => onChange(toggleRole(value, id, right))} label={label} />
-  )
-  return (
-    <fieldset className="flex flex-col gap-1 rounded-xl border border-dividerBorder px-4 py-2">
-      <legend className="px-1 text-typo-secondary text-xs first-letter:uppercase">
-        {text('modals.showcaseEditImageItem.selectRoles')}
-      </legend>
-      {showcase.roles.map(({ id, name }) => (
-        <div key={id} className="flex items-center gap-5">
-          {box(id, 'see', 'role_ids', name)}
-          <span className="flex-1" />
-          {box(id, 'edit', 'edit_role_ids', text('common.edit'))}
-        </div>
-      ))}
-    </fieldset>
   )
 }
