@@ -1,7 +1,7 @@
 import type { GroupTypeName } from './groups'
 import type { JsMessageState } from './messages'
 import type { JsPeerInfo } from './peers'
-import type { JsonText, LongArg, LongText } from './values'
+import type { JsonText, LongArg } from './values'
 
 /** One row of the conversation list. */
 export interface JsDialog {
@@ -54,24 +54,6 @@ export interface LoadFilterModel {
   dataTypes?: readonly string[] | null
   notDataTypes?: readonly string[] | null
   randomIds?: readonly LongArg[] | null
-}
-
-/** The engine's note of how far a history load got. Flags are 1 or 0, so that the database can index them. */
-export interface JsLoadHistoryRecord {
-  /** Absent until the record was stored. */
-  id?: number | LongText
-  conductorId: LongText
-  peerUniqueId: LongText
-  messageCount: LongText
-  loadedCount: LongText
-  justArchive: 0 | 1
-  parentIds: readonly LongText[]
-  dataTypes: readonly string[]
-  notDataTypes: readonly string[]
-  loadChildren: 0 | 1
-  randomIds: readonly LongText[]
-  lastLoadedFlag: LongText
-  isLoadCompleted: 0 | 1
 }
 
 export interface JsCounter {

@@ -1,5 +1,5 @@
 import type { JsExtMap } from './ext'
-import type { LongArg, LongText } from './values'
+import type { LongText } from './values'
 
 export interface JsPeer {
   type: 'user' | 'group'
@@ -82,12 +82,4 @@ export interface JsContact {
 /** A found user or group. */
 export interface JsPeerResult {
   peerInfo: JsPeerInfo
-}
-
-/** An entry of the device's phone book, as the host's platform layer gives it to the engine. */
-export interface PhoneBookContactArg {
-  contactId: LongArg
-  name: string
-  surname: string | null
-  phones: readonly { id: LongArg; number: LongArg }[]
 }

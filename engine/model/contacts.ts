@@ -1,6 +1,5 @@
-import { decode, encode, i32, i64, list, of, str, struct } from '../schema/codec'
+import { decode, encode, i32, of, str, struct } from '../schema/codec'
 import { type Avatar, restoreAvatar, StoredAvatar, storeAvatar } from './avatar'
-import { entityJson } from './entity-json'
 
 /** A row of the contact list, under the names that the own user gave. */
 export interface ContactItem {
@@ -46,38 +45,4 @@ export interface PhoneBookContact {
   readonly surname: string
   readonly phones: readonly PhoneBookPhone[]
   readonly emails: readonly PhoneBookEmail[]
-}
-
-/** The same person, whatever number the device gave the entry. */
-export const samePhoneBookContact = (one: PhoneBookContact, other: PhoneBookContact): boolean => identity(one) === identity(other)
-const identity = ({ name, surname, phones, emails }: PhoneBookContact) =>
-  entityJson([name, surname, phones.map(({ id, number, title }) => [id, number, title]), emails.map(({ id, email }) => [id, email])])
-
-const StoredPhone = struct('PhoneBookPhone', { id: i64(1), number: i64(2), title: str(3).opt })
-const StoredEmail = struct('PhoneBookEmail', { id: i64(1), email: str(2) })
-const StoredContact = struct('PhoneBookContact', {
-  contactId: i64(1),
-  name: str(2),
-  surname: str(3),
-  phones: list(of(4, StoredPhone)),
-  emails: list(of(5, StoredEmail)),
-})
-export const encodePhoneBookContact = (contact: PhoneBookContact): Uint8Array =>
-  encode(
-    StoredContact,
-    StoredContact({
-      ...contact,
-      phones: contact.phones.map((one) => StoredPhone(one)),
-      emails: contact.emails.map((one) => StoredEmail(one)),
-    }),
-  )
-export function decodePhoneBookContact(bytes: Uint8Array): PhoneBookContact {
-  const { contactId, name, surname, phones, emails } = decode(StoredContact, bytes)
-  return {
-    contactId,
-    name,
-    surname,
-    phones: phones.map(({ id, number, title = '' }) => ({ id, number, title })),
-    emails: emails.map(({ id, email }) => ({ id, email })),
-  }
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { parseJson } from '../../api/exact-json'
 import * as api from '../schema'
 import { makeAvatar } from './avatar'
-import { changeDialog, decodeDialog, dialogJson, encodeDialog, makeDialog, ownMessageState, raiseDate, setSortDate } from './dialog'
+import { changeDialog, decodeDialog, dialogJson, encodeDialog, makeDialog, ownMessageState, raiseDate } from './dialog'
 import { groupPeer, userPeer } from './peer'
 
 const avatar = makeAvatar(
@@ -29,9 +29,7 @@ const dialog = makeDialog({
 
 test('a stored dialog comes back as it was, without what only the list shows', () => {
   expect(decodeDialog(encodeDialog(dialog))).toEqual(dialog)
-  const lifted = makeDialog({ ...dialog, firstUnreadDate: 5 })
-  setSortDate(lifted, 500)
-  lifted.childUnreadCount = 4
+  const lifted = { ...makeDialog({ ...dialog, firstUnreadDate: 5 }), sortDate: 500, childUnreadCount: 4 }
   expect(decodeDialog(encodeDialog(lifted))).toEqual(dialog)
 })
 
@@ -46,8 +44,7 @@ test.each([
 })
 
 test('a change keeps the own date of a dialog that was lifted by a child', () => {
-  const lifted = changeDialog(dialog, {})
-  setSortDate(lifted, 500)
+  const lifted = { ...dialog, sortDate: 500 }
   expect(changeDialog(lifted, { dialogTitle: 'Bureau' })).toMatchObject({ sortDate: 500, originalEngineSort: 100, dialogTitle: 'Bureau' })
   expect(changeDialog(lifted, { sortDate: 600 })).toMatchObject({ sortDate: 600, originalEngineSort: 600 })
 })
@@ -60,8 +57,7 @@ test('marks rise and never fall', () => {
 })
 
 test('its JSON text holds ids with all their digits', () => {
-  const parent = changeDialog(dialog, {})
-  parent.child = makeDialog({ peer: userPeer(1), dialogTitle: '"quoted"' })
+  const parent = { ...dialog, child: makeDialog({ peer: userPeer(1), dialogTitle: '"quoted"' }) }
   const text = dialogJson(parent)
   expect(text).toContain('"rid":9007199254740993,')
   expect(parseJson(text)).toMatchObject({

@@ -34,12 +34,12 @@ export interface Dialog {
   readonly firstUnreadDate: number | undefined
   readonly lastReadAt: number | undefined
 
-  // The grouping of the list lifts a parent to its newest child and shows the child's message there. These change in place.
-  sortDate: number
-  child: Dialog | undefined
-  childUnreadCount: number
+  // The grouping of the list lifts a parent to its newest child and shows the child's message there.
+  readonly sortDate: number
+  readonly child: Dialog | undefined
+  readonly childUnreadCount: number
   /** The dialog's own date, which stays below a lifted `sortDate`; this is what gets stored. */
-  originalEngineSort: number
+  readonly originalEngineSort: number
 }
 
 type Shown = 'child' | 'childUnreadCount' | 'originalEngineSort'
@@ -77,13 +77,7 @@ export const makeDialog = (values: DialogValues): Dialog => ({
 /** A changed copy. Without a new `sortDate` the dialog keeps its place, and its own date beside a lifted one. */
 export const changeDialog = (dialog: Dialog, changes: Partial<DialogValues>): Dialog => {
   const changed = makeDialog({ ...dialog, ...changes })
-  if (changes.sortDate === undefined) changed.originalEngineSort = dialog.originalEngineSort || dialog.sortDate
-  return changed
-}
-
-export function setSortDate(dialog: Dialog, date: number): void {
-  dialog.sortDate = date
-  dialog.originalEngineSort ||= date
+  return changes.sortDate === undefined ? { ...changed, originalEngineSort: dialog.originalEngineSort || dialog.sortDate } : changed
 }
 
 /** Read and received marks only ever rise. */

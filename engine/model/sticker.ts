@@ -45,6 +45,15 @@ export const makeStickerPack = (record: api.StickerCollection): StickerPack => (
   stickers: record.stickers.map((sticker) => ({ record: sticker, packId: record.id, packAccessHash: record.accessHash })),
 })
 
+/** Whether one of the pictures that lists of stickers show is among these files. */
+export const stickersUse = (packs: readonly StickerPack[], fileIds: ReadonlySet<bigint>): boolean =>
+  packs.some(({ stickers }) =>
+    stickers.some((sticker) => {
+      const file = stickerFile(sticker)
+      return file !== undefined && fileIds.has(file.fileLocation.fileId)
+    }),
+  )
+
 const StoredSticker = struct('Sticker', { record: of(10, api.StickerDescriptor).opt })
 export const encodeSticker = (sticker: Sticker): Uint8Array => encode(StoredSticker, StoredSticker({ record: sticker.record }))
 export const decodeSticker = (bytes: Uint8Array, packId?: number, packAccessHash?: bigint): Sticker => ({

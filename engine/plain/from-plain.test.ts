@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { writeJson } from '../../api/exact-json'
-import type { ContentArg, JsContent, JsLoadHistoryRecord, MessageArg } from '../../api/types'
+import type { ContentArg, JsContent, MessageArg } from '../../api/types'
 import type { Content } from '../model/content/content'
 import {
   contentFromJson,
@@ -29,7 +29,6 @@ import { base64Encode } from '../schema/binary'
 import { toContent } from './content'
 import { extFromJs } from './ext'
 import { contentFromPlain, fromJsPeer, messageFromPlain, quoteFromJs, stickerFromPlain } from './from-plain'
-import { historyFromPlain, toHistoryRecord } from './history'
 import { dataFromInterface, itemToInterface } from './message-data'
 import { testContext } from './test-context'
 
@@ -216,26 +215,4 @@ test('what is no item stays as it is, and shows as nothing', () => {
     expect(dataFromInterface(text)).toBe(text)
     expect(itemToInterface(text)).toBeNull()
   }
-})
-
-test('the record of a history load', () => {
-  const record: JsLoadHistoryRecord = {
-    id: '3',
-    conductorId: '',
-    peerUniqueId: '4294967303',
-    messageCount: '10',
-    loadedCount: '0',
-    justArchive: 0,
-    parentIds: ['9007199254740993'],
-    dataTypes: ['task'],
-    notDataTypes: [],
-    loadChildren: 1,
-    randomIds: [],
-    lastLoadedFlag: '-9223372036854775808',
-    isLoadCompleted: 0,
-  }
-  const read = historyFromPlain(record, () => 'FORM')
-  expect(read).toMatchObject({ mode: 'FORWARD', conductorId: undefined, parentIds: [9007199254740993n], loadChildren: true })
-  expect(toHistoryRecord(read)).toEqual(record)
-  expect(historyFromPlain(record, () => 'CHANNEL').mode).toBe('BACKWARD')
 })

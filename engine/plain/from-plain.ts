@@ -1,8 +1,7 @@
 // What the interface hands back: contents to send or forward, quotes, whole messages. They come in two forms, as the engine
 // made them and as the interface keeps them itself, so the readers take the members of either.
 import { type Json, parseJson, parseLong, writeJson } from '../../api/exact-json'
-import type { ContentArg, LongArg, LongPostImageArg, MessageArg, PeerArg, PhoneBookContactArg, QuoteArg, StickerArg } from '../../api/types'
-import type { PhoneBookContact } from '../model/contacts'
+import type { ContentArg, LongArg, LongPostImageArg, MessageArg, PeerArg, QuoteArg, StickerArg } from '../../api/types'
 import type { Content, TextContent } from '../model/content/content'
 import {
   createContactContent,
@@ -218,18 +217,3 @@ export function messageFromPlain(message: MessageArg): Message {
     archived: message.isArchived,
   })
 }
-
-export const phoneBookFromJs = (contacts: readonly (PhoneBookContactArg | null)[]): readonly PhoneBookContact[] =>
-  contacts.flatMap((contact) =>
-    contact
-      ? [
-          {
-            contactId: long(contact.contactId),
-            name: contact.name,
-            surname: contact.surname ?? '',
-            phones: (contact.phones ?? []).map(({ id, number }) => ({ id: long(id), number: long(number), title: '' })),
-            emails: [],
-          },
-        ]
-      : [],
-  )

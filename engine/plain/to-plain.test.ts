@@ -11,7 +11,6 @@ import { toExt } from './ext'
 import { toGroup } from './group'
 import { toMessage } from './message'
 import { buildPeerInfo, placeholder, toJsPeer } from './peer-info'
-import { messageUses } from './refresh'
 import { avatarRecord, testContext, testGroup, testUser } from './test-context'
 import { toUser } from './user'
 
@@ -119,12 +118,6 @@ test('a message', () => {
   expect(toMessage(context, { ...message, quote: removedQuote }, groupPeer(7)).quote).toMatchObject({ isRemoved: true, isForward: false })
 })
 
-test('who shows a file is told of its address', () => {
-  const message = makeMessage({ rid: 1n, date: 1, senderId: 2, messageState: 'SENT', content: createTextContent('Hi') })
-  expect(messageUses(context, message, new Set([50n]))).toBe(true)
-  expect(messageUses(context, message, new Set([51n]))).toBe(false)
-})
-
 const own = { peer: userPeer(2), dialogTitle: 'Boss', senderId: 1, messageType: 'TEXT', text: 'Hi', date: 10, sortDate: 10 } as const
 const child = makeDialog({
   peer: groupPeer(8),
@@ -147,9 +140,8 @@ test.each<[string, Parameters<typeof makeDialog>[0], Partial<JsDialog>]>([
 })
 
 test('a parent shows the last message of its child', () => {
-  const parent = makeDialog({ ...own, peer: groupPeer(7), dialogTitle: 'Office', groupType: 'NETWORK', unreadCount: 2 })
-  parent.child = child
-  parent.childUnreadCount = 3
+  const office = makeDialog({ ...own, peer: groupPeer(7), dialogTitle: 'Office', groupType: 'NETWORK', unreadCount: 2 })
+  const parent = { ...office, child, childUnreadCount: 3 }
   expect(toDialog(context, parent)).toMatchObject({
     peer: { title: 'Office' },
     header: 'Plans',

@@ -1,6 +1,5 @@
 import type { Dialog } from '../../../model/dialog'
 import type { GroupType } from '../../../model/enums'
-import type { Message } from '../../../model/message'
 import { isGroup, uniqueId } from '../../../model/peer'
 import type { DisplayListFilter } from '../../../runtime/storage/display-list'
 import type { Modules } from '../../container/modules'
@@ -44,13 +43,3 @@ function maySendTo({ groups, auth }: Modules, { peer, groupType }: Dialog): bool
   if (groupType === 'CHANNEL') return group.canEditAdmins
   return groupType === 'WORKGROUP' || (groupType === 'GROUP' && (group.canEditAdmins || group.canSendMessage))
 }
-
-/** Part of a conversation: one thread, or its files or pictures alone. */
-export const messageFilter =
-  (mode: 'NONE' | 'DOCUMENT' | 'MEDIA', parentId?: bigint): DisplayListFilter<Message> =>
-  (message) => {
-    const { kind } = message.content
-    if (parentId !== undefined && parentId !== message.parentId) return false
-    if (mode === 'DOCUMENT') return kind === 'document' || kind === 'animation'
-    return mode === 'NONE' || kind === 'photo' || kind === 'video'
-  }
