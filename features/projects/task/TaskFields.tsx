@@ -236,7 +236,7 @@ export function TaskFields({
           />
         </div>
       )}
-      {isConfidentialProjectGroup(group) && (
+      {isConfidentialProjectGroup(group) && isShown('IS_CONFIDENTIAL') && (
         <CheckboxField
           labelId={`${TEXTS}confidential`}
           value={form.IS_CONFIDENTIAL}
