@@ -12,11 +12,14 @@ import { VirtualList } from '../../kit/components/VirtualList'
 import { ArrowDownIcon, ArrowUpIcon, CloseIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { useKitTexts } from '../../kit/texts'
+import { useChat } from '../chat-context'
 import { summarize } from '../content/summary'
 import { closeMessageSearch, excerpt, MessageSearchShown } from './search'
 
 const ROW = 60
 const ROWS = 6
+/** As long as the slowest menu needs to fade out. */
+const FADE = 300
 
 /** Looks for words in the open conversation. A press on what was found leads to it; the arrows go from one to the next. */
 export function SearchPanel({ onOpen }: { onOpen: (rid: string) => void }) {
@@ -28,6 +31,7 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const label = useKitTexts()
+  const chat = useChat()
   const { query, results, isSearching, isFailed } = useStore(messageSearch)
   const field = useRef<HTMLInputElement>(null)
   const list = useRef<HTMLDivElement>(null)
@@ -37,8 +41,18 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
   useEffect(() => setAt(null), [results])
   // It belongs to this conversation.
   useEffect(() => closeMessageSearch, [])
-  // At once, or the first letter would go to the message that is being written.
-  useLayoutEffect(() => field.current?.focus(), [])
+  useLayoutEffect(() => {
+    // At once, or the first letter would go to the message that is being written.
+    field.current?.focus()
+    // A menu that led here gives the focus back to its button when it has faded out.
+    const timer = setTimeout(() => !document.activeElement?.matches('input, textarea') && field.current?.focus(), FADE)
+    // The keyboard stays here, also when the conversation is only just opening.
+    chat.toggleAutoFocus(false)
+    return () => {
+      clearTimeout(timer)
+      chat.toggleAutoFocus(true)
+    }
+  }, [chat])
 
   const go = (index: number) => {
     const found = results[index]
