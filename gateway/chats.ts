@@ -63,11 +63,11 @@ export const peopleIn = (service: Service, key: string): number[] =>
 export const dialogOf = (service: Service, user: number, key: string): DialogRow | undefined =>
   service.store.get<DialogRow>('SELECT * FROM dialogs WHERE user = ? AND chat = ?', user, key)
 
-/** Makes sure that the chat stands in this user's list. */
+/** Makes sure that the chat stands in this user's list; what was said up to `read` isn't new to them. */
 export function openDialog(service: Service, user: number, key: string, read = 0): void {
   const { type, id } = peerSeenBy(key, user)
   service.store.run(
-    'INSERT INTO dialogs (user, chat, is_group, peer, read) VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET is_gone = 0',
+    'INSERT INTO dialogs (user, chat, is_group, peer, read) VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET is_gone = 0, read = max(read, excluded.read)',
     user,
     key,
     type === 'GROUP',

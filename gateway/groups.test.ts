@@ -82,6 +82,10 @@ describe('members', () => {
     ali.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message: TextMessage({ text: 'between us' }) }))
     expect(omid.call(messages.LoadDialogs({ minDate: -1, limit: 10 })).dialogs).toEqual([])
     expect(omid.call(messages.DialogsCount({})).value).toBe(0)
+    now += 1000
+    sara.call(rpc.InviteUser({ groupPeer: group.groupPeer, rid: ++lastRid, user: omid.userPeer }))
+    const [dialog] = omid.call(messages.LoadDialogs({ minDate: -1, limit: 10 })).dialogs
+    expect([dialog?.unreadCount, dialog?.message.$]).toEqual([1, 'ServiceMessage'])
   })
 
   test('a group outlives its owner, and ends with its last member', () => {

@@ -116,7 +116,7 @@ function forget(context: Context, peer: OutPeer, isGone: boolean) {
   const key = peer.type === 'GROUP' ? groupKey(peer.id) : pairKey(context.me, peer.id)
   if (!dialogOf(context.service, context.me, key)) return Seq(positionOf(context.service, context.me))
   context.store.run(
-    `UPDATE dialogs SET is_gone = ?3, cleared = max(cleared, coalesce((SELECT max(date) FROM messages WHERE messages.chat = ?2), 0)) WHERE user = ?1 AND chat = ?2`,
+    `UPDATE dialogs SET is_gone = max(is_gone, ?3), cleared = max(cleared, coalesce((SELECT max(date) FROM messages WHERE messages.chat = ?2), 0)) WHERE user = ?1 AND chat = ?2`,
     context.me,
     key,
     isGone,

@@ -259,9 +259,18 @@ describe('deleting', () => {
   })
 
   test('a whole chat empties both its screen and its place in the list', async () => {
-    const { sara, toDaniel } = await here.pair()
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    daniel.modules.messages.sendMessage(toSara, 'old', null)
+    await pass()
     await sara.engine.wait(sara.modules.messages.clearChat(toDaniel))
     expect(topOf(sara, toDaniel)).toMatchObject({ messageType: 'NONE', text: '', unreadCount: 0 })
+    // What others do with the old ones doesn't touch the count of the new ones.
+    daniel.modules.messages.sendMessage(toSara, 'new', null)
+    await pass()
+    const old = daniel.modules.messages.list(toSara).ordered[1]!
+    daniel.modules.messages.deleteMessage(toSara, [old.rid], true)
+    await pass()
+    expect(topOf(sara, toDaniel)).toMatchObject({ text: 'new', unreadCount: 1 })
     await sara.engine.wait(sara.modules.messages.deleteChat(toDaniel))
     await pass()
     expect(sara.modules.messages.dialogs.get(toDaniel)).toBeNull()
