@@ -4,6 +4,7 @@ import { addItem, changeItem, removeItems } from '../../app/features/items'
 import { groupItems } from '../../app/features/plain-items'
 import { MessagesDB } from '../../app/messages/database'
 import { tell } from '../../app/notices'
+import { membersAmong } from '../../app/peers/members'
 import { stringToPeer, type UiPeer } from '../../app/peers/peer'
 import { follow, followEach, useSelected } from '../../app/state'
 import {
@@ -110,13 +111,22 @@ export async function updateMeeting(peer: UiPeer, meeting: Meeting, changes: Mee
   const { members, standings, ...fields } = changes
   const people = members || (standings && Object.keys(standings).length > 0)
   await changeItem(peer, meeting.rid, { ...toWire(fields), ...(people && peopleToWire(meeting, changes, guests)) })
-  // Who keeps the minutes must be able to write in the group. Where that is refused the role itself stands.
-  const keepers = Object.entries(standings ?? {}).filter(([id, { role }]) => role !== 'GUEST' && standingOf(meeting, id).role !== role)
-  const known = Api.getGroup(peer.id)?.members ?? []
-  for (const [id] of keepers) {
-    const member = known.find(({ peerInfo }) => String(peerInfo.peer.id) === id)
-    if (!member || member.isAdmin || member.isModerator) continue
-    await Api.makeModerator(peer.id, Number(id)).catch((error) => console.warn(`User ${id} was not made a moderator`, error))
+  const isRaised = (uid: number) => {
+    const role = standings?.[String(uid)]?.role ?? 'GUEST'
+    return role !== 'GUEST' && role !== standingOf(meeting, uid).role
+  }
+  await empower(peer.id, (members ?? meeting.members).filter(isRaised))
+}
+
+/** Who keeps the minutes must be able to write in the group. Where that is refused the role in the meeting stands all the same. */
+async function empower(gid: number, uids: readonly number[]): Promise<void> {
+  const group = Api.getGroup(gid)
+  if (!group || uids.length === 0) return
+  try {
+    const plain = (await membersAmong(group, uids)).filter(({ isAdmin, isModerator }) => !isAdmin && !isModerator)
+    await Promise.all(plain.map(({ peerInfo }) => Api.makeModerator(gid, peerInfo.peer.id)))
+  } catch (error) {
+    console.warn('Not everybody who keeps the minutes was made a moderator', error)
   }
 }
 

@@ -8,6 +8,7 @@ import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { useMembership } from '../../../ui/groups/invite/membership'
 import { Button } from '../../../ui/kit/components/Button'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { IconButton } from '../../../ui/kit/components/IconButton'
@@ -63,6 +64,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   const { fields, changes } = draft
   const hasChanges = draft.hasChanges || Object.keys(standings).length > 0
   const guests = state.guests.filter(({ meetingId }) => meetingId === meeting.rid)
+  const known = useMembership(group, meeting.members)
   const people = useAttendees(peer, { ...meeting, standings: { ...meeting.standings, ...standings } }, guests, fields.members)
   const text = (id: string) => intl.formatMessage({ id })
 
@@ -147,7 +149,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
         <Section titleId="modals.meeting.members" icon="Members" onAdd={canEdit && invite}>
           <PeopleRows
             people={people}
-            isGroupAdmin={(id) => group.members.some(({ isAdmin, peerInfo }) => isAdmin && String(peerInfo.peer.id) === id)}
+            isGroupAdmin={(id) => !!known.get(Number(id))?.isAdmin}
             editing={
               isEditor
                 ? {

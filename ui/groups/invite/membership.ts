@@ -1,23 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
-import { Api, type JsGroup } from '../../../api'
+import type { JsGroup, JsGroupMember } from '../../../api'
+import { membersAmong } from '../../../app/peers/members'
 
-/** Which of these people belong to the group already. Large groups don't list their members, so the service is asked. */
-export function useMembership(group: JsGroup | null, uids: readonly number[]): ReadonlySet<number> {
+/** Those of these people who belong to the group already, by their ids. */
+export function useMembership(group: JsGroup | null, uids: readonly number[]): ReadonlyMap<number, JsGroupMember> {
   const isLarge = Boolean(group?.asyncMembers)
   const { data } = useQuery({
     queryKey: ['groupMembers', group?.id, 'among', uids],
-    queryFn: async () => {
-      const found: number[] = []
-      let next = null
-      do {
-        const page = await Api.loadMembers(group!.id, 100, next, null, uids)
-        found.push(...page.members.map(({ peerInfo }) => peerInfo.peer.id))
-        next = page.next
-      } while (next)
-      return found
-    },
+    queryFn: () => membersAmong(group!, uids),
     placeholderData: (before) => before,
     enabled: isLarge && uids.length > 0,
   })
-  return new Set(isLarge ? data : group?.members.map(({ peerInfo }) => peerInfo.peer.id))
+  const members = isLarge ? data : group?.members
+  return new Map(members?.map((member) => [member.peerInfo.peer.id, member]))
 }
