@@ -95,7 +95,7 @@ export function StartPage({
         </dl>
       )}
       {(startTime !== null || endTime !== null) && (
-        <div className="flex flex-col gap-1 text-sm text-typo-secondary leading-6">
+        <div className="flex flex-col gap-1 text-sm text-typo-secondary leading-6 *:first-letter:uppercase">
           <p className="font-medium text-typo-primary">
             <FormattedMessage id={`modals.examCorrection.status.${isEarly ? 'pending' : isLate ? 'end' : 'start'}`} />
           </p>
@@ -109,8 +109,16 @@ export function StartPage({
               <FormattedMessage id="modals.examCorrection.remainingTimeToEnd" /> {leftText(endTime - now)}
             </p>
           )}
-          {startTime !== null && <FormattedMessage id="modals.examCorrection.startDate" values={{ startDate: momentText(startTime) }} />}
-          {endTime !== null && <FormattedMessage id="modals.examCorrection.endDate" values={{ endDate: momentText(endTime) }} />}
+          {startTime !== null && (
+            <p>
+              <FormattedMessage id="modals.examCorrection.startDate" values={{ startDate: momentText(startTime) }} />
+            </p>
+          )}
+          {endTime !== null && (
+            <p>
+              <FormattedMessage id="modals.examCorrection.endDate" values={{ endDate: momentText(endTime) }} />
+            </p>
+          )}
         </div>
       )}
     </Page>
