@@ -80,7 +80,13 @@ export function MapView({
   const source = tileSource()
   return (
     <div className={cx('relative overflow-hidden bg-background-backgroundLight', className)} dir="ltr" data-testid="map">
-      <div ref={frame} role="application" aria-label={intl.formatMessage({ id: 'modals.meeting.map' })} className="size-full" />
+      <div
+        ref={frame}
+        role="application"
+        aria-label={intl.formatMessage({ id: 'modals.meeting.map' })}
+        // Its pictures come light only; turned over they suit the night, and keep their colours.
+        className="size-full dark:[&_canvas]:[filter:invert(0.85)_hue-rotate(180deg)_contrast(0.9)]"
+      />
       {createPortal(<LocationPinIcon className="pointer-events-none w-9 drop-shadow [--icon-color:#d32f2f]" />, pin)}
       {source && <span className="absolute end-0 bottom-0 bg-white/75 px-1.5 text-[10px] text-black leading-4">{source}</span>}
       {hasFailed && (
