@@ -2,7 +2,7 @@ import { dialogs } from '../../ui/main/modals/dialog'
 import './modals'
 
 export default dialogs({
-  wallet: () => import('./WalletModal'),
+  walletsList: () => import('./WalletsListModal'),
   walletActions: () => import('./actions/WalletActionsModal'),
   walletAuth: () => import('./identity/WalletIdentityCheck'),
   transactionDetails: () => import('./lists/TransactionDetailsModal'),

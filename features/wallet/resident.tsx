@@ -9,7 +9,7 @@ export default function WalletReturn() {
     () =>
       onHost('wallets-refresh', () => {
         refreshWallet()
-        openModal('wallet')
+        openModal('walletsList')
       }),
     [],
   )

@@ -13,7 +13,7 @@ const CHECKED = [1, 2]
 
 /** Whether the own user has a wallet, and an identity that was checked. */
 export function useHasWallet(): boolean {
-  const enabled = getWhitebrandValues().hasWallet && isDialogBuilt('wallet')
+  const enabled = getWhitebrandValues().hasWallet && isDialogBuilt('walletsList')
   const info = useQuery({ queryKey: ['getWalletUserInfo'], queryFn: () => Api.getWalletUserInfo(), enabled })
   const accounts = useQuery({ queryKey: ['getWalletAccounts'], queryFn: () => Api.getWalletAccounts(), enabled })
   return CHECKED.includes(info.data?.status ?? 0) && (accounts.data?.length ?? 0) > 0

@@ -10,7 +10,7 @@ import { DrawerEntry } from './DrawerEntry'
 
 declare module '../../../app/modals' {
   interface Modals {
-    wallet: object
+    walletsList: object
     walletAuth: object
   }
 }
@@ -21,7 +21,7 @@ const NOT_AUTHENTICATED = 0
 export function WalletEntries({ onClose }: { onClose: () => void }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const isBuilt = isDialogBuilt('wallet')
+  const isBuilt = isDialogBuilt('walletsList')
   const mustCheck = getWhitebrandValues().authenticationMethod !== 0
   const info = useQuery({ queryKey: ['getWalletUserInfo'], queryFn: () => Api.getWalletUserInfo(), enabled: isBuilt && mustCheck })
   if (!isBuilt) return null
@@ -54,7 +54,7 @@ export function WalletEntries({ onClose }: { onClose: () => void }) {
         onClick={() => {
           reportScreenView('wallet')
           onClose()
-          openModal('wallet')
+          openModal('walletsList')
         }}
       >
         {text('wallet.title')}

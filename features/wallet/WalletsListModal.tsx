@@ -27,7 +27,7 @@ const ICONS: Record<WalletAction, IconName> = {
 }
 
 /** The own money: what is there, what can be done with it, and where it went. */
-export default function WalletModal({ isOpen, onClose }: DialogProps<'wallet'>) {
+export default function WalletsListModal({ isOpen, onClose }: DialogProps<'walletsList'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const { data: accounts, error, refetch } = useAccounts()
