@@ -14,7 +14,7 @@ import type { Project } from '../use-project'
 import { useBoardView } from '../view'
 import { addList, attempt, updateList, updateTask } from '../writes'
 import { suggestSimpleCards } from './advice'
-import { useDropTarget } from './drag'
+import { scrollAtEdge, useDropTarget } from './drag'
 import { placeBefore } from './drop'
 import { filterProjectTasks } from './filter'
 import { ProjectListColumn, TEMPORARY_LANE_ID } from './ProjectListColumn'
@@ -139,6 +139,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
         <div
           ref={row}
           {...drop.props}
+          onDragOverCapture={scrollAtEdge}
           className="flex min-h-0 flex-1 items-start gap-3 overflow-x-auto px-4 pt-1 pb-4 max-tablet:snap-x max-tablet:snap-mandatory max-tablet:px-6"
         >
           {temporary && (

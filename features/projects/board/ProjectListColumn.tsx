@@ -14,7 +14,7 @@ import { openMenu } from '../../../ui/main/menus/menu'
 import { type CompiledTask, canCreateTask, PROJECT_STATUS_ORDER, STATUS_COLORS } from '../model'
 import { CopiedStore, copyTasks, type Filters } from '../view'
 import { addTask, archive, removeItems } from '../writes'
-import { type Dragged, useDragSource, useDropTarget } from './drag'
+import { type Dragged, scrollAtEdge, useDragSource, useDropTarget } from './drag'
 import { TaskCard } from './TaskCard'
 import { tellCopied } from './task-commands'
 
@@ -126,7 +126,11 @@ export function ProjectListColumn(props: LaneProps) {
         </header>
       )}
       {shown.length > 0 && <StatusStrip tasks={shown} />}
-      <div ref={cards} className="flex min-h-16 flex-col gap-2 overflow-y-auto overscroll-contain px-2 py-2">
+      <div
+        ref={cards}
+        onDragOverCapture={scrollAtEdge}
+        className="flex min-h-16 flex-col gap-2 overflow-y-auto overscroll-contain px-2 py-2"
+      >
         {drawn.map((task, index) => (
           <div key={task.RANDOM_ID} className="relative">
             {drop.edge === index && <Mark className="-top-1.5" />}

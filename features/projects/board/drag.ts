@@ -9,6 +9,18 @@ export interface Dragged {
 
 let dragged: Dragged | null = null
 
+/** So near its edges an element scrolls, in px, and so far with each event; they come many times a second. */
+const EDGE = 56
+const STRIDE = 24
+
+/** Brings into sight what lies beyond an edge while something is dragged there. The browser itself scrolls the innermost element alone. */
+export function scrollAtEdge({ currentTarget, clientX, clientY }: DragEvent): void {
+  if (!dragged) return
+  const { left, right, top, bottom } = currentTarget.getBoundingClientRect()
+  const stride = (before: number, after: number) => STRIDE * (Math.max(0, 1 - after / EDGE) - Math.max(0, 1 - before / EDGE))
+  currentTarget.scrollBy(stride(clientX - left, right - clientX), stride(clientY - top, bottom - clientY))
+}
+
 /** Makes an element one that can be dragged. */
 export function useDragSource(source: Dragged, isAllowed: boolean) {
   const [isDragging, setDragging] = useState(false)
