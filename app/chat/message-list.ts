@@ -228,5 +228,5 @@ export function getDisplayStateBySeen(message: UiMessage, uid: number): UiMessag
 /** The newest own message if it is a text: what "edit the last message" means. */
 export function getLastOwnTextMessage(messages: readonly UiMessage[], uid: number): UiMessage | null {
   const last = messages.findLast(({ sender }) => sender.peer.id === uid)
-  return last?.content.content === 'text' ? last : null
+  return last?.content.content === 'text' && last.state !== 'error' ? last : null
 }

@@ -42,7 +42,7 @@ export function MessageMenu({ menu, onClose }: { menu: OpenMessageMenu | null; o
   const canWrite = footOf(group ?? user, { isThread }) === 'composer'
   const isService = message.content.content === 'service' || message.content.content === 'servicegroupact'
   const reactions = {
-    reactions: isService ? [] : allowedReactions(isGroup ? setting(group, 'meta-reaction') : null),
+    reactions: isService || message.state === 'error' ? [] : allowedReactions(isGroup ? setting(group, 'meta-reaction') : null),
     own: message.reactions.filter(({ isOwnSet }) => isOwnSet).map(({ reaction }) => reaction),
     onToggle: (emoji: string) => {
       onClose()

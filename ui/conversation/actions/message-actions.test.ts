@@ -38,6 +38,7 @@ test.each([
   ['an own text', names(message(text, ME)), 'reply edit copy forward delete'],
   ['an own answer', names(message(text, ME, { isForward: false })), 'reply edit copy forward delete'],
   ['a text sent on', names(message(text, ME, { isForward: true })), 'reply copy forward delete'],
+  ['one that the service refused', names({ ...message(text, ME), state: 'error' }), 'copy forward delete'],
   ['a clicked link', names(message(text), { link: 'a.ir' }), 'reply copy copyLink forward delete'],
   ['a photo', names(message({ content: 'photo', fileUrl: 'https://x/1' })), 'reply save forward delete'],
   ['a document in a browser', names(message({ content: 'document', fileUrl: 'https://x/1' })), 'reply forward delete'],

@@ -24,8 +24,9 @@ export interface MessagePlace {
 const PIN_IN = ['group', 'workgroup', 'channel']
 
 /** A text, a long post, or something with a caption. What was forwarded stays as its author wrote it. */
-export const canEdit = ({ sender, quote, content }: UiMessage): boolean =>
+export const canEdit = ({ sender, quote, content, state }: UiMessage): boolean =>
   sender.peer.id === Api.getUid() &&
+  state !== 'error' &&
   !quote?.isForward &&
   (content.content === 'text' || content.content === 'longpost' || 'caption' in content)
 
@@ -65,20 +66,23 @@ export function messageActions({
 
   const copy = (text: string) => () => void navigator.clipboard.writeText(text).catch(failed)
   const itemEditor = content.content === 'json' ? editorOf(group, content.dataType) : undefined
+  // One that was refused is on this device alone: it can be copied, sent on or deleted.
+  const isSent = message.state !== 'error'
   const { selected } = chat.messages.getState()
   const pinned = String(group?.ext?.['meta-pinned-message'] ?? '')
   const isPinned = pinned.includes(message.rid)
-  const canPin = !parentId && isGroup && Boolean(group?.canEditAdmins) && PIN_IN.includes(group?.type ?? '')
+  const canPin = isSent && !parentId && isGroup && Boolean(group?.canEditAdmins) && PIN_IN.includes(group?.type ?? '')
   return [
-    canWrite && {
-      textId: 'message.reply',
-      icon: 'Reply',
-      testId: 'message-reply',
-      run: () => {
-        chat.clearSelected()
-        chat.openReply(message)
+    canWrite &&
+      isSent && {
+        textId: 'message.reply',
+        icon: 'Reply',
+        testId: 'message-reply',
+        run: () => {
+          chat.clearSelected()
+          chat.openReply(message)
+        },
       },
-    },
     canWrite &&
       canEdit(message) && {
         textId: 'message.edit',
