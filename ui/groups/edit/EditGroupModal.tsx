@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
@@ -21,7 +20,7 @@ import { useRequest } from '../../kit/hooks/request'
 import { AVATAR_PLACEHOLDER_COLORS, colorToName, nameToColor } from '../../kit/theme/palettes'
 import type { DialogProps } from '../../main/modals/dialog'
 import { useTypeText } from '../type-text'
-import { changeNetworkImage, networkImage } from './network-image'
+import { changeNetworkImage, useNetworkImage } from './network-image'
 
 const LONGEST_TITLE = 50
 const LONGEST_ABOUT = 254
@@ -40,11 +39,7 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
   const { pathname } = useLocation()
   const isNetwork = group.type === 'network'
   const { fields, set, changes, hasChanges } = useDraft({ title: group.name, about: group.about ?? '', color: storedColor(group) })
-  const image = useQuery({
-    queryKey: ['networkImage', group.id, setting(group, 'meta-network-image-file-id') ?? ''],
-    queryFn: () => networkImage(group),
-    enabled: isNetwork,
-  })
+  const image = useNetworkImage(group)
   /** Undefined while it is left as it is, null once it is taken away. */
   const [newImage, setNewImage] = useState<File | null>()
   const isChanged = hasChanges || newImage !== undefined
@@ -124,7 +119,7 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
           />
           <PictureField
             labelId="modals.editGroup.networkImage"
-            value={newImage === undefined ? (image.data ?? null) : newImage}
+            value={newImage === undefined ? image : newImage}
             onChange={setNewImage}
             isRound={false}
           />

@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { Api, type JsGroup } from '../../../api'
 import { parseJson } from '../../../api/exact-json'
 import { upload } from '../../../app/chat/upload'
@@ -7,7 +8,7 @@ import { groupPeer } from '../../../app/peers/peer'
 const KEY = 'meta-network-image-file-id'
 
 /** The address of a network's header picture; null without one. */
-export async function networkImage(group: JsGroup): Promise<string | null> {
+async function networkImage(group: JsGroup): Promise<string | null> {
   const stored = setting(group, KEY)
   if (!stored) return null
   try {
@@ -18,6 +19,13 @@ export async function networkImage(group: JsGroup): Promise<string | null> {
     return null
   }
 }
+
+export const useNetworkImage = (group: JsGroup): string | null =>
+  useQuery({
+    queryKey: ['networkImage', group.id, setting(group, KEY) ?? ''],
+    queryFn: () => networkImage(group),
+    enabled: setting(group, KEY) !== undefined,
+  }).data ?? null
 
 /** Sends a new header picture, or takes the old one away. */
 export async function changeNetworkImage(gid: number, file: File | null): Promise<void> {

@@ -2,10 +2,12 @@ import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import type { JsGroup } from '../../../api'
 import { DialogStore } from '../../../app/chat/dialogs'
+import { openModal } from '../../../app/modals'
 import { usePresence } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { useAppState } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
+import { useNetworkImage } from '../../groups/edit/network-image'
 import { MenuButton } from '../../kit/components/CommandMenu'
 import { IconButton } from '../../kit/components/IconButton'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
@@ -23,26 +25,34 @@ export function NetworkHeader({ group }: { group: JsGroup }) {
     const dialog = DialogStore.getDialog(`g${group.id}`)
     return dialog ? dialogCommands(dialog) : []
   }
+  const image = useNetworkImage(group)
   return (
-    <header
-      className="mx-2 mb-2 flex shrink-0 items-center gap-2 rounded-xl bg-background-backgroundLight py-2 ps-1 pe-1"
-      data-testid="network-header"
-    >
-      <IconButton
-        aria-label={intl.formatMessage({ id: 'button.back' })}
-        data-testid="leave-network-view"
-        onPress={() => void navigate(category === 'all' ? '/im' : `/im?category=${category}`)}
-      >
-        <ArrowBackIcon className="rtl:rotate-180" />
-      </IconButton>
-      <PeerAvatar size="sm" name={group.name} src={group.avatar} placeholder={group.placeholder} />
-      <div className="ms-1 flex min-w-0 flex-1 flex-col">
-        <span className="truncate font-medium text-[0.9375rem]">
-          <EmojiText text={group.name} />
-        </span>
-        <span className="truncate text-typo-secondary text-xs">{localizeDigits(presence?.message || group.presence)}</span>
+    <header className="mx-2 mb-2 shrink-0 overflow-hidden rounded-xl bg-background-backgroundLight" data-testid="network-header">
+      {image && <img src={image} alt="" className="h-24 w-full object-cover" data-testid="network-image" />}
+      <div className="flex items-center gap-2 py-2 ps-1 pe-1">
+        <IconButton
+          aria-label={intl.formatMessage({ id: 'button.back' })}
+          data-testid="leave-network-view"
+          onPress={() => void navigate(category === 'all' ? '/im' : `/im?category=${category}`)}
+        >
+          <ArrowBackIcon className="rtl:rotate-180" />
+        </IconButton>
+        <button
+          type="button"
+          onClick={() => openModal('dialogInfo', { info: group, peer: groupPeer(group.id) })}
+          className="flex min-w-0 flex-1 items-center gap-3 rounded-lg text-start"
+          data-testid="network-title"
+        >
+          <PeerAvatar size="sm" name={group.name} src={group.avatar} placeholder={group.placeholder} />
+          <span className="flex min-w-0 flex-1 flex-col">
+            <span className="truncate font-medium text-[0.9375rem]">
+              <EmojiText text={group.name} />
+            </span>
+            <span className="truncate text-typo-secondary text-xs">{localizeDigits(presence?.message || group.presence)}</span>
+          </span>
+        </button>
+        <MenuButton commands={commands} />
       </div>
-      <MenuButton commands={commands} />
     </header>
   )
 }
