@@ -79,7 +79,7 @@ function Page({ address }: { address: string }) {
         title="web-channel"
         src={address}
         // Everything that pages do, but taking the place of the program around them.
-        sandbox="allow-scripts allow-same-origin allow-forms allow-popups allow-popups-to-escape-sandbox allow-modals allow-downloads"
+        sandbox="allow-scripts allow-same-origin allow-forms allow-popups allow-popups-to-escape-sandbox allow-modals allow-downloads allow-storage-access-by-user-activation"
         allowFullScreen
         onLoad={() => setLoaded(true)}
         className="size-full border-0 bg-white"
