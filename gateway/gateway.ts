@@ -31,6 +31,8 @@ export interface GatewayOptions {
   loginCode?: string
   /** A folder with updates of the desktop program; `updates` in `data` when that is given. */
   updates?: string
+  /** Address of the page that this gateway serves, where links to groups lead. */
+  page?: string
   /** Entries of the brand's configuration that differ from the usual ones. */
   brand?: Record<string, unknown>
 }
@@ -82,7 +84,12 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
     calls,
     outbox: { parcels: [], weak: [] },
     files: new FileBox(store, options.data, now, () => address),
-    settings: { loginCode, brand: JSON.stringify({ ...BRAND, ...options.brand }), joinEndpoint: (own) => `${own}/join` },
+    settings: {
+      loginCode,
+      brand: JSON.stringify({ ...BRAND, ...options.brand }),
+      joinEndpoint: (own) => `${own}/v1/join`,
+      page: options.page,
+    },
     now,
     address: () => address,
     sessionsOf: (auth) => accounts.get(auth) ?? transport.sessionsOf(auth),

@@ -17,7 +17,7 @@ let omid: Account
 let now = 1_700_000_000_000
 
 beforeEach(async () => {
-  gateway = await startGateway({ clock: { now: () => now } })
+  gateway = await startGateway({ clock: { now: () => now }, page: 'https://page.test/' })
   ali = gateway.account('0912 000 0001', 'Ali')
   sara = gateway.account('0912 000 0002', 'Sara')
   omid = gateway.account('0912 000 0003', 'امید')
@@ -102,11 +102,13 @@ describe('members', () => {
     expect(sara.call(messages.DialogsCount({})).value).toBe(0)
   })
 
-  test('links and public names let people in, once, and not those who were banned', () => {
+  test('links and public names let people in, once, and not those who were banned', async () => {
     const group = make(ali, [])
     const { url } = ali.call(rpc.GetGroupInviteUrl({ groupPeer: group.groupPeer }))
-    const token = url.split('/join/')[1]!
+    const token = url.split('/v1/join/')[1]!
     expect(token.length).toBeGreaterThanOrEqual(32)
+    const followed = await fetch(url, { redirect: 'manual' })
+    expect([followed.status, followed.headers.get('location')]).toEqual([302, `https://page.test/#/join/${token}`])
     expect(sara.call(rpc.JoinGroup({ token })).group).toMatchObject({ id: group.id, isMember: true, membersCount: 2 })
     expect(refusal(() => sara.call(rpc.JoinGroup({ token })))).toBe('USER_ALREADY_JOINED')
     ali.call(rpc.RevokeInviteUrl({ groupPeer: group.groupPeer }))

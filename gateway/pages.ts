@@ -14,15 +14,21 @@ interface Charge {
 
 /** True when the address is one of these. */
 export function servePage(service: Service, request: IncomingMessage, response: ServerResponse): boolean {
-  const [, page, token] = /^\/(v1\/groups\/invites|payment|identity)\/([\w-]+)$/.exec(request.url ?? '') ?? []
+  const [, page, token] = /^\/((?:v1\/)?join|v1\/groups\/invites|payment|identity)\/([\w-]+)$/.exec(request.url ?? '') ?? []
   if (!page || !token) return false
   response.setHeader('Access-Control-Allow-Origin', '*')
   response.setHeader('Access-Control-Allow-Headers', 'Authorization, Content-Type')
   if (request.method === 'OPTIONS') response.writeHead(204).end()
+  else if (page.endsWith('join')) followLink(service, token, response)
   else if (page === 'payment') pay(service, token, request, response)
   else if (page === 'identity') takePictures(service, token, request, response)
   else invite(service, token, response)
   return true
+}
+
+function followLink({ settings }: Service, token: string, response: ServerResponse): void {
+  if (settings.page) response.writeHead(302, { Location: `${settings.page}#/join/${token}` }).end()
+  else response.writeHead(404).end()
 }
 
 function invite({ store }: Service, token: string, response: ServerResponse): void {

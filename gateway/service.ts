@@ -28,6 +28,8 @@ export interface Settings {
   brand: string
   /** What invite links begin with. */
   joinEndpoint(address: string): string
+  /** The page that people use: a browser that follows such a link goes on to it. */
+  page?: string | undefined
 }
 
 /** One request: who asks, and on which session. */

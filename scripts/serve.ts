@@ -17,7 +17,7 @@ const { values } = parseArgs({
 
 const data = path.resolve(values.data)
 mkdirSync(data, { recursive: true, mode: 0o700 })
-const gateway = await startGateway({ port: Number(values.gateway), data, seed: true })
+const gateway = await startGateway({ port: Number(values.gateway), data, seed: true, page: `http://127.0.0.1:${values.port}/` })
 process.env.VITE_GATEWAY = gateway.url.replace(/\/$/, '')
 process.env.VITE_TRUSTED_KEYS = gateway.publicKey
 
