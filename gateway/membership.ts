@@ -11,7 +11,7 @@ import {
 } from '../engine/schema/structs'
 import * as update from '../engine/schema/updates'
 import { tell } from './changes'
-import { groupKey, openDialog } from './chats'
+import { dialogOf, groupKey, openDialog, peerSeenBy } from './chats'
 import {
   defaultSettings,
   findGroup,
@@ -82,8 +82,12 @@ export function addMember(service: Service, group: GroupRow, user: number, invit
     'INSERT INTO members (grp, user, inviter, date, is_guest) VALUES (?, ?, ?, ?, ?) RETURNING *',
     ...[group.id, user, inviter, service.now(), settings.makeMembersGuestAtJoin],
   )!
-  // What was said before isn't unread.
-  openDialog(service, user, groupKey(group.id), service.now() - 1)
+  // What was said before isn't unread; those who come back may have counted some of it.
+  const key = groupKey(group.id)
+  const read = service.now() - 1
+  if (dialogOf(service, user, key))
+    tell(service, [user], update.MessageReadByMe({ peer: peerSeenBy(key, user), startDate: read, unreadCounter: 0 }))
+  openDialog(service, user, key, read)
   tell(service, [user], update.GroupMemberChanged({ groupId: group.id, isMember: true }))
   tellRights(service, group, [user])
   tell(

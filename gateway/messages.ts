@@ -8,9 +8,9 @@ import {
   QuotedMessage,
   type WireMessageState,
 } from '../engine/schema/structs'
-import { Message } from '../engine/schema/updates'
+import { Message, MessageReadByMe } from '../engine/schema/updates'
 import { own, type Position, tell, type Update } from './changes'
-import { type Chat, peerSeenBy, peopleIn, sidesOf, VISIBLE, type View, viewOf } from './chats'
+import { type Chat, chatOfKey, dialogOf, peerSeenBy, peopleIn, sidesOf, VISIBLE, type View, viewOf } from './chats'
 import { readContent, summaryOf, writeContent } from './contents'
 import { adminsOf, findGroup, isConversation } from './groups'
 import { displayName, findUser, readMap, writeMap } from './people'
@@ -338,4 +338,14 @@ export function unreadOf(service: Service, reader: number, chat: Chat, read: num
     read,
   )!
   return { count: row.count, first: row.first ?? undefined }
+}
+
+/** Tells a reader how many messages are unread, unless those of this date are read. */
+export function tellUnread(service: Service, reader: number, key: string, date: number): void {
+  const read = dialogOf(service, reader, key)?.read ?? date
+  if (read >= date) return
+  const { count, first } = unreadOf(service, reader, chatOfKey(service, key, reader), read)
+  // A client that never read anything takes what came before the first unread one for read, and hears of nothing earlier.
+  const startDate = first === undefined ? date : first - 1
+  tell(service, [reader], MessageReadByMe({ peer: peerSeenBy(key, reader), startDate, unreadCounter: count }))
 }

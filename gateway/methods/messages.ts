@@ -31,6 +31,7 @@ import {
   reactionsOf,
   storeMessage,
   tellIn,
+  tellUnread,
   WITH_ADMINS,
 } from '../messages'
 import { readMap, withEntry, writeMap } from '../people'
@@ -250,7 +251,10 @@ function archive(context: Context, request: { peer: OutPeer; rids: readonly bigi
     context.store.run('UPDATE messages SET is_archived = ? WHERE chat = ? AND rid = ?', isArchived, chat.key, row.rid)
     // This is the only way in which the flag reaches a client, the asking one too.
     const made = (reader: number) => change({ peer: peerSeenBy(chat.key, reader), rids: [BigInt(row.rid)] })
-    tellIn(context.service, chat.key, audienceOf(context.service, row), made)
+    const audience = audienceOf(context.service, row)
+    tellIn(context.service, chat.key, audience, made)
+    // Whoever hasn't loaded the message can't tell whether it counted as unread.
+    for (const reader of audience) if (reader !== row.sender) tellUnread(context.service, reader, chat.key, row.date)
   }
 }
 
