@@ -126,16 +126,18 @@ export function messageActions({
         void (isPinned ? Api.unpinMessage(peer) : Api.pinMessage(peer, pin)).catch(failed)
       },
     },
-    isDialogBuilt('forward') && {
-      textId: 'message.forward',
-      icon: 'Forward',
-      testId: 'message-forward',
-      run: () => {
-        // With several selected, the menu of any message is about all of them.
-        openModal('forward', { selectedMessages: selected.length > 1 ? selected : [{ message, peer }] })
-        chat.clearSelected()
+    // The file of a message that was never sent is nowhere.
+    isDialogBuilt('forward') &&
+      (isSent || !('isUploading' in content && content.isUploading)) && {
+        textId: 'message.forward',
+        icon: 'Forward',
+        testId: 'message-forward',
+        run: () => {
+          // With several selected, the menu of any message is about all of them.
+          openModal('forward', { selectedMessages: selected.length > 1 ? selected : [{ message, peer }] })
+          chat.clearSelected()
+        },
       },
-    },
     isDialogBuilt('reactions') &&
       reactions.length > 0 && { textId: 'message.reactions', icon: 'Smiley', run: () => openModal('reactions', { reactions }) },
     isDialogBuilt('stickerPacks') &&

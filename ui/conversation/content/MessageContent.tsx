@@ -55,7 +55,9 @@ export const MessageContent = memo(function MessageContent({
 }) {
   if (isSource || !content) return <SourceContent content={content} />
   const Drawing = (VIEWS[content.content] ?? NotSupportedContent) as ComponentType<{ content: UiContent; message?: UiMessage }>
-  return <Drawing content={content} {...(message && { message })} />
+  // What could not be sent isn't on its way any more.
+  const shown = message?.state === 'error' && 'isUploading' in content ? { ...content, isUploading: false as const } : content
+  return <Drawing content={shown} {...(message && { message })} />
 })
 
 function SourceContent({ content }: { content: UiContent | null }): ReactNode {

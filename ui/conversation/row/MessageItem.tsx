@@ -231,7 +231,7 @@ function Bubble(props: MessageItemProps & { onMenu: (event: MouseEvent) => void 
         {bare && (
           <span
             className={cx(
-              'rounded-full bg-black/45 px-2 text-white [--link:#fff] [--quiet:#fff]',
+              'rounded-full bg-black/45 px-2 text-white [--link:#fff] [--on-dark-error:#ffb4ab] [--quiet:#fff]',
               // One emoji is narrower than its time.
               content.content === 'text' ? 'flex w-fit' : 'absolute end-1.5 bottom-1.5',
             )}

@@ -1,3 +1,4 @@
+import { FormattedMessage } from 'react-intl'
 import type { MessageState } from '../../../app/messages/message'
 import { CheckIcon, ClockIcon, DoubleCheckIcon, ErrorIcon } from '../../kit/icons'
 
@@ -17,6 +18,11 @@ export function MessageStateIcon({ state }: { state: MessageState }) {
     case 'read':
       return <DoubleCheckIcon color={ACCENT} className="w-4" data-state={state} />
     case 'error':
-      return <ErrorIcon color="error" className="w-4" data-state={state} />
+      return (
+        <span className="inline-flex items-center gap-1 text-(--failed) [--failed:var(--on-dark-error,var(--color-error))]">
+          <FormattedMessage id="message.notSent" />
+          <ErrorIcon color="var(--failed)" className="w-4" data-state={state} />
+        </span>
+      )
   }
 }

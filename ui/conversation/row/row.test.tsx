@@ -152,3 +152,12 @@ test('while messages are selected, a press anywhere in a message selects; a "sen
   expect(actions.sendCommand).toHaveBeenCalledTimes(1)
   expect(actions.select).toHaveBeenCalledTimes(1)
 })
+
+test('a file that could not be sent says so, and is no longer shown as on its way', () => {
+  const content: UiContent = { content: 'document', ...file, fileUrl: '', isUploading: true }
+  const stop = (row: Element) => row.querySelector('[data-testid=stop-upload]')
+  expect(stop(draw(content, { isOut: true, state: 'pending' }, { state: 'pending' }))).not.toBeNull()
+  const failed = draw(content, { isOut: true, state: 'error' }, { state: 'error' })
+  expect(stop(failed)).toBeNull()
+  expect(failed.textContent).toContain('Not sent')
+})
