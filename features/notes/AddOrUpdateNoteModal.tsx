@@ -42,7 +42,7 @@ export default function AddOrUpdateNoteModal({ editingNoteId, initialText, isOpe
       onClose={onClose}
       canClose={() => state === 'saving' || !isChanged || ask('modals.editProfile.discard')}
       width="xs"
-      fullScreenBelow="never"
+      fullScreenBelow="xs"
       titleFormattedMessageId={`workspace.notes.${editingNoteId === null ? 'addNote' : 'editNote'}`}
       onSubmit={() => void submit()}
       submitTextId="button.save"
