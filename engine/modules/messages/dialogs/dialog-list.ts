@@ -9,7 +9,6 @@ import { displayName, type User } from '../../../model/user'
 import { logDebug } from '../../../runtime/log'
 import type { JsListEngine } from '../../../runtime/storage/list-engine'
 import type { Modules } from '../../container/modules'
-import { isChatMuted } from '../../notifications/wanted'
 import { DialogGrouping, parentOf } from './grouping'
 
 const TAG = 'DialogsActor'
@@ -56,7 +55,7 @@ export class DialogList {
       encode: encodeDialog,
       decode: decodeDialog,
     }
-    const grouping = new DialogGrouping(({ peer }) => isChatMuted(modules.settings, peer))
+    const grouping = new DialogGrouping(({ peer }) => !modules.settings.isNotificationsEnabled(peer))
     this.list = modules.provider.listEngine('dialogs_1', entity, grouping)
   }
 

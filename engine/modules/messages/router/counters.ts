@@ -3,7 +3,6 @@ import type { GroupType } from '../../../model/enums'
 import { uniqueId } from '../../../model/peer'
 import type { ListView } from '../../../runtime/storage/list-engine'
 import type { Modules } from '../../container/modules'
-import { isChatMuted } from '../../notifications/wanted'
 
 const APART = new Set<GroupType>(['ORGAN', 'MAILBOX', 'SHOWCASE', 'NOTE', 'OTHER'])
 
@@ -52,7 +51,7 @@ export class Counters implements ListView<Dialog> {
     if (unreadCount === 0) return NOTHING
     const group = peer.peerType === 'GROUP' ? this.modules.groups.get(peer.peerId) : null
     const type = group?.groupType
-    const counts = (type === undefined || !APART.has(type)) && !isChatMuted(this.modules.settings, peer)
+    const counts = (type === undefined || !APART.has(type)) && this.modules.settings.isNotificationsEnabled(peer)
     return {
       total: counts ? unreadCount : 0,
       showcase: type === 'SHOWCASE' ? unreadCount : 0,
