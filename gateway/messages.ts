@@ -344,8 +344,13 @@ export function unreadOf(service: Service, reader: number, chat: Chat, read: num
 export function tellUnread(service: Service, reader: number, key: string, date: number): void {
   const read = dialogOf(service, reader, key)?.read ?? date
   if (read >= date) return
-  const { count, first } = unreadOf(service, reader, chatOfKey(service, key, reader), read)
-  // A client that never read anything takes what came before the first unread one for read, and hears of nothing earlier.
-  const startDate = first === undefined ? date : first - 1
-  tell(service, [reader], MessageReadByMe({ peer: peerSeenBy(key, reader), startDate, unreadCounter: count }))
+  const chat = chatOfKey(service, key, reader)
+  // A client that never read anything takes what came before the first of these for read, and hears of nothing earlier.
+  const { first } = service.store.get<{ first: number | null }>(
+    `SELECT min(date) AS first FROM messages WHERE ${VISIBLE} AND date > ?5 AND sender != ?2`,
+    ...viewOf(service, reader, chat),
+    read,
+  )!
+  const { count } = unreadOf(service, reader, chat, read)
+  tell(service, [reader], MessageReadByMe({ peer: peerSeenBy(key, reader), startDate: (first ?? date) - 1, unreadCounter: count }))
 }
