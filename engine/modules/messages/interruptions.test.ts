@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { Peer } from '../../model/peer'
 import type { ApiUpdateBox } from '../../runtime/net/broker'
+import { testSurroundings } from '../../runtime/test-surroundings'
 import { SendMessage } from '../../schema'
 import { chat, type Person, SARA, screenOf } from './test-chat'
 
@@ -98,6 +99,19 @@ test('a refusal that the interface had no time to store is heard again', async (
     expect(sara.kinds()).toEqual(['messagesend', 'messageerror'])
     sara.told.length = 0
   }
+})
+
+test('with a clock that is slow, what is on its way still stands last', async () => {
+  const surroundings = testSurroundings({ clock: here.clock })
+  const slow = { ...surroundings, clock: { now: () => here.clock.now() - 600_000 } }
+  const { sara, daniel, toDaniel, toSara } = await here.pair({ platform: { surroundings: slow } })
+  daniel.modules.messages.sendMessage(toSara, 'question', null)
+  await pass()
+  here.gateway.cut()
+  for (const text of ['answer', 'more']) sara.modules.messages.sendMessage(toDaniel, text, null)
+  await here.clock.settle()
+  expect(shown(sara, toDaniel)).toEqual(['question', 'answer', 'more'])
+  expect(lineOf(sara, toDaniel)).toMatchObject({ text: 'more', pending: true })
 })
 
 test('what is written behind a message that the service puts off waits for it', async () => {

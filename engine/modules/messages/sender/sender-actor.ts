@@ -72,7 +72,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
       case 'Send':
         return this.add(message.message)
       case 'Expect':
-        this.expected.set(message.rid, { peer: message.peer, date: this.nextDate() })
+        this.expected.set(message.rid, { peer: message.peer, date: this.nextDate(message.peer) })
         return
       case 'Sent': {
         const known = this.pending.get(message.rid)
@@ -93,7 +93,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   private add(given: NewMessage): void {
     const place = this.expected.get(given.rid)
     this.expected.delete(given.rid)
-    const message: PendingMessage = { ...given, date: place?.date ?? this.nextDate() }
+    const message: PendingMessage = { ...given, date: place?.date ?? this.nextDate(given.peer) }
     this.pending.put(message)
     onOutgoingMessage(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
     this.announce()
@@ -101,10 +101,12 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.sendAll()
   }
 
-  /** Later than the last one, whatever the clock says. */
-  private nextDate(): number {
+  /** Later than the last one, and than all that stands in the conversation, whatever the clock says. */
+  private nextDate(peer: Peer): number {
     this.lastDate = Math.max(this.modules.surroundings.clock.now(), this.lastDate + 1)
-    return this.lastDate
+    // The list shows what is on its way a moment before its time.
+    const newest = this.modules.messages.dialogs.get(peer)?.originalEngineSort ?? 0
+    return Math.max(this.lastDate, newest + 2)
   }
 
   /** Whatever isn't on its way goes out again, and is looked after until nothing is left. */
