@@ -3,7 +3,8 @@ import 'fake-indexeddb/auto'
 import { act, renderHook, waitFor } from '@testing-library/react'
 import { IntlProvider } from 'react-intl'
 import { MemoryRouter, useLocation } from 'react-router'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { applyOperations, type Operations } from '../../../api'
 import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
 import { readSettings } from '../definition'
 import { useAnswers } from './use-answers'
@@ -11,23 +12,38 @@ import { useAnswers } from './use-answers'
 const line = (tag: string, more: Partial<FormElement> = {}): FormElement => ({ tag, type: T.EDITTEXT_TEXT_SINGLELINE, ...more })
 const address = `/im/g5?category=form&formValues=${encodeURIComponent('{"place":"Attic"}')}`
 
+const show = (use: () => ReturnType<typeof useAnswers>, path = '/im/g5') =>
+  renderHook(() => ({ form: use(), place: useLocation() }), {
+    wrapper: ({ children }) => (
+      <IntlProvider locale="en" messages={{ 'formValidation.invalid': 'Invalid' }}>
+        <MemoryRouter initialEntries={[path]}>{children}</MemoryRouter>
+      </IntlProvider>
+    ),
+  })
+
 test('a form begins with what its address gives, and with the defaults of fields that it gains later', async () => {
   let elements = [line('f1', { code: 'place', defaultValue: 'Roof' }), line('f2')]
   const settings = readSettings(undefined)
-  const { result, rerender } = renderHook(
-    () => ({ form: useAnswers({ elements, settings, edited: null, draft: 'g5' }), place: useLocation() }),
-    {
-      wrapper: ({ children }) => (
-        <IntlProvider locale="en">
-          <MemoryRouter initialEntries={[address]}>{children}</MemoryRouter>
-        </IntlProvider>
-      ),
-    },
-  )
+  const { result, rerender } = show(() => useAnswers({ elements, settings, edited: null, draft: 'g5' }), address)
   await waitFor(() => expect(result.current.form.answers).toEqual({ f1: 'Attic' }), { timeout: 10_000 })
   expect(result.current.place.search).toBe('?category=form')
   act(() => result.current.form.set('f2', '3'))
   elements = [...elements, line('f3', { defaultValue: 'Red' })]
   rerender()
   expect(result.current.form.answers).toEqual({ f1: 'Attic', f2: '3', f3: 'Red' })
+})
+
+test('the checking address of a form is asked anew after sending, and not about what was sent', async () => {
+  const asked: unknown[] = []
+  applyOperations({ getUid: () => 1 } as Partial<Operations>)
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (_, options) => {
+    asked.push(JSON.parse(String(options?.body)).submission)
+    return Response.json({ data: [{ code: 'place', value: 'Library' }] })
+  })
+  const elements = [line('f1', { code: 'place' })]
+  const settings = readSettings('{"validation_url":"https://example.com"}')
+  const { result } = show(() => useAnswers({ elements, settings, edited: null, draft: 'g6' }))
+  await waitFor(() => expect(result.current.form.answers).toEqual({ f1: 'Library' }), { timeout: 10_000 })
+  await act(() => result.current.form.begin())
+  expect(asked).toEqual([[], []])
 })

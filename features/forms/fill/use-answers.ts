@@ -84,7 +84,7 @@ export function useAnswers({
   const lastCheck = useRef<Check | null>(null)
   const checks = useRef(0)
   const elements = defined.map((element) => (changes[element.tag] ? { ...element, ...changes[element.tag] } : element))
-  const now = useRef({ answers, elements })
+  const now = useRef<{ answers: Answers | null; elements: readonly FormElement[] }>({ answers, elements })
   now.current = { answers, elements }
 
   /** True when nothing was found wrong. Rejects when the address doesn't answer. */
@@ -124,9 +124,13 @@ export function useAnswers({
     setGeneral([])
     setChanges({})
     const draft = await loadDraft(key)
-    if (edited) setAnswers({ ...storedAnswers(defined, edited), ...draft })
+    let first: Answers = {}
+    if (edited) first = { ...storedAnswers(defined, edited), ...draft }
     // Such an address gives the first answers itself.
-    else setAnswers(validationUrl ? {} : firstAnswers(defined, draft ?? {}, given.current ?? {}))
+    else if (!validationUrl) first = firstAnswers(defined, draft ?? {}, given.current ?? {})
+    setAnswers(first)
+    // The check must not see what was sent just now.
+    now.current = { answers: first, elements: defined }
     if (validationUrl) await callValidationWebhook({ url: validationUrl, headers: validationHeaders }).catch(() => {})
   }
 
