@@ -1,3 +1,4 @@
+import { useIsFetching } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
 import { formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { personOfUser } from '../../groups/people-selection/selection'
@@ -73,6 +74,18 @@ export function People({ ids }: { ids: readonly number[] }) {
       {users.map((user) => (
         <PeerChip key={user.id} peer={personOfUser(user)} />
       ))}
+      {users.length < ids.length && <MissingUsers />}
+    </span>
+  )
+}
+
+/** Stands for people who are still being loaded, or can't be. */
+export function MissingUsers() {
+  const intl = useIntl()
+  const isLoading = useIsFetching({ queryKey: ['entity', 'user'] }) > 0
+  return (
+    <span className="px-1 text-typo-secondary text-xs leading-8">
+      {intl.formatMessage({ id: `form.user.${isLoading ? 'loading' : 'error'}` })}
     </span>
   )
 }

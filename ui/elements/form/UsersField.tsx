@@ -6,6 +6,7 @@ import { box, FieldFrame, useField } from '../../kit/components/fields/field'
 import { PeerChip } from '../../kit/components/fields/PeoplePicker'
 import { useUsers } from '../../kit/hooks/entities'
 import { AddPersonIcon } from '../../kit/icons'
+import { MissingUsers } from './AnswerText'
 import { readUserIds, writeUserIds } from './element'
 import type { AnswerProps } from './FormField'
 import { limitOf } from './rules'
@@ -50,6 +51,7 @@ export function UsersField(props: AnswerProps) {
             {...(!props.disabled && { onRemove: () => props.onChange(writeUserIds(ids.filter((id) => id !== user.id))) })}
           />
         ))}
+        {users.length < ids.length && <MissingUsers />}
         <button
           {...control}
           type="button"
