@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest'
 import type { Peer } from '../../model/peer'
 import type { ApiUpdateBox } from '../../runtime/net/broker'
 import { testSurroundings } from '../../runtime/test-surroundings'
-import { SendMessage } from '../../schema'
+import { SendMessage, SeqUpdateTooLong } from '../../schema'
 import { chat, type Person, SARA, screenOf } from './test-chat'
 
 // What if just there an answer gets lost, another device acts, or the program ends?
@@ -38,6 +38,26 @@ test.each(['clearChat', 'deleteChat'] as const)('%s on another device takes what
   await pass(5000)
   expect(shown(sara, toDaniel)).toEqual(['after'])
   expect(lineOf(sara, toDaniel)).toMatchObject({ text: 'after', unreadCount: 1 })
+})
+
+test('what others took back before a reading elsewhere isn’t taken off the count that this left', async () => {
+  const { sara, daniel, toDaniel, toSara } = await here.pair()
+  const phone = await here.join(SARA)
+  const rids = ['1', '2', '3', '4'].map((text) => daniel.modules.messages.sendMessage(toSara, text, null))
+  await pass()
+  const { date } = phone.modules.messages.chats.get(toDaniel, rids[0]!)!
+  vi.spyOn(sara.modules.updates, 'onUpdateReceived').mockImplementation(() => {})
+  daniel.modules.messages.deleteMessage(toSara, [rids[1]!], true)
+  await pass()
+  phone.modules.messages.markAsRead(toDaniel, date, 2)
+  await pass()
+  daniel.modules.messages.deleteMessage(toSara, [rids[2]!], true)
+  daniel.modules.messages.sendMessage(toSara, '5', null)
+  await pass()
+  vi.restoreAllMocks()
+  sara.modules.updates.onUpdateReceived(SeqUpdateTooLong({}))
+  await pass()
+  for (const device of [sara, phone]) expect(lineOf(device, toDaniel)).toMatchObject({ text: '5', unreadCount: 2 })
 })
 
 test('a program that ends before it has noted what it applied counts nothing twice', async () => {

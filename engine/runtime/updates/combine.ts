@@ -14,6 +14,7 @@ interface Chat {
   /** `counter` was right when only the first `seen` of the messages were there. */
   readByMe?: { date: number; counter: number; seen: number }
   readonly messages: UpdateNamed<'Message'>[]
+  hasLost?: boolean
 }
 
 /**
@@ -58,8 +59,16 @@ export function combineUpdates(missed: readonly Update[], myUid: number): Step[]
         const chat = chatOf(update.peer)
         if (!chat.readByMe || update.startDate >= chat.readByMe.date)
           chat.readByMe = { date: update.startDate, counter: update.unreadCounter ?? 0, seen: chat.messages.length }
+        // What was deleted or archived before is gone from its counter already, so the last one stands once more behind that.
+        if (chat.hasLost) others.push(update)
         break
       }
+      case 'MessageDelete':
+      case 'MessageArchive':
+      case 'MessageUnarchive':
+        chatOf(update.peer).hasLost = true
+        others.push(update)
+        break
       case 'ChatClear':
       case 'ChatDelete': {
         // Takes what came before it, not what comes after.
@@ -82,6 +91,12 @@ export function combineUpdates(missed: readonly Update[], myUid: number): Step[]
   const ofOthers = (messages: Chat['messages'], from: number) =>
     messages.filter(({ date, senderUid }) => senderUid !== myUid && date > from).length
 
+  /** What is unread at the end, as far as the last reading tells. */
+  const unreadIn = (apiPeer: Parameters<typeof peerFromApi>[0]): number | undefined => {
+    const { readByMe: mark, messages } = chatOf(apiPeer)
+    return mark && mark.counter + ofOthers(messages.slice(mark.seen), mark.date)
+  }
+
   const marks: Update[] = []
   for (const { peer, received } of chats.values())
     if (received !== undefined) marks.push(updates.MessageReceived({ peer: peerToApi(peer), startDate: received, receivedDate: 0 }))
@@ -93,18 +108,15 @@ export function combineUpdates(missed: readonly Update[], myUid: number): Step[]
     const unreadCounter = Math.max(0, mark.counter - ofOthers(messages.slice(0, mark.seen), mark.date))
     marks.push(updates.MessageReadByMe({ peer: peerToApi(peer), startDate: mark.date, unreadCounter }))
   }
-  if (arrangement)
-    others.push(
-      withCounters(arrangement, (peer) => {
-        const { readByMe: mark, messages = [] } = chats.get(uniqueId(peerFromApi(peer))) ?? {}
-        return mark && mark.counter + ofOthers(messages.slice(mark.seen), mark.date)
-      }),
-    )
+  const rest = others.map(
+    (update): Update => (update.$ === 'MessageReadByMe' ? { ...update, unreadCounter: unreadIn(update.peer) } : update),
+  )
+  if (arrangement) rest.push(withCounters(arrangement, unreadIn))
 
   return [
     ...[...marks, ...emptied].map((update) => ({ update })),
     ...[...chats.values()].filter(({ messages }) => messages.length > 0).map(({ peer, messages }) => ({ peer, messages })),
-    ...others.map((update) => ({ update })),
+    ...rest.map((update) => ({ update })),
   ]
 }
 
