@@ -10,16 +10,16 @@ const GANTT_TEXTS = {
   Month: { en: 'Month', fa: 'ماه', ar: 'شهر', tr: 'Ay' },
   Week: { en: 'Week', fa: 'هفته', ar: 'أسبوع', tr: 'Hafta' },
   Day: { en: 'Day', fa: 'روز', ar: 'يوم', tr: 'Gün' },
-  'Half Day': { en: 'Half Day', fa: 'نیم روز', ar: 'نصف يوم', tr: 'Yarım Gün' },
+  'Half Day': { en: 'Half Day', fa: 'نیم‌روز', ar: 'نصف يوم', tr: 'Yarım Gün' },
   'Quarter Day': { en: 'Quarter Day', fa: 'ربع روز', ar: 'ربع يوم', tr: 'Çeyrek Gün' },
   Hour: { en: 'Hour', fa: 'ساعت', ar: 'ساعة', tr: 'Saat' },
   Progress: { en: 'Progress', fa: 'پیشرفت', ar: 'التقدم', tr: 'İlerleme' },
   Dates: { en: 'Dates', fa: 'تاریخ‌ها', ar: 'التواريخ', tr: 'Tarihler' },
   noDates: {
     en: 'Tasks with a start and a due date are drawn here.',
-    fa: 'کارهایی که تاریخ شروع و مهلت دارند اینجا کشیده می‌شوند.',
+    fa: 'کارهایی که تاریخ شروع و مهلت دارند اینجا نمایش داده می‌شوند.',
     ar: 'تظهر هنا المهام التي لها تاريخ بدء وموعد نهائي.',
-    tr: 'Başlangıç ve son tarihi olan görevler burada çizilir.',
+    tr: 'Başlangıç ve son tarihi olan görevler burada gösterilir.',
   },
 } as const satisfies Record<string, Record<Language, string>>
 
