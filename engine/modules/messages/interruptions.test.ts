@@ -1,9 +1,11 @@
 import { describe, expect, test, vi } from 'vitest'
-import type { Peer } from '../../model/peer'
+import { type Peer, userPeer } from '../../model/peer'
 import type { ApiUpdateBox } from '../../runtime/net/broker'
 import { testSurroundings } from '../../runtime/test-surroundings'
-import { SendMessage, SeqUpdateTooLong } from '../../schema'
-import { chat, type Person, SARA, screenOf } from './test-chat'
+import { UpdatesModule } from '../../runtime/updates/module'
+import { SendMessage, SeqUpdateTooLong, TextMessage } from '../../schema'
+import { TestEngine } from '../test-engine'
+import { chat, DANIEL, type Person, SARA, screenOf } from './test-chat'
 
 // What if just there an answer gets lost, another device acts, or the program ends?
 
@@ -164,6 +166,29 @@ test('an answer to a message that was deleted while it was written says so to ev
   load(phone, toDaniel)
   await pass()
   expect([quoted(phone, toDaniel), quoted(phone, toDaniel, before)]).toMatchObject([{ removed: true }, { removed: true }])
+})
+
+test('what arrives while the list of chats is loading for the first time is counted too', async () => {
+  const [daniel, sara] = [here.gateway.account(DANIEL), here.gateway.account(SARA)]
+  let rid = 7000n
+  const write = (text: string) =>
+    void daniel.call(SendMessage({ peer: sara.peer, rid: rid++, message: TextMessage({ text, mentions: [] }) }))
+  write('before')
+  // People whom the list names still have to be loaded.
+  const load = UpdatesModule.prototype.loadMissingPeers
+  vi.spyOn(UpdatesModule.prototype, 'loadMissingPeers').mockImplementation(async function (this: UpdatesModule, ...peers) {
+    await new Promise<void>((done) => here.clock.after(500, done))
+    return load.apply(this, peers)
+  })
+  const person = new TestEngine(here.gateway, { clock: here.clock })
+  await person.logIn(SARA)
+  await pass(100)
+  write('meanwhile')
+  await pass(5000)
+  const toDaniel = userPeer(daniel.id)
+  expect(person.modules.messages.dialogs.get(toDaniel)).toMatchObject({ text: 'meanwhile', unreadCount: 2 })
+  expect(person.modules.messages.chats.state(toDaniel).unreadCount).toBe(2)
+  person.stop()
 })
 
 describe('a page of history', () => {

@@ -83,9 +83,14 @@ export function onChatGroupsChanged(modules: Modules, groups: readonly DialogGro
 /** A page of the first load of the dialog list. */
 export function onDialogsLoaded(modules: Modules, loaded: readonly LoadedDialog[]): void {
   const { chats, dialogs } = modules.messages
-  for (const { peer, unreadCount, date, isRead, isReceived, lastReadAt } of loaded) {
+  const me = modules.auth.myUid
+  for (const { peer, unreadCount: unreadThen, date, isRead, isReceived, lastReadAt } of loaded) {
     const state = chats.state(peer)
     chats.noteCounted(peer, date)
+    // The page knows nothing of what came since.
+    const since = chats.list(peer).ordered.filter(({ senderId, sortDate }) => senderId !== me && sortDate > date)
+    const unreadCount = unreadThen + since.length
+    dialogs.setUnread(peer, unreadCount)
     chats.change(peer, {
       ...(unreadCount > 0 && { unreadCount, inMaxMessageDate: Math.max(date, state.inMaxMessageDate) }),
       ...(isRead && { outReadDate: date }),
