@@ -36,6 +36,19 @@ describe('exact JSON', () => {
     expect(({} as Record<string, unknown>).polluted).toBeUndefined()
   })
 
+  it('gives nothing that fails when it is turned into a text', () => {
+    const hostile = [
+      '{"toString":1,"a":2}',
+      '[[{"toString":null}]]',
+      '{"\\u0074oString":1}',
+      '{"b":{"toString":1},"rid":1234567890123456789}',
+    ]
+    for (const text of hostile) expect(() => Object.values(parseJson(text) as object).map(String)).not.toThrow()
+    expect(parseJson('{"toString":1,"a":2}')).toEqual({ a: 2 })
+    expect(() => parseJson('['.repeat(5000) + ']'.repeat(5000))).toThrow(SyntaxError)
+    expect(parseJson(`"${'['.repeat(5000)}"`)).toHaveLength(5000)
+  })
+
   it('turns the values at given paths into texts', () => {
     const text = '{"data":{"uid":12,"tag_ids":[1,2],"none":null}}'
     expect(enhancedJsonParse(text, ['data.uid', 'data.tag_ids', 'data.none', 'data.absent.deep'])).toEqual({

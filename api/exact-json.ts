@@ -12,8 +12,42 @@ const STRING_OR_NUMBER = /"[^"\\]*(?:\\[\s\S][^"\\]*)*(?:"|\\?$)|-?\d[\d.eE+-]*/
 const NUMBER = /^-?(?:0|[1-9]\d*)(?:\.\d+)?(?:[eE][+-]?\d+)?$/
 const AFTER_VALUE = /\s*(?:[,\]}]|$)/y
 
-/** Parses a JSON text; a number that would lose digits as a JavaScript number is returned as its decimal text. Throws on broken JSON. */
+/** No program nests its data this deep; whoever walks through it, or makes a text of it, would run out of stack. */
+const DEEPEST = 500
+
+/**
+ * Parses a JSON text; a number that would lose digits as a JavaScript number is returned as its decimal text. Whatever comes out
+ * can be turned into a text or number without an error. Throws on broken JSON.
+ */
 export function parseJson(text: string): Json {
+  const value = parseExact(text)
+  // Letters may be written as their codes. Most texts hold none of this, and cost no walk.
+  return text.includes('toString') || text.includes('\\u00') || hasMany('[', text) || hasMany('{', text) ? tame(value) : value
+}
+
+function hasMany(bracket: string, text: string): boolean {
+  let count = 0
+  for (let at = text.indexOf(bracket); at >= 0; at = text.indexOf(bracket, at + 1)) if (++count > DEEPEST / 2) return true
+  return false
+}
+
+/** An object with a member named "toString" has no text of its own any more: `String(value)` throws. */
+function tame(root: Json): Json {
+  let level = [root]
+  for (let depth = 0; level.length > 0; depth++) {
+    if (depth > DEEPEST) throw new SyntaxError('The JSON text is nested too deep')
+    const next: Json[] = []
+    for (const value of level) {
+      if (typeof value !== 'object' || value === null) continue
+      if (Object.hasOwn(value, 'toString')) Reflect.deleteProperty(value, 'toString')
+      for (const member of Object.values(value)) next.push(member)
+    }
+    level = next
+  }
+  return root
+}
+
+function parseExact(text: string): Json {
   if (!SUSPICIOUS.test(text)) return JSON.parse(text)
   const quoted = text.replace(STRING_OR_NUMBER, (token, at: number) => {
     if (token[0] === '"' || token.length < 5 || !NUMBER.test(token) || survives(token)) return token

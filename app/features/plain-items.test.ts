@@ -3,10 +3,13 @@ import { expect, test } from 'vitest'
 import { groupPeer } from '../peers/peer'
 import { openDatabase } from '../storage/database'
 import type { ItemEvent } from './feature'
-import { flag, groupItems, list, long, text } from './plain-items'
+import { flag, groupItems, list, long, number, text } from './plain-items'
 
 test('a described item is read with its fields, in order, and leaves no trace when refused or deleted', async () => {
-  const { code } = groupItems({ section: { title: text, sort_key: long }, lesson: { title: text, open: flag, tags: list(long) } })
+  const { code } = groupItems({
+    section: { title: text, sort_key: long },
+    lesson: { title: text, open: flag, price: number, tags: list(long) },
+  })
   const database = openDatabase<{ items: never }>(code.tables, '3')
   const event = (kind: ItemEvent['kind'], rid: string, dataType = '', data = {}): ItemEvent => ({
     ...{ kind, rid, peer: groupPeer(3), date: 1, senderId: 2, isArchived: false, parentId: null },
@@ -15,11 +18,11 @@ test('a described item is read with its fields, in order, and leaves no trace wh
   await code.process(database, [
     event('messageload', '1', 'section', { title: 'Second', sort_key: '10' }),
     event('messageload', '2', 'section', { title: 'First', sort_key: '-9' }),
-    event('messagesend', '3', 'lesson', { open: 'true', tags: [5, '9007199254740993'] }),
+    event('messagesend', '3', 'lesson', { open: 'true', price: '1e999', tags: [5, '9007199254740993'] }),
   ])
   const state = await code.read(database, null)
   expect(state.section.map(({ title }) => title)).toEqual(['First', 'Second'])
-  expect(state.lesson).toMatchObject([{ rid: '3', title: '', open: true, tags: ['5', '9007199254740993'], isNew: true }])
+  expect(state.lesson).toMatchObject([{ rid: '3', title: '', open: true, price: 0, tags: ['5', '9007199254740993'], isNew: true }])
 
   await code.process(database, [event('messageerror', '3', 'lesson'), { ...event('messagedelete', ''), rids: ['1', '77'] }])
   expect(await code.read(database, null)).toMatchObject({ section: [{ rid: '2' }], lesson: [] })

@@ -12,7 +12,11 @@ type Reader<Value> = (value: Json | undefined) => Value
 export const text: Reader<string> = (value) => (value === undefined || value === null ? '' : String(value))
 /** An id, amount, date or sort key as decimal text; empty for none. */
 export const long: Reader<string> = text
-export const number: Reader<number> = (value) => Number(value ?? 0) || 0
+/** Endless numbers would spoil every sum. */
+export const number: Reader<number> = (value) => {
+  const read = Number(value ?? 0)
+  return Number.isFinite(read) ? read : 0
+}
 export const flag: Reader<boolean> = (value) => value === true || value === 'true'
 export const list =
   <Value>(read: Reader<Value>): Reader<Value[]> =>

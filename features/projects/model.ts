@@ -1,4 +1,5 @@
 import type { JsGroup } from '../../api'
+import { parseJson } from '../../api/exact-json'
 import { setting } from '../../app/peers/group'
 import type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, ProjectTaskStatus } from '../../app/tables/projects'
 
@@ -111,7 +112,7 @@ export interface CustomFieldDefinition {
 
 export const readList = <Entry extends object>(text: unknown): Entry[] => {
   try {
-    const list: unknown = typeof text === 'string' && text ? JSON.parse(text) : text
+    const list: unknown = typeof text === 'string' && text ? parseJson(text) : text
     // What other clients wrote may hold anything.
     return Array.isArray(list) ? list.filter((entry) => typeof entry === 'object' && entry !== null) : []
   } catch {
