@@ -111,7 +111,10 @@ export function TableView({
             <tr key={index} className="border-dividerBorder border-t">
               {columns.map((column) => (
                 <td key={column.tag} className="px-3 py-2">
-                  <AnswerText element={column} value={row.find(({ tag }) => tag === column.tag)?.value ?? ''} />
+                  {/* Words and pictures keep their size, however many columns there are. */}
+                  <div className="min-w-24 [&_li]:size-16 [&_ul]:flex [&_ul]:flex-wrap">
+                    <AnswerText element={column} value={row.find(({ tag }) => tag === column.tag)?.value ?? ''} />
+                  </div>
                 </td>
               ))}
               {actions && <td className="px-1">{actions(index)}</td>}
