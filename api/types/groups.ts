@@ -36,7 +36,7 @@ export interface JsGroup {
   placeholder: PlaceholderColor
   /** "12 members, 3 online", ready to show. */
   presence: string
-  /** Sorted by title. Incomplete when `asyncMembers` is set: then load them page by page. */
+  /** Sorted by title. When `asyncMembers` is set, only the own user is sure to be there: load the others page by page. */
   members: readonly JsGroupMember[]
   ownerId: number | null
   canDelete: boolean

@@ -4,7 +4,7 @@ import { groupPeer, userPeer } from '../model/peer'
 import { displayName } from '../model/user'
 import { setLogHandler } from '../runtime/log'
 import { TestClock } from '../runtime/test-surroundings'
-import { EditAbout, EditGroupAbout, LoadFullGroups, LoadFullUsers } from '../schema'
+import { AddUserRole, CreateGroup, DismissUserRole, EditAbout, EditGroupAbout, LoadFullGroups, LoadFullUsers } from '../schema'
 import type { Configuration } from './container/configuration'
 import { TestEngine } from './test-engine'
 
@@ -198,6 +198,22 @@ describe('two people', () => {
     daniel.stop()
     await clock.pass(7000)
     expect(sara.modules.typing.groupTyping(gid).get()).toEqual([])
+  })
+
+  test('in a group too large to list its members, the own role is known and follows its changes', async () => {
+    const omid = gateway.account('09360000000', 'Omid')
+    const many = Array.from({ length: 200 }, (_, n) => gateway.account(`0937${1_000_000 + n}`, `Member ${n}`).userPeer)
+    const users = [gateway.account(DANIEL).userPeer, ...many]
+    const { group } = omid.call(CreateGroup({ rid: 5001n, title: 'Everybody', users }))
+    const { groupPeer } = omid.group(group!.id)
+    const own = () => daniel.modules.groups.get(group!.id)?.members.map(({ uid, isGuest }) => [uid, isGuest])
+    omid.call(AddUserRole({ groupPeer, userPeer: users[0]!, isGuest: true }))
+    await clock.pass(1000)
+    await daniel.wait(daniel.modules.groups.requestFullGroups([group!.id]))
+    expect(own()).toEqual([[uidOf(daniel), true]])
+    omid.call(DismissUserRole({ groupPeer, userPeer: users[0]! }))
+    await clock.pass(1000)
+    expect(own()).toEqual([[uidOf(daniel), false]])
   })
 
   test('an answer that was long on its way takes nothing back', async () => {

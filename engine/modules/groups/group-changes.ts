@@ -8,7 +8,7 @@ type Changed = { readonly gid: number; readonly change: (group: Group) => Group;
  * What an update does to which group; null for an update of anything else. `isShown`: the dialog list shows it, too. What belongs to
  * details that aren't loaded comes with them later.
  */
-export function groupChange(update: Update): Changed | null {
+export function groupChange(update: Update, myUid: number): Changed | null {
   const changed = (gid: number, change: Changed['change'], isShown = false): Changed => ({ gid, change, isShown })
   switch (update.$) {
     case 'GroupTitleChanged':
@@ -45,7 +45,11 @@ export function groupChange(update: Update): Changed | null {
     case 'GroupMemberRoleChanged':
       return changed(update.groupId, (group) => withMemberRole(group, update.userId, update))
     case 'GroupMembersBecameAsync':
-      return changed(update.groupId, (group) => changeFullGroup(group, { isAsyncMembers: true, members: [] }))
+      return changed(update.groupId, (group) => {
+        // What the own user may do there is still to be known.
+        const members = group.full?.members.filter(({ uid }) => uid === myUid) ?? []
+        return changeFullGroup(group, { isAsyncMembers: true, members })
+      })
     case 'GroupMembersCountChanged':
       return changed(update.groupId, (group) => changeGroup(group, { membersCount: update.membersCount }))
     case 'GroupTopicChanged':

@@ -60,7 +60,7 @@ export class KnownGroups extends CoreModule {
   }
 
   override applyUpdate(update: Update): Promise<unknown> | null {
-    const change = groupChange(update)
+    const change = groupChange(update, this.modules.auth.myUid)
     return change && this.change(change, update)
   }
 
@@ -131,8 +131,10 @@ export class KnownGroups extends CoreModule {
       const loaded = await this.load([...wanted], async () => {
         const { groups } = await this.request(api.LoadFullGroups({ groups: [...wanted].map((gid) => this.groupOutPeer(gid)) }))
         // By id: the service may leave a group out, and nobody may get another group's members and rights.
-        return groups.flatMap((full) => {
-          const group = wanted.has(full.id) && this.get(full.id)
+        const known = groups.filter(({ id }) => wanted.has(id))
+        const complete = await Promise.all(known.map((full) => (full.isAsyncMembers ? this.withOwnMember(full) : full)))
+        return complete.flatMap((full) => {
+          const group = this.get(full.id)
           return group ? makeGroup(group.record, full) : []
         })
       })
@@ -144,11 +146,24 @@ export class KnownGroups extends CoreModule {
     for (const gid of wanted) this.requested.delete(gid)
   }
 
+  /** Large groups list nobody, but whether the own user is a guest there decides what they are offered. */
+  private async withOwnMember(full: api.GroupFull): Promise<api.GroupFull> {
+    if (!this.get(full.id)?.isMember) return full
+    const { myUid } = this.modules.auth
+    try {
+      const { members } = await this.request(api.LoadMembers({ group: this.groupOutPeer(full.id), limit: 1, userIds: [myUid] }))
+      return { ...full, members: members.filter(({ uid }) => uid === myUid) }
+    } catch (failure) {
+      logWarning(TAG, `The own role in group #${full.id} did not load: ${asError(failure).message}`)
+      return full
+    }
+  }
+
   private async load(gids: readonly number[], ask: () => Promise<Group[]>): Promise<Group[]> {
     const missed = new Map(gids.map((gid) => [gid, [] as Update[]]))
     this.loads.add(missed)
     try {
-      const again = (group: Group, update: Update) => groupChange(update)?.change(group) ?? group
+      const again = (group: Group, update: Update) => groupChange(update, this.modules.auth.myUid)?.change(group) ?? group
       const loaded = (await ask()).map((group) => (missed.get(group.gid) ?? []).reduce(again, group))
       this.store.addOrUpdateItems(loaded)
       return loaded

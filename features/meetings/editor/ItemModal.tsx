@@ -171,7 +171,7 @@ function ItemForm({
         value={fields.members}
         onChange={(members) => set('members', members)}
         without={[INVITATION_BOT]}
-        height={Math.min(300, Math.max(2, group.members.length) * 60)}
+        height={Math.min(300, Math.max(2, Number(group.membersCount)) * 60)}
         disabled={disabled}
       />
       {item ? (
