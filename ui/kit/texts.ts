@@ -50,6 +50,11 @@ const TEXTS = {
   ],
   noStickers: ['هنوز استیکری ندارید', 'You have no stickers yet', 'ليس لديك ملصقات بعد', 'Henüz çıkartmanız yok'],
   allReactions: ['همهٔ واکنش‌ها', 'All reactions', 'كل التفاعلات', 'Tüm tepkiler'],
+  panelWidth: ['پهنای فهرست', 'Width of the list', 'عرض القائمة', 'Listenin genişliği'],
+  messages: ['پیام‌ها', 'Messages', 'الرسائل', 'Mesajlar'],
+  stateSent: ['فرستاده شد', 'Sent', 'أُرسلت', 'Gönderildi'],
+  stateRead: ['خوانده شد', 'Read', 'قُرئت', 'Okundu'],
+  statePending: ['در حال ارسال', 'Sending', 'قيد الإرسال', 'Gönderiliyor'],
   emoji: ['ایموجی', 'Emoji', 'رموز تعبيرية', 'Emoji'],
   stickers: ['استیکر', 'Stickers', 'ملصقات', 'Çıkartmalar'],
 } satisfies Record<string, string | readonly [string, string, string, string]>

@@ -40,7 +40,7 @@ export function CodeStep({
     >
       <StepHeader title={text('login.welcome.codeFirstHeader')}>
         {text('login.welcome.codeSecondHeader')}
-        <span dir="ltr" className="mt-1 block font-medium text-typo-primary">
+        <span dir="ltr" className="mt-1 block font-medium text-typo-primary [unicode-bidi:bidi-override]">
           {localizeDigits(phone)}
         </span>
       </StepHeader>
@@ -54,6 +54,7 @@ export function CodeStep({
         ref={field}
         autoComplete="one-time-code"
         maxLength={8}
+        aria-label={text('login.welcome.codeFirstHeader')}
         testId="login-code"
       />
       <Button type="submit" variant="contained" size="large" fullWidth isBusy={isBusy} data-testid="submit-code">

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Autocomplete } from 'react-aria-components/Autocomplete'
 import { ListBox, ListBoxItem } from 'react-aria-components/ListBox'
-import { Button, Popover, Select } from 'react-aria-components/Select'
+import { Button, Popover, Select, SelectValue } from 'react-aria-components/Select'
 import { ListLayout, Virtualizer } from 'react-aria-components/Virtualizer'
 import { useIntl } from 'react-intl'
 import { latinDigits, localizeDigits } from '../../../app/texts'
@@ -61,7 +61,7 @@ export function CountryField({
     >
       <Button data-testid="country-select" className={box(false, 'h-12 cursor-pointer gap-3 px-3 text-start text-base outline-none')}>
         {value && <Flag key={value.id} src={value.flag} />}
-        <span className="min-w-0 flex-1 truncate">{value?.name}</span>
+        <SelectValue className="min-w-0 flex-1 truncate">{value?.name}</SelectValue>
         <ChevronDownIcon color="secondary" className="w-5" />
       </Button>
       <Popover offset={4} className={POPOVER}>

@@ -92,33 +92,35 @@ function Who({ peer, info }: { peer: UiPeer; info: JsUser | JsGroup }) {
   // Inside its network nobody needs to be told where a group belongs.
   const badge = parent && !isNetworkRoute(pathname) && !isOrganRoute(pathname) ? parent : null
   return (
-    <button
-      type="button"
-      disabled={!canOpen}
-      onClick={() => openModal('dialogInfo', { info, peer })}
-      className="flex min-w-0 flex-1 items-center gap-3 rounded-lg px-1 py-1 text-start"
-    >
-      <PeerAvatar
-        size="sm"
-        src={info.avatar}
-        name={name}
-        placeholder={info.placeholder}
-        {...(badge && {
-          shouldShowMiniAvatar: true,
-          badgeProps: { position: 'bottom-right', src: badge.avatar, name: badge.name, placeholder: badge.placeholder, gid: badge.id },
-        })}
-        {...(isGroupPeer(peer) ? { isGroup: true, gid: peer.id } : { uid: peer.id })}
-      />
-      <span className="min-w-0 flex-1">
-        <span className="flex items-center gap-1">
-          <bdi className="truncate font-medium text-base text-typo-primary leading-6" data-testid="dialog-title">
-            <EmojiText text={title} />
-          </bdi>
-          {isVerified && <SuccessIcon color="primary" className="w-4" />}
+    <h2 className="min-w-0 flex-1">
+      <button
+        type="button"
+        disabled={!canOpen}
+        onClick={() => openModal('dialogInfo', { info, peer })}
+        className="flex w-full min-w-0 items-center gap-3 rounded-lg px-1 py-1 text-start"
+      >
+        <PeerAvatar
+          size="sm"
+          src={info.avatar}
+          name={name}
+          placeholder={info.placeholder}
+          {...(badge && {
+            shouldShowMiniAvatar: true,
+            badgeProps: { position: 'bottom-right', src: badge.avatar, name: badge.name, placeholder: badge.placeholder, gid: badge.id },
+          })}
+          {...(isGroupPeer(peer) ? { isGroup: true, gid: peer.id } : { uid: peer.id })}
+        />
+        <span className="min-w-0 flex-1">
+          <span className="flex items-center gap-1">
+            <bdi className="truncate font-medium text-base text-typo-primary leading-6" data-testid="dialog-title">
+              <EmojiText text={title} />
+            </bdi>
+            {isVerified && <SuccessIcon color="primary" className="w-4" />}
+          </span>
+          {!isOwn && <Status peer={peer} />}
         </span>
-        {!isOwn && <Status peer={peer} />}
-      </span>
-    </button>
+      </button>
+    </h2>
   )
 }
 

@@ -12,6 +12,7 @@ import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { toggleReaction } from '../../kit/emoji/reactions/reactions'
 import { useBreakpoint } from '../../kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
+import { useKitTexts } from '../../kit/texts'
 import { isDialogBuilt } from '../../main/modals/registry'
 import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
 import { MessageExtrasContext, useChat } from '../chat-context'
@@ -22,6 +23,7 @@ import { DateDivider, SafeChatNotice, UnreadDivider } from './dividers'
 import { onListKey } from './keys'
 import { PinnedMessageBar } from './PinnedMessageBar'
 import { ScrollToBottomButton } from './ScrollToBottomButton'
+import { NewMessages, useSpoken } from './spoken'
 import { useMessagesScroll } from './use-messages-scroll'
 import { useReadMarking, useUnreadLine } from './use-read-marking'
 import { Wallpaper } from './Wallpaper'
@@ -70,6 +72,9 @@ export function MessageList({
   const [unreadLine] = useState(unreadId)
 
   const uid = Api.getUid()
+  const kitText = useKitTexts()
+  const spoken = useSpoken()
+  const stateOf = (message: UiMessage) => getDisplayState(message, uid, receiveDate, readDate)
   const selectedIds = useMemo(() => new Set(selected.map(({ message }) => message.rid)), [selected])
   return (
     <>
@@ -78,20 +83,23 @@ export function MessageList({
       <Wallpaper>
         <div
           ref={scroll.frame}
-          role="log"
+          role="list"
+          aria-label={kitText('messages')}
           onKeyDown={(event) => onListKey(event, keys)}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no mouse scrolls with the keys
           tabIndex={0}
           data-testid="message-list"
-          className="scrollable h-full overflow-y-auto overflow-x-hidden outline-none [overflow-anchor:none]"
+          className="scrollable h-full overflow-y-auto overflow-x-hidden -outline-offset-2 [overflow-anchor:none]"
         >
-          <div ref={scroll.rows} className="flex min-h-full flex-col justify-end py-2">
+          <div ref={scroll.rows} role="presentation" className="flex min-h-full flex-col justify-end py-2">
             {shown.map((message, index) => (
               <div
                 key={message.rid}
                 data-rid={message.rid}
+                role="listitem"
+                aria-label={spoken(message, stateOf(message))}
                 tabIndex={-1}
-                className="outline-none focus-visible:bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)]"
+                className="-outline-offset-2 focus-visible:bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)]"
               >
                 {index === 0 && scroll.isBeginning && !isThread && group?.type !== 'channel' && <SafeChatNotice />}
                 {message.rid === unreadLine && <UnreadDivider isShown={unreadId !== null} />}
@@ -100,7 +108,7 @@ export function MessageList({
                 <ErrorBoundary fallback={notShown}>
                   <MessageItem
                     message={message}
-                    state={getDisplayState(message, uid, receiveDate, readDate)}
+                    state={stateOf(message)}
                     group={group}
                     isThread={isThread}
                     isCompact={isCompact}
@@ -117,6 +125,7 @@ export function MessageList({
         {!scroll.isAtEnd && (
           <ScrollToBottomButton unreadCount={isThread ? 0 : unreadCount} isLoading={scroll.isLoadingMore} onClick={scroll.toEnd} />
         )}
+        <NewMessages messages={messages} />
         <MessageMenu menu={menu} onClose={() => setMenu(null)} />
       </Wallpaper>
     </>

@@ -65,5 +65,7 @@ test('the discussion of an item shows its own messages, and each is marked as se
     element.getBoundingClientRect = () => ({ top: 0, bottom: 10 }) as DOMRect
   await MessagesDB(PROJECT.key).addMessage(row(5, 2, '7'))
   await findByText('comment 5')
+  // Only what arrived is read out, not the list.
+  await vi.waitFor(() => expect(container.querySelector('[aria-live]')?.textContent).toBe('Person 2: comment 5'))
   await vi.waitFor(() => expect(seen.mock.calls.flatMap(([, rids]) => rids)).toEqual(['1', '5']), 5000)
 })

@@ -1,5 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react'
 import { useLocale } from 'react-aria-components/I18nProvider'
+import { useKitTexts } from '../texts'
 import { cx } from './cx'
 
 export interface SplitPanelProps {
@@ -30,6 +31,7 @@ export function SplitPanel({
   ...rest
 }: SplitPanelProps) {
   const { direction } = useLocale()
+  const text = useKitTexts()
   const [width, setWidth] = useState(position)
   const root = useRef<HTMLDivElement>(null)
   const current = useRef(width)
@@ -57,7 +59,7 @@ export function SplitPanel({
       <div
         role="separator"
         aria-orientation="vertical"
-        aria-label={rest['aria-label']}
+        aria-label={rest['aria-label'] ?? text('panelWidth')}
         aria-valuenow={width}
         aria-valuemin={min}
         aria-valuemax={max}

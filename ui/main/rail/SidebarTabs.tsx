@@ -63,6 +63,7 @@ export function SidebarTabs({ isBottomBar = false }: { isBottomBar?: boolean }) 
           {tab.name === 'home' && (
             <CountBadge
               count={unread.count}
+              label={intl.formatMessage({ id: 'message.unread' })}
               className={cx(
                 '-top-0.5 absolute start-8 h-4.5 min-w-4.5 px-1 text-[0.6875rem] ring-2 ring-background-backgroundPaper',
                 unread.isMuted ? 'bg-typo-secondary text-background-backgroundPaper' : 'bg-error text-error-contrastText',

@@ -101,7 +101,12 @@ export function DialogRow({ dialog, ...state }: { dialog: JsDialog; isCurrent: b
       }
       lineEnd={
         <span data-testid="recentItem-unreadCounter" className="empty:hidden">
-          <CountBadge isInList count={dialog.counter} isMuted={!dialog.isNotificationsEnabled} />
+          <CountBadge
+            isInList
+            count={dialog.counter}
+            label={intl.formatMessage({ id: 'message.unread' })}
+            isMuted={!dialog.isNotificationsEnabled}
+          />
         </span>
       }
     />

@@ -45,6 +45,7 @@ export function ComboBox({ suggest, onChoose, emptyText, ...props }: ComboBoxPro
   return (
     <FieldFrame {...frame}>
       <BaseComboBox
+        aria-label={control['aria-label']}
         aria-labelledby={control['aria-labelledby']}
         aria-describedby={control['aria-describedby']}
         items={options}

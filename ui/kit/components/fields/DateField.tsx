@@ -57,6 +57,7 @@ export function DateField({ hour = 0, min, max, disableFuture, clearable = true,
   return (
     <FieldFrame {...frame}>
       <DatePicker
+        aria-label={control['aria-label']}
         aria-labelledby={control['aria-labelledby']}
         aria-describedby={control['aria-describedby']}
         value={props.value === null ? null : hasTime ? toCalendarDateTime(fromAbsolute(props.value, zone)) : toDay(props.value)}

@@ -71,6 +71,7 @@ function Choice<Id extends OptionId>({
         }}
         isDisabled={props.disabled}
         allowsEmptyCollection
+        aria-label={control['aria-label']}
         aria-labelledby={control['aria-labelledby']}
         aria-describedby={control['aria-describedby']}
         placeholder={props.placeholder ?? text('choose')}

@@ -12,6 +12,7 @@ export function TimeField(props: FieldProps<number | null>) {
   return (
     <FieldFrame {...frame}>
       <BaseTimeField
+        aria-label={control['aria-label']}
         aria-labelledby={control['aria-labelledby']}
         aria-describedby={control['aria-describedby']}
         value={props.value === null ? null : new Time(Math.floor(props.value / 60), props.value % 60)}

@@ -19,6 +19,8 @@ export interface FieldProps<Value> {
   disabled?: boolean
   autoFocus?: boolean
   placeholder?: string
+  /** The name of a field that shows none. */
+  'aria-label'?: string
   testId?: string
   className?: string
 }
@@ -41,6 +43,7 @@ export function useField<Value>(props: Omit<FieldProps<Value>, 'onChange'>) {
     control: {
       id,
       'aria-labelledby': name ? `${id}-label` : undefined,
+      'aria-label': name ? undefined : (props['aria-label'] ?? props.placeholder),
       'aria-describedby': shown || hint ? `${id}-message` : undefined,
       'aria-invalid': shown ? true : undefined,
     },

@@ -1,0 +1,61 @@
+import { useEffect, useRef, useState } from 'react'
+import { useIntl } from 'react-intl'
+import type { MessageState, UiMessage } from '../../../app/messages/message'
+import { type KitText, useKitTexts } from '../../kit/texts'
+import { summarize } from '../content/summary'
+
+const STATES: Partial<Record<MessageState, KitText>> = {
+  pending: 'statePending',
+  sent: 'stateSent',
+  received: 'stateSent',
+  read: 'stateRead',
+}
+
+const LONGEST = 300
+/** More than this at once are no news but a conversation that was caught up on. */
+const MOST = 5
+
+const join = (parts: readonly (string | false | null | undefined)[]) => parts.filter(Boolean).join(', ')
+
+/** A message as a screen reader says it: who, what, when and how far it got. */
+export function useSpoken(): (message: UiMessage, state: MessageState) => string {
+  const intl = useIntl()
+  const kitText = useKitTexts()
+  const text = (id: string) => intl.formatMessage({ id })
+  return ({ content, sender, isOut, date, updateDate }, state) => {
+    if (content.content === 'service') return content.text
+    const reached = state === 'error' ? text('message.notSent') : STATES[state] && kitText(STATES[state])
+    return join([
+      isOut ? text('you') : sender.title,
+      summarize(content, text),
+      date,
+      updateDate !== null && text('message.edited'),
+      isOut && reached,
+    ])
+  }
+}
+
+/** Says what others write while the conversation is open. The list itself is silent: scrolling would read it all out. */
+export function NewMessages({ messages }: { messages: readonly UiMessage[] }) {
+  const intl = useIntl()
+  const newest = messages.at(-1)?.rid
+  const heard = useRef(newest)
+  const [news, setNews] = useState('')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another newest message is news
+  useEffect(() => {
+    const latest = messages.slice(-MOST - 1)
+    const place = latest.findIndex(({ rid }) => rid === heard.current)
+    heard.current = newest
+    if (place < 0) return
+    const said = latest
+      .slice(place + 1)
+      .filter(({ isOut }) => !isOut)
+      .map(({ sender, content }) => `${sender.title}: ${summarize(content, (id) => intl.formatMessage({ id })).slice(0, LONGEST)}`)
+    if (said.length > 0) setNews(said.join('\n'))
+  }, [newest])
+  return (
+    <div aria-live="polite" className="sr-only">
+      {news}
+    </div>
+  )
+}
