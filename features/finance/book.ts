@@ -2,6 +2,7 @@ import { Api, type JsGroup } from '../../api'
 import { useFeatureState } from '../../app/features/group-items'
 import { groupItems, list, long, number, text } from '../../app/features/plain-items'
 import type { UiPeer } from '../../app/peers/peer'
+import { readTime } from '../../ui/elements/form/element'
 
 export type TransactionDirection = 'IN' | 'OUT'
 export type FinanceTagType = 'CAT_IN' | 'CAT_OUT' | 'TAG'
@@ -89,7 +90,7 @@ export function toBook({ transaction, admin_source, admin_tag }: Items): Book {
       senderId: item.senderId,
       isNew: item.isNew,
       title: item.title,
-      time: Number(item.transaction_date) || item.date,
+      time: readTime(item.transaction_date) || item.date,
       type: item.type === 'IN' ? 'IN' : 'OUT',
       amount: item.amount,
       source: sourceOf.get(item.source_id),

@@ -40,6 +40,11 @@ test('a book joins what its items refer to, also a category that stands among th
   expect(later).toMatchObject({ rid: 'later', category: { rid: 'rent' }, tags: [{ rid: 'urgent' }], memberId: 7, source: undefined })
 })
 
+test('a time that no calendar knows counts as none', () => {
+  const odd = transaction('odd', day(4, 21), 1, { transaction_date: '99999999999999999' })
+  expect(toBook({ transaction: [odd], admin_source: [], admin_tag: [] }).transactions[0]!.time).toBe(day(4, 21))
+})
+
 describe('what an edit writes', () => {
   const edit = (changes: object, now = 0) => fieldsOf({ ...entryOf(later!, 'IN', 0), ...changes }, changes, later!, book.categories, now)
 

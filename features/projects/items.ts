@@ -7,12 +7,13 @@ const text = (value: Json | undefined): string | undefined =>
   value === undefined || value === null || value === '' ? undefined : String(value)
 const number = (value: Json | undefined): number | undefined => {
   const read = text(value)
-  return read === undefined || Number.isNaN(Number(read)) ? undefined : Number(read)
+  return read === undefined || !Number.isFinite(Number(read)) ? undefined : Number(read)
 }
 const flag = (value: Json | undefined): boolean => value === true || value === 'true'
 const list = (value: Json | undefined): Json[] => (Array.isArray(value) ? value : [])
 /** Ids that a task names twice count once. */
 const ids = <Id>(value: Json | undefined, read: (entry: Json) => Id): Id[] => [...new Set(list(value).map(read))]
+const people = (value: Json | undefined): number[] => ids(value, Number).filter(Number.isSafeInteger)
 
 /** A field that the item doesn't hold is no field of the row: an index leaves such rows out. */
 const given = <Row extends object>(row: Row): Row =>
@@ -50,8 +51,8 @@ export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }
     TIME_RELATIONSHIP_DURATION: number(data._time_relationship_duration),
     TASK_APPROXIMATE_TIME: number(data._time_relationship_estimate),
     TAGS: ids(data._tag_ids, String),
-    MEMBER_USER_IDS: ids(data.member_user_ids, Number),
-    SUPERVISOR_IDS: ids(data.supervisor_ids, Number),
+    MEMBER_USER_IDS: people(data.member_user_ids),
+    SUPERVISOR_IDS: people(data.supervisor_ids),
   }) as ProjectTask
 }
 

@@ -138,13 +138,14 @@ test('items become rows whatever other programs wrote, and a deleted list leaves
     event(
       '1',
       'task',
-      { _title: 'new', _list_id: '9', _status: 'LATER', _supervision_date: 12, member_user_ids: [3, 3] },
+      { _title: 'new', _list_id: '9', _status: 'LATER', _supervision_date: 12, _weight: '1e999', member_user_ids: [3, 3, 'x'] },
       { kind: 'messagechange' },
     ),
   ])
   expect((await code.read(database, null)).tasks).toMatchObject([
     { TITLE: 'new', STATUS: 'NOT_STARTED', SUPERVISION_DATE: '12', TAGS: [], MEMBER_USER_IDS: [3], LIST_ID: '9' },
   ])
+  expect((await code.read(database, null)).tasks[0]).not.toHaveProperty('WEIGHT')
   await code.process(database, [{ ...event('', '', {}), kind: 'messagedelete', rids: ['9'] }])
   const { lists, tasks } = await code.read(database, null)
   expect([lists.length, tasks.length]).toEqual([0, 1])
