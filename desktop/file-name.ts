@@ -29,6 +29,17 @@ function shorten(text: string, bytes: number): string {
   return short
 }
 
+// Endings by which one system or another runs a file instead of showing it.
+const PROGRAMS = [
+  ...'appref-ms application bat cmd com cpl exe gadget hta inf jar js jse lnk msc msi msix msp mst pif ps1 reg scf scr url vb vbe vbs ws wsf wsh'.split(
+    ' ',
+  ),
+  ...'action app command jnlp pkg scpt terminal webloc workflow'.split(' '),
+  ...'appimage deb desktop rpm run sh'.split(' '),
+]
+
+export const isProgram = (file: string): boolean => PROGRAMS.includes(path.extname(file).slice(1).toLowerCase())
+
 /** Takes a path in the folder that no file has yet, by putting an empty file there. */
 export async function takeFreePath(folder: string, name: string): Promise<string> {
   const { name: stem, ext } = path.parse(name)

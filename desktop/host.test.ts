@@ -177,6 +177,15 @@ test('a file comes with its progress, never over another, and can be opened by t
   expect(next.done).toEqual(['file گزارش.pdf'])
 })
 
+test('a program that somebody sent is shown in its folder, never run', async () => {
+  const shell = await start()
+  answer = (response) => response.end('MZ')
+  shell.hear('download url', download({ fileName: 'photo.jpg.EXE' }))
+  await soon(() => shell.heard('file download finish')).toHaveLength(1)
+  shell.hear('open file', { path: shell.heard('file download finish')[0]!.path })
+  await soon(() => shell.done).toEqual(['file Office Desktop'])
+})
+
 test('a save dialog decides where a file goes', async () => {
   const shell = await start()
   answer = (response) => response.end('new')

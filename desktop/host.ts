@@ -3,6 +3,7 @@ import type { ToHost, ToPage } from '../app/host'
 import { AddressBox, readAddress } from './address'
 import { Downloads, type Send } from './downloads'
 import { digestFile } from './fetch-file'
+import { isProgram } from './file-name'
 import { SavedFiles } from './saved-files'
 import type { Shell, ShellWindow } from './shells/shell'
 import { badgeOf, getTrayIconPath } from './tray-icon'
@@ -57,7 +58,8 @@ export async function startHost(shell: Shell, { name, icons, pages }: HostOption
     'download url': (request) => downloads.start(request),
     'stop download url': ({ id }) => downloads.stop(id),
     'open file': async ({ path: file }) => {
-      if (saved.has(file)) await shell.openFile(file)
+      // What somebody sent never runs by a press on its message: its folder opens instead.
+      if (saved.has(file)) await shell.openFile(isProgram(file) ? path.dirname(file) : file)
       else console.warn('The page asked to open a file that was not saved here')
     },
     'open address': async ({ url }) => {
