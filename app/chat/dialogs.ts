@@ -3,7 +3,7 @@ import { toHost } from '../host'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
 import { createStore, useSelected } from '../state'
 
-export interface DialogState {
+interface DialogState {
   /** The open conversation. */
   peer: UiPeer | null
   /** The list as it is filtered now. */

@@ -4,7 +4,7 @@ import type { SelectedMessage } from '../modals'
 import { equal } from '../state'
 
 /** Why the list changed: the view keeps or moves its place by it. */
-export type ChangeReason =
+type ChangeReason =
   | 'UNKNOWN'
   /** Messages were added at the end. */
   | 'PUSH'
@@ -216,13 +216,6 @@ export function getDisplayState(message: UiMessage, uid: number, receiveDate: nu
   if (!message.isOut || message.state !== 'sent') return message.state
   if (message.sortDate <= readDate) return 'read'
   return message.sortDate <= receiveDate ? 'received' : 'sent'
-}
-
-/** The same for messages that are marked as seen one by one. */
-export function getDisplayStateBySeen(message: UiMessage, uid: number): UiMessage['state'] {
-  if (message.sender.peer.id !== uid) return 'unknown'
-  if (!message.isOut || message.state !== 'sent') return message.state
-  return message.isSeen ? 'read' : 'received'
 }
 
 /** The newest own message if it is a text: what "edit the last message" means. */

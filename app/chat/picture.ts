@@ -1,7 +1,7 @@
 /** The longer side of a photo that is sent. */
 const LARGEST = 1280
 
-export interface PictureSize {
+interface PictureSize {
   width: number
   height: number
 }
@@ -25,7 +25,7 @@ export async function getImageDimensions(file: Blob): Promise<PictureSize> {
 }
 
 /** The size a photo is sent in; null when it stays as it is. */
-export function smallerSize({ width, height }: PictureSize): PictureSize | null {
+function smallerSize({ width, height }: PictureSize): PictureSize | null {
   const scale = LARGEST / Math.max(width, height)
   return scale < 1 ? { width: Math.floor(width * scale), height: Math.floor(height * scale) } : null
 }

@@ -2,7 +2,7 @@ import { Api, type JsMessageResult, type JsPeerResult } from '../../api'
 import { createStore, type Store } from '../state'
 import { conversation } from './conversation'
 
-export interface SearchState<Result> {
+interface SearchState<Result> {
   query: string
   results: readonly Result[]
   isSearching: boolean

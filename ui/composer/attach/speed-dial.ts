@@ -57,7 +57,7 @@ const SENT_FIELDS = [
 ] as const satisfies readonly (keyof JsVoucher)[]
 
 /** Sends a voucher that was just made to the conversation it was made for. */
-export async function sendVoucher(peer: UiPeer, reference: string): Promise<void> {
+async function sendVoucher(peer: UiPeer, reference: string): Promise<void> {
   try {
     const voucher = await Api.getVoucher(reference)
     Api.sendJsonMessage(peer, buildJsonMessage('voucher', Object.fromEntries(SENT_FIELDS.map((field) => [field, voucher[field]]))))

@@ -1,6 +1,6 @@
 import type { VideoThumb } from '../../../api'
 
-export interface VideoFacts {
+interface VideoFacts {
   /** In seconds; 0 when the browser can't tell. */
   duration: number
   width?: number

@@ -1,4 +1,4 @@
-export interface InsertOptions {
+interface InsertOptions {
   /** The place of the new text; without it what is selected. */
   from?: number
   to?: number

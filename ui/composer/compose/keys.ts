@@ -1,4 +1,4 @@
-export interface PressedKey {
+interface PressedKey {
   key: string
   ctrlKey: boolean
   metaKey: boolean

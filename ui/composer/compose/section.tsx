@@ -16,7 +16,7 @@ import { ComposeBox } from './ComposeBox'
 import { type Foot, footOf } from './foot'
 import { SelectionBar } from './SelectionBar'
 
-export interface ComposeSectionProps {
+interface ComposeSectionProps {
   target: ChatTarget
   /** No header stands above that could show what can be done with selected messages: a discussion, or a conversation in a dialog. */
   hasSelectionBar?: boolean

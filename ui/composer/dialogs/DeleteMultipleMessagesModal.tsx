@@ -8,7 +8,7 @@ import { DeleteDialog } from './DeleteDialog'
 const DAY = 24 * 60 * 60 * 1000
 
 /** Own messages to somebody else can be taken back for a day. */
-export const canDeleteForBoth = (messages: readonly SelectedMessage[], uid: number, now: number): boolean =>
+const canDeleteForBoth = (messages: readonly SelectedMessage[], uid: number, now: number): boolean =>
   messages.every(
     ({ peer, message }) =>
       !isGroupPeer(peer) && peer.id !== uid && message.sender.peer.id === uid && now - message.fullDate.getTime() < DAY,

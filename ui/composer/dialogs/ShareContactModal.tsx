@@ -26,7 +26,7 @@ export default function ShareContactModal({ isOpen, onClose, user, isContact }: 
   )
 }
 
-export function sendCard(to: UiPeer, { id, completeName, phones, emails, avatar }: JsUser, isContact: boolean, photo: string | null): void {
+function sendCard(to: UiPeer, { id, completeName, phones, emails, avatar }: JsUser, isContact: boolean, photo: string | null): void {
   // An account without a picture says little; its numbers and addresses do.
   if (!isContact && avatar) Api.sendUser(to, id, completeName, photo)
   else

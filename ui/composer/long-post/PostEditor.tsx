@@ -14,7 +14,7 @@ import { type PostEditor as Editor, insertLink, isActive, isMarked, removeLink, 
 import { BLOCK_STYLES, directionOf, marked, usePostImage } from './LongPostBody'
 
 /** What the pictures in the text are: picked now, or there before. */
-export interface PostPictures {
+interface PostPictures {
   files: ReadonlyMap<string, File>
   stored: Readonly<Record<string, PostPicture>>
 }

@@ -6,7 +6,7 @@ export const isWebPage = (address: string): boolean => /^https?:\/\//i.test(addr
 export const MARKS = { bold: 'strong', italic: 'em', underline: 'u', strike: 'strike' } as const
 export type Mark = keyof typeof MARKS
 
-export const BLOCKS = ['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'ul', 'ol', 'li'] as const
+const BLOCKS = ['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'ul', 'ol', 'li'] as const
 export type BlockType = (typeof BLOCKS)[number]
 
 /** The order in which marks were set decides how they are nested. */
@@ -16,7 +16,7 @@ export interface PostBlock {
   type?: BlockType
   children: PostNode[]
 }
-export interface PostLink {
+interface PostLink {
   type: 'a'
   href: string
   children: PostNode[]
@@ -36,7 +36,7 @@ export const isInline = (node: PostNode): boolean => isText(node) || node.type =
 const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 const escapeHtml = (text: string) => text.replace(/[&<>"']/g, (character) => ESCAPES[character]!)
 
-export function serializeLongPostNode(node: PostNode): string {
+function serializeLongPostNode(node: PostNode): string {
   if (isText(node)) {
     return Object.entries(node).reduce(
       (html, [name, isSet]) => (isSet && name in MARKS ? `<${MARKS[name as Mark]}>${html}</${MARKS[name as Mark]}>` : html),

@@ -20,7 +20,7 @@ import { NotSupportedContent } from '../content/cards/people-and-places'
 import { MessageItem, type RowActions } from '../row/MessageItem'
 import { SearchPanel } from '../search/SearchPanel'
 import { DateDivider, SafeChatNotice, UnreadDivider } from './dividers'
-import { onListKey } from './keys'
+import { onListKey, useRowFocus } from './keys'
 import { PinnedMessageBar } from './PinnedMessageBar'
 import { ScrollToBottomButton } from './ScrollToBottomButton'
 import { NewMessages, useSpoken } from './spoken'
@@ -54,6 +54,7 @@ export function MessageList({
   const { unreadCount, see } = useReadMarking(peer, group?.type === 'channel' && !isThread)
   const scroll = useMessagesScroll(messages, isThread, see)
   useUnreadLine(scroll.isAtEnd)
+  const onRowFocus = useRowFocus(scroll.rows)
   const actions = useRowActions(peer, isThread, setMenu, scroll.toMessage, onLeave)
 
   const find = (rid: string) => messages.find((message) => message.rid === rid)!
@@ -86,6 +87,7 @@ export function MessageList({
           role="list"
           aria-label={kitText('messages')}
           onKeyDown={(event) => onListKey(event, keys)}
+          onFocus={onRowFocus}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever has no mouse scrolls with the keys
           tabIndex={0}
           data-testid="message-list"

@@ -20,7 +20,7 @@ interface Pinned {
 }
 
 /** What a group's setting names; nothing for a value that can't be read. */
-export function readPinned(json: string | undefined): Pinned | null {
+function readPinned(json: string | undefined): Pinned | null {
   if (!json) return null
   try {
     const { rid, date } = parseJson(json) as Record<string, unknown>

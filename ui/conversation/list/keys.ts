@@ -1,6 +1,6 @@
-import type { KeyboardEvent } from 'react'
+import { type FocusEvent, type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 
-export interface RowKeys {
+interface RowKeys {
   /** Opens the menu of a row at a point. */
   openMenu(rid: string, at: { x: number; y: number }): void
   select(rid: string): void
@@ -28,6 +28,24 @@ export function onListKey(event: KeyboardEvent<HTMLElement>, { openMenu, select 
   } else if (row && key === ' ') select(row.dataset.rid!)
   else return
   event.preventDefault()
+}
+
+/** When the row that has the keyboard goes, as after it was deleted, its neighbour takes over. Returns what the list does on focus. */
+export function useRowFocus(rows: RefObject<HTMLElement | null>): (event: FocusEvent) => void {
+  const focused = useRef<{ row: HTMLElement; place: number } | null>(null)
+  useLayoutEffect(() => {
+    if (!focused.current || focused.current.row.isConnected) return
+    const { place } = focused.current
+    focused.current = null
+    if (document.activeElement !== document.body) return
+    const { children } = rows.current!
+    const next = children[Math.min(place, children.length - 1)]
+    if (next instanceof HTMLElement) next.focus({ preventScroll: true })
+  })
+  return ({ target }) => {
+    const row = rowAt(target)
+    focused.current = row && { row, place: [...rows.current!.children].indexOf(row) }
+  }
 }
 
 function lastInView(frame: HTMLElement): Element | null {

@@ -4,7 +4,7 @@ import type { MediaContent } from './album-items'
 import { UploadButton } from './Ring'
 import { fitMediaSize } from './size'
 
-export interface MediaFrameProps {
+interface MediaFrameProps {
   media: MediaContent
   /** Of the message, once there is one: names its upload. */
   rid?: string | undefined

@@ -10,7 +10,7 @@ import { MediaFrame } from './Frame'
 import { openGallery } from './gallery'
 import { useAddress } from './use-address'
 
-export interface PictureProps {
+interface PictureProps {
   content: MediaContent
   message?: UiMessage
   /** Part of an album. */

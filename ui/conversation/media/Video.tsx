@@ -9,7 +9,7 @@ import { PlayMark } from './Picture'
 import { formatDuration } from './size'
 import { useAddress } from './use-address'
 
-export interface VideoProps {
+interface VideoProps {
   content: Extract<UiContent, { content: 'video' }>
   message?: UiMessage
   isTile?: boolean

@@ -5,7 +5,7 @@ export interface Tile {
   height: number
 }
 
-export interface AlbumLayout {
+interface AlbumLayout {
   tiles: readonly Tile[]
   width: number
   height: number

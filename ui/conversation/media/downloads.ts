@@ -64,7 +64,7 @@ export function openFile({ fileReference, fileUrl }: RemoteFile): void {
   else openLink(fileUrl)
 }
 
-export async function fetchWhole(url: string, signal: AbortSignal, onProgress: (percentage: number) => void): Promise<Blob> {
+async function fetchWhole(url: string, signal: AbortSignal, onProgress: (percentage: number) => void): Promise<Blob> {
   const answer = await fetch(url, { signal, referrerPolicy: 'no-referrer' })
   if (!answer.ok) throw new Error(`The file's address answers ${answer.status}`)
   const total = Number(answer.headers.get('x-decompressed-content-length') ?? answer.headers.get('content-length')) || 0

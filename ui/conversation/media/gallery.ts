@@ -4,7 +4,7 @@ import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
 import { isAlbum, type MediaContent, readAlbum } from './album-items'
 
-export interface GalleryItem {
+interface GalleryItem {
   media: MediaContent
   /** Absent for a picture that stands in no message; it can't be forwarded then. */
   message?: UiMessage
@@ -18,7 +18,7 @@ declare module '../../../app/modals' {
 }
 
 /** The pictures of a conversation in the order of its messages, albums in their own order. */
-export const galleryOf = (messages: readonly UiMessage[]): GalleryItem[] =>
+const galleryOf = (messages: readonly UiMessage[]): GalleryItem[] =>
   messages.flatMap((message): GalleryItem[] => {
     const { content } = message
     if (content.content === 'photo') return [{ media: content, message }]

@@ -7,7 +7,7 @@ import type { MessageFilter } from '../list/MessageList'
 import { MessageListSkeleton } from '../list/MessageListSkeleton'
 import { MessagesSection } from '../list/MessagesSection'
 
-export interface ThreadSectionProps {
+interface ThreadSectionProps {
   /** The item under discussion, and who takes part. */
   target: ChatTarget & { parentId: string }
   /** Which of its messages are shown; all without it. */

@@ -29,7 +29,7 @@ function StateMark({ state }: { state: JsMessageState }) {
 }
 
 /** A group may keep its texts off screens that others see; its owner and admins read them all the same. */
-export const isTextHidden = (group: JsGroup | null, uid: number): boolean =>
+const isTextHidden = (group: JsGroup | null, uid: number): boolean =>
   !!group?.isNotificationTextHidden &&
   group.ownerId !== uid &&
   !group.members.some(({ isAdmin, peerInfo }) => isAdmin && peerInfo.peer.id === uid)

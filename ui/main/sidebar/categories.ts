@@ -22,7 +22,7 @@ const TYPES: readonly GroupTypeName[] = [
   'webchannel',
 ]
 
-export type CategoryCounts = Readonly<Record<string, number>>
+type CategoryCounts = Readonly<Record<string, number>>
 
 /** The lists worth offering: those that hold something, the most used ones first. */
 export function categoriesOf(dialogs: readonly JsDialog[], counts: CategoryCounts, chosen: DialogCategory): readonly DialogCategory[] {

@@ -7,7 +7,7 @@ const TILE = 256
 const AROUND = [-1, 0, 1] as const
 
 /** Where a place lies on the flat map of the whole world, counted in tiles. */
-export function tileOf([latitude, longitude]: Place): { x: number; y: number } {
+function tileOf([latitude, longitude]: Place): { x: number; y: number } {
   const size = 2 ** ZOOM
   // The flat map ends before the poles.
   const angle = (Math.min(85, Math.max(-85, latitude)) * Math.PI) / 180

@@ -34,7 +34,7 @@ const Row = ({ label, children }: { label: string; children: ReactNode }) => (
   </div>
 )
 
-export type StatusName = keyof typeof TaskStatusIcons
+type StatusName = keyof typeof TaskStatusIcons
 export const isStatus = (value: unknown): value is StatusName => typeof value === 'string' && Object.hasOwn(TaskStatusIcons, value)
 
 /** A task as a message: its name, where it stands, and what it is about. */

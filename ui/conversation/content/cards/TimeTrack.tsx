@@ -10,8 +10,7 @@ const HOUR = 60 * MINUTE
 const two = (value: number) => String(value).padStart(2, '0')
 
 /** Hours and minutes, "09:30". */
-export const clockOf = (span: number): string =>
-  `${two(Math.abs(Math.floor(span / HOUR)))}:${two(Math.abs(Math.floor((span % HOUR) / MINUTE)))}`
+const clockOf = (span: number): string => `${two(Math.abs(Math.floor(span / HOUR)))}:${two(Math.abs(Math.floor((span % HOUR) / MINUTE)))}`
 
 const timeOf = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}`
 
