@@ -76,7 +76,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
         return
       case 'Sent': {
         const known = this.pending.get(message.rid)
-        return known && samePeer(known.peer, message.peer) ? void this.settle(message.rid) : undefined
+        return known && samePeer(known.peer, message.peer) ? void this.remove(message.rid) : undefined
       }
       case 'Stop':
         for (const rid of message.rids) this.stop(message.peer, rid)
@@ -216,8 +216,12 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   }
 
   private fail(rid: bigint): void {
-    const message = this.settle(rid)
-    if (message) onMessageError(this.modules, message.peer, rid)
+    const message = this.pending.settle(rid)
+    if (!message) return
+    this.announce()
+    onMessageError(this.modules, message.peer, rid)
+    // Nobody but this engine knows of it, so it is forgotten when the interface has stored it.
+    void this.turn(this.modules.conductor.whenStored()).then(() => this.pending.forget(rid))
   }
 
   /** The user takes it back. What has reached the service already is deleted there. */
@@ -227,17 +231,14 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.requests.get(rid)?.abort()
     this.requests.delete(rid)
     // It vanishes at once. Should it have reached the service, it comes back with its deletion right behind it.
-    if (this.settle(rid)) onMessagesDeleted(this.modules, peer, [rid])
-    this.pending.forget(rid)
+    if (this.remove(rid)) onMessagesDeleted(this.modules, peer, [rid])
     if (this.delayed.delete(rid) || wasUploading) this.sendAll()
   }
 
-  /** What became of it is told now or in a moment; it is forgotten when the interface has stored that. */
-  private settle(rid: bigint): PendingMessage | undefined {
+  private remove(rid: bigint): PendingMessage | undefined {
     const known = this.pending.settle(rid)
-    if (!known) return undefined
-    this.announce()
-    this.self.run(() => void this.turn(this.modules.conductor.whenStored()).then(() => this.pending.forget(rid)))
+    this.pending.forget(rid)
+    if (known) this.announce()
     return known
   }
 
