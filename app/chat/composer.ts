@@ -24,6 +24,10 @@ export type ComposerAction =
 
 export const emptyComposer: ComposerState = { text: '', editText: '', editMessage: null, replySource: null, replyId: null, autoFocus: true }
 
+/** What its writer can change of a message: the text, or the words below a file. */
+export const writtenText = ({ content }: UiMessage): string =>
+  content.content === 'text' ? content.text : 'caption' in content ? (content.caption?.text ?? '') : ''
+
 const write = (state: ComposerState, text: string): ComposerState => (state.editMessage ? { ...state, editText: text } : { ...state, text })
 
 export function reduceComposer(state: ComposerState, action: ComposerAction | MessageListAction): ComposerState {
@@ -39,9 +43,7 @@ export function reduceComposer(state: ComposerState, action: ComposerAction | Me
       return write(state, text.slice(0, caretPosition) + emoji + text.slice(caretPosition))
     }
     case 'MESSAGES_EDIT_START': {
-      const { content } = action.message
-      const editText = content.content === 'text' ? content.text : 'caption' in content ? (content.caption?.text ?? '') : ''
-      return { ...state, editMessage: action.message, editText }
+      return { ...state, editMessage: action.message, editText: writtenText(action.message) }
     }
     case 'MESSAGES_EDIT_END':
       return state.editMessage ? { ...state, editText: '', editMessage: null } : state

@@ -12,8 +12,8 @@ import {
 import { useIntl } from 'react-intl'
 import { PreferencesStore } from '../../../app/account/preferences'
 import type { ChatTarget } from '../../../app/chat/chat'
+import { writtenText } from '../../../app/chat/composer'
 import { MAX_MESSAGE_LENGTH } from '../../../app/chat/text-parts'
-import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { useSelected, useStore } from '../../../app/state'
@@ -43,9 +43,6 @@ const EmojiPanel = lazy(() =>
   import('../../kit/emoji/picker/EmojiStickerPanel').then(({ EmojiStickerPanel }) => ({ default: EmojiStickerPanel })),
 )
 
-const captionOf = ({ content }: UiMessage): string => ('caption' in content ? (content.caption?.text ?? '') : '')
-const textOf = (message: UiMessage): string => (message.content.content === 'text' ? message.content.text : captionOf(message))
-
 /** The field in which messages are written, and what stands around it. The text itself lives in the place that it is written for. */
 export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarget; canSendFile: boolean; isHidden: boolean }) {
   const chat = useChat()
@@ -65,7 +62,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   const value = editMessage ? editText : text
   const isBlank = value.trim() === ''
   // A caption may be taken away, a text may not.
-  const canSave = editMessage !== null && (!isBlank || captionOf(editMessage) !== '')
+  const canSave = editMessage !== null && (!isBlank || (editMessage.content.content !== 'text' && writtenText(editMessage) !== ''))
 
   const attach = (items: readonly Item[], caption = '') => {
     if (items.length > 0) openModal('attachments', { chat, target, items, caption })
@@ -94,7 +91,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
 
   const saveEdit = () => {
     if (!editMessage || !canSave) return
-    if (editText === textOf(editMessage)) chat.cancelEdit()
+    if (editText === writtenText(editMessage)) chat.cancelEdit()
     else if (editText.length > MAX_MESSAGE_LENGTH && !target.parentId) openModal('info', { textId: 'modals.info.longMessage' })
     else void chat.saveEdit()
   }

@@ -1,5 +1,6 @@
 import type { UiContent } from '../../../app/messages/content'
 import { localizeDigits } from '../../../app/texts'
+import { lineOf } from './cards/data'
 
 type Text = (id: string) => string
 
@@ -9,16 +10,14 @@ const KINDS: Record<string, string> = {
   album: 'common.album',
 }
 
-const textOf = (value: unknown): string => (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
-
 /** The name of an item for people: what kind it is, what it is called, and its amount. */
 export function itemTitle(content: Extract<UiContent, { content: 'json' }>, text: Text): { kind: string; title: string; detail: string } {
   const { dataType, data } = content
   const kind = KINDS[dataType]
-  const title = textOf(data._title) || textOf(data.title) || textOf(data.name)
-  const line = textOf(data.text)
+  const title = lineOf(data._title) || lineOf(data.title) || lineOf(data.name)
+  const line = lineOf(data.text)
   if (!kind) return { kind: title ? line : '', title: title || line || text('replySource.json'), detail: '' }
-  return { kind: text(kind), title, detail: dataType === 'transaction' ? localizeDigits(textOf(data.amount)) : '' }
+  return { kind: text(kind), title, detail: dataType === 'transaction' ? localizeDigits(lineOf(data.amount)) : '' }
 }
 
 /** One line that says what a message holds, for quotes, the pinned message and the like. */
