@@ -84,7 +84,7 @@ export class PendingStore {
     this.save()
   }
 
-  /** It stays stored until `forget`: a restart before that would send it again, which changes nothing. */
+  /** It stays stored until `forget`: after a restart before that it is sent again, and comes to the same end. */
   settle(rid: bigint): PendingMessage | undefined {
     const known = this.messages.get(rid)
     if (known) this.settled.set(rid, known)
