@@ -21,6 +21,12 @@ test.each(['', 'a b', '(a', 'a)', 'a &', '& a', 'a && b', 'a . b', 'a ! b', '()'
   expect(compileFormula(formula)).toBeNull()
 })
 
+test('a formula without end stops nobody', () => {
+  expect(compileFormula('('.repeat(100_000))).toBeNull()
+  expect(compileFormula(`${'!'.repeat(1999)}a`)!(() => true)).toBe(false)
+  expect(compileFormula(`${'('.repeat(999)}a${')'.repeat(999)}`)!(() => true)).toBe(true)
+})
+
 const show = (field: Partial<FormElement>, condition: object, value: Values[string]) => {
   const conditions = { formula: 'c1', conditions: [{ id: 'c1', fieldTag: 'f1', ...condition }] }
   const shown: FormElement = { tag: 'f2', type: T.NOTE, displayConditions: JSON.stringify(conditions) }

@@ -1,5 +1,5 @@
 import { type FieldValue, type FormElement, isRecord, readJson } from '../../ui/elements/form/element'
-import { compilePattern } from '../../ui/elements/form/rules'
+import { compilePattern } from '../../ui/elements/form/pattern'
 
 export const OPERATORS = { BIGGER: 'biggerThan', SMALLER: 'lessThan', REGEX: 'regex', EQUAL: 'equal', ANY: 'any' } as const
 export type Operator = keyof typeof OPERATORS
@@ -58,10 +58,13 @@ export function tokensOf(formula: string): string[] | null {
 
 type Test = (holds: (id: string) => boolean) => boolean
 
+/** Nobody writes longer ones; parentheses inside each other would exhaust the stack. */
+const MOST_TOKENS = 2000
+
 /** "!" binds tightest, then "&", then "|". Null for a formula that says nothing. */
 export function compileFormula(formula: string): Test | null {
   const tokens = tokensOf(formula)
-  if (!tokens) return null
+  if (!tokens || tokens.length > MOST_TOKENS) return null
   let at = 0
   const chain = (next: () => Test | null, sign: string, join: (a: boolean, b: () => boolean) => boolean) => (): Test | null => {
     let left = next()

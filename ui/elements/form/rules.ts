@@ -8,6 +8,7 @@ import {
   readUserIds,
   FormFieldType as T,
 } from './element'
+import { compilePattern } from './pattern'
 
 /** What is wrong with an answer: a text of the interface and its values. */
 export interface Problem {
@@ -39,15 +40,6 @@ const endingsIn = (text: string): string[] =>
 export function allowedEndings({ type, ext }: Pick<FormElement, 'type' | 'ext'>): readonly string[] {
   const own = endingsIn(ext?.allowedTypes ?? '')
   return own.length > 0 ? own : (DEFAULT_ENDINGS[type] ?? [])
-}
-
-export const compilePattern = (pattern: string | undefined): RegExp | null => {
-  if (!pattern) return null
-  try {
-    return new RegExp(pattern)
-  } catch {
-    return null // what doesn't compile is no rule
-  }
 }
 
 /** How many characters a mask asks for: a backslash only guards the next one. */
