@@ -1,6 +1,7 @@
 import { useIntl } from 'react-intl'
 import type { JsContact, JsGroup, JsPeerResult } from '../../../api'
 import { groupStore } from '../../../app/peers/live'
+import { capital } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
 import { SuccessIcon } from '../../kit/icons'
@@ -57,7 +58,7 @@ export function PeerRow({ result: { peerInfo }, ...state }: State & { result: Js
       }
       line={
         <>
-          {intl.formatMessage({ id: kind })}
+          {capital(intl.formatMessage({ id: kind }))}
           {userName && (
             <span dir="ltr" className="ms-2">
               @{userName}
@@ -81,7 +82,7 @@ export function JoinRow({ group, network, onJoin, ...state }: State & { group: J
           <Name text={group.name} />
         </>
       }
-      line={`${intl.formatMessage({ id: `groupTypes.${group.type}.title` })} · ${network}`}
+      line={`${capital(intl.formatMessage({ id: `groupTypes.${group.type}.title` }))} · ${network}`}
       lineEnd={
         <Button size="small" variant="tonal" className="-mt-3" excludeFromTabOrder onPress={onJoin}>
           {intl.formatMessage({ id: 'joinNetwork' })}
