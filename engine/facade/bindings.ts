@@ -65,7 +65,11 @@ export class JsBindingsModule {
     stickers.packs.subscribe(this.stickers.changed)
 
     files.urls.addListener((ids) => this.filesFound(ids))
-    users.store.addListener((changed) => this.usersChanged(new Set(changed.map(({ uid }) => uid))))
+    // Lists and groups show nothing of the whole profile, which loads for everybody who comes into sight.
+    users.store.addListener((changed, before) => {
+      const uids = changed.flatMap(({ uid, record }, at) => (record === before[at]?.record ? [] : [uid]))
+      if (uids.length > 0) this.usersChanged(new Set(uids))
+    })
     // This event comes with every setting, drafts too.
     let isWaiting = false
     events.subscribe('settings_changed', () => {

@@ -158,6 +158,21 @@ describe('bindings', () => {
     expect(daniel.api.getGroup(id)).toMatchObject({ isMember: false })
   })
 
+  test('the list of conversations is made anew for a name, not for a profile that has loaded', async () => {
+    const { api } = sara
+    let lists = 0
+    api.bindDialogs(null, null, false, false, () => lists++)
+    const uid = daniel.api.getUid()
+    const about = () => api.getUser(uid)?.about
+    expect([about(), lists]).toEqual([null, 1])
+    api.onUserVisible(toDaniel())
+    await clock.pass(1000)
+    expect([about(), lists]).toEqual(['Drawings, models, too much coffee', 1])
+    await daniel.wait(daniel.api.editMyName('Dan', 'Novak'))
+    await clock.pass(1000)
+    expect(lists).toBeGreaterThan(1)
+  })
+
   test('what belongs to an account waits for the login', async () => {
     const fresh = new TestMessenger(gateway, clock)
     const { api } = fresh

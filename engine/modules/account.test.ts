@@ -251,6 +251,18 @@ describe('two people', () => {
     expect(users.get(stranger.id)?.full).toBeDefined()
   })
 
+  test('the profiles of people who come into sight together are asked for together', async () => {
+    const { api, events, updates, users } = daniel.modules
+    const people = Array.from({ length: 40 }, (_, n) => gateway.account(`0937${2_000_000 + n}`, `Colleague ${n}`))
+    const peers = people.map(({ userPeer }) => userPeer)
+    await daniel.wait(updates.loadMissingPeers(peers, []))
+    const request = vi.spyOn(api, 'request')
+    for (const { id } of people) events.post({ type: 'user_visible', uid: id })
+    await clock.pass(1000)
+    expect(people.every(({ id }) => users.get(id)?.full)).toBe(true)
+    expect(request.mock.calls.filter(([{ $ }]) => $ === 'LoadFullUsers')).toHaveLength(1)
+  })
+
   test('no group gets the members of another when the service leaves one out', async () => {
     const { groups, api } = daniel.modules
     const create = (title: string) => sara.wait(sara.modules.groups.createGroup(title, [uidOf(daniel)], 'GROUP'))

@@ -25,6 +25,7 @@ export class UsersModule extends CoreModule {
   private readonly seen = new Set<UserVM>()
   /** Whole profiles asked for since the start; each is loaded once. */
   private readonly requested = new Set<number>()
+  private readonly visible = new Set<number>()
   /** For each answer on its way the updates that came meanwhile: it may be older than these. */
   private readonly loads = new Set<Map<number, Update[]>>()
 
@@ -46,7 +47,7 @@ export class UsersModule extends CoreModule {
     const { events, system } = this.modules
     events.subscribe('peer_chat_opened', ({ peer }) => peer.peerType === 'PRIVATE' && this.requestFullUser(peer.peerId))
     events.subscribe('peer_info_opened', ({ peer }) => peer.peerType === 'PRIVATE' && this.requestFullUser(peer.peerId))
-    events.subscribe('user_visible', ({ uid }) => this.requestFullUser(uid))
+    events.subscribe('user_visible', ({ uid }) => this.onVisible(uid))
     const tick = () => {
       for (const { presence } of this.seen) presence.republish()
       system.after(PRESENCE_EVERY_MS, tick)
@@ -172,6 +173,19 @@ export class UsersModule extends CoreModule {
       this.requested.delete(uid)
       logWarning('Users', `The profile of #${uid} did not load: ${asError(failure).message}`)
     }
+  }
+
+  /** A list brings people into sight by the dozen: they are asked for together. */
+  private onVisible(uid: number): void {
+    if (this.requested.has(uid)) return
+    if (this.visible.size === 0) {
+      this.modules.surroundings.timers.soon(() => {
+        const uids = [...this.visible]
+        this.visible.clear()
+        void this.loadMissingUsers(uids)
+      })
+    }
+    this.visible.add(uid)
   }
 
   /** Loads the profiles of many, page by page. A page that fails is left for another time. */

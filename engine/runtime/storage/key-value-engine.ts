@@ -6,10 +6,13 @@ import type { Long } from './ordered'
 
 const TAG = 'KeyValueEngine'
 
+/** `before` has for each item the one whose place it took, where that was in memory. */
+type Listener<T> = (items: readonly T[], before: readonly (T | undefined)[]) => void
+
 /** Records by id, answered from memory once read, written through to their storage. */
 export class KeyValueEngine<T> {
   private readonly cache = new Map<bigint, T>()
-  private readonly listeners = new Set<(items: readonly T[]) => void>()
+  private readonly listeners = new Set<Listener<T>>()
 
   /** `missing` makes the record of an id that was never stored. */
   constructor(
@@ -31,8 +34,13 @@ export class KeyValueEngine<T> {
   /** Listeners hear of it on a later turn, all items at once. */
   addOrUpdateItems(items: readonly T[]): void {
     if (items.length === 0) return
-    for (const item of items) this.cache.set(BigInt(this.entity.id(item)), item)
-    this.soon(() => this.tell(items))
+    const before = items.map((item) => {
+      const id = BigInt(this.entity.id(item))
+      const known = this.cache.get(id)
+      this.cache.set(id, item)
+      return known
+    })
+    this.soon(() => this.tell(items, before))
     this.storage.putAll(items.map((item) => [this.entity.id(item), this.entity.encode(item)]))
   }
 
@@ -54,7 +62,7 @@ export class KeyValueEngine<T> {
     this.storage.clear()
   }
 
-  addListener(listener: (items: readonly T[]) => void): void {
+  addListener(listener: Listener<T>): void {
     this.listeners.add(listener)
   }
 
@@ -73,10 +81,10 @@ export class KeyValueEngine<T> {
     }
   }
 
-  private tell(items: readonly T[]): void {
+  private tell(items: readonly T[], before: readonly (T | undefined)[]): void {
     for (const listener of this.listeners) {
       try {
-        listener(items)
+        listener(items, before)
       } catch (failure) {
         logError(TAG, failure)
       }
