@@ -89,6 +89,26 @@ test('one button leads to the newest messages, which are read then; one’s own 
   await page.getByTestId('to-end').waitFor({ state: 'detached' })
 })
 
+test('the keyboard stays in the list when a dialog closes, and when its message is deleted', async () => {
+  const focused = () => page.evaluate(() => document.activeElement?.closest('[data-rid]')?.textContent ?? document.activeElement?.tagName)
+  const askToDelete = async () => {
+    await page.keyboard.press('Enter')
+    await page.getByTestId('message-delete').focus()
+    await page.keyboard.press('Enter')
+    await page.getByTestId('delete-message-confirm').waitFor()
+  }
+  await list().focus()
+  await page.keyboard.press('ArrowUp')
+  expect(await focused()).toContain('my answer')
+  await askToDelete()
+  await page.keyboard.press('Escape')
+  await expect.poll(focused).toContain('my answer')
+  await askToDelete()
+  await page.keyboard.press('Enter')
+  await list().getByText('my answer').waitFor({ state: 'detached' })
+  await expect.poll(focused).toContain('news from below')
+})
+
 test('words lead to the message that holds them, however old it is', async () => {
   await page.getByTestId('search-input').fill('UNDER the plant')
   await page.getByTestId('search-here').click()

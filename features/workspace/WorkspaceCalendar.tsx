@@ -75,7 +75,7 @@ export function WorkspaceCalendar({ day, marked }: { day: number; marked: readon
                 date={date}
                 className={({ isSelected }) =>
                   cx(
-                    'relative mx-auto my-0.5 flex size-10 cursor-pointer items-center justify-center rounded-full text-sm outline-none transition-colors hover:bg-background-backgroundDark data-outside-month:invisible data-today:font-bold data-focus-visible:outline-2 data-focus-visible:outline-primary data-focus-visible:outline-offset-2',
+                    'relative mx-auto my-0.5 flex size-10 cursor-pointer items-center justify-center rounded-full text-sm transition-colors hover:bg-background-backgroundDark data-outside-month:invisible data-today:font-bold data-focus-visible:outline-2 data-focus-visible:outline-primary data-focus-visible:outline-offset-2',
                     isSelected
                       ? 'bg-primary text-primary-contrastText hover:bg-primary'
                       : date.toDate('UTC').getUTCDay() === restDay
@@ -119,7 +119,7 @@ const YearPicker = () => (
           value={value}
           onChange={(event) => onChange(Number(event.target.value))}
           data-testid="activeYear"
-          className="cursor-pointer appearance-none rounded-lg bg-transparent py-1 ps-2 pe-6 font-semibold outline-none focus-visible:outline-2 focus-visible:outline-primary [&>option]:bg-background-backgroundPaper"
+          className="cursor-pointer appearance-none rounded-lg bg-transparent py-1 ps-2 pe-6 font-semibold [&>option]:bg-background-backgroundPaper"
         >
           {items.map(({ id, formatted }) => (
             <option key={id} value={id}>

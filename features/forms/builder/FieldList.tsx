@@ -42,7 +42,7 @@ export function FieldList({
           id={field.tag}
           textValue={field.title || typeOf(field)}
           data-testid="form-field-row"
-          className="flex min-h-14 items-center gap-2 rounded-lg px-2 outline-none data-hovered:bg-background-backgroundLight data-dragging:opacity-40 data-focus-visible:outline-2 data-focus-visible:outline-primary"
+          className="flex min-h-14 items-center gap-2 rounded-lg px-2 -outline-offset-2 data-hovered:bg-background-backgroundLight data-dragging:opacity-40 data-focus-visible:outline-2 data-focus-visible:outline-primary"
         >
           <Button slot="drag" className="flex size-8 shrink-0 cursor-grab items-center justify-center rounded-md">
             <DragHandleIcon color="secondary" className="w-5" />

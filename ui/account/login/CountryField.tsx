@@ -82,7 +82,7 @@ export function CountryField({
                 <ListBoxItem
                   id={country.id}
                   textValue={country.name}
-                  className="flex h-full cursor-default select-none items-center gap-3 rounded-lg px-2.5 text-sm outline-none data-focused:bg-background-backgroundLight data-hovered:bg-background-backgroundLight data-selected:font-medium"
+                  className="flex h-full cursor-default select-none items-center gap-3 rounded-lg px-2.5 text-sm -outline-offset-2 outline-primary data-focus-visible:outline-2 data-focused:bg-background-backgroundLight data-hovered:bg-background-backgroundLight data-selected:font-medium"
                 >
                   <Flag src={country.flag} />
                   <span className="min-w-0 flex-1 truncate text-typo-primary">{country.name}</span>

@@ -33,7 +33,8 @@ export function Avatar({ src, name, placeholder = 'empty', size = 'sm', icon, cl
   if (src && src !== failed)
     return (
       <span {...rest} className={shape} style={measure}>
-        <img src={src} alt={name ?? ''} draggable={false} onError={() => setFailed(src)} className="size-full object-cover" />
+        {/* Like the letter, it only repeats the name beside it. */}
+        <img src={src} alt="" draggable={false} onError={() => setFailed(src)} className="size-full object-cover" />
       </span>
     )
   return (

@@ -90,6 +90,7 @@ export function CommandMenu({
         isOpen={isPoint ? point !== null : anchor !== null}
         onOpenChange={(isOpen) => !isOpen && onClose()}
         triggerRef={isPoint ? pointElement : trigger}
+        aria-label={label ?? text('more')}
         placement={placement}
         offset={isPoint ? 2 : 6}
         className="min-w-48 max-w-xs origin-top overflow-auto rounded-xl border border-dividerBorder bg-background-backgroundPaper shadow-8 outline-none data-entering:animate-[pop-in_120ms_ease-out] data-exiting:animate-[fade-in_80ms_reverse]"
@@ -138,7 +139,7 @@ function Entries({
                 isDisabled={command.isDisabled}
                 onAction={() => run(command)}
                 className={cx(
-                  'flex cursor-default select-none items-center gap-3 rounded-lg px-2.5 text-sm outline-none data-focused:bg-background-backgroundLight data-disabled:opacity-45',
+                  'flex cursor-default select-none items-center gap-3 rounded-lg px-2.5 text-sm -outline-offset-2 outline-primary data-focus-visible:outline-2 data-focused:bg-background-backgroundLight data-disabled:opacity-45',
                   isLarge ? 'min-h-12 text-base' : 'min-h-9 py-1',
                   command.isDanger
                     ? 'text-error [--icon-color:var(--color-error)]'

@@ -2,6 +2,7 @@ import { type CSSProperties, type FormEvent, type ReactNode, type RefObject, use
 import { Dialog } from 'react-aria-components/Dialog'
 import { Modal, ModalOverlay } from 'react-aria-components/Modal'
 import { useIntl } from 'react-intl'
+import { useKeyboardReturn } from '../hooks/keyboard'
 import { Button } from './Button'
 import { cx } from './cx'
 import { ErrorBoundary } from './ErrorBoundary'
@@ -135,6 +136,7 @@ function OnceInFront({ dialog, children }: { dialog: RefObject<HTMLElement | nul
   const [isInFront, setInFront] = useState(false)
   useEffect(() => setInFront(true), [])
   useKeyboard(dialog)
+  useKeyboardReturn()
   return isInFront && children
 }
 
@@ -157,22 +159,9 @@ function useKeyboard(dialog: RefObject<HTMLElement | null>): void {
     document.addEventListener('focusin', follow)
     observer.observe(element, { subtree: true, childList: true, attributeFilter: ['disabled'] })
 
-    // A question that lay on top gives the keyboard back to the button that asked it, unless its answer has removed that button.
-    const layer = element.closest('.modal-layer')
-    let due: ReturnType<typeof setTimeout> | undefined
-    const above = new MutationObserver(() => {
-      clearTimeout(due)
-      due = setTimeout(() => {
-        const isCovered = [...(layer?.parentElement?.children ?? [])].findLast((one) => one.matches('.modal-layer')) !== layer
-        if (!isCovered && (document.activeElement === document.body || document.activeElement?.matches(':disabled'))) element.focus()
-      }, 100)
-    })
-    if (layer?.parentElement) above.observe(layer.parentElement, { childList: true })
     return () => {
-      clearTimeout(due)
       document.removeEventListener('focusin', follow)
       observer.disconnect()
-      above.disconnect()
     }
   }, [dialog])
 }

@@ -18,7 +18,7 @@ export const pressInPlace = (run: () => void) => ({
 })
 
 export const CELL =
-  'EmojiButton flex size-9 shrink-0 items-center justify-center rounded-lg outline-none [--emoji-height:1.625rem] [--emoji-width:1.625rem] hover:bg-background-backgroundDark focus-visible:bg-background-backgroundDark focus-visible:outline-2 focus-visible:outline-primary'
+  'EmojiButton flex size-9 shrink-0 items-center justify-center rounded-lg -outline-offset-2 [--emoji-height:1.625rem] [--emoji-width:1.625rem] hover:bg-background-backgroundDark focus-visible:bg-background-backgroundDark'
 
 /** One cell of an emoji grid. */
 export const EmojiButton = memo(function EmojiButton({
@@ -26,18 +26,22 @@ export const EmojiButton = memo(function EmojiButton({
   onClick,
   className,
   tabIndex,
+  isPressed,
   children,
 }: {
   emoji: Pick<Emoji, 'id' | 'names' | 'native'>
   onClick: (native: string, id: string) => void
   className?: string
   tabIndex?: number
+  /** Given for what is chosen or not, such as a reaction. */
+  isPressed?: boolean
   children?: ReactNode
 }) {
   return (
     <button
       type="button"
       tabIndex={tabIndex}
+      aria-pressed={isPressed}
       title={`:${emoji.names[0]}:`}
       data-testid="emoji-button"
       className={cx(CELL, className)}

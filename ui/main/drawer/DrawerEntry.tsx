@@ -26,7 +26,7 @@ export const DrawerEntry = ({
     data-testid={testId}
     onClick={onClick}
     className={cx(
-      'flex min-h-11 w-full shrink-0 items-center gap-4 px-5 text-start text-sm text-typo-primary hover:bg-background-backgroundLight',
+      '-outline-offset-2 flex min-h-11 w-full shrink-0 items-center gap-4 px-5 text-start text-sm text-typo-primary hover:bg-background-backgroundLight',
       isOn ? '[--icon-color:var(--color-primary)]' : '[--icon-color:var(--color-text-secondary)]',
     )}
   >

@@ -146,7 +146,7 @@ function MonthGrid() {
           {(date) => (
             <CalendarCell
               date={date}
-              className="m-px flex size-9 cursor-pointer items-center justify-center rounded-full text-sm outline-none hover:bg-background-backgroundLight data-disabled:cursor-default data-outside-month:hidden data-selected:bg-primary data-today:font-bold data-selected:text-primary-contrastText data-today:not-data-selected:text-primary data-disabled:opacity-40 data-focus-visible:outline-2 data-focus-visible:outline-primary"
+              className="m-px flex size-9 cursor-pointer items-center justify-center rounded-full text-sm hover:bg-background-backgroundLight data-disabled:cursor-default data-outside-month:hidden data-selected:bg-primary data-today:font-bold data-selected:text-primary-contrastText data-today:not-data-selected:text-primary data-disabled:opacity-40 data-focus-visible:outline-2 data-focus-visible:outline-primary"
             />
           )}
         </CalendarGridBody>

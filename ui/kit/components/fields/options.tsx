@@ -58,7 +58,7 @@ export function OptionList<Id extends OptionId>({
           textValue={option.label}
           isDisabled={option.disabled}
           style={{ height }}
-          className="group flex cursor-default select-none items-center gap-3 rounded-lg px-2.5 text-sm outline-none data-disabled:opacity-45 data-focused:bg-background-backgroundLight data-hovered:bg-background-backgroundLight"
+          className="group flex cursor-default select-none items-center gap-3 rounded-lg px-2.5 text-sm -outline-offset-2 outline-primary data-focus-visible:outline-2 data-disabled:opacity-45 data-focused:bg-background-backgroundLight data-hovered:bg-background-backgroundLight"
         >
           {option.picture}
           <span className="flex min-w-0 flex-1 flex-col">

@@ -21,10 +21,12 @@ function takeStill(name: string, image: HTMLImageElement): void {
 export function AnimatedEmojiButton({
   reaction,
   onClick,
+  isPressed,
   className,
 }: {
   reaction: ReactionEmoji & { animationName: string }
   onClick: (native: string) => void
+  isPressed?: boolean
   className?: string
 }) {
   const { animationName: name, native } = reaction
@@ -48,6 +50,7 @@ export function AnimatedEmojiButton({
       type="button"
       title={name}
       aria-label={native}
+      aria-pressed={isPressed}
       data-testid={`emoji-button-${name}`}
       onPointerEnter={play}
       className={cx(CELL, className)}

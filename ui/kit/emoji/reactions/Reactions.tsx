@@ -55,10 +55,11 @@ export function ReactionEmojiPicker({ reactions, className, ...rest }: Reactions
 
 function Reaction({ reaction, own, onToggle }: { reaction: ReactionEmoji } & Pick<ReactionsProps, 'own' | 'onToggle'>) {
   const { animationName } = reaction
-  const className = own?.includes(reaction.native) ? 'bg-primary/20' : undefined
+  const isPressed = own?.includes(reaction.native) ?? false
+  const shared = { onClick: onToggle, isPressed, className: isPressed ? 'bg-primary/20' : undefined }
   return animationName ? (
-    <AnimatedEmojiButton reaction={{ ...reaction, animationName }} onClick={onToggle} className={className} />
+    <AnimatedEmojiButton reaction={{ ...reaction, animationName }} {...shared} />
   ) : (
-    <EmojiButton emoji={reaction} onClick={onToggle} className={className} />
+    <EmojiButton emoji={reaction} {...shared} />
   )
 }
