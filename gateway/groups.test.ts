@@ -73,7 +73,12 @@ describe('members', () => {
       'GroupMemberDiff',
       'ServiceExUserInvited',
     ])
-    // Whoever brought somebody in may take them out; the owner stays.
+    // Whoever brought somebody in may take them out, unless they lead the group now; the owner stays.
+    const lead = (isAdmin: boolean) => ali.call(rpc.AddUserRole({ groupPeer: group.groupPeer, userPeer: omid.userPeer, isAdmin }))
+    lead(true)
+    expect(refusal(() => sara.call(rpc.KickUser({ groupPeer: group.groupPeer, rid: 9n, user: omid.userPeer })))).toBe('NO_PERMISSION')
+    lead(false)
+    kinds(omid)
     expect(refusal(() => sara.call(rpc.KickUser({ groupPeer: group.groupPeer, rid: 2n, user: ali.userPeer })))).toBe('NO_PERMISSION')
     sara.call(rpc.KickUser({ groupPeer: group.groupPeer, rid: 3n, user: omid.userPeer }))
     expect(kinds(omid)).toEqual(['GroupMemberChanged', 'GroupPermissionsChanged', 'GroupFullPermissionsChanged'])

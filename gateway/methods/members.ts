@@ -47,8 +47,8 @@ function kick(context: Context, request: { groupPeer: GroupOutPeer; user: UserOu
   const { group, member } = ownGroup(context, request.groupPeer)
   const user = namedUser(context, request.user).id
   const target = memberOf(context.service, group.id, user)
-  // Whoever brought somebody in may take them out again.
-  if (!member.is_admin && target?.inviter !== context.me) refuse('NO_PERMISSION')
+  // Whoever brought somebody in may take them out again, but not once they lead the group.
+  if (!member.is_admin && (target?.inviter !== context.me || target.is_admin)) refuse('NO_PERMISSION')
   if (user === context.me) refuse('USER_INVALID')
   return { group, user }
 }
