@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -8,6 +8,7 @@ import type { ToHost, ToPage } from '../app/host'
 import { type Gateway, startGateway } from '../gateway'
 import { safeName } from './file-name'
 import { startHost } from './host'
+import { readPage } from './pages'
 import type { Badge, SaveAnswer, Shell, TrayOptions, WindowOptions } from './shells/shell'
 import { updateAddress } from './updates'
 
@@ -309,3 +310,11 @@ test.each([
   ['https://a.example/v1.2/setup', 'https://a.example/v1.2/setup-update'],
   ['https://a.example/setup.tar.gz?key=a.b', 'https://a.example/setup.tar-update.gz?key=a.b'],
 ])('the update of %s', (full, update) => expect(updateAddress(full)).toBe(update))
+
+test('the window gets its scripts as such, workers too, and nothing from outside of its folder', async () => {
+  writeFileSync(path.join(home, 'secret'), '')
+  mkdirSync(path.join(home, 'page'))
+  writeFileSync(path.join(home, 'page', 'worker.mjs'), '')
+  const typeOf = async (name: string) => (await readPage(path.join(home, 'page'), `https://app.localhost/${name}`))?.headers['Content-Type']
+  expect([await typeOf('worker.mjs'), await typeOf('..%2fsecret')]).toEqual(['text/javascript', undefined])
+})

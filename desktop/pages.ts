@@ -4,6 +4,7 @@ import path from 'node:path'
 const TYPES: Record<string, string> = {
   html: 'text/html; charset=utf-8',
   js: 'text/javascript',
+  mjs: 'text/javascript', // the worker that draws maps
   css: 'text/css',
   json: 'application/json',
   svg: 'image/svg+xml',

@@ -69,6 +69,7 @@ export async function startProgram(options: GatewayOptions = { seed: 'small' }):
 const TYPES: Record<string, string> = {
   '.html': 'text/html',
   '.js': 'text/javascript',
+  '.mjs': 'text/javascript',
   '.css': 'text/css',
   '.json': 'application/json',
   '.svg': 'image/svg+xml',
