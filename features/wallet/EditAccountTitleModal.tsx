@@ -5,6 +5,7 @@ import { Api } from '../../api'
 import { accountKey } from '../../ui/groups/manage/account'
 import { TextField } from '../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
+import { useRequest } from '../../ui/kit/hooks/request'
 import { queryClient } from '../../ui/kit/query'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 
@@ -14,23 +15,12 @@ export default function EditAccountTitleModal({ isOpen, onClose, gid, accountNum
   const { data: accounts } = useQuery({ queryKey: accountKey(gid), queryFn: () => Api.getThirdAccounts(String(gid)) })
   const stored = accounts?.find((account) => account.accountNumber === accountNumber)?.description ?? ''
   const [typed, setTyped] = useState<string | null>(null)
-  const [isBusy, setBusy] = useState(false)
-  const [hasFailed, setFailed] = useState(false)
   const title = typed ?? stored
-  const save = async () => {
-    setBusy(true)
-    setFailed(false)
-    try {
-      await Api.changeAccountDescription(accountNumber, title)
-      await queryClient.invalidateQueries({ queryKey: accountKey(gid) })
-      onClose()
-    } catch (error) {
-      console.error('The account was not renamed', error)
-      setFailed(true)
-    } finally {
-      setBusy(false)
-    }
-  }
+  const { isBusy, error, run } = useRequest('The account was not renamed', async () => {
+    await Api.changeAccountDescription(accountNumber, title)
+    await queryClient.invalidateQueries({ queryKey: accountKey(gid) })
+    onClose()
+  })
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -38,7 +28,7 @@ export default function EditAccountTitleModal({ isOpen, onClose, gid, accountNum
       width="xs"
       titleFormattedMessageId="modals.editAccountTitle.modalTitle"
       submitTextId="button.save"
-      onSubmit={() => void save()}
+      onSubmit={() => void run()}
       isBusy={isBusy}
       testId="edit-account-title-modal"
     >
@@ -46,7 +36,7 @@ export default function EditAccountTitleModal({ isOpen, onClose, gid, accountNum
         labelId="modals.editAccountTitle.label"
         value={title}
         onChange={setTyped}
-        error={hasFailed ? intl.formatMessage({ id: 'commonErrors.UNKNOWN' }) : null}
+        error={error && intl.formatMessage({ id: 'commonErrors.UNKNOWN' })}
         showError
         autoFocus
         testId="edit-account-title"

@@ -2,10 +2,11 @@ import { type FormEvent, type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsWalletAccount } from '../../../api'
 import { Button } from '../../../ui/kit/components/Button'
+import { Failure } from '../../../ui/kit/components/Failure'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFoot } from '../../../ui/kit/components/ModalFrame'
-import { Typography } from '../../../ui/kit/components/Typography'
+import { useRequest } from '../../../ui/kit/hooks/request'
 import { currencyId, failureText, moneyText } from '../accounts'
 
 export interface MoneyFormProps {
@@ -28,34 +29,19 @@ export function MoneyForm({ account, isIncomplete, isLimited, hasDescription, su
   const [amount, setAmount] = useState('')
   const [description, setDescription] = useState('')
   const [wasTried, setTried] = useState(false)
-  const [isBusy, setBusy] = useState(false)
-  const [failure, setFailure] = useState<string | null>(null)
+  const { isBusy, error: refusal, run } = useRequest('The wallet refused', () => send(amount, description.trim()))
   const currency = text(currencyId(account.currencyCode))
   const isTooMuch = Boolean(isLimited) && Number(amount) > Number(account.balance)
   const error = !(Number(amount) > 0) ? 'modals.transaction.errors.number' : isTooMuch ? 'wallet.errors.NOT_ENOUGH_AMOUNT' : null
-  const submit = async (event: FormEvent) => {
+  const submit = (event: FormEvent) => {
     event.preventDefault()
     setTried(true)
-    if (error || isIncomplete || isBusy) return
-    setBusy(true)
-    setFailure(null)
-    try {
-      await send(amount, description.trim())
-    } catch (refusal) {
-      console.error('The wallet refused', refusal)
-      setFailure(failureText(refusal))
-    } finally {
-      setBusy(false)
-    }
+    if (!error && !isIncomplete && !isBusy) void run()
   }
   return (
-    <form noValidate onSubmit={(event) => void submit(event)} className="flex min-h-0 flex-1 flex-col">
+    <form noValidate onSubmit={submit} className="flex min-h-0 flex-1 flex-col">
       <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-3">
-        {failure && (
-          <Typography role="alert" variant="body2" color="error" className="pb-3">
-            {text(failure)}
-          </Typography>
-        )}
+        <Failure error={refusal} textId={failureText(refusal)} className="pb-3" />
         {children}
         <NumberField
           labelId="wallet.amount"

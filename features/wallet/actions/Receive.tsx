@@ -4,13 +4,14 @@ import { Api, type JsWalletAccount } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { useName } from '../../../ui/elements/use-name'
 import { Button } from '../../../ui/kit/components/Button'
+import { Failure } from '../../../ui/kit/components/Failure'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFoot } from '../../../ui/kit/components/ModalFrame'
-import { Typography } from '../../../ui/kit/components/Typography'
+import { useRequest } from '../../../ui/kit/hooks/request'
 import { AddIcon, DeleteIcon } from '../../../ui/kit/icons'
 import { currencyId, refreshWallet } from '../accounts'
 import { EMPTY, type ExpirationType, mistakesOf, type PriceType, type VoucherTerms, voucherOf } from './voucher-terms'
@@ -34,42 +35,29 @@ export function Receive({
   const named = useName()
   const [terms, setTerms] = useState(EMPTY)
   const [wasTried, setTried] = useState(false)
-  const [isBusy, setBusy] = useState(false)
-  const [hasFailed, setFailed] = useState(false)
   const change = (changes: Partial<VoucherTerms>) => setTerms((before) => ({ ...before, ...changes }))
   const mistakes = mistakesOf(terms)
   const problem = (name: keyof typeof mistakes) => ({ error: mistakes[name] && text(mistakes[name]!), showError: wasTried })
   const money = { groupBy: 3, maxLength: 15, unit: text(currencyId(currencyCode)) } as const
   const { priceType, prices, expirationType } = terms
 
-  const submit = async (event: FormEvent) => {
+  const { isBusy, error, run } = useRequest('The voucher was not made', async () => {
+    const reference = await Api.createVoucher(...voucherOf(terms, currencyCode, accountNumber))
+    refreshWallet()
+    onClose()
+    if (onCreate) onCreate(reference)
+    else openModal('voucherDetails', { reference })
+  })
+  const submit = (event: FormEvent) => {
     event.preventDefault()
     setTried(true)
-    if (isBusy || Object.values(mistakes).some(Boolean)) return
-    setBusy(true)
-    setFailed(false)
-    try {
-      const reference = await Api.createVoucher(...voucherOf(terms, currencyCode, accountNumber))
-      refreshWallet()
-      onClose()
-      if (onCreate) onCreate(reference)
-      else openModal('voucherDetails', { reference })
-    } catch (error) {
-      console.error('The voucher was not made', error)
-      setFailed(true)
-    } finally {
-      setBusy(false)
-    }
+    if (!isBusy && !Object.values(mistakes).some(Boolean)) void run()
   }
   return (
-    <form noValidate onSubmit={(event) => void submit(event)} className="flex min-h-0 flex-1 flex-col">
+    <form noValidate onSubmit={submit} className="flex min-h-0 flex-1 flex-col">
       <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-2">
         <p className="pb-4 text-sm text-typo-secondary">{text(`${TEXTS}.description`)}</p>
-        {hasFailed && (
-          <Typography role="alert" variant="body2" color="error" className="pb-3">
-            {text(`${TEXTS}.errors.createVoucher`)}
-          </Typography>
-        )}
+        <Failure error={error} textId={`${TEXTS}.errors.createVoucher`} className="pb-3" />
         <TextField
           labelId={`${TEXTS}.title`}
           value={terms.title}

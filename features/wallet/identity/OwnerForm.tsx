@@ -2,11 +2,12 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { Failure } from '../../../ui/kit/components/Failure'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { Typography } from '../../../ui/kit/components/Typography'
+import { useRequest } from '../../../ui/kit/hooks/request'
 import { queryClient } from '../../../ui/kit/query'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { failureText, useOwner } from '../accounts'
@@ -26,8 +27,6 @@ export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
     card: owner?.cardNumber ?? '',
   })
   const [wasTried, setTried] = useState(false)
-  const [isBusy, setBusy] = useState(false)
-  const [failure, setFailure] = useState<string | null>(null)
   const { firstName, lastName, nationalCode, sheba, card } = fields
   // What was checked stays; the bank account may change.
   const isChecked = Boolean(owner && owner.status > 0 && owner.nationalCode)
@@ -40,21 +39,14 @@ export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
     error: mistakes[name] && text(`${TEXTS}.errors.${mistakes[name]}`),
     showError: wasTried,
   })
-  const submit = async () => {
+  const saving = useRequest('The identity was not saved', async () => {
+    await Api.setWalletUserInfo(firstName.trim(), lastName.trim(), nationalCode, sheba && `IR${sheba}`, card)
+    await queryClient.invalidateQueries({ queryKey: ['getWalletUserInfo'] })
+    onClose()
+  })
+  const submit = () => {
     setTried(true)
-    if (!firstName.trim() || !lastName.trim() || Object.values(mistakes).some(Boolean)) return
-    setBusy(true)
-    setFailure(null)
-    try {
-      await Api.setWalletUserInfo(firstName.trim(), lastName.trim(), nationalCode, sheba && `IR${sheba}`, card)
-      await queryClient.invalidateQueries({ queryKey: ['getWalletUserInfo'] })
-      onClose()
-    } catch (refusal) {
-      console.error('The identity was not saved', refusal)
-      setFailure(failureText(refusal))
-    } finally {
-      setBusy(false)
-    }
+    if (firstName.trim() && lastName.trim() && !Object.values(mistakes).some(Boolean)) void saving.run()
   }
   if (!owner) {
     return (
@@ -71,15 +63,11 @@ export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
       fullScreenBelow="xs"
       titleFormattedMessageId={`${TEXTS}.modalTitle`}
       submitTextId="button.save"
-      onSubmit={() => void submit()}
-      isBusy={isBusy}
+      onSubmit={submit}
+      isBusy={saving.isBusy}
       testId="wallet-auth-modal"
     >
-      {failure && (
-        <Typography role="alert" variant="body2" color="error" className="pb-3">
-          {text(failure)}
-        </Typography>
-      )}
+      <Failure error={saving.error} textId={failureText(saving.error)} className="pb-3" />
       <TextField
         labelId={`${TEXTS}.firstName`}
         value={firstName}

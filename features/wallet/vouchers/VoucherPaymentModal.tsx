@@ -5,10 +5,11 @@ import { Api, type JsVoucher, type JsWalletAccount } from '../../../api'
 import { localizeDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { Failure } from '../../../ui/kit/components/Failure'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { ModalFoot, ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { Typography } from '../../../ui/kit/components/Typography'
+import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { canPay, currencyId, failureText, moneyText, pay, useAccounts } from '../accounts'
 import { Done, type Receipt } from '../actions/Done'
@@ -60,25 +61,14 @@ function Payment({ voucher, account, onDone }: { voucher: JsVoucher; account: Js
   const text = (id: string) => intl.formatMessage({ id })
   const { amounts, minAmount, maxAmount, reference, name, currency: currencyCode, tenant, username, maximumUsage } = voucher
   const [amount, setAmount] = useState(amounts.length === 1 ? amounts[0]! : '')
-  const [isBusy, setBusy] = useState(false)
-  const [failure, setFailure] = useState<string | null>(null)
   const currency = text(currencyId(currencyCode))
   const value = Number(amount)
   const isTooMuch = value > Number(account.balance)
   const isRight = value > 0 && value >= Number(minAmount ?? 0) && value <= Number(maxAmount ?? Number.POSITIVE_INFINITY) && !isTooMuch
-  const send = async () => {
-    setBusy(true)
-    setFailure(null)
-    try {
-      const trackingCode = await pay((rid) => Api.transferByQRCode(tenant, username, amount, reference, name, rid))
-      onDone({ textId: `${TEXTS}.success`, trackingCode, amount, currencyCode, description: name })
-    } catch (error) {
-      console.error('The voucher was not paid', error)
-      setFailure(failureText(error))
-    } finally {
-      setBusy(false)
-    }
-  }
+  const { isBusy, error, run } = useRequest('The voucher was not paid', async () => {
+    const trackingCode = await pay((rid) => Api.transferByQRCode(tenant, username, amount, reference, name, rid))
+    onDone({ textId: `${TEXTS}.success`, trackingCode, amount, currencyCode, description: name })
+  })
   return (
     <>
       <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-4">
@@ -115,18 +105,14 @@ function Payment({ voucher, account, onDone }: { voucher: JsVoucher; account: Js
             testId="voucher-payment-amount"
           />
         )}
-        {(failure || isTooMuch) && (
-          <Typography role="alert" variant="body2" color="error" className="pt-3">
-            {text(failure ?? 'wallet.errors.NOT_ENOUGH_AMOUNT')}
-          </Typography>
-        )}
+        <Failure error={error ?? isTooMuch} textId={error ? failureText(error) : 'wallet.errors.NOT_ENOUGH_AMOUNT'} className="pt-3" />
       </div>
       <ModalFoot>
         <Button
           variant="contained"
           isBusy={isBusy}
           disabled={!isRight || !isOpenNow(voucher)}
-          onPress={() => void send()}
+          onPress={() => void run()}
           data-testid="voucher-pay"
         >
           <span className="inline-block first-letter:uppercase">{text(`${TEXTS}.pay`)}</span>
