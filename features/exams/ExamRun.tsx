@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../app/modals'
-import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
 import { useNow } from '../../app/state'
 import { readStoredJson, removeStored, writeStored } from '../../app/storage/local'
 import type { Cell } from '../../ui/elements/form/element'
 import { sendAnswerFile } from '../../ui/elements/form/place'
+import { useSaving } from '../../ui/elements/use-saving'
 import { Steps } from '../../ui/kit/components/fields/choices'
 import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { type ExamDefinition, pagesOf, questionOrder } from './definition'
@@ -43,7 +43,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   const [pages] = useState(() => pagesOf(definition))
   const [questions] = useState(() => questionOrder(definition))
   const [at, setAt] = useState(0)
-  const [isBusy, setBusy] = useState(false)
+  const [isSending, setSending] = useState(false)
   const [hasFailed, setFailed] = useState(false)
   const [answers, setAnswers] = useState<readonly ExamAnswer[]>(() => readStoredJson(draftKey(rid), sheet?.answers ?? []))
   const [files, setFiles] = useState<Readonly<Record<string, File | null>>>({})
@@ -64,17 +64,10 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
     writeStored(draftKey(rid), JSON.stringify(next))
   }
 
-  const begin = async (info: Cell[] | null) => {
-    setBusy(true)
-    try {
-      await addExamSubmission(peer, rid, info)
-      setAt((before) => before + 1)
-    } catch (error) {
-      console.error('The exam could not be started', error)
-      tell('message.notSent')
-    }
-    setBusy(false)
-  }
+  const signingUp = useSaving(() => setAt((before) => before + 1))
+  const isBusy = isSending || signingUp.isBusy
+  const begin = (info: Cell[] | null) => void signingUp.save(() => addExamSubmission(peer, rid, info))
+  const signUp = (info: Cell[]) => (sheet ? void signingUp.save(() => updateExamSubmission(peer, rid, { info })) : begin(info))
 
   const sendFiles = async () => {
     for (const [q_id, file] of Object.entries(latest.current.files)) {
@@ -103,7 +96,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   const deadline = sheet && deadlineOf(definition, sheet.startTime)
   /** Hands the sheet in. Where the time is up, a file that can't be sent doesn't hold it. */
   const send = async (isLate: boolean): Promise<boolean> => {
-    setBusy(true)
+    setSending(true)
     setFailed(false)
     try {
       await sendFiles().catch((error) => {
@@ -113,11 +106,11 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
       const endTime = Math.min(Date.now(), deadline ?? Number.POSITIVE_INFINITY)
       await updateExamSubmission(peer, rid, { answers: latest.current.answers, status: ExamAnswerState.ANSWERED, endTime })
       removeStored(draftKey(rid))
-      setBusy(false)
+      setSending(false)
       return true
     } catch (error) {
       console.error('The answers were not sent', error)
-      setBusy(false)
+      setSending(false)
       setFailed(true)
       return false
     }
@@ -152,19 +145,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
     const next = pages[at + 1]
     if (isContinuing) goTo('examTakePage')
     else if (next === 'signUpPage') goTo(next)
-    else void begin(null)
-  }
-  const signUp = async (info: Cell[]) => {
-    if (!sheet) return begin(info)
-    setBusy(true)
-    try {
-      await updateExamSubmission(peer, rid, { info })
-      setAt((before) => before + 1)
-    } catch (error) {
-      console.error('The sign-up was not sent', error)
-      tell('message.notSent')
-    }
-    setBusy(false)
+    else begin(null)
   }
 
   const names = pages.map((name) => intl.formatMessage({ id: `exam.sectionsTitles.${name}` }))
@@ -179,7 +160,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
       )}
       <div className="min-h-0 flex-1 overflow-y-auto">
         {page === 'startPage' && <StartPage definition={definition} isContinuing={isContinuing} isBusy={isBusy} onStart={start} />}
-        {page === 'signUpPage' && <SignUpPage elements={definition.signUp ?? []} isBusy={isBusy} onSend={(info) => void signUp(info)} />}
+        {page === 'signUpPage' && <SignUpPage elements={definition.signUp ?? []} isBusy={isBusy} onSend={signUp} />}
         {page === 'examTakePage' && (
           <TakePage
             questions={questions}

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { useNow } from '../../app/state'
 import { latinDigits, localizeDigits } from '../../app/texts'
@@ -36,6 +36,7 @@ export interface TakePageProps {
 export function TakePage({ questions, answers, files, onAnswer, onFile, onTurn, onSend, isBusy, hasFailed, deadline }: TakePageProps) {
   const [at, setAt] = useState(0)
   const [isTurning, setTurning] = useState(false)
+  const titleId = useId()
   const question = questions[Math.min(at, questions.length - 1)]!
   const isLast = at >= questions.length - 1
   const turn = async (to: number) => {
@@ -68,18 +69,21 @@ export function TakePage({ questions, answers, files, onAnswer, onFile, onTurn, 
           </>
         }
       >
-        <h2 className="font-medium text-lg text-typo-primary leading-8">
+        <h2 id={titleId} className="font-medium text-lg text-typo-primary leading-8">
           <MessageText text={question.title} />
         </h2>
         <FilePicture rid={question.f_id} alt="exam-question-image" />
-        <AnswerField
-          key={question.id}
-          question={question}
-          answer={answerTo(answers, question)}
-          onAnswer={onAnswer}
-          file={files[question.id] ?? null}
-          onFile={(file) => onFile(question.id, file)}
-        />
+        {/* Whoever listens hears the question when the keyboard comes to its answer. */}
+        <div role="group" aria-labelledby={titleId}>
+          <AnswerField
+            key={question.id}
+            question={question}
+            answer={answerTo(answers, question)}
+            onAnswer={onAnswer}
+            file={files[question.id] ?? null}
+            onFile={(file) => onFile(question.id, file)}
+          />
+        </div>
         {hasFailed && (
           <p role="alert" className="text-error text-sm">
             <FormattedMessage id="common.simpleError" />
@@ -111,6 +115,7 @@ function AnswerField({
       return (
         <RadioField
           {...shared}
+          autoFocus
           value={answer?.c_id ?? null}
           onChange={(c_id) => c_id !== null && onAnswer({ q_id: id, c_id })}
           options={choices.map((choice) => ({ id: choice.id, label: choice.title }))}

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { useNow } from '../../app/state'
 import { localizeDigits } from '../../app/texts'
@@ -15,30 +15,29 @@ import { leftText, momentText } from './texts'
 import { Words } from './Words'
 
 /** One page of an attempt, with the way on below it. Enter takes that way too. */
-export const Page = ({
-  children,
-  foot,
-  testId,
-  onSubmit,
-}: {
-  children: ReactNode
-  foot: ReactNode
-  testId: string
-  onSubmit: () => void
-}) => (
-  <form
-    noValidate
-    onSubmit={(event) => {
-      event.preventDefault()
-      onSubmit()
-    }}
-    className="mx-auto flex w-full max-w-2xl flex-col gap-5 px-4 py-6 tablet:px-6"
-    data-testid={testId}
-  >
-    {children}
-    <div className="flex flex-wrap items-center justify-end gap-3 pt-2">{foot}</div>
-  </form>
-)
+export function Page({ children, foot, testId, onSubmit }: { children: ReactNode; foot: ReactNode; testId: string; onSubmit: () => void }) {
+  const form = useRef<HTMLFormElement>(null)
+  // The button that led here is gone, and the keyboard would be nowhere.
+  useEffect(() => {
+    if (document.activeElement === document.body) form.current!.focus({ preventScroll: true })
+  }, [])
+  return (
+    <form
+      ref={form}
+      tabIndex={-1}
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault()
+        onSubmit()
+      }}
+      className="mx-auto flex w-full max-w-2xl flex-col gap-5 px-4 py-6 outline-none tablet:px-6"
+      data-testid={testId}
+    >
+      {children}
+      <div className="flex flex-wrap items-center justify-end gap-3 pt-2">{foot}</div>
+    </form>
+  )
+}
 
 const Said = ({ page }: { page: ExamPage }) => (
   <>

@@ -71,7 +71,7 @@ export function SyncButton({ state, load }: { state: SyncState; load: () => void
         onOpenChange={setOpen}
         placement="bottom end"
         offset={8}
-        className="w-72 rounded-2xl border border-dividerBorder bg-background-backgroundPaper shadow-8 data-entering:animate-[pop-in_120ms_ease-out]"
+        className="w-72 overflow-y-auto rounded-2xl border border-dividerBorder bg-background-backgroundPaper shadow-8 data-entering:animate-[pop-in_120ms_ease-out]"
       >
         <Dialog className="flex flex-col gap-1.5 p-4 outline-none" aria-label={text('syncNeeded')} data-testid="workspace-sync-needed">
           <h2 className="font-semibold text-sm text-typo-primary">{text('syncNeeded')}</h2>

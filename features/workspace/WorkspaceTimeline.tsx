@@ -96,7 +96,7 @@ export function WorkspaceTimeline({ agenda, day }: { agenda: Agenda; day: number
                     <Popover
                       offset={8}
                       placement="bottom end"
-                      className="w-90 max-w-[calc(100vw-16px)] rounded-2xl border border-dividerBorder bg-background-backgroundPaper shadow-8 data-entering:animate-[pop-in_120ms_ease-out]"
+                      className="w-90 overflow-y-auto max-w-[calc(100vw-16px)] rounded-2xl border border-dividerBorder bg-background-backgroundPaper shadow-8 data-entering:animate-[pop-in_120ms_ease-out]"
                     >
                       <Dialog
                         className="flex flex-col gap-2 p-3 outline-none"

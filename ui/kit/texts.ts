@@ -52,6 +52,7 @@ const TEXTS = {
   allReactions: ['همهٔ واکنش‌ها', 'All reactions', 'كل التفاعلات', 'Tüm tepkiler'],
   panelWidth: ['پهنای فهرست', 'Width of the list', 'عرض القائمة', 'Listenin genişliği'],
   messages: ['پیام‌ها', 'Messages', 'الرسائل', 'Mesajlar'],
+  progress: ['پیشرفت', 'Progress', 'التقدّم', 'İlerleme'],
   stateSent: ['فرستاده شد', 'Sent', 'أُرسلت', 'Gönderildi'],
   stateRead: ['خوانده شد', 'Read', 'قُرئت', 'Okundu'],
   statePending: ['در حال ارسال', 'Sending', 'قيد الإرسال', 'Gönderiliyor'],

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
+import { localizeDigits } from '../../../app/texts'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { generateElementTag } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
@@ -126,7 +127,7 @@ export function ExamQuestionAddOrUpdateModal({
             <FormattedMessage id="exam.input.selectCorrectChoiceText" />
           </p>
           <ul className="flex flex-col gap-1">
-            {choices.map((choice) => (
+            {choices.map((choice, index) => (
               <li key={choice.id} className="flex items-start gap-2">
                 <button
                   type="button"
@@ -146,6 +147,7 @@ export function ExamQuestionAddOrUpdateModal({
                   value={choice.title}
                   onChange={(text) => setChoices(choices.map((one) => (one === choice ? { ...choice, title: text } : one)))}
                   className="flex-1 *:last:min-h-1 *:last:p-0"
+                  aria-label={localizeDigits(index + 1)}
                   testId="editChoiceIcon"
                 />
                 <IconButton

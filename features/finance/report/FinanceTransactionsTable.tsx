@@ -22,10 +22,17 @@ const TABLE_WIDTH = 720
 
 export const dateText = (time: number): string => formatDateByLocale(time, 'YYYY/MM/DD', 'jYYYY/jMM/jDD')
 
-/** Income and expense, told apart at a glance. */
-const Mark = ({ type }: Pick<Transaction, 'type'>) => (
-  <span className={cx('h-9 w-1 shrink-0 rounded-full', type === 'IN' ? 'bg-success' : 'bg-error')} />
-)
+/** Income and expense, told apart at a glance, and by name for those who don't see the colour. */
+function Mark({ type }: Pick<Transaction, 'type'>) {
+  const intl = useIntl()
+  return (
+    <span
+      role="img"
+      aria-label={intl.formatMessage({ id: type === 'IN' ? 'finance.income' : 'finance.expense' })}
+      className={cx('h-9 w-1 shrink-0 rounded-full', type === 'IN' ? 'bg-success' : 'bg-error')}
+    />
+  )
+}
 
 /** The transactions, the latest first, with what stands above them. */
 export function FinanceTransactionsTable({

@@ -180,7 +180,7 @@ function GroupMemberRow({
           <StarFilledIcon
             color={isOwner ? 'primary' : 'disabled'}
             className="w-5 shrink-0"
-            aria-label={intl.formatMessage({ id: 'contextmenu.groupmember.makeAdmin' })}
+            aria-label={intl.formatMessage({ id: 'groupRoles.admin' })}
           />
         )}
         {isGuest && <EyeIcon color="disabled" className="w-5 shrink-0" />}

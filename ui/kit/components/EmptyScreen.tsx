@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { useKitTexts } from '../texts'
 import { cx } from './cx'
 import { Spinner } from './Spinner'
 import { Typography } from './Typography'
@@ -44,10 +45,12 @@ export function EmptyScreen({
 
 /** A thin bar, 0 to 100. */
 export function ProgressLine({ value, className }: { value: number; className?: string }) {
+  const text = useKitTexts()
   const done = Math.min(100, Math.max(0, value))
   return (
     <div
       role="progressbar"
+      aria-label={text('progress')}
       aria-valuenow={Math.round(done)}
       aria-valuemin={0}
       aria-valuemax={100}

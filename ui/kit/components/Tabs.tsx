@@ -50,7 +50,7 @@ export function Tabs<Id extends string>({
       </TabList>
       {items.map(({ id, content }) =>
         content === undefined ? null : (
-          <TabPanel key={id} id={id} className={cx('min-h-0 flex-1 outline-none', panelClassName)}>
+          <TabPanel key={id} id={id} className={cx('min-h-0 flex-1 -outline-offset-2', panelClassName)}>
             {content}
           </TabPanel>
         ),

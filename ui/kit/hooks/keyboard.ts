@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { matchesMedia } from './layout'
 
-const KEPT = 12
+const KEPT = 100
 /** A closing dialog or menu first tries to give the focus back by itself. */
 const SETTLED = 60
 

@@ -68,6 +68,7 @@ export function GanttBar({ task, span, progress, place, edge, canDrag, ...listen
             type="button"
             // The row beside it opens the same task.
             tabIndex={-1}
+            aria-label={task.name}
             data-testid={`gantt-bar-${task.name}`}
             {...listeners}
             className={cx(

@@ -97,7 +97,7 @@ export function DateField({ hour = 0, min, max, disableFuture, clearable = true,
         </Group>
         <Popover
           offset={6}
-          className="rounded-xl border border-dividerBorder bg-background-backgroundPaper shadow-8 data-entering:animate-[pop-in_120ms_ease-out] data-exiting:animate-[fade-in_80ms_reverse]"
+          className="overflow-y-auto rounded-xl border border-dividerBorder bg-background-backgroundPaper shadow-8 data-entering:animate-[pop-in_120ms_ease-out] data-exiting:animate-[fade-in_80ms_reverse]"
         >
           <Dialog className="p-3 outline-none" aria-label={text('calendar')}>
             {({ close }) => (
@@ -140,13 +140,14 @@ function MonthGrid() {
       </div>
       <CalendarGrid weekdayStyle="narrow">
         <CalendarGridHeader>
-          {(day) => <CalendarHeaderCell className="size-9 font-normal text-typo-secondary text-xs">{day}</CalendarHeaderCell>}
+          {(day) => <CalendarHeaderCell className="h-7 w-9 font-normal text-typo-secondary text-xs">{day}</CalendarHeaderCell>}
         </CalendarGridHeader>
         <CalendarGridBody>
           {(date) => (
             <CalendarCell
               date={date}
-              className="m-px flex size-9 cursor-pointer items-center justify-center rounded-full text-sm hover:bg-background-backgroundLight data-disabled:cursor-default data-outside-month:hidden data-selected:bg-primary data-today:font-bold data-selected:text-primary-contrastText data-today:not-data-selected:text-primary data-disabled:opacity-40 data-focus-visible:outline-2 data-focus-visible:outline-primary"
+              // On a low window, above or below the field, there is little room.
+              className="m-px flex h-[clamp(1.5rem,4.6vh,2.25rem)] w-9 cursor-pointer items-center justify-center rounded-full text-sm hover:bg-background-backgroundLight data-disabled:cursor-default data-outside-month:hidden data-selected:bg-primary data-today:font-bold data-selected:text-primary-contrastText data-today:not-data-selected:text-primary data-disabled:opacity-40 data-focus-visible:outline-2 data-focus-visible:outline-primary"
             />
           )}
         </CalendarGridBody>

@@ -95,16 +95,20 @@ export function RadioField<Id extends OptionId>({
   isRow,
   ...props
 }: FieldProps<Id | null> & { options: readonly Option<Id>[]; isRow?: boolean }) {
-  const { frame, leave } = useField(props)
+  const { frame, control, leave } = useField(props)
   return (
     <FieldFrame {...frame}>
       <div
         role="radiogroup"
-        aria-labelledby={`${frame.id}-label`}
+        aria-label={control['aria-label']}
+        aria-labelledby={control['aria-labelledby']}
+        aria-describedby={control['aria-describedby']}
+        aria-invalid={control['aria-invalid']}
+        aria-required={props.required}
         onBlur={leave}
         className={cx('flex gap-x-5 gap-y-1.5', isRow ? 'flex-row flex-wrap' : 'flex-col')}
       >
-        {options.map(({ id, label, description, disabled }) => (
+        {options.map(({ id, label, description, disabled }, index) => (
           <label
             key={id}
             className={cx('relative flex min-h-10 cursor-pointer items-center gap-3', disabled && 'cursor-default opacity-45')}
@@ -115,6 +119,8 @@ export function RadioField<Id extends OptionId>({
               checked={props.value === id}
               onChange={() => props.onChange(id)}
               disabled={disabled || props.disabled}
+              // biome-ignore lint/a11y/noAutofocus: asked for by the form, for its first field
+              autoFocus={props.autoFocus && (props.value === null ? index === 0 : props.value === id)}
               data-testid={props.testId && `${props.testId}-${id}`}
               className="peer sr-only"
             />
