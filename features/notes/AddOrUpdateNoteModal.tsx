@@ -1,10 +1,12 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { tell } from '../../app/notices'
+import type { UiPeer } from '../../app/peers/peer'
 import { ask } from '../../ui/account/dialogs/ask'
+import { Failure } from '../../ui/kit/components/Failure'
 import { TextField } from '../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
-import { Typography } from '../../ui/kit/components/Typography'
+import { useRequest } from '../../ui/kit/hooks/request'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { editNoteMessage, sendNoteMessage } from './notes'
 import { useNoteGroup } from './notes-group'
@@ -14,39 +16,33 @@ export default function AddOrUpdateNoteModal({ editingNoteId, initialText, isOpe
   const intl = useIntl()
   const group = useNoteGroup()
   const [text, setText] = useState(initialText)
-  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
   const isChanged = text.trim() !== initialText.trim()
 
-  const submit = async () => {
+  const { isBusy, error, run } = useRequest('The note was not changed', async (peer: UiPeer, rid: string) => {
+    await editNoteMessage(peer, rid, { text: text.trim() })
+    onClose()
+  })
+  const submit = () => {
     if (group.state !== 'found') return
-    if (editingNoteId === null) {
-      // It stands in its place at once, also without a connection.
-      sendNoteMessage(group.peer, text.trim(), Date.now(), false).catch((error) => {
-        console.error('The note was refused', error)
-        tell('message.notSent')
-      })
-      return onClose()
-    }
-    setState('saving')
-    try {
-      await editNoteMessage(group.peer, editingNoteId, { text: text.trim() })
-      onClose()
-    } catch (error) {
-      console.error('The note was not changed', error)
-      setState('failed')
-    }
+    if (editingNoteId !== null) return void run(group.peer, editingNoteId)
+    // It stands in its place at once, also without a connection.
+    sendNoteMessage(group.peer, text.trim(), Date.now(), false).catch((error) => {
+      console.error('The note was refused', error)
+      tell('message.notSent')
+    })
+    onClose()
   }
   return (
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => state === 'saving' || !isChanged || ask('modals.editProfile.discard')}
+      canClose={() => isBusy || !isChanged || ask('modals.editProfile.discard')}
       width="xs"
       fullScreenBelow="xs"
       titleFormattedMessageId={`workspace.notes.${editingNoteId === null ? 'addNote' : 'editNote'}`}
-      onSubmit={() => void submit()}
+      onSubmit={submit}
       submitTextId="button.save"
-      isBusy={state === 'saving'}
+      isBusy={isBusy}
       isSubmitDisabled={!isChanged || !text.trim() || group.state !== 'found'}
       testId="note-modal"
     >
@@ -59,11 +55,7 @@ export default function AddOrUpdateNoteModal({ editingNoteId, initialText, isOpe
         autoFocus
         testId="note-text"
       />
-      {state === 'failed' && (
-        <Typography role="alert" variant="body2" color="error">
-          {intl.formatMessage({ id: 'common.simpleError' })}
-        </Typography>
-      )}
+      <Failure error={error} />
     </ModalFrame>
   )
 }

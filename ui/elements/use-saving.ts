@@ -1,8 +1,11 @@
 import { useState } from 'react'
 import { tell } from '../../app/notices'
 
-/** Saves what a dialog holds. It closes once that is done; when it is refused, it stays open with all that was typed. */
-export function useSaving(onClose: () => void) {
+/**
+ * Saves what a dialog holds. It closes once that is done; when it is refused, a notice says so, and it stays open with all that was
+ * typed. Where the dialog itself shows what went wrong, `useRequest` does the same.
+ */
+export function useSaving(onClose: () => void, refusalId = 'message.notSent') {
   const [isBusy, setBusy] = useState(false)
   const save = async (work: () => Promise<unknown> | undefined) => {
     setBusy(true)
@@ -11,7 +14,7 @@ export function useSaving(onClose: () => void) {
       onClose()
     } catch (error) {
       console.error('A change was refused', error)
-      tell('message.notSent')
+      tell(refusalId)
     } finally {
       setBusy(false)
     }

@@ -1,13 +1,13 @@
 import { useMemo, useState } from 'react'
-import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
-import { tell } from '../../../app/notices'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
-import { capital, localizeDigits } from '../../../app/texts'
+import { localizeDigits } from '../../../app/texts'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { type FormElement, generateElementTag } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
+import { useName } from '../../../ui/elements/use-name'
+import { useSaving } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../../ui/kit/components/IconButton'
@@ -24,8 +24,7 @@ import { useWork } from './work'
 
 /** Where a form is designed: its pages, and the fields of each. Nothing is stored before it is saved. */
 export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'formFields'>) {
-  const intl = useIntl()
-  const text = (id: string) => capital(intl.formatMessage({ id }))
+  const text = useName()
   const current = useDefinition(useGroup(gid))
   const stored = useMemo(() => withPages(current), [current])
   // What was there when the first change was made: others may save theirs meanwhile.
@@ -33,7 +32,6 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
   const { elements, pages } = work?.to ?? stored
   const [pageTag, setPageTag] = useState('')
   const [editing, setEditing] = useState<FormElement | 'new' | 'page' | null>(null)
-  const [isBusy, setBusy] = useState(false)
   const at = Math.max(
     0,
     pages.findIndex(({ tag }) => tag === pageTag),
@@ -60,18 +58,10 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
     setWork(null)
     onClose()
   }
-  const save = async () => {
-    if (!work) return onClose()
-    setBusy(true)
-    try {
-      await saveDefinition(gid, inOrder(mergeDefinition(work.from, work.to, stored)))
-      close()
-    } catch (error) {
-      console.error('The form was not saved', error)
-      tell('message.notSent')
-    } finally {
-      setBusy(false)
-    }
+  const { isBusy, save } = useSaving(close)
+  const saveWork = () => {
+    if (work) void save(() => saveDefinition(gid, inOrder(mergeDefinition(work.from, work.to, stored))))
+    else onClose()
   }
 
   return (
@@ -101,7 +91,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
               {text('modals.formFields.newPage')}
             </Button>
             <span className="flex-1" />
-            <Button variant="contained" isBusy={isBusy} onPress={() => void save()} data-testid="form-fields-save">
+            <Button variant="contained" isBusy={isBusy} onPress={saveWork} data-testid="form-fields-save">
               {text('modals.formFields.save')}
             </Button>
           </>

@@ -5,13 +5,14 @@ import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { MembersPicker } from '../../../ui/elements/MembersPicker'
+import { Failure } from '../../../ui/kit/components/Failure'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { Typography } from '../../../ui/kit/components/Typography'
+import { useRequest } from '../../../ui/kit/hooks/request'
 import { DeleteIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { viewerOf } from '../card/MeetingCard'
@@ -70,14 +71,18 @@ function ItemForm({
     dueDate: item && 'dueDate' in item ? item.dueDate : null,
     agendaId: item ? ('agendaId' in item ? item.agendaId : '') : first,
   })
-  const [status, setStatus] = useState<'idle' | 'tried' | 'busy' | 'failed'>('idle')
+  const [wasTried, setTried] = useState(false)
   const meeting = state.meetings.find((one) => one.rid === meetingId)
   const rights = meeting && rightsIn(meeting, viewerOf(group))
   const disabled = !rights?.canEdit
   const isComplete = fields.title.trim() !== '' && (isAgenda || fields.dueDate !== null)
 
-  const save = async () => {
-    setStatus('tried')
+  const { isBusy, error, run } = useRequest('The item was not changed', async () => {
+    if (hasChanges) await change(peer, kind, item!.rid, { ...changes, meetingId })
+    onClose()
+  })
+  const save = () => {
+    setTried(true)
     if (!isComplete || disabled) return
     const { title, description, members, duration, dueDate, agendaId } = fields
     if (!item) {
@@ -86,14 +91,7 @@ function ItemForm({
       else add(peer, 'approval', { ...shared, dueDate, agendaId })
       return onClose()
     }
-    setStatus('busy')
-    try {
-      if (hasChanges) await change(peer, kind, item.rid, { ...changes, meetingId })
-      onClose()
-    } catch (error) {
-      console.error('The item was not changed', error)
-      setStatus('failed')
-    }
+    void run()
   }
   const removeItem = async () => {
     if (!(await ask(isAgenda ? 'modals.meeting.deleteAgendaConfirm' : 'modals.meeting.deleteApprovalConfirm'))) return
@@ -104,14 +102,14 @@ function ItemForm({
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => !hasChanges || status === 'busy' || ask('modals.editProfile.discard')}
+      canClose={() => !hasChanges || isBusy || ask('modals.editProfile.discard')}
       width="sm"
       fullScreenBelow="sm"
       titleFormattedMessageId={`modals.${isAgenda ? 'meetingAgenda' : 'meetingApproval'}.${item ? 'editFormTitle' : 'formTitle'}`}
-      onSubmit={() => void save()}
+      onSubmit={save}
       submitTextId="button.save"
-      isBusy={status === 'busy'}
-      isSubmitDisabled={disabled || (status !== 'idle' && !isComplete)}
+      isBusy={isBusy}
+      isSubmitDisabled={disabled || (wasTried && !isComplete)}
       actions={
         item &&
         (rights?.canDelete || (rights?.canEdit && item.senderId === viewerOf(group).uid)) && (
@@ -136,7 +134,7 @@ function ItemForm({
         required
         disabled={disabled}
         error={fields.title.trim() === '' ? text(`modals.meeting.${kind}NameCantBeEmpty`) : null}
-        showError={status !== 'idle'}
+        showError={wasTried}
         testId="item-title"
       />
       {isAgenda ? (
@@ -151,7 +149,7 @@ function ItemForm({
             required
             disabled={disabled}
             error={fields.dueDate === null ? text('modals.meeting.approvalDateCantBeEmpty') : null}
-            showError={status !== 'idle'}
+            showError={wasTried}
             testId="item-due-date"
           />
           <Select
@@ -181,11 +179,7 @@ function ItemForm({
           {text(`modals.meeting.addFileTo${isAgenda ? 'Agenda' : 'Approval'}Hint`)}
         </p>
       )}
-      {status === 'failed' && (
-        <Typography role="alert" variant="body2" color="error">
-          {text('common.simpleError')}
-        </Typography>
-      )}
+      <Failure error={error} />
     </ModalFrame>
   )
 }

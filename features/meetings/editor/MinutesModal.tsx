@@ -1,10 +1,10 @@
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { groupPeer } from '../../../app/peers/peer'
 import { formatDateByLocale } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
+import { Failure } from '../../../ui/kit/components/Failure'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { Typography } from '../../../ui/kit/components/Typography'
+import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { finalize, sign, useMeetings } from '../meetings'
 import { clockText } from '../texts'
@@ -13,25 +13,17 @@ import { clockText } from '../texts'
 export default function MinutesModal({ isOpen, onClose, gid, rid, step }: DialogProps<'meetingMinutes'>) {
   const intl = useIntl()
   const meeting = useMeetings({ id: gid })?.meetings.find((one) => one.rid === rid)
-  const [state, setState] = useState<'idle' | 'busy' | 'failed'>('idle')
-  if (!meeting) return null
   const isSigning = step === 'sign'
+  const { isBusy, error, run } = useRequest(`The minutes were not ${isSigning ? 'signed' : 'closed'}`, async () => {
+    await (isSigning ? sign : finalize)(groupPeer(gid), meeting!)
+    onClose()
+  })
+  if (!meeting) return null
   const texts = isSigning ? 'modals.meetingSign.' : 'modals.meetingFinalize.'
   const { date, title } = meeting
   const when =
     date !== null &&
     `${formatDateByLocale(date, 'D MMMM YYYY', 'jD jMMMM jYYYY')} ${intl.formatMessage({ id: 'common.hourLabel' })} ${clockText(date)}`
-
-  const confirm = async () => {
-    setState('busy')
-    try {
-      await (isSigning ? sign : finalize)(groupPeer(gid), meeting)
-      onClose()
-    } catch (error) {
-      console.error(`The minutes were not ${isSigning ? 'signed' : 'closed'}`, error)
-      setState('failed')
-    }
-  }
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -41,19 +33,8 @@ export default function MinutesModal({ isOpen, onClose, gid, rid, step }: Dialog
       testId={`meeting-${step}-modal`}
       foot={
         <>
-          {state === 'failed' && (
-            <Typography role="alert" variant="body2" color="error" className="w-full">
-              {intl.formatMessage({ id: 'common.simpleError' })}
-            </Typography>
-          )}
-          <Button
-            variant="contained"
-            color="success"
-            fullWidth
-            isBusy={state === 'busy'}
-            onPress={() => void confirm()}
-            data-testid="confirm-minutes"
-          >
+          <Failure error={error} className="w-full" />
+          <Button variant="contained" color="success" fullWidth isBusy={isBusy} onPress={() => void run()} data-testid="confirm-minutes">
             <span className="first-letter:uppercase">
               {intl.formatMessage({ id: `modals.meeting.meetingCardButtons.${isSigning ? 'confirmConclusion' : 'finishMeeting'}` })}
             </span>

@@ -4,9 +4,11 @@ import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { groupPeer } from '../../../app/peers/peer'
 import { Button } from '../../../ui/kit/components/Button'
+import { Failure } from '../../../ui/kit/components/Failure'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { Typography } from '../../../ui/kit/components/Typography'
+import { useRequest } from '../../../ui/kit/hooks/request'
 import { addExternalMember, useMeetings } from '../meetings'
 import { INVITATION_BOT } from '../model'
 import { isEmail, mobileOf } from '../rules'
@@ -24,29 +26,15 @@ export function GuestsForm({ group, meetingId }: { group: JsGroup; meetingId: st
     enabled: !isKnown && group.asyncMembers,
   })
   const isThere = isKnown || found.data === true
-  const [state, setState] = useState<'idle' | 'busy' | 'failed'>('idle')
-  const attempt = async (work: () => Promise<unknown>) => {
-    setState('busy')
-    try {
-      await work()
-      setState('idle')
-    } catch (error) {
-      console.error('An invitation failed', error)
-      setState('failed')
-    }
-  }
+  const { isBusy, error, run: attempt } = useRequest('An invitation failed', (work: () => Promise<unknown>) => work())
   return (
     <section className="flex min-w-0 flex-1 flex-col border-dividerBorder max-laptop:border-t max-laptop:pt-5 laptop:border-s laptop:ps-6">
       <h3 className="mb-2 font-medium text-sm text-typo-primary">{text('inviteExternalMembers')}</h3>
-      {(state === 'failed' || found.isError) && (
-        <Typography role="alert" variant="body2" color="error" className="mb-2">
-          {intl.formatMessage({ id: 'common.simpleError' })}
-        </Typography>
-      )}
+      <Failure error={error ?? found.error} className="mb-2" />
       {found.isLoading ? (
         <Spinner className="mx-auto my-8 text-primary" />
       ) : isThere ? (
-        <InvitationForm group={group} meetingId={meetingId} isBusy={state === 'busy'} attempt={attempt} />
+        <InvitationForm group={group} meetingId={meetingId} isBusy={isBusy} attempt={attempt} />
       ) : (
         <>
           <Typography variant="body2" color="textSecondary" className="mb-4 leading-6">
@@ -54,7 +42,7 @@ export function GuestsForm({ group, meetingId }: { group: JsGroup; meetingId: st
           </Typography>
           <Button
             variant="tonal"
-            isBusy={state === 'busy'}
+            isBusy={isBusy}
             onPress={() =>
               void attempt(async () => {
                 // The engine invites only those it knows.

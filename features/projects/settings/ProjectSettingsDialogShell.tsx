@@ -1,8 +1,8 @@
-import { type ComponentType, useState } from 'react'
+import type { ComponentType } from 'react'
 import type { JsGroup } from '../../../api'
 import type { ModalKey, Modals } from '../../../app/modals'
-import { tell } from '../../../app/notices'
 import { useGroup } from '../../../app/peers/live'
+import { useSaving } from '../../../ui/elements/use-saving'
 import { ModalFrame, type ModalFrameProps } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 
@@ -16,9 +16,7 @@ export const withGroup = <Key extends ProjectModal>(Settings: ComponentType<{ gr
     return group && <Settings group={group} dialog={dialog} />
   }
 
-/**
- * A dialog that settles something of a project. It stays open, with what was entered, until the service has agreed.
- */
+/** A dialog that settles something of a project. It stays open, with what was entered, until the service has agreed. */
 export function ProjectSettingsDialogShell({
   save,
   onClose,
@@ -27,29 +25,12 @@ export function ProjectSettingsDialogShell({
   /** False where something is still missing. */
   save: () => Promise<unknown> | false
 }) {
-  const [isBusy, setBusy] = useState(false)
-  const submit = async () => {
+  const { isBusy, save: finish } = useSaving(onClose, 'common.simpleError')
+  const submit = () => {
     const saving = save()
-    if (!saving) return
-    setBusy(true)
-    try {
-      await saving
-      onClose()
-    } catch (error) {
-      console.error('A setting of the project was not saved', error)
-      tell('common.simpleError')
-    }
-    setBusy(false)
+    if (saving) void finish(() => saving)
   }
   return (
-    <ModalFrame
-      {...frame}
-      onClose={onClose}
-      width="xs"
-      fullScreenBelow="xs"
-      submitTextId="button.save"
-      isBusy={isBusy}
-      onSubmit={() => void submit()}
-    />
+    <ModalFrame {...frame} onClose={onClose} width="xs" fullScreenBelow="xs" submitTextId="button.save" isBusy={isBusy} onSubmit={submit} />
   )
 }

@@ -1,14 +1,14 @@
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { Button } from '../../../ui/kit/components/Button'
+import { Failure } from '../../../ui/kit/components/Failure'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { Typography } from '../../../ui/kit/components/Typography'
+import { useRequest } from '../../../ui/kit/hooks/request'
 import { AddIcon, DeleteIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { PeerEntry } from '../RowView'
@@ -35,29 +35,21 @@ function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase
   const name = isList ? 'showcaseEditList' : 'showcaseEditRow'
   const text = (id: string) => intl.formatMessage({ id: `modals.${name}.${id}` })
   const { fields, set, changes, hasChanges } = useDraft({ title: row.title, desc: row.desc })
-  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
-  const submit = async () => {
-    if (!hasChanges) return onClose()
-    setState('saving')
-    try {
-      await showcaseItems.change(showcase.peer, 'admin_row', row.rid, changes)
-      onClose()
-    } catch (error) {
-      console.error('The row was not changed', error)
-      setState('failed')
-    }
-  }
+  const { isBusy, error, run } = useRequest('The row was not changed', async () => {
+    if (hasChanges) await showcaseItems.change(showcase.peer, 'admin_row', row.rid, changes)
+    onClose()
+  })
   return (
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => state === 'saving' || !hasChanges || ask('modals.editProfile.discard')}
+      canClose={() => isBusy || !hasChanges || ask('modals.editProfile.discard')}
       width={isList ? 'sm' : 'xs'}
       fullScreenBelow={isList ? 'sm' : 'never'}
       titleFormattedMessageId={`modals.${name}.modalTitle`}
-      onSubmit={() => void submit()}
+      onSubmit={() => void run()}
       submitTextId="button.save"
-      isBusy={state === 'saving'}
+      isBusy={isBusy}
       testId="showcase-edit-row"
     >
       <TextField
@@ -98,11 +90,7 @@ function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase
           </ul>
         </>
       )}
-      {state === 'failed' && (
-        <Typography role="alert" variant="body2" color="error">
-          {intl.formatMessage({ id: 'common.simpleError' })}
-        </Typography>
-      )}
+      <Failure error={error} />
     </ModalFrame>
   )
 }

@@ -9,12 +9,13 @@ import { ask } from '../../../ui/account/dialogs/ask'
 import { readVideo } from '../../../ui/composer/attach/video-file'
 import { usePictureUrl } from '../../../ui/elements/outline/EntryPicture'
 import { cx } from '../../../ui/kit/components/cx'
+import { Failure } from '../../../ui/kit/components/Failure'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { FileField, PictureField } from '../../../ui/kit/components/fields/FileField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { Typography } from '../../../ui/kit/components/Typography'
+import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { getShowcaseItemKind, mediaOf, NO_ACTION, ShowcaseItemKind, writeRoleIds } from '../rules'
 import { detachPages, pageOf, type RowItem, type Showcase, showcaseItems, useShowcase } from '../showcase'
@@ -86,7 +87,6 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
   const url = usePictureUrl(item.image_id ? { fileId: item.image_id, accessHash: item.access_hash } : null)
   const [picture, setPicture] = useState<File | null>()
   const [media, setMedia] = useState<File | null>(null)
-  const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle')
   const { action } = fields
   const isDirty = hasChanges || picture !== undefined || media !== null
 
@@ -125,17 +125,10 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
     }
     if (Object.keys(patch).length > 0) await showcaseItems.change(showcase.peer, 'admin_row_item', item.rid, patch)
   }
-  const submit = async () => {
-    if (!isDirty) return onClose()
-    setState('saving')
-    try {
-      await save()
-      onClose()
-    } catch (error) {
-      console.error('The item was not changed', error)
-      setState('failed')
-    }
-  }
+  const { isBusy, error, run } = useRequest('The item was not changed', async () => {
+    if (isDirty) await save()
+    onClose()
+  })
   const content: Partial<Record<ShowcaseItemKind, ReactNode>> = {
     [ShowcaseItemKind.PEER]: (
       <Target uid={fields.uid} onChange={(uid) => set('uid', uid)}>
@@ -167,12 +160,12 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => state === 'saving' || !isDirty || ask('modals.editProfile.discard')}
+      canClose={() => isBusy || !isDirty || ask('modals.editProfile.discard')}
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.showcaseEditImageItem.modalTitle"
-      onSubmit={() => void submit()}
+      onSubmit={() => void run()}
       submitTextId="button.save"
-      isBusy={state === 'saving'}
+      isBusy={isBusy}
       isSubmitDisabled={action === ShowcaseItemKind.PEER && hasDuplicates(fields.params)}
       testId="showcase-edit-item"
     >
@@ -237,11 +230,7 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
           )
         })}
       </div>
-      {state === 'failed' && (
-        <Typography role="alert" variant="body2" color="error">
-          {intl.formatMessage({ id: 'common.simpleError' })}
-        </Typography>
-      )}
+      <Failure error={error} />
     </ModalFrame>
   )
 }

@@ -6,6 +6,7 @@ import { formatDateByLocale, getMessages, latinDigits, localizeDigits } from '..
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { Failure } from '../../../ui/kit/components/Failure'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
@@ -96,11 +97,7 @@ export default function VideoCheck({ isOpen, onClose }: DialogProps<'walletAuth'
           ))}
         </div>
       )}
-      {failure && (
-        <Typography role="alert" variant="body2" color="error" className="px-6 pt-4">
-          {text(failure)}
-        </Typography>
-      )}
+      {failure && <Failure error textId={failure} className="px-6 pt-4" />}
       {status.isPending && <EmptyScreen isBusy />}
       {status.isError && <EmptyScreen text={text(refusalText(status.error))} />}
       {status.data?.status && <EmptyScreen text={text(`${TEXTS}.authenticatedMessage`)} />}

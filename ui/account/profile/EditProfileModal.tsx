@@ -3,10 +3,10 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { tell } from '../../../app/notices'
 import { useCurrentUser } from '../../../app/peers/live'
+import { Failure } from '../../kit/components/Failure'
 import { useDraft } from '../../kit/components/fields/draft'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
-import { Typography } from '../../kit/components/Typography'
 import type { DialogProps } from '../../main/modals/dialog'
 import { ask } from '../dialogs/ask'
 
@@ -115,11 +115,7 @@ export default function EditProfileModal({ isOpen, onClose }: DialogProps<'editP
         lines={3}
         testId="profile-bio"
       />
-      {hasFailed && (
-        <Typography role="alert" variant="body2" color="error">
-          {text('menu.errors.UNKNOWN_ERROR')}
-        </Typography>
-      )}
+      <Failure error={hasFailed} textId="menu.errors.UNKNOWN_ERROR" />
     </ModalFrame>
   )
 }

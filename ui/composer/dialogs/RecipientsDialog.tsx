@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { tell } from '../../../app/notices'
 import { localizeDigits } from '../../../app/texts'
+import { useSaving } from '../../elements/use-saving'
 import { ChosenPeople, PeopleList } from '../../groups/people-selection/PeopleList'
 import { PeopleSearch } from '../../groups/people-selection/PeopleSearch'
 import { useSelection } from '../../groups/people-selection/selection'
@@ -35,21 +35,13 @@ export function RecipientsDialog({
   const selection = useSelection()
   const [search, setSearch] = useState('')
   const wanted = search.trim()
-  const [isSending, setSending] = useState(false)
+  const { isBusy, save } = useSaving(onClose)
   const shown = wanted ? fuzzyFilter(wanted, offered, ({ title }) => [title]) : offered
   const count = selection.chosen.length
 
-  const send = async () => {
+  const send = () => {
     const chosen = [...selection.chosen].reverse().flatMap(({ key }) => offered.find((one) => one.key === key) ?? [])
-    setSending(true)
-    try {
-      await onSend(chosen)
-      onClose()
-    } catch (error) {
-      console.error('Nothing could be sent on', error)
-      tell('message.notSent')
-    }
-    setSending(false)
+    void save(async () => onSend(chosen))
   }
   return (
     <ModalFrame
@@ -68,9 +60,9 @@ export function RecipientsDialog({
           </Button>
           <Button
             variant="contained"
-            isBusy={isSending}
+            isBusy={isBusy}
             disabled={count === 0}
-            onPress={() => void send()}
+            onPress={send}
             data-testid="recipients-send"
             className="min-w-24 first-letter:uppercase"
           >

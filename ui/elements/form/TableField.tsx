@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { tell } from '../../../app/notices'
 import { Button } from '../../kit/components/Button'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
 import { IconButton } from '../../kit/components/IconButton'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { AddIcon, DeleteIcon, EditIcon } from '../../kit/icons'
+import { useSaving } from '../use-saving'
 import { AnswerText } from './AnswerText'
 import {
   type Cell,
@@ -156,31 +156,24 @@ function FormTableModal({
     ),
   )
   const [isTried, setTried] = useState(false)
-  const [isBusy, setBusy] = useState(false)
-  const submit = async () => {
+  const { isBusy, save } = useSaving(onClose)
+  const saveRow = async () => {
+    const filled = columns.filter(({ tag }) => values[tag] !== null && values[tag] !== undefined && values[tag].length > 0)
+    const cells = await Promise.all(filled.map((column) => toCell(place, column, values[column.tag]!)))
+    // Cells of columns that are gone stay as they are.
+    const others = row.filter(({ tag }) => !columns.some((column) => column.tag === tag))
+    onSave([...cells, ...others])
+  }
+  const submit = () => {
     setTried(true)
-    if (columns.some((column) => problemOf(column, values[column.tag] ?? null))) return
-    setBusy(true)
-    try {
-      const filled = columns.filter(({ tag }) => values[tag] !== null && values[tag] !== undefined && values[tag].length > 0)
-      const cells = await Promise.all(filled.map((column) => toCell(place, column, values[column.tag]!)))
-      // Cells of columns that are gone stay as they are.
-      const others = row.filter(({ tag }) => !columns.some((column) => column.tag === tag))
-      onSave([...cells, ...others])
-      onClose()
-    } catch (error) {
-      console.error('A row could not be saved', error)
-      tell('message.notSent')
-    } finally {
-      setBusy(false)
-    }
+    if (!columns.some((column) => problemOf(column, values[column.tag] ?? null))) void save(saveRow)
   }
   return (
     <ModalFrame
       onClose={onClose}
       width="xs"
       title={title}
-      onSubmit={() => void submit()}
+      onSubmit={submit}
       submitTextId="button.save"
       isBusy={isBusy}
       testId="form-table-row"

@@ -6,12 +6,12 @@ import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
 import { ask } from '../../account/dialogs/ask'
 import { Button } from '../../kit/components/Button'
+import { Failure } from '../../kit/components/Failure'
 import { useDraft } from '../../kit/components/fields/draft'
 import { PictureField } from '../../kit/components/fields/FileField'
 import { Select } from '../../kit/components/fields/Select'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
-import { Typography } from '../../kit/components/Typography'
 import { usePictureUrl } from './EntryPicture'
 import type { Entry } from './entries'
 
@@ -189,11 +189,7 @@ export function EntryModal({
           testId="EducationAddOrUpdateItem-sections"
         />
       )}
-      {state === 'failed' && (
-        <Typography role="alert" variant="body2" color="error">
-          {intl.formatMessage({ id: 'common.simpleError' })}
-        </Typography>
-      )}
+      <Failure error={state === 'failed'} />
     </ModalFrame>
   )
 }

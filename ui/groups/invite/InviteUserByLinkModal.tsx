@@ -5,6 +5,7 @@ import { Api } from '../../../api'
 import { tell } from '../../../app/notices'
 import { useGroup } from '../../../app/peers/live'
 import { Button } from '../../kit/components/Button'
+import { Failure } from '../../kit/components/Failure'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Skeleton } from '../../kit/components/Skeleton'
 import { Typography } from '../../kit/components/Typography'
@@ -75,9 +76,7 @@ export default function InviteUserByLinkModal({ isOpen, onClose, gid }: DialogPr
       </Typography>
       {isError ? (
         <div className="flex items-center gap-2 pt-4">
-          <Typography role="alert" variant="body2" color="error">
-            {text('common.simpleError')}
-          </Typography>
+          <Failure error />
           <Button size="small" onPress={() => void refetch()}>
             {text('button.retry')}
           </Button>

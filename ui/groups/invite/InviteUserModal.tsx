@@ -7,8 +7,8 @@ import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { useStore } from '../../../app/state'
 import { Button } from '../../kit/components/Button'
+import { Failure } from '../../kit/components/Failure'
 import { ModalFrame } from '../../kit/components/ModalFrame'
-import { Typography } from '../../kit/components/Typography'
 import { LinkIcon } from '../../kit/icons'
 import { fuzzyFilter } from '../../kit/text/search'
 import type { DialogProps } from '../../main/modals/dialog'
@@ -64,11 +64,7 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
       testId="invite-user-modal"
       foot={
         <>
-          {error && (
-            <Typography role="alert" variant="body2" color="error" className="w-full">
-              {text(error)}
-            </Typography>
-          )}
+          {error && <Failure error textId={error} className="w-full" />}
           <Button
             startIcon={<LinkIcon className="w-5" />}
             onPress={() => openModal('inviteUserByLink', { gid })}
