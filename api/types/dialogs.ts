@@ -54,6 +54,8 @@ export interface LoadFilterModel {
   dataTypes?: readonly string[] | null
   notDataTypes?: readonly string[] | null
   randomIds?: readonly LongArg[] | null
+  /** Loads until a message from before this date is here, in epoch milliseconds. One page when absent. */
+  olderThan?: number
 }
 
 export interface JsCounter {

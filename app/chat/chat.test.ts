@@ -88,6 +88,9 @@ test('a conversation opens from the device; the engine hears of it once it is re
   expect(calls).toEqual([])
   ready()
   await vi.waitFor(() => expect(calls.map((call) => call.split(' ')[0])).toEqual(['onConversationOpen', 'loadMoreHistory']))
+  // Whatever the engine remembers of earlier loads: what comes is older than what is here.
+  conversation.loadMoreMessages()
+  expect(calls.at(-1)).toMatch(/^loadMoreHistory .*"olderThan":1000/)
 })
 
 test('what is typed in one place never turns up in another', async () => {

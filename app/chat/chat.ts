@@ -61,6 +61,10 @@ export interface LongPost {
 
 const holds = (messages: readonly UiMessage[], { rid }: UiMessage): boolean => messages.some((message) => message.rid === rid)
 
+/** A group that carries work was loaded whole when it was opened. */
+const isLoadedWhole = ({ peer, parentId }: ChatTarget): boolean =>
+  isGroupPeer(peer) && !parentId && !isChatType(Api.getGroup(peer.id)?.type)
+
 /** Messages that a list asks for when its end comes into view. */
 const PAGE = 50
 const SAVE_DRAFT_AFTER = 500
@@ -165,18 +169,30 @@ export function createChat() {
     // A list on its way off the screen may still ask.
     if (!target) return
     const { peer, parentId } = target
-    const { isAllRendered, firstId } = messages.getState()
+    const { isAllRendered, firstId, messages: shown, loadMoreConductorId: last } = messages.getState()
     binding?.loadOlder(PAGE)
-    // A group that carries work was loaded whole when it was opened.
-    const isWhole = isGroupPeer(peer) && !parentId && !isChatType(Api.getGroup(peer.id)?.type)
-    if (!isAllRendered || isWhole) return
-    const filters = { loadMode: 'backward' as const, ...(parentId && { parentIds: [parentId], loadChildren: true }) }
-    const last = messages.getState().loadMoreConductorId
+    if (!isAllRendered || isLoadedWhole(target)) return
     const status = last ? getDialogStatus(peer, last) : null
     // Running, or answered without an older message: then there is none.
     if (status?.isLoading || (status?.loadComplete && askedBefore === firstId)) return
     askedBefore = firstId
-    dispatch({ type: 'MESSAGES_SET_LOAD_MORE_CONDUCTOR', conductorId: startHistoryLoad(peer, filters).conductorId })
+    // What the engine remembers of its loads may lag behind what is here.
+    askForOlder({ peer, parentId }, shown[0]?.fullDate.getTime() ?? Number.MAX_SAFE_INTEGER)
+  }
+
+  function askForOlder({ peer, parentId }: ChatTarget, olderThan: number): string {
+    const filters = { loadMode: 'backward' as const, ...(parentId && { parentIds: [parentId], loadChildren: true }) }
+    const { conductorId } = startHistoryLoad(peer, filters, false, olderThan)
+    dispatch({ type: 'MESSAGES_SET_LOAD_MORE_CONDUCTOR', conductorId })
+    return conductorId
+  }
+
+  /** Loads from the service all that was written since a date. Gives what calls it off; null where there is nothing to load. */
+  function loadSince(date: number): (() => void) | null {
+    if (!target || isLoadedWhole(target)) return null
+    const { peer } = target
+    const conductorId = askForOlder(target, date + 1)
+    return () => Api.cancelLoadChat(peer, conductorId)
   }
 
   const quoteOf = ({ rid, sender, content }: UiMessage): QuoteArg => ({ peer: here().peer, rid, sender, content })
@@ -331,6 +347,7 @@ export function createChat() {
     open,
     close,
     loadMoreMessages,
+    loadSince,
     /** Shows the list from this message on, if the device holds it. */
     reach: async (rid: string): Promise<boolean> => (await binding?.reach(rid)) ?? false,
     sendText,

@@ -118,11 +118,15 @@ export function forgetDialogLoads(peer: UiPeer): void {
   store(true)
 }
 
-/** Asks the engine for messages. They arrive in the conversation's database, the progress under the conductor id. */
+/**
+ * Asks the engine for messages. They arrive in the conversation's database, the progress under the conductor id. How far back a load
+ * goes (`olderThan`) doesn't make it another one.
+ */
 export function startHistoryLoad(
   peer: UiPeer,
   filters: LoadFilterModel = { loadMode: 'backward' },
   loadFull = false,
+  olderThan?: number,
 ): { peer: UiPeer; conductorId: string } {
   const { id: conductorId, hash: filterHash } = getConductorId(peer, filters)
   change('STARTED', peer, {
@@ -135,7 +139,7 @@ export function startHistoryLoad(
     loadingParams: { filters, loadFull },
   })
   try {
-    Api.loadMoreHistory(peer, filters, loadFull, conductorId)
+    Api.loadMoreHistory(peer, olderThan === undefined ? filters : { ...filters, olderThan }, loadFull, conductorId)
   } catch (error) {
     console.error('The history load could not be started', error)
     failDialogLoad(peer, conductorId)

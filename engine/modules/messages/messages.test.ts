@@ -324,6 +324,26 @@ describe('history', () => {
     expect(of('loadcomplete')).toHaveLength(4)
   })
 
+  test('goes back as far as a message is wanted that was written before a date', async () => {
+    const { sara, toDaniel } = await here.pair()
+    write(sara, 450)
+    await pass()
+    const old = await sara.engine.wait(sara.modules.messages.loadPinnedMessage(toDaniel, 5100n))
+    const request = vi.spyOn(sara.modules.api, 'request')
+    const pages = () => request.mock.calls.filter(([call]) => call.$ === 'LoadHistory').length
+    const loadBefore = async (olderThan: number) => {
+      sara.told.length = 0
+      sara.modules.messages.loadMoreHistory(toDaniel, { mode: 'BACKWARD', olderThan }, false, 1n)
+      await pass()
+      return sara.told.flatMap((event) => (event.kind === 'messageload' ? event.messages : [])).map(({ rid }) => rid)
+    }
+    expect(await loadBefore(old.date + 1)).toContain(5100n)
+    expect(pages()).toBe(3)
+    // There is more before it, which nobody wanted.
+    expect(await loadBefore(old.date)).toHaveLength(20)
+    expect(pages()).toBe(4)
+  })
+
   test('asked for by id comes as often as it is asked for, in any number', async () => {
     const { sara, toDaniel } = await here.pair()
     write(sara, 450)

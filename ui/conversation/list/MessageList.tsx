@@ -124,8 +124,12 @@ export function MessageList({
             ))}
           </div>
         </div>
-        {!scroll.isAtEnd && (
-          <ScrollToBottomButton unreadCount={isThread ? 0 : unreadCount} isLoading={scroll.isLoadingMore} onClick={scroll.toEnd} />
+        {(!scroll.isAtEnd || scroll.isSeeking) && (
+          <ScrollToBottomButton
+            unreadCount={isThread ? 0 : unreadCount}
+            isLoading={scroll.isLoadingMore || scroll.isSeeking}
+            onClick={scroll.toEnd}
+          />
         )}
         <NewMessages messages={messages} />
         <MessageMenu menu={menu} onClose={() => setMenu(null)} />

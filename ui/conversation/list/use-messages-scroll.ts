@@ -24,6 +24,8 @@ export interface Scroll {
   range: [start: number, end: number]
   isAtEnd: boolean
   isLoadingMore: boolean
+  /** A message that isn't here yet is being looked for. */
+  isSeeking: boolean
   /** Nothing was written before the first message. */
   isBeginning: boolean
   /** The message that was jumped to, for a moment. */
@@ -53,6 +55,7 @@ export function useMessagesScroll(
   const range = rangeOf(messages, view)
   const [isAtEnd, setAtEnd] = useState(true)
   const [marked, setMarked] = useState<string | null>(null)
+  const [isSeeking, setSeeking] = useState(false)
 
   const frame = useRef<HTMLDivElement>(null)
   const rows = useRef<HTMLDivElement>(null)
@@ -173,7 +176,11 @@ export function useMessagesScroll(
   const toMessage = useCallback(
     async (rid: string) => {
       wanted.current = rid
-      if (!(await seek(chat, rid, () => wanted.current === rid))) return
+      setSeeking(true)
+      const isFound = await seek(chat, rid, () => wanted.current === rid)
+      // Another one may be wanted by now.
+      if (wanted.current === null || wanted.current === rid) setSeeking(false)
+      if (!isFound) return
       wanted.current = null
       const index = all.current.findIndex((message) => message.rid === rid)
       if (index < 0) return // it isn't among those that are shown here
@@ -188,7 +195,7 @@ export function useMessagesScroll(
   )
 
   return useMemo(
-    () => ({ frame, rows, range, isAtEnd, isLoadingMore, isBeginning, marked, toEnd, toMessage: (rid) => void toMessage(rid) }),
-    [range[0], range[1], isAtEnd, isLoadingMore, isBeginning, marked, toEnd, toMessage],
+    () => ({ frame, rows, range, isAtEnd, isLoadingMore, isSeeking, isBeginning, marked, toEnd, toMessage: (rid) => void toMessage(rid) }),
+    [range[0], range[1], isAtEnd, isLoadingMore, isSeeking, isBeginning, marked, toEnd, toMessage],
   )
 }

@@ -30,6 +30,8 @@ interface Load {
   readonly callers: Set<bigint | null>
   readonly abort: AbortController
   isWhole: boolean
+  /** A message from before this date is wanted. */
+  olderThan: number
   record: HistoryLoadState
 }
 
@@ -62,14 +64,16 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
 
   private async load(filter: HistoryFilter, conductorId: bigint | null, isWhole: boolean): Promise<void> {
     const key = keyOf(filter)
+    const { olderThan = Number.POSITIVE_INFINITY } = filter
     const running = this.loads.get(key)
     if (running) {
       running.callers.add(conductorId)
       running.isWhole ||= isWhole
+      running.olderThan = Math.min(running.olderThan, olderThan)
       return this.tellProgress(running)
     }
     const record = { conductorId, messageCount: undefined, loadedCount: 0, cursor: undefined, isComplete: false }
-    const load: Load = { filter, callers: new Set([conductorId]), abort: new AbortController(), isWhole, record }
+    const load: Load = { filter, callers: new Set([conductorId]), abort: new AbortController(), isWhole, olderThan, record }
     this.loads.set(key, load)
     try {
       await this.run(load)
@@ -98,9 +102,10 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       this.tellProgress(load)
     }
     let direction = stored ? this.direction : filter.mode
+    let limit = this.isFeature || isFiltered(filter) ? LARGE_PAGE : SMALL_PAGE
+    let oldest = Number.POSITIVE_INFINITY
     do {
       const date = load.record.cursor ?? filter.startDate ?? startOf(direction)
-      const limit = this.isFeature || isFiltered(filter) ? LARGE_PAGE : SMALL_PAGE
       const page = await this.loadPage(filter, { date, loadMode: direction, limit }, abort.signal)
       if (abort.signal.aborted) return
       logDebug(TAG, `Apply ${date}`)
@@ -109,7 +114,9 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       if (direction === 'BOTH') direction = this.direction
       this.apply(load, page.messages, next, !page.hasMore || next === date)
       this.tellProgress(load)
-    } while (load.isWhole && !load.record.isComplete && !abort.signal.aborted)
+      for (const { message, date } of page.messages) if (message.$ !== 'EmptyMessage') oldest = Math.min(oldest, date)
+      if (load.olderThan < oldest) limit = LARGE_PAGE
+    } while ((load.isWhole || !isReached(load, oldest)) && !load.record.isComplete && !abort.signal.aborted)
   }
 
   /** A page that a change has overtaken is asked for again: it would bring back what was deleted or edited meanwhile. */
@@ -191,6 +198,9 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
     for (const conductorId of callers) this.modules.conductor.notifyEvent(this.peer, { kind: 'loadprogress', value, maximum, conductorId })
   }
 }
+
+/** A page may bring nothing but what the interface has already, or what was deleted. */
+const isReached = ({ olderThan }: Load, oldest: number): boolean => olderThan === Number.POSITIVE_INFINITY || oldest < olderThan
 
 const isFiltered = ({ justArchive, parentIds, dataTypes, notDataTypes, randomIds }: HistoryFilter): boolean =>
   justArchive === true || [parentIds, dataTypes, notDataTypes, randomIds].some((list) => (list?.length ?? 0) > 0)

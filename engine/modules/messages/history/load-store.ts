@@ -13,6 +13,8 @@ export interface HistoryFilter {
   readonly dataTypes?: readonly string[] | undefined
   readonly notDataTypes?: readonly string[] | undefined
   readonly randomIds?: readonly bigint[] | undefined
+  /** Not one page, but as many as it takes until a message from before this date is here. */
+  readonly olderThan?: number | undefined
 }
 
 /** How far a load has come. */
