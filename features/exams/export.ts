@@ -1,6 +1,7 @@
-import { Api } from '../../api'
+import { tell } from '../../app/notices'
 import { formatDateByLocale, formatText, localizeDigits } from '../../app/texts'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
+import { loadPeople, personCell } from '../../ui/elements/spreadsheet/cells'
 import { type MergedCell, offerFile, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import { type ExamDefinition, ExamQuestionType } from './definition'
 import { answerTo, resultOf, type Sheet, scoreOf } from './sheets'
@@ -53,6 +54,11 @@ export function sheetRows(
 }
 
 export async function handleExamXlsxExport(definition: ExamDefinition, sheets: readonly Sheet[]): Promise<void> {
-  const rows = sheetRows(definition, sheets, (uid) => Api.getUser(uid)?.completeName ?? '')
-  offerFile('exam-data.xlsx', await toXlsx(rows, 'data'))
+  try {
+    await loadPeople(sheets.map(({ senderId }) => senderId))
+    offerFile('exam-data.xlsx', await toXlsx(sheetRows(definition, sheets, personCell), 'data'))
+  } catch (error) {
+    console.error('The answer sheets were not exported', error)
+    tell('common.simpleError')
+  }
 }

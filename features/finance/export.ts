@@ -1,9 +1,9 @@
-import { Api } from '../../api'
 import { readFeature } from '../../app/features/group-items'
 import { loadWhole } from '../../app/history/load-status'
 import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
-import { formatDate, formatText, getLanguage, LANGUAGE_LOCALES, localizeDigits } from '../../app/texts'
+import { formatText } from '../../app/texts'
+import { loadPeople, momentCells, personCell } from '../../ui/elements/spreadsheet/cells'
 import { offerFile, type SheetCell, toCsv, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import type { Book, Transaction } from './book'
 
@@ -24,26 +24,18 @@ const COLUMNS = [
   'assignee',
 ] as const
 
-const nameOf = (uid: number | null): string => (uid === null ? '' : (Api.getUser(uid)?.completeName ?? ''))
-
-function when(time: number): [date: string, day: string, clock: string] {
-  const locale = LANGUAGE_LOCALES[getLanguage()]
-  const day = new Intl.DateTimeFormat(locale, { weekday: 'long' }).format(time)
-  return [new Intl.DateTimeFormat(locale).format(time), day, localizeDigits(formatDate(time, 'HH:mm'))]
-}
-
 const toRow = (transaction: Transaction): SheetCell[] => [
-  nameOf(transaction.senderId),
-  ...when(transaction.date),
+  personCell(transaction.senderId),
+  ...momentCells(transaction.date),
   // Without a date of its own it counts from the moment it was written down.
-  ...(transaction.time === transaction.date ? ['', '', ''] : when(transaction.time)),
+  ...(transaction.time === transaction.date ? ['', '', ''] : momentCells(transaction.time)),
   transaction.type === 'IN' ? transaction.amount : 0,
   transaction.type === 'OUT' ? transaction.amount : 0,
   transaction.category?.title ?? formatText('finance.defaultCategory'),
   transaction.title,
   transaction.source?.title ?? '',
   transaction.tags.map(({ title }) => title).join('\n'),
-  nameOf(transaction.memberId),
+  personCell(transaction.memberId),
 ]
 
 /** A heading, then a row for each transaction. */
@@ -57,7 +49,9 @@ export async function exportBook(peer: UiPeer, format: 'csv' | 'xlsx'): Promise<
   try {
     // The group may never have been opened here.
     await loadWhole(peer)
-    const rows = toRows((await readFeature<Book>(peer.id))?.transactions ?? [])
+    const transactions = (await readFeature<Book>(peer.id))?.transactions ?? []
+    await loadPeople(transactions.flatMap(({ senderId, memberId }) => (memberId === null ? [senderId] : [senderId, memberId])))
+    const rows = toRows(transactions)
     const content = format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : await toXlsx(rows, 'Test Sheet')
     offerFile(`export-${Date.now()}.${format}`, content)
   } catch (error) {

@@ -1,8 +1,8 @@
-import { Api } from '../../../api'
-import { formatDate, formatText, getLanguage, LANGUAGE_LOCALES, localizeDigits } from '../../../app/texts'
+import { formatDate, formatText, getLanguage } from '../../../app/texts'
 import { timeText } from '../../../ui/elements/form/AnswerText'
 import { divisionNames } from '../../../ui/elements/form/DivisionField'
 import { type FormElement, identifierOf, NO, readMinutes, readTime, FormFieldType as T, YES } from '../../../ui/elements/form/element'
+import { loadPeople, momentCells, personCell } from '../../../ui/elements/spreadsheet/cells'
 import type { Submission } from '../forms'
 
 const EXPORTED: readonly number[] = [
@@ -34,32 +34,15 @@ async function cellOf(element: FormElement, value: string, number: number | null
   }
 }
 
-function when(time: number): string[] {
-  const locale = LANGUAGE_LOCALES[getLanguage()]
-  return [
-    new Intl.DateTimeFormat(locale).format(time),
-    new Intl.DateTimeFormat(locale, { weekday: 'long' }).format(time),
-    localizeDigits(formatDate(time, 'HH:mm')),
-  ]
-}
-
-async function nameOf(uid: number): Promise<string> {
-  try {
-    return (Api.getUser(uid) ?? (await Api.loadAndGetUser(uid)))?.completeName ?? ''
-  } catch (error) {
-    console.warn(`User ${uid} stands without a name`, error)
-    return ''
-  }
-}
-
 /** A heading, then a row for each submission. */
 export async function toRows(elements: readonly FormElement[], submissions: readonly Submission[]): Promise<string[][]> {
+  await loadPeople(submissions.map(({ senderId }) => senderId))
   const columns = elements.filter(({ type }) => EXPORTED.includes(type))
   const heading = ['sender', 'date', 'dayOfWeek', 'time'].map((name) => formatText(`form.export.${name}`))
   const rows = submissions.map(async ({ senderId, date, answers, number }) => {
     const values = new Map(answers.map(({ tag, value }) => [tag, value]))
     const cells = columns.map((element) => cellOf(element, values.get(element.tag) ?? '', number))
-    return [await nameOf(senderId), ...when(date), ...(await Promise.all(cells))]
+    return [personCell(senderId), ...momentCells(date), ...(await Promise.all(cells))]
   })
   return [[...heading, ...columns.map(({ title = '' }) => title)], ...(await Promise.all(rows))]
 }

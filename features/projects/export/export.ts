@@ -3,6 +3,7 @@ import { readFeature } from '../../../app/features/group-items'
 import { loadWhole } from '../../../app/history/load-status'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
+import { loadPeople } from '../../../ui/elements/spreadsheet/cells'
 import { offerFile, toCsv, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
 import type { ProjectState } from '../model'
 import { compileProject } from '../use-project'
@@ -17,9 +18,7 @@ async function readTasks(gid: number) {
   const group = Api.getGroup(gid)
   if (!state || !group) throw new Error('There is no such project')
   const { tasks } = compileProject(state, {}, group, Api.getUid())
-  const strangers = new Set(tasks.flatMap(({ MEMBER_USER_IDS }) => MEMBER_USER_IDS).filter((uid) => !Api.getUser(uid)))
-  // Somebody whose account is gone has no name any more.
-  await Promise.allSettled([...strangers].map((uid) => Api.loadAndGetUser(uid)))
+  await loadPeople(tasks.flatMap(({ MEMBER_USER_IDS }) => MEMBER_USER_IDS))
   return { group, tasks }
 }
 

@@ -1,6 +1,7 @@
-import { Api, type JsGroup } from '../../../api'
+import type { JsGroup } from '../../../api'
 import { formatDateByLocale, formatText } from '../../../app/texts'
 import { FormFieldType } from '../../../ui/elements/form/element'
+import { personCell } from '../../../ui/elements/spreadsheet/cells'
 import type { MergedCell, SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
 import {
   type ChecklistItem,
@@ -69,7 +70,7 @@ function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
         ]
       : []),
     ...optional('taskNum', 'number', ({ NUM }) => NUM),
-    { header: heading('assignee'), cell: ({ MEMBER_USER_IDS }) => MEMBER_USER_IDS.map((uid) => Api.getUser(uid)?.completeName ?? '') },
+    { header: heading('assignee'), cell: ({ MEMBER_USER_IDS }) => MEMBER_USER_IDS.map(personCell) },
     { header: heading('labels'), cell: ({ TAGS }) => TAGS.map(({ TITLE }) => TITLE) },
     ...customFields(group).flatMap(({ tag, title, type }) => {
       if (!tag) return []

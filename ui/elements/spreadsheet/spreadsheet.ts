@@ -1,4 +1,4 @@
-import { getLanguage } from '../../../app/texts'
+import { isRtl } from '../../../app/texts'
 
 export type SheetCell = string | number
 
@@ -38,7 +38,7 @@ export async function toXlsx(rows: readonly (readonly (SheetCell | MergedCell | 
   )
   return write(cells, {
     sheet,
-    rightToLeft: ['fa', 'ar'].includes(getLanguage()),
+    rightToLeft: isRtl(),
     columns: (rows[0] ?? []).map(() => ({ width: 18 })),
   }).toBlob()
 }

@@ -1,0 +1,20 @@
+import { Api } from '../../../api'
+import { formatDate, getLanguage, LANGUAGE_LOCALES, localizeDigits } from '../../../app/texts'
+
+/** A moment as three cells: the date, the day of the week and the time of day. */
+export function momentCells(time: number): [date: string, day: string, clock: string] {
+  const locale = LANGUAGE_LOCALES[getLanguage()]
+  const day = new Intl.DateTimeFormat(locale, { weekday: 'long' }).format(time)
+  return [new Intl.DateTimeFormat(locale).format(time), day, localizeDigits(formatDate(time, 'HH:mm'))]
+}
+
+/**
+ * Makes those people known whom a table names: a device doesn't know members of large groups that it hasn't shown, nor who has left.
+ * Somebody whose account is gone has no name any more.
+ */
+export async function loadPeople(uids: readonly number[]): Promise<void> {
+  const strangers = new Set(uids.filter((uid) => !Api.getUser(uid)))
+  await Promise.allSettled([...strangers].map((uid) => Api.loadAndGetUser(uid)))
+}
+
+export const personCell = (uid: number | null): string => (uid === null ? '' : (Api.getUser(uid)?.completeName ?? ''))
