@@ -1,5 +1,12 @@
 import { dialogs } from '../../ui/main/modals/dialog'
-import './modals'
+
+declare module '../../app/modals' {
+  interface Modals {
+    transactionDetails: { id: string }
+    voucherDetails: { reference: string }
+    voucherPayment: { reference: string }
+  }
+}
 
 export default dialogs({
   walletsList: () => import('./WalletsListModal'),

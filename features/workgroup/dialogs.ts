@@ -1,5 +1,13 @@
+import type { UiPeer } from '../../app/peers/peer'
 import { dialogs } from '../../ui/main/modals/dialog'
-import './modals'
+
+declare module '../../app/modals' {
+  interface Modals {
+    workgroupTasks: { peer: UiPeer }
+    workgroupTransactions: { peer: UiPeer }
+    workgroupTimeTracks: { peer: UiPeer }
+  }
+}
 
 export default dialogs({
   workgroupTasks: () => import('./tasks/WorkgroupTasksModal'),
