@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import type { JsGroup } from '../../api'
 import { changeSetting, setting } from '../../app/peers/group'
-import { type FormElement, isRecord, readElements, readJson, readList } from '../../ui/elements/form/element'
+import { type FormElement, isRecord, readElements, readJson, readList, withTexts } from '../../ui/elements/form/element'
 
 /** A page of a form; its elements name it by its tag. */
 export interface FormPage {
@@ -18,7 +18,9 @@ export interface FormDefinition {
 }
 
 export const readPages = (text: unknown): readonly FormPage[] =>
-  readList(text).flatMap((page) => (isRecord(page) && page.tag !== undefined ? [{ ...page, tag: String(page.tag) } as FormPage] : []))
+  readList(text).flatMap((page) =>
+    isRecord(page) && page.tag !== undefined ? [{ ...withTexts(page, ['title', 'validationUrl']), tag: String(page.tag) } as FormPage] : [],
+  )
 
 /** An element whose page is gone stands on the first one, so that it can be filled in and taken away. */
 export function readDefinition(schema: unknown, pageList: unknown): FormDefinition {

@@ -2,6 +2,7 @@ import type { JsGroup } from '../../api'
 import { parseJson } from '../../api/exact-json'
 import { setting } from '../../app/peers/group'
 import type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, ProjectTaskStatus } from '../../app/tables/projects'
+import { withTexts } from '../../ui/elements/form/element'
 
 export type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, ProjectTaskStatus }
 
@@ -120,7 +121,12 @@ export const readList = <Entry extends object>(text: unknown): Entry[] => {
   }
 }
 
-export const customFields = (group: Group): CustomFieldDefinition[] => readList<CustomFieldDefinition>(setting(group, 'meta-custom-fields'))
+export const customFields = (group: Group): CustomFieldDefinition[] =>
+  readList<Record<string, unknown>>(setting(group, 'meta-custom-fields')).map(({ options, ...field }) => ({
+    ...withTexts(field, ['tag', 'positiveText', 'negativeText', 'schema']),
+    ...{ type: Number(field.type), title: String(field.title ?? '') },
+    ...(Array.isArray(options) && { options: options.map(String) }),
+  }))
 
 // What a task holds as JSON text.
 

@@ -125,14 +125,36 @@ export function readList(text: unknown): readonly unknown[] {
 
 const optionalText = (value: unknown) => (value === undefined || value === null ? undefined : String(value))
 
+/** What is shown or taken apart as a text must be one, whatever another program keeps there; a list or record counts as nothing. */
+export const withTexts = (entry: Readonly<Record<string, unknown>>, names: readonly string[]): Record<string, unknown> =>
+  Object.fromEntries(
+    Object.entries(entry).flatMap(([name, value]) => {
+      if (!names.includes(name)) return [[name, value]]
+      return value === null || typeof value === 'object' ? [] : [[name, String(value)]]
+    }),
+  )
+
+const ELEMENT_TEXTS = [
+  ...['title', 'hint', 'code', 'color', 'defaultValue', 'pageTag', 'positiveText', 'negativeText', 'display', 'displayConditions'],
+  ...['schema', 'validationUrl', 'userExtKey'],
+]
+const EXT_TEXTS = [
+  ...['minValidation', 'maxValidation', 'regexValidation', 'mask', 'autoCompleteUrl', 'fileSizeLimit', 'maxFileCount', 'durationLimit'],
+  ...['allowedTypes', 'fetchURL', 'dataVersionHeaderKey', 'cascadeLevels', 'maxUserCount', 'photoContent', 'videoContent', 'seed', 'step'],
+]
+
 /** The elements that a setting or a column list holds. An entry without a tag or type is no element. */
 export function readElements(text: unknown): readonly FormElement[] {
   return readList(text).flatMap((entry) => {
     if (!isRecord(entry) || entry.tag === undefined || entry.type === undefined) return []
-    const title = optionalText(entry.title)
-    const options = Array.isArray(entry.options) ? entry.options.map(String) : undefined
-    const element = { ...entry, tag: String(entry.tag), type: Number(entry.type), ...(title !== undefined && { title }) }
-    return [{ ...element, ...(options && { options }) } as FormElement]
+    const { ext, options, ...rest } = withTexts(entry, ELEMENT_TEXTS)
+    const element = {
+      ...rest,
+      ...{ tag: String(entry.tag), type: Number(entry.type) },
+      ...(Array.isArray(options) && { options: options.map(String) }),
+      ...(isRecord(ext) && { ext: withTexts(ext, EXT_TEXTS) }),
+    }
+    return [element as FormElement]
   })
 }
 

@@ -67,6 +67,11 @@ test('what others wrote into a form cannot break it', () => {
   expect(readElements('[null, 3, {"tag":"f1"}, {"tag":"f2","type":"9","title":5,"options":[1,"b"],"later":true}]')).toEqual([
     { tag: 'f2', type: 9, title: '5', options: ['1', 'b'], later: true },
   ])
+  const odd = { tag: 'f3', type: 1, title: null, hint: { a: 1 }, color: 7, options: 'a', ext: { mask: [1], step: 2, later: {} } }
+  expect(readElements(JSON.stringify([odd, { tag: 'f4', type: 1, ext: 'x' }]))).toEqual([
+    { tag: 'f3', type: 1, color: '7', ext: { step: '2', later: {} } },
+    { tag: 'f4', type: 1 },
+  ])
 })
 
 test('identifiers count on from their start, and wait for the number', () => {
