@@ -5,7 +5,6 @@ import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ArrowDownLeftIcon, ArrowUpRightIcon } from '../../ui/kit/icons'
-import { isDialogBuilt } from '../../ui/main/modals/registry'
 import { useBook } from './book'
 import { getCurrency } from './currency'
 import { exportBook } from './export'
@@ -81,13 +80,12 @@ function AddButton({ peer, type }: Pick<FeatureViewProps, 'peer'> & { type: 'IN'
 export default {
   View: FinanceView,
   useCommands: ({ peer, group, isAdmin }) => [
-    isDialogBuilt('rootChat') &&
-      (isAdmin || !group.isNotificationTextHidden) && {
-        textId: 'filtersBar.chat',
-        icon: 'Chat',
-        testId: 'open-root-chat',
-        run: () => openModal('rootChat'),
-      },
+    (isAdmin || !group.isNotificationTextHidden) && {
+      textId: 'filtersBar.chat',
+      icon: 'Chat',
+      testId: 'open-root-chat',
+      run: () => openModal('rootChat'),
+    },
     { textId: 'tooltip.toolbar.report', icon: 'Report', testId: 'open-finance-report', run: () => openModal('financeReport', { peer }) },
   ],
   useInfoCommands: ({ peer, group, isAdmin }) =>

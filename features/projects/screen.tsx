@@ -1,4 +1,4 @@
-import { type ComponentType, lazy, Suspense, useEffect } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { openModal } from '../../app/modals'
@@ -10,7 +10,6 @@ import { SearchBar } from '../../ui/kit/components/SearchBar'
 import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { CornersIcon, FilterLinesIcon, ListIcon, TimeTrackIcon } from '../../ui/kit/icons'
-import { isDialogBuilt } from '../../ui/main/modals/registry'
 import { ProjectBoard } from './board/ProjectBoard'
 import { ProjectBoardSkeleton } from './board/ProjectBoardSkeleton'
 import { exportCommands } from './export/commands'
@@ -18,15 +17,8 @@ import { ProjectProgressSetting } from './settings/ProjectProgressSetting'
 import { useProject } from './use-project'
 import { filterBy, hasFilters, look, toggleSimpleCards, useBoardView } from './view'
 
-type Page = ComponentType<FeatureViewProps>
-
-const pages = import.meta.glob<{ default: Page }>(['./gantt/page.tsx', './reports/page.tsx'])
-const page = (path: string): Page | null => {
-  const load = pages[path]
-  return load ? lazy(load) : null
-}
-const Gantt = page('./gantt/page.tsx')
-const Reports = page('./reports/page.tsx')
+const Gantt = lazy(() => import('./gantt/page'))
+const Reports = lazy(() => import('./reports/page'))
 
 function ProjectScreen(props: FeatureViewProps) {
   const { pathname } = useLocation()
@@ -39,8 +31,8 @@ function ProjectScreen(props: FeatureViewProps) {
     )
     return () => clearTimeout(timer)
   }, [])
-  const isReport = Reports !== null && pathname.endsWith('/report')
-  const isGantt = Gantt !== null && pathname.endsWith('/gantt')
+  const isReport = pathname.endsWith('/report')
+  const isGantt = pathname.endsWith('/gantt')
   return (
     <Fullscreen gid={props.group.id} className="bg-background-backgroundPaper">
       {!isReport && <Bar {...props} isGantt={isGantt} />}
@@ -66,26 +58,24 @@ function Bar({ group, isGantt }: FeatureViewProps & { isGantt: boolean }) {
   const board = pathname.replace(/\/gantt$/, '')
   return (
     <div className="flex shrink-0 items-center gap-2 px-4 py-3">
-      {Gantt && (
-        <div className="flex shrink-0 rounded-xl bg-background-backgroundLight p-0.5">
-          {[
-            { id: 'entities.project.listView', icon: <ListIcon />, isOn: !isGantt, to: board },
-            { id: 'entities.project.ganttView', icon: <TimeTrackIcon />, isOn: isGantt, to: `${board}/gantt` },
-          ].map(({ id, icon, isOn, to }) => (
-            <IconButton
-              key={id}
-              size="small"
-              aria-label={text(id)}
-              aria-pressed={isOn}
-              color={isOn ? 'primary' : 'secondary'}
-              className={cx('rounded-[10px] transition-[background-color,box-shadow]', isOn && 'bg-background-backgroundPaper shadow-1')}
-              onPress={() => navigate(to)}
-            >
-              {icon}
-            </IconButton>
-          ))}
-        </div>
-      )}
+      <div className="flex shrink-0 rounded-xl bg-background-backgroundLight p-0.5">
+        {[
+          { id: 'entities.project.listView', icon: <ListIcon />, isOn: !isGantt, to: board },
+          { id: 'entities.project.ganttView', icon: <TimeTrackIcon />, isOn: isGantt, to: `${board}/gantt` },
+        ].map(({ id, icon, isOn, to }) => (
+          <IconButton
+            key={id}
+            size="small"
+            aria-label={text(id)}
+            aria-pressed={isOn}
+            color={isOn ? 'primary' : 'secondary'}
+            className={cx('rounded-[10px] transition-[background-color,box-shadow]', isOn && 'bg-background-backgroundPaper shadow-1')}
+            onPress={() => navigate(to)}
+          >
+            {icon}
+          </IconButton>
+        ))}
+      </div>
       {!isGantt && (
         <>
           <SearchBar
@@ -141,7 +131,7 @@ export default {
         testId: 'project-archive',
         run: onBoard(() => look(group.id, { showsArchive: !showsArchive })),
       },
-      Reports && {
+      {
         textId: 'tooltip.toolbar.report',
         icon: 'ProjectReport',
         isOn: isReport,
@@ -155,13 +145,12 @@ export default {
         testId: 'project-simple-cards',
         run: onBoard(() => toggleSimpleCards(group.id)),
       },
-      isDialogBuilt('rootChat') &&
-        (isAdmin || !group.isNotificationTextHidden) && {
-          textId: 'filtersBar.chat',
-          icon: 'ChatBubbles',
-          testId: 'project-chat',
-          run: () => openModal('rootChat'),
-        },
+      (isAdmin || !group.isNotificationTextHidden) && {
+        textId: 'filtersBar.chat',
+        icon: 'ChatBubbles',
+        testId: 'project-chat',
+        run: () => openModal('rootChat'),
+      },
       {
         textId: `tooltip.toolbar.${onlyMine ? 'allTasks' : 'myTasks'}`,
         icon: 'Person',

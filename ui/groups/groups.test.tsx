@@ -94,7 +94,7 @@ describe('making a group', () => {
     { where: 'in a network', enabled: ['network', 'group'], disabled: [], isInNetwork: true, offered: [['group']] },
     { where: 'where the brand has no meetings', enabled: ['meeting'], disabled: ['meeting'], isInNetwork: false, offered: [] },
   ])('$where are offered $offered', ({ enabled, disabled, isInNetwork, offered }) => {
-    expect(offeredKinds(enabled, disabled, isInNetwork, () => true)).toEqual(offered)
+    expect(offeredKinds(enabled, disabled, isInNetwork)).toEqual(offered)
   })
 })
 

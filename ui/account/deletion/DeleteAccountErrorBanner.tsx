@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { Button } from '../../kit/components/Button'
 import { ErrorIcon } from '../../kit/icons'
-import { canOpenWallet, openWalletActions } from '../dialogs/wallet'
+import { openWalletActions } from '../dialogs/wallet'
 
 const TEXTS: Record<string, string> = {
   WALLET_BALANCE_NOT_EMPTY: 'wallet.errors.WALLET_BALANCE_NOT_EMPTY',
@@ -22,7 +22,7 @@ export function DeleteAccountErrorBanner({ error }: { error: { tag?: string } | 
       <ErrorIcon color="error" className="w-5.5 shrink-0" />
       <span className="min-w-0 flex-1">{intl.formatMessage({ id: Object.hasOwn(TEXTS, tag) ? TEXTS[tag] : 'wallet.errors.UNKNOWN' })}</span>
       {/* Emptying the wallet helps against this failure alone. */}
-      {tag === 'WALLET_BALANCE_NOT_EMPTY' && canOpenWallet() && (
+      {tag === 'WALLET_BALANCE_NOT_EMPTY' && (
         <Button size="small" color="error" onPress={() => openWalletActions('withdraw')}>
           {intl.formatMessage({ id: 'modals.deleteAccount.emptyWallet' })}
         </Button>

@@ -5,7 +5,7 @@ import { showNumber } from '../../kit/components/fields/NumberField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
 import type { DialogProps } from '../../main/modals/dialog'
-import { canOpenWallet, openWalletActions } from './wallet'
+import { openWalletActions } from './wallet'
 
 declare module '../../../app/modals' {
   interface Modals {
@@ -31,11 +31,9 @@ export default function InsufficientInventoryModal({ isOpen, onClose, price }: D
           <Button color="secondary" onPress={onClose} className="px-4">
             {intl.formatMessage({ id: 'button.cancel' })}
           </Button>
-          {canOpenWallet() && (
-            <Button variant="contained" autoFocus onPress={() => openWalletActions('charge')}>
-              {intl.formatMessage({ id: 'button.chargeWallet' })}
-            </Button>
-          )}
+          <Button variant="contained" autoFocus onPress={() => openWalletActions('charge')}>
+            {intl.formatMessage({ id: 'button.chargeWallet' })}
+          </Button>
         </>
       }
     >

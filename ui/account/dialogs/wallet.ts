@@ -1,5 +1,4 @@
 import { openModal } from '../../../app/modals'
-import { isDialogBuilt } from '../../main/modals/registry'
 
 declare module '../../../app/modals' {
   interface Modals {
@@ -13,5 +12,4 @@ declare module '../../../app/modals' {
   }
 }
 
-export const canOpenWallet = (): boolean => isDialogBuilt('walletActions')
 export const openWalletActions = (initialSelectedChip: 'charge' | 'withdraw'): void => openModal('walletActions', { initialSelectedChip })

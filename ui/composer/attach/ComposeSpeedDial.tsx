@@ -10,7 +10,6 @@ import { AddIcon } from '../../kit/icons'
 import { Icon } from '../../kit/icons/Icon'
 import { useKitTexts } from '../../kit/texts'
 import { openMenu } from '../../main/menus/menu'
-import { isDialogBuilt } from '../../main/modals/registry'
 import { speedDialEntries } from './speed-dial'
 
 /** Everything that is made in a dialog of its own: long posts, and the items of a workgroup. A single entry needs no menu. */
@@ -26,7 +25,7 @@ export function ComposeSpeedDial({ target }: { target: ChatTarget }) {
     testId: 'compose-long-post',
     run: () => openModal('longPost', { chat, target }),
   }
-  const entries = [...(parentId ? [] : speedDialEntries(peer, group, isDialogBuilt)), longPost]
+  const entries = [...(parentId ? [] : speedDialEntries(peer, group)), longPost]
   const isSingle = entries.length === 1
   return (
     <IconButton

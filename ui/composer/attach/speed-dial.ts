@@ -1,7 +1,7 @@
 import { Api, type JsGroup, type JsVoucher } from '../../../api'
 import { getWhitebrandValues } from '../../../app/brand'
 import { buildJsonMessage } from '../../../app/messages/json'
-import { type ModalKey, openModal } from '../../../app/modals'
+import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
@@ -25,14 +25,14 @@ const WORK = [
 export const editorOf = (group: JsGroup | null, kind: string) =>
   group?.type === 'workgroup' ? WORK.find((work) => work.kind === kind)?.dialog : undefined
 
-/** What can be made here besides a message. Each entry appears once its dialog is there. */
-export function speedDialEntries(peer: UiPeer, group: JsGroup | null, isDialogBuilt: (key: ModalKey) => boolean): MenuCommand[] {
+/** What can be made here besides a message. */
+export function speedDialEntries(peer: UiPeer, group: JsGroup | null): MenuCommand[] {
   const isWorkgroup = group?.type === 'workgroup'
-  const work = WORK.filter(({ dialog }) => isWorkgroup && isDialogBuilt(dialog)).map(
+  const work = (isWorkgroup ? WORK : []).map(
     ({ dialog, textId, icon }): MenuCommand => ({ textId, icon, run: () => openModal(dialog, { peer }) }),
   )
   const mayPay = peer.type === 'user' || ((isWorkgroup || group?.type === 'group') && group.canEditAdmins)
-  if (!mayPay || !getWhitebrandValues().hasWallet || !isDialogBuilt('walletActions')) return work
+  if (!mayPay || !getWhitebrandValues().hasWallet) return work
   const onVoucherCreate = (reference: string) => void sendVoucher(peer, reference)
   const run = () => openModal('walletActions', { initialSelectedChip: 'receive', onVoucherCreate })
   return [...work, { textId: 'compose.voucher', icon: 'Wallet', run }]

@@ -8,7 +8,6 @@ import { footOf } from '../../composer/compose/foot'
 import { CommandMenu, type MenuAnchor } from '../../kit/components/CommandMenu'
 import { ReactionEmojiPicker, ReactionsBar } from '../../kit/emoji/reactions/Reactions'
 import { allowedReactions, toggleReaction } from '../../kit/emoji/reactions/reactions'
-import { isDialogBuilt } from '../../main/modals/registry'
 import { MessageExtrasContext, useChat } from '../chat-context'
 import { messageActions } from './message-actions'
 
@@ -56,11 +55,7 @@ export function MessageMenu({ menu, onClose }: { menu: OpenMessageMenu | null; o
     <CommandMenu
       anchor={menu?.anchor ?? null}
       onClose={onClose}
-      commands={
-        isPickerOpen
-          ? []
-          : [...(extras.commands?.(message) ?? []), ...messageActions({ message, chat, group, canWrite, link, isDialogBuilt })]
-      }
+      commands={isPickerOpen ? [] : [...(extras.commands?.(message) ?? []), ...messageActions({ message, chat, group, canWrite, link })]}
       header={
         isPickerOpen ? (
           <ReactionEmojiPicker {...reactions} className="shadow-none" />

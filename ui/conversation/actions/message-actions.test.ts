@@ -22,7 +22,6 @@ const names = (shown: UiMessage, { peer = ANNA, parentId = null as string | null
     chat: { target: () => ({ peer, parentId }), messages: { getState: () => emptyList } } as unknown as MessagePlace['chat'],
     group: null,
     canWrite: true,
-    isDialogBuilt: () => true,
     ...more,
   } as MessagePlace)
     .filter((command) => command)

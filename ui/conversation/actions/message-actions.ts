@@ -2,7 +2,7 @@ import { Api, type JsGroup } from '../../../api'
 import type { Chat } from '../../../app/chat/chat'
 import { isDesktop } from '../../../app/host'
 import type { UiMessage } from '../../../app/messages/message'
-import { type ModalKey, openModal } from '../../../app/modals'
+import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { isGroupPeer } from '../../../app/peers/peer'
 import { editorOf } from '../../composer/attach/speed-dial'
@@ -18,7 +18,6 @@ export interface MessagePlace {
   canWrite: boolean
   /** Text of the link that was clicked. */
   link?: string | undefined
-  isDialogBuilt: (key: ModalKey) => boolean
 }
 
 const PIN_IN = ['group', 'workgroup', 'channel']
@@ -36,14 +35,7 @@ const failed = (error: unknown) => {
 }
 
 /** Everything that can be done with a message, in the order of its menu. */
-export function messageActions({
-  message,
-  chat,
-  group,
-  canWrite,
-  link,
-  isDialogBuilt,
-}: MessagePlace): (MenuCommand | false | null | undefined)[] {
+export function messageActions({ message, chat, group, canWrite, link }: MessagePlace): (MenuCommand | false | null | undefined)[] {
   const target = chat.target()
   if (!target) return []
   const { peer, parentId } = target
@@ -95,8 +87,7 @@ export function messageActions({
         },
       },
     canWrite &&
-      itemEditor &&
-      isDialogBuilt(itemEditor) && {
+      itemEditor && {
         textId: 'message.edit',
         icon: 'Edit',
         testId: 'message-edit',
@@ -127,21 +118,18 @@ export function messageActions({
       },
     },
     // The file of a message that was never sent is nowhere.
-    isDialogBuilt('forward') &&
-      (isSent || !('isUploading' in content && content.isUploading)) && {
-        textId: 'message.forward',
-        icon: 'Forward',
-        testId: 'message-forward',
-        run: () => {
-          // With several selected, the menu of any message is about all of them.
-          openModal('forward', { selectedMessages: selected.length > 1 ? selected : [{ message, peer }] })
-          chat.clearSelected()
-        },
+    (isSent || !('isUploading' in content && content.isUploading)) && {
+      textId: 'message.forward',
+      icon: 'Forward',
+      testId: 'message-forward',
+      run: () => {
+        // With several selected, the menu of any message is about all of them.
+        openModal('forward', { selectedMessages: selected.length > 1 ? selected : [{ message, peer }] })
+        chat.clearSelected()
       },
-    isDialogBuilt('reactions') &&
-      reactions.length > 0 && { textId: 'message.reactions', icon: 'Smiley', run: () => openModal('reactions', { reactions }) },
-    isDialogBuilt('stickerPacks') &&
-      content.content === 'sticker' &&
+    },
+    reactions.length > 0 && { textId: 'message.reactions', icon: 'Smiley', run: () => openModal('reactions', { reactions }) },
+    content.content === 'sticker' &&
       content.packId !== null &&
       content.packAccessHash !== null && {
         textId: 'contextmenu.messageItem.addStickerPack',

@@ -22,7 +22,6 @@ import { Icon } from '../../kit/icons/Icon'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { useKitTexts } from '../../kit/texts'
 import { openMenu } from '../../main/menus/menu'
-import { isDialogBuilt } from '../../main/modals/registry'
 import { dialogCommands } from '../../main/sidebar/dialog-commands'
 import { useChat } from '../chat-context'
 import { type FeatureViewProps, hasScreen, loadScreen } from '../page/feature-screen'
@@ -87,7 +86,6 @@ function Who({ peer, info }: { peer: UiPeer; info: JsUser | JsGroup }) {
   const name = 'completeName' in info ? info.completeName : info.name
   const title = isOwn ? intl.formatMessage({ id: 'menu.savedMessages' }) : name
   const isVerified = 'verifiedInfo' in info ? getVerifiedInfo(info).showTick : info.isVerified
-  const canOpen = !isOrganRoute(pathname) && isDialogBuilt('dialogInfo')
   const parent = useGroup('parentId' in info ? info.parentId : null)
   // Inside its network nobody needs to be told where a group belongs.
   const badge = parent && !isNetworkRoute(pathname) && !isOrganRoute(pathname) ? parent : null
@@ -95,7 +93,7 @@ function Who({ peer, info }: { peer: UiPeer; info: JsUser | JsGroup }) {
     <h2 className="min-w-0 flex-1">
       <button
         type="button"
-        disabled={!canOpen}
+        disabled={isOrganRoute(pathname)}
         onClick={() => openModal('dialogInfo', { info, peer })}
         className="flex w-full min-w-0 items-center gap-3 rounded-lg px-1 py-1 text-start"
       >

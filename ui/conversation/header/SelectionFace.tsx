@@ -5,7 +5,6 @@ import { useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { IconButton } from '../../kit/components/IconButton'
 import { CloseIcon, DeleteIcon, ForwardIcon } from '../../kit/icons'
-import { isDialogBuilt } from '../../main/modals/registry'
 import { useChat } from '../chat-context'
 import { HEADER } from './DialogHeader'
 
@@ -31,7 +30,7 @@ export function SelectionFace({ type }: { type: string | undefined }) {
       >
         {localizeDigits(selected.length)}
       </span>
-      {canChange && isDialogBuilt('forward') && (
+      {canChange && (
         <IconButton
           aria-label={text('message.forward')}
           color="secondary"

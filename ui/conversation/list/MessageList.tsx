@@ -13,7 +13,6 @@ import { toggleReaction } from '../../kit/emoji/reactions/reactions'
 import { useBreakpoint } from '../../kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { useKitTexts } from '../../kit/texts'
-import { isDialogBuilt } from '../../main/modals/registry'
 import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
 import { MessageExtrasContext, useChat } from '../chat-context'
 import { NotSupportedContent } from '../content/cards/people-and-places'
@@ -166,7 +165,7 @@ function useRowActions(
         chat.clearSelected()
         chat.openReply(message)
       },
-      forward: !isThread && isDialogBuilt('forward') ? (message) => openModal('forward', { selectedMessages: [{ message, peer }] }) : null,
+      forward: !isThread ? (message) => openModal('forward', { selectedMessages: [{ message, peer }] }) : null,
       openUser(uid) {
         selectDialogPeerUser(uid, latest.current.navigate)
         latest.current.onLeave?.()

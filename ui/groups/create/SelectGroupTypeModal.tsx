@@ -2,9 +2,7 @@ import { useIntl } from 'react-intl'
 import type { GroupTypeName } from '../../../api'
 import { getWhitebrandValues } from '../../../app/brand'
 import { openModal } from '../../../app/modals'
-import { isChatType } from '../../../app/peers/group'
 import { reportScreenView } from '../../../app/start/metrics'
-import { hasScreen } from '../../conversation/page/feature-screen'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { GroupTypeIcon } from '../../kit/components/PeerAvatar'
 import type { DialogProps } from '../../main/modals/dialog'
@@ -20,18 +18,10 @@ const KINDS: readonly (readonly GroupTypeName[])[] = [
 /** Kinds whose creation the brand counts. */
 const COUNTED: readonly GroupTypeName[] = ['education', 'forum']
 
-/** A kind whose page isn't built would open as an empty conversation. */
-const hasPage = (type: GroupTypeName) => type === 'network' || isChatType(type) || hasScreen(type)
-
 /** The kinds that a person may create here, in their groups; groups without any are left out. */
-export function offeredKinds(
-  enabled: readonly GroupTypeName[],
-  disabled: readonly string[],
-  isInNetwork: boolean,
-  isBuilt: (type: GroupTypeName) => boolean = hasPage,
-): GroupTypeName[][] {
+export function offeredKinds(enabled: readonly GroupTypeName[], disabled: readonly string[], isInNetwork: boolean): GroupTypeName[][] {
   return KINDS.map((kinds) =>
-    kinds.filter((type) => enabled.includes(type) && !disabled.includes(type) && !(type === 'network' && isInNetwork) && isBuilt(type)),
+    kinds.filter((type) => enabled.includes(type) && !disabled.includes(type) && !(type === 'network' && isInNetwork)),
   ).filter((kinds) => kinds.length > 0)
 }
 

@@ -10,7 +10,6 @@ import { type FeatureViewProps, hasScreen, loadScreen } from '../../conversation
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { useEntity } from '../../kit/hooks/entities'
 import { EmojiText } from '../../kit/text/EmojiText'
-import { isDialogBuilt } from '../../main/modals/registry'
 import { endingCommands } from '../../main/sidebar/dialog-commands'
 import { GroupMembersList } from '../members/GroupMembersList'
 import { useTypeText } from '../type-text'
@@ -90,12 +89,11 @@ function GroupSections({ group, onClose }: { group: JsGroup; onClose: () => void
                 testId: 'open-blocked-users',
                 run: () => openModal('groupBlockedUsers', { gid: group.id }),
               },
-              !['webchannel', 'exam', 'survey'].includes(group.type) &&
-                isDialogBuilt('reactionsLimit') && {
-                  textId: 'modals.dialogInfo.group.reactionSettingsButton',
-                  icon: 'Smiley',
-                  run: () => openModal('reactionsLimit', { gid: group.id }),
-                },
+              !['webchannel', 'exam', 'survey'].includes(group.type) && {
+                textId: 'modals.dialogInfo.group.reactionSettingsButton',
+                icon: 'Smiley',
+                run: () => openModal('reactionsLimit', { gid: group.id }),
+              },
             ]}
           />
         </Section>

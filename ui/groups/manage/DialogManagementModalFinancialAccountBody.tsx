@@ -7,7 +7,6 @@ import { getMessages, localizeDigits } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { queryClient } from '../../kit/query'
-import { isDialogBuilt } from '../../main/modals/registry'
 import { CommandRows, Fact, Section } from '../info/rows'
 import { accountKey } from './account'
 
@@ -55,7 +54,7 @@ export function DialogManagementModalFinancialAccountBody({ gid, onDone }: { gid
       <Section>
         <CommandRows
           commands={[
-            isDialogBuilt('editAccountTitle') && {
+            {
               textId: `${TEXTS}editAccountTitle`,
               icon: 'Edit',
               run: () => openModal('editAccountTitle', { gid, accountNumber }),

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Api, type JsGroup } from '../../../api'
 import { getWhitebrandValues } from '../../../app/brand'
-import { isDialogBuilt } from '../../main/modals/registry'
 
 declare module '../../../app/modals' {
   interface Modals {
@@ -13,7 +12,7 @@ const CHECKED = [1, 2]
 
 /** Whether the own user has a wallet, and an identity that was checked. */
 export function useHasWallet(): boolean {
-  const enabled = getWhitebrandValues().hasWallet && isDialogBuilt('walletsList')
+  const enabled = getWhitebrandValues().hasWallet
   const info = useQuery({ queryKey: ['getWalletUserInfo'], queryFn: () => Api.getWalletUserInfo(), enabled })
   const accounts = useQuery({ queryKey: ['getWalletAccounts'], queryFn: () => Api.getWalletAccounts(), enabled })
   return CHECKED.includes(info.data?.status ?? 0) && (accounts.data?.length ?? 0) > 0

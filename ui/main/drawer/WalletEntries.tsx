@@ -5,7 +5,6 @@ import { getWhitebrandValues } from '../../../app/brand'
 import { openModal } from '../../../app/modals'
 import { reportScreenView } from '../../../app/start/metrics'
 import { Spinner } from '../../kit/components/Spinner'
-import { isDialogBuilt } from '../modals/registry'
 import { DrawerEntry } from './DrawerEntry'
 
 declare module '../../../app/modals' {
@@ -21,10 +20,8 @@ const NOT_AUTHENTICATED = 0
 export function WalletEntries({ onClose }: { onClose: () => void }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const isBuilt = isDialogBuilt('walletsList')
   const mustCheck = getWhitebrandValues().authenticationMethod !== 0
-  const info = useQuery({ queryKey: ['getWalletUserInfo'], queryFn: () => Api.getWalletUserInfo(), enabled: isBuilt && mustCheck })
-  if (!isBuilt) return null
+  const info = useQuery({ queryKey: ['getWalletUserInfo'], queryFn: () => Api.getWalletUserInfo(), enabled: mustCheck })
   const isChecked = !mustCheck || (info.data && info.data.status !== NOT_AUTHENTICATED)
 
   const openIdentity = () => {

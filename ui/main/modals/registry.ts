@@ -13,8 +13,6 @@ const loads = Object.assign({}, ...Object.values(tables).map((table) => table.de
 
 const units = new Map<ModalKey, AnyDialog>()
 
-export const isDialogBuilt = (key: ModalKey): boolean => key in loads
-
 /** The unit of a dialog. A unit that could not be fetched is fetched again with the next opening. */
 export function dialogUnit(key: ModalKey): AnyDialog | null {
   const load = loads[key]

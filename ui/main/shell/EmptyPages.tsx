@@ -32,13 +32,3 @@ export function NetworkEmptyPage() {
     </Page>
   )
 }
-
-/** A section that this version doesn't have. */
-export function ComingPage() {
-  const intl = useIntl()
-  return (
-    <Page>
-      <EmptyScreen picture={<QuietPicture className="w-44" />} text={intl.formatMessage({ id: 'willBeImplementedSoon' })} />
-    </Page>
-  )
-}

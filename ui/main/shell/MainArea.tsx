@@ -3,25 +3,16 @@ import { Route, Routes, useLocation } from 'react-router'
 import { isNetworkRoute, isOrganRoute } from '../../../app/peers/routes'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { Skeleton } from '../../kit/components/Skeleton'
-import { ComingPage, HomeEmptyPage, NetworkEmptyPage } from './EmptyPages'
+import { HomeEmptyPage, NetworkEmptyPage } from './EmptyPages'
 import { UnsupportedDialog } from './UnsupportedDialog'
 
-// Pages that stand in folders of their own; the one that isn't built yet says so.
-const units = import.meta.glob<Record<string, ComponentType>>([
-  '/ui/conversation/page/index.tsx',
-  '/features/workspace/page.tsx',
-  '/features/showcase/page.tsx',
-])
+// Features whose pages belong to no group stand above this floor and name themselves.
+const pages = import.meta.glob<{ default: ComponentType }>(['/features/workspace/page.tsx', '/features/showcase/page.tsx'])
 
-function page(file: string, name: string, otherwise: ComponentType): ComponentType {
-  const load = units[file]
-  return load ? lazy(async () => ({ default: (await load())[name]! })) : otherwise
-}
-
-const Conversation = page('/ui/conversation/page/index.tsx', 'DialogPage', ComingPage)
-const Workspace = page('/features/workspace/page.tsx', 'default', ComingPage)
+const Conversation = lazy(async () => ({ default: (await import('../../conversation/page')).DialogPage }))
+const Workspace = lazy(() => pages['/features/workspace/page.tsx']!())
 /** Also stands in place of the list while something that it opened is beside it. */
-export const Showcase = page('/features/showcase/page.tsx', 'default', ComingPage)
+export const Showcase = lazy(() => pages['/features/showcase/page.tsx']!())
 
 /** What the address opens beside the list. */
 export function MainArea() {

@@ -6,7 +6,6 @@ import { onHost } from '../../../app/host'
 import { closeAllModals, openModal } from '../../../app/modals'
 import { readStored } from '../../../app/storage/local'
 import { closeMenu } from '../menus/menu'
-import { isDialogBuilt } from '../modals/registry'
 
 /** What the desktop program and the browser around the page ask for, and what a fresh main screen starts. */
 export function useHostMessages(): void {
@@ -18,13 +17,7 @@ export function useHostMessages(): void {
     Api.onUserVisible(Api.getUserPeer(Api.getUid()))
 
     const isChrome = navigator.userAgent.includes('Chrome')
-    if (
-      !Api.isElectron() &&
-      !isChrome &&
-      readStored('shouldNotShowBrowserRecommendation') !== 'true' &&
-      isDialogBuilt('browserRecommendation')
-    )
-      openModal('browserRecommendation')
+    if (!Api.isElectron() && !isChrome && readStored('shouldNotShowBrowserRecommendation') !== 'true') openModal('browserRecommendation')
 
     const ends = [
       onHost('gohome', () => {

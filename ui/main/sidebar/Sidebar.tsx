@@ -14,7 +14,6 @@ import { openMessageSearch } from '../../conversation/search/search'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SearchIcon } from '../../kit/icons'
-import { isDialogBuilt } from '../modals/registry'
 import { FiltersBar } from './FiltersBar'
 import { NetworkHeader } from './NetworkHeader'
 import { RecentList } from './RecentList'
@@ -74,11 +73,9 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
       <EmptyScreen
         text={intl.formatMessage({ id: 'sidebar.recents.empty.first' })}
         action={
-          isDialogBuilt('contacts') && (
-            <Button variant="tonal" onPress={() => openModal('contacts')}>
-              {intl.formatMessage({ id: 'menu.contacts' })}
-            </Button>
-          )
+          <Button variant="tonal" onPress={() => openModal('contacts')}>
+            {intl.formatMessage({ id: 'menu.contacts' })}
+          </Button>
         }
       />
     )

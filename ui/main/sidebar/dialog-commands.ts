@@ -7,7 +7,6 @@ import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { parentPath } from '../../../app/peers/routes'
 import { capital, formatText, getFormatter } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
-import { isDialogBuilt } from '../modals/registry'
 
 const report = (error: unknown) => {
   console.error('A conversation could not be changed', error)
@@ -32,7 +31,7 @@ export function dialogCommands({ peer: { peer, title }, type, isNotificationsEna
   const group = isGroup ? Api.getGroup(peer.id) : null
   const kind = isGroup ? formatText(`groupTypes.${type}.title`) : ''
   return [
-    isDialogBuilt('dialogInfo') && {
+    {
       text: isGroup ? capital(formatText('menu.groupActions.info', { type: kind })) : formatText('tooltip.toolbar.info'),
       icon: 'About',
       run: () => openModal('dialogInfo', { info: isGroup ? group : Api.getUser(peer.id), peer }),

@@ -5,7 +5,6 @@ import { openModal } from '../../../../app/modals'
 import { formatDateByLocale, localizeDigits } from '../../../../app/texts'
 import { Button } from '../../../kit/components/Button'
 import { EmojiText } from '../../../kit/text/EmojiText'
-import { isDialogBuilt } from '../../../main/modals/registry'
 import { type CardData, lineOf, numberOf } from './data'
 
 const QrCode = lazy(async () => ({ default: (await import('qrcode.react')).QRCodeSVG }))
@@ -70,7 +69,7 @@ export function VoucherMessageView({ data, message }: { data: CardData; message?
           </bdi>
         </div>
       )}
-      {message && isDialogBuilt(action) && (
+      {message && (
         <Button
           variant="contained"
           size="small"
