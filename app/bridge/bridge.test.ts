@@ -290,8 +290,8 @@ test('a long conversation opens with its newest messages and gives older ones on
 
 test('each item knows what was written under it', async () => {
   const page = await startPage()
-  const { threadCountStore } = await import('../messages/threads')
-  const counts = threadCountStore(NOTES.key)
+  const { threadCounts } = await import('../messages/threads')
+  const counts = threadCounts(NOTES.key)
   counts.subscribe(() => {})
   const under = (rid: bigint, more = {}) => event('messagereceive', NOTES, record({ rid, content: text('x'), parentId: 5n, ...more }))
   await page.hear(

@@ -57,11 +57,9 @@ export const followDiscussed = <Value>(read: (rows: readonly MessageRow[]) => Va
     ),
   )
 
-const threadCounts = followDiscussed(count, {})
+/** What was written under the items of a group, by item. */
+export const threadCounts = followDiscussed(count, {})
 
 /** What was written under an item of a group: for the numbers on its card. */
 export const useThreadCount = (peerKey: string, parentId: string): ThreadCount =>
   useSelected(threadCounts(peerKey), (counts) => counts[parentId] ?? NONE)
-
-/** The same for all items of a group. */
-export const threadCountStore = threadCounts

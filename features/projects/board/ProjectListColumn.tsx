@@ -192,9 +192,7 @@ function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, startCopy
     const now = Date.now()
     // The last copied one comes to stand on top.
     copied.forEach(({ TAGS, MEMBER_USER_IDS: _, SENDER_USER_ID: __, RANDOM_ID: ___, ...task }, place) => {
-      void addTask(peer, rid, { ...task, TAGS: TAGS.map(({ RANDOM_ID }) => RANDOM_ID), SORT_KEY: String(-(now + 100 * place)) }).catch(
-        () => {},
-      )
+      void addTask(peer, rid, { ...task, TAGS: TAGS.map(({ RANDOM_ID }) => RANDOM_ID), SORT_KEY: String(-(now + 100 * place)) })
     })
   }
   const commands = () => [

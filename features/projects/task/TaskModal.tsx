@@ -4,11 +4,11 @@ import { Api, type JsGroup } from '../../../api'
 import type { UiMessage } from '../../../app/messages/message'
 import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
-import { tell } from '../../../app/notices'
 import { isGuest, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { useSaving } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
 import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -86,12 +86,12 @@ function TaskEditor({
   const [newItem, setNewItem] = useState('')
   const [tab, setTab] = useState<Tab>('details')
   const [showError, setShowError] = useState(false)
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, save } = useSaving(onClose, 'common.simpleError')
   const { unseen } = useThreadCount(peer.key, rid ?? '')
   const isTouched = hasChanges || newItem.trim() !== ''
   const hasOwnErrors = !areCustomFieldsValid(ownFields, form.CUSTOM_FIELDS, group.canEditAdmins)
 
-  const save = async () => {
+  const submit = () => {
     setShowError(true)
     if (!form.TITLE.trim() || hasOwnErrors) return
     // What stands in the line for the next item was meant as one.
@@ -106,17 +106,9 @@ function TaskEditor({
       addTask(peer, list, written).catch(() => reopen({ gid: group.id, listId: list, draft: typed }))
       return onClose()
     }
-    setBusy(true)
-    try {
-      // In another list it comes last.
-      if (Object.keys(written).length > 0)
-        await updateTask(peer, rid, { ...written, ...(changes.LIST_ID && { SORT_KEY: String(Date.now()) }) })
-      onClose()
-    } catch (error) {
-      console.error('A task was not saved', error)
-      tell('common.simpleError')
-      setBusy(false)
-    }
+    // In another list it comes last.
+    const moved = changes.LIST_ID && { SORT_KEY: String(Date.now()) }
+    void save(() => (Object.keys(written).length > 0 ? updateTask(peer, rid, { ...written, ...moved }) : undefined))
   }
   const canClose = () => {
     if (!isTouched || isReadOnly) return true
@@ -171,7 +163,7 @@ function TaskEditor({
       isBare
       title={task ? task.TITLE || text('modals.task.editTitle') : text('entities.project.addTask')}
       testId="task-modal"
-      {...(tab === 'details' && !isReadOnly && rights.canEdit && { onSubmit: () => void save() })}
+      {...(tab === 'details' && !isReadOnly && rights.canEdit && { onSubmit: submit })}
       isBusy={isBusy}
       foot={
         tab === 'details' &&

@@ -40,6 +40,3 @@ export function draggedSpans(
 /** Progress after its mark was dragged along a bar. */
 export const draggedProgress = (progress: number, dx: number, width: number): number =>
   Math.round(Math.min(100, Math.max(0, progress + (dx / width) * 100)))
-
-/** Last moment of the last day of a bar. */
-export const lastMoment = ({ end }: Span): number => end - 1
