@@ -2,6 +2,9 @@ import { Api, type JsFileReference } from '../../api'
 import type { UiPeer } from '../peers/peer'
 import { dropProgress, updateProgress } from './transfers'
 
+/** The service takes no file of this size. */
+export class FileTooLarge extends Error {}
+
 export interface Upload {
   /** Also the name of its progress. */
   id: string
@@ -21,7 +24,7 @@ export function upload(peer: UiPeer, file: File): Upload {
       if (progress.state !== 'Uploaded') return
       resolve({ fileId: progress.fileId, accessHash: progress.accessHash, fileName: file.name, fileSize: file.size })
     })
-    if (code === 1) reject(new Error('FILE_TOO_LARGE'))
+    if (code === 1) reject(new FileTooLarge())
   }).finally(() => dropProgress(id))
   return {
     id,

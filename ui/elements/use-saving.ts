@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { FileTooLarge } from '../../app/chat/upload'
 import { tell } from '../../app/notices'
 
 /**
@@ -14,7 +15,7 @@ export function useSaving(onClose: () => void, refusalId = 'message.notSent') {
       onClose()
     } catch (error) {
       console.error('A change was refused', error)
-      tell(refusalId)
+      tell(error instanceof FileTooLarge ? 'file.tooLarge' : refusalId)
     } finally {
       setBusy(false)
     }

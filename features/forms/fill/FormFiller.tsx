@@ -1,13 +1,15 @@
 import { useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
+import { FileTooLarge } from '../../../app/chat/upload'
 import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
-import { capital, localizeDigits } from '../../../app/texts'
+import { localizeDigits } from '../../../app/texts'
 import { type FieldValue, type FormElement, SPEAKING_TYPES, FormFieldType as T } from '../../../ui/elements/form/element'
 import { FormField } from '../../../ui/elements/form/FormField'
 import { type FormPlace, FormPlaceContext } from '../../../ui/elements/form/place'
 import { problemOf } from '../../../ui/elements/form/rules'
+import { useName } from '../../../ui/elements/use-name'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
@@ -44,9 +46,8 @@ export interface FillerProps {
 
 /** A form to fill in, page by page. */
 export function FormFiller({ peer, group, isAdmin, definition, settings, submissions, edited, onSent }: FillerProps) {
-  const intl = useIntl()
+  const text = useName()
   const isTouch = useIsTouch()
-  const text = (id: string) => capital(intl.formatMessage({ id }))
   const form = useAnswers({ elements: definition.elements, settings, edited, draft: draftKey(peer.key, edited?.rid) })
   const { elements, answers, errors } = form
   const isShown = useMemo(() => evaluateDisplayConditions(definition.elements), [definition])
@@ -108,7 +109,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
       await addOrUpdateSubmission({ peer, rid, elements: counting, answers, edited })
     } catch (error) {
       console.error('The form was not sent', error)
-      tell(error instanceof Error && error.message === 'FILE_TOO_LARGE' ? 'file.tooLarge' : 'message.notSent')
+      tell(error instanceof FileTooLarge ? 'file.tooLarge' : 'message.notSent')
       return
     }
     onSent({ rid, isUpdate: edited !== null })

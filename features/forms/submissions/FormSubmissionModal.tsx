@@ -9,12 +9,12 @@ import { closeAllModals } from '../../../app/modals'
 import { isGroupAdmin } from '../../../app/peers/group'
 import { useGroup, useUser } from '../../../app/peers/live'
 import { groupPeer, type UiPeer } from '../../../app/peers/peer'
-import { capital } from '../../../app/texts'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { FormSubmissionView } from '../../../ui/elements/form/FormSubmissionView'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { ThreadMedia } from '../../../ui/elements/form/ThreadMedia'
+import { useName } from '../../../ui/elements/use-name'
 import { Avatar } from '../../../ui/kit/components/Avatar'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
@@ -35,8 +35,7 @@ const files = (messages: readonly UiMessage[]) => messages.filter(({ content }) 
 
 /** One submission with its discussion. */
 export default function FormSubmissionModal({ isOpen, onClose, gid, rid }: DialogProps<'formSubmission'>) {
-  const intl = useIntl()
-  const text = (id: string) => capital(intl.formatMessage({ id }))
+  const text = useName()
   const peer = useMemo(() => groupPeer(gid), [gid])
   const submissions = useSubmissions(peer)
   const submission = submissions?.find((one) => one.rid === rid)
@@ -106,6 +105,7 @@ function useMarkSeen(peer: UiPeer, submission: Submission | undefined): void {
 
 function Answers({ gid, submission, onClose }: { gid: number; submission: Submission; onClose: () => void }) {
   const intl = useIntl()
+  const text = useName()
   const group = useGroup(gid)
   const user = useUser(submission.senderId)
   const { elements, pages } = useDefinition(group)
@@ -148,12 +148,12 @@ function Answers({ gid, submission, onClose }: { gid: number; submission: Submis
         <ModalFoot className="border-dividerBorder border-t">
           {canDelete && (
             <Button color="error" onPress={() => void remove()} data-testid="form-submission-delete">
-              {capital(intl.formatMessage({ id: 'button.delete' }))}
+              {text('button.delete')}
             </Button>
           )}
           {canEdit && (
             <Button variant="contained" onPress={edit} data-testid="form-submission-edit">
-              {capital(intl.formatMessage({ id: 'button.edit' }))}
+              {text('button.edit')}
             </Button>
           )}
         </ModalFoot>

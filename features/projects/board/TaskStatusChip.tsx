@@ -1,4 +1,4 @@
-import { useIntl } from 'react-intl'
+import { useName } from '../../../ui/elements/use-name'
 import { cx } from '../../../ui/kit/components/cx'
 import { TaskStatusIcons } from '../../../ui/kit/icons/status'
 import type { ProjectTaskStatus } from '../model'
@@ -25,11 +25,8 @@ export function StatusIcon({ status, isAccepted }: { status: ProjectTaskStatus; 
 
 /** The name of a status, as it stands at the beginning of a line. */
 export function useStatusName(): (status: ProjectTaskStatus) => string {
-  const intl = useIntl()
-  return (status) => {
-    const [first = '', ...rest] = intl.formatMessage({ id: `modal.editTask.statuses.${status}` })
-    return first.toLocaleUpperCase(intl.locale) + rest.join('')
-  }
+  const text = useName()
+  return (status) => text(`modal.editTask.statuses.${status}`)
 }
 
 const tint = (token: string) => `color-mix(in oklab, var(--color-${token}) 12%, transparent)`

@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { tell } from '../../../app/notices'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { FormPlaceContext, sendAnswerFile } from '../../../ui/elements/form/place'
+import { useSaving } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
@@ -34,23 +34,14 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
   const place = useMemo(() => ({ peer: groupPeer(gid) }), [gid])
   const { fields, set, hasChanges } = useDraft(useSurveySchema(group))
   const [tab, setTab] = useState<'questions' | 'start' | 'finish' | 'settings'>('questions')
-  const [isBusy, setBusy] = useState(false)
+  const { isBusy, save } = useSaving(onClose)
 
   const savePage = async ({ file, ...page }: PageDraft): Promise<SurveyPage> =>
     file ? { ...page, f_id: await sendAnswerFile(place, file) } : page
-  const save = async () => {
-    if (!hasChanges || !group) return onClose()
-    setBusy(true)
-    try {
-      const [start_page, finish_page] = await Promise.all([savePage(fields.start_page), savePage(fields.finish_page)])
-      await saveSurveySchema(group, { ...fields, start_page, finish_page })
-      onClose()
-    } catch (error) {
-      console.error('The survey was not saved', error)
-      tell(error instanceof Error && error.message === 'FILE_TOO_LARGE' ? 'file.tooLarge' : 'message.notSent')
-    } finally {
-      setBusy(false)
-    }
+  const saveAll = async () => {
+    if (!hasChanges || !group) return
+    const [start_page, finish_page] = await Promise.all([savePage(fields.start_page), savePage(fields.finish_page)])
+    await saveSurveySchema(group, { ...fields, start_page, finish_page })
   }
   const moment = (name: 'start_time' | 'end_time', label: string) => (
     <DateField hasTime label={label} value={fields[name]} onChange={(value) => set(name, value)} testId={`survey-${name}`} />
@@ -69,7 +60,7 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
         isBare
         testId="survey-settings"
         foot={
-          <Button variant="contained" isBusy={isBusy} onPress={() => void save()} data-testid="survey-settings-save">
+          <Button variant="contained" isBusy={isBusy} onPress={() => void save(saveAll)} data-testid="survey-settings-save">
             {intl.formatMessage({ id: 'button.save' })}
           </Button>
         }

@@ -1,5 +1,6 @@
 import { Api, type LongPostImageArg } from '../../../api'
 import { getImageDimensions } from '../../../app/chat/picture'
+import { FileTooLarge } from '../../../app/chat/upload'
 
 /** The longer side of the picture that is shown until the real one is there. */
 const PREVIEW = 90
@@ -15,8 +16,6 @@ async function previewOf(file: File): Promise<string> {
   picture.close()
   return canvas.toDataURL('image/jpeg', 0.55).split('base64,')[1] ?? ''
 }
-
-export class FileTooLarge extends Error {}
 
 /** Uploads a picture of a post. The id under which readers find it is the one that the service gives it. */
 export async function uploadPostImage(file: File, onProgress: (share: number) => void): Promise<LongPostImageArg> {

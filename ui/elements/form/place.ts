@@ -1,6 +1,7 @@
 import { createContext, useContext, useEffect, useState } from 'react'
 import { Api } from '../../../api'
 import { whenSent } from '../../../app/bridge/outcomes'
+import { FileTooLarge } from '../../../app/chat/upload'
 import { MessagesDB } from '../../../app/messages/database'
 import { lookup } from '../../../app/messages/lookup'
 import { toUiMessage, type UiMessage } from '../../../app/messages/message'
@@ -25,7 +26,7 @@ export async function sendAnswerFile({ peer, submissionId, senderId }: FormPlace
   sent.catch(() => {})
   const mark = submissionId ? [Api.createExtString('attachment', 'file')] : null
   const receiver = senderId && senderId !== Api.getUid() ? String(senderId) : null
-  if (Api.sendFileMessage(peer, file, null, submissionId, mark, null, null, rid, null, receiver) === 1) throw new Error('FILE_TOO_LARGE')
+  if (Api.sendFileMessage(peer, file, null, submissionId, mark, null, null, rid, null, receiver) === 1) throw new FileTooLarge()
   await sent
   return rid
 }
