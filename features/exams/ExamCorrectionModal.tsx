@@ -14,7 +14,8 @@ import { useRequest } from '../../ui/kit/hooks/request'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { definitionOf, type ExamQuestion, ExamQuestionType } from './definition'
 import { AnswerView } from './ExamSubmissionModal'
-import { answerTo, type Sheet, scoreOf, updateExamSubmission, useExam } from './sheets'
+import { answerTo, scoreOf } from './scores'
+import { type Sheet, updateExamSubmission, useExam } from './sheets'
 
 /** Points and a comment for one answer. */
 export default function ExamCorrectionModal({ gid, rid, questionId, ...frame }: DialogProps<'examCorrection'>) {

@@ -11,16 +11,8 @@ import { Steps } from '../../ui/kit/components/fields/choices'
 import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { type ExamDefinition, pagesOf, questionOrder } from './definition'
 import { FinishPage, ResultPage, SignUpPage, StartPage } from './run-pages'
-import {
-  addExamSubmission,
-  closeRun,
-  deadlineOf,
-  type ExamAnswer,
-  ExamAnswerState,
-  endRun,
-  type Sheet,
-  updateExamSubmission,
-} from './sheets'
+import { deadlineOf } from './scores'
+import { addExamSubmission, closeRun, type ExamAnswer, ExamAnswerState, endRun, type Sheet, updateExamSubmission } from './sheets'
 import { TakePage } from './TakePage'
 
 /** What was answered outlives the page, also where nothing could be sent. */

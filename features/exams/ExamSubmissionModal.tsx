@@ -16,17 +16,8 @@ import { EmojiText } from '../../ui/kit/text/EmojiText'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { definitionOf, type ExamQuestion, ExamQuestionType } from './definition'
 import { StatusIcon } from './ExamSubmissionsList'
-import {
-  answerTo,
-  deleteExamSubmission,
-  type ExamAnswer,
-  ExamAnswerState,
-  resultOf,
-  round,
-  scoreOf,
-  updateExamSubmission,
-  useExam,
-} from './sheets'
+import { answerTo, resultOf, round, scoreOf } from './scores'
+import { deleteExamSubmission, type ExamAnswer, ExamAnswerState, updateExamSubmission, useExam } from './sheets'
 import { durationText, momentText, statusId } from './texts'
 import { Words } from './Words'
 

@@ -3,7 +3,8 @@ import { loadTexts } from '../../app/texts'
 import { endProblem, pagesOf, questionOrder, readDefinition, startProblem, writeDefinition } from './definition'
 import { sheetRows } from './export'
 import { ExamResultFilter, filterSheets } from './filter'
-import { deadlineOf, type ExamAnswer, readAnswers, resultOf, type Sheet } from './sheets'
+import { deadlineOf, resultOf } from './scores'
+import { type ExamAnswer, readAnswers, type Sheet } from './sheets'
 
 beforeAll(() => loadTexts('fa'))
 

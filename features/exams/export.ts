@@ -4,7 +4,8 @@ import { SPEAKING_TYPES } from '../../ui/elements/form/element'
 import { loadPeople, personCell } from '../../ui/elements/spreadsheet/cells'
 import { type MergedCell, offerFile, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import { type ExamDefinition, ExamQuestionType } from './definition'
-import { answerTo, resultOf, type Sheet, scoreOf } from './sheets'
+import { answerTo, resultOf, scoreOf } from './scores'
+import type { Sheet } from './sheets'
 import { statusId } from './texts'
 
 const label = (name: string) => formatText(`exam.submission.${name}`)

@@ -7,7 +7,6 @@ import { flag, groupItems, type Item, number, text } from '../../app/features/pl
 import { isGroupAdmin } from '../../app/peers/group'
 import type { UiPeer } from '../../app/peers/peer'
 import { type Cell, isRecord, readCells, readList } from '../../ui/elements/form/element'
-import { type ExamDefinition, type ExamQuestion, ExamQuestionType } from './definition'
 
 export const ExamAnswerState = { ANSWERING: 0, ANSWERED: 1, CORRECTED: 2 } as const
 
@@ -109,8 +108,6 @@ export const openRun = (gid: number, rid: string): void => dispatch(gid, { type:
 export const endRun = (gid: number): void => dispatch(gid, { type: 'END_RUN' })
 export const closeRun = (gid: number): void => dispatch(gid, { type: 'CLOSE_RUN' })
 
-// ---- Writing --------------------------------------------------------------------------------------------------------
-
 /** Begins an attempt. It is between its writer and the administrators, also when an administrator tries the exam. */
 export function addExamSubmission(peer: UiPeer, rid: string, info: readonly Cell[] | null): Promise<void> {
   const isAdmin = isGroupAdmin(Api.getGroup(peer.id))
@@ -140,36 +137,3 @@ export const updateExamSubmission = (
   })
 
 export const deleteExamSubmission = (peer: UiPeer, rid: string): void => items.remove(peer, [rid])
-
-// ---- Scores ---------------------------------------------------------------------------------------------------------
-
-export const isCorrect = (question: ExamQuestion, answer: ExamAnswer | undefined): boolean =>
-  answer?.c_id !== undefined && question.correct_ids.includes(answer.c_id)
-
-export const answerTo = (answers: readonly ExamAnswer[], { id }: ExamQuestion): ExamAnswer | undefined =>
-  answers.find(({ q_id }) => q_id === id)
-
-/** What one answer earned; null while nobody has looked at it. */
-export function scoreOf(question: ExamQuestion, answer: ExamAnswer | undefined): number | null {
-  if (question.q_type === ExamQuestionType.MULTIPLE_CHOICE) return isCorrect(question, answer) ? question.score : 0
-  return answer?.admin_score ?? null
-}
-
-export const round = (score: number): number => Math.round(score * 100) / 100
-
-export function resultOf({ questions }: ExamDefinition, answers: readonly ExamAnswer[]) {
-  const scores = questions.map((question) => scoreOf(question, answerTo(answers, question)) ?? 0)
-  const correct = questions.filter((question) => isCorrect(question, answerTo(answers, question))).length
-  return {
-    score: round(scores.reduce((sum, score) => sum + score, 0)),
-    most: round(questions.reduce((sum, { score }) => sum + score, 0)),
-    correct,
-    wrong: questions.length - correct,
-  }
-}
-
-/** When the time of an attempt is up; null when it has no end. */
-export function deadlineOf({ durationLimit, endTime }: ExamDefinition, startTime: number): number | null {
-  const ends = [...(durationLimit > 0 ? [startTime + durationLimit * 60_000] : []), ...(endTime === null ? [] : [endTime])]
-  return ends.length > 0 ? Math.min(...ends) : null
-}

@@ -1,3 +1,5 @@
+import { Api, type JsGroup } from '../../api'
+import { isGuest } from '../../app/peers/group'
 import { latinDigits } from '../../app/texts'
 import type { Approval, Meeting, MeetingsState, Role, Standing } from './model'
 import { ROLES } from './model'
@@ -13,6 +15,8 @@ export interface Viewer {
   /** Only looks on in the group: the service takes nothing from guests. */
   isGuest: boolean
 }
+
+export const viewerOf = (group: JsGroup): Viewer => ({ uid: Api.getUid(), isAdmin: group.canEditAdmins, isGuest: isGuest(group) })
 
 /** What somebody may do with a meeting. */
 export function rightsIn(meeting: Pick<Meeting, 'standings' | 'senderId' | 'isFinalized'>, { uid, isAdmin, isGuest }: Viewer) {

@@ -12,7 +12,7 @@ const store = createStore<Found, { type: 'FOUND'; found: Found }>({
   initial: { state: 'searching' },
   reduce: (_, { found }) => found,
 })
-const tell = (found: Found) => store.dispatch({ type: 'FOUND', found })
+const show = (found: Found) => store.dispatch({ type: 'FOUND', found })
 
 /** The oldest of those that stand in no network: two devices may have made one each. */
 export const chooseNotesGroup = <Group extends Pick<JsGroup, 'id' | 'parentId'>>(groups: readonly Group[]): Group | null =>
@@ -35,18 +35,18 @@ async function find(): Promise<void> {
     group = known()
   }
   if (!group) throw new Error('There is no group for notes')
-  tell({ state: 'found', peer: groupPeer(group.id) })
+  show({ state: 'found', peer: groupPeer(group.id) })
 }
 
 /** Finds the group of notes, or makes it with the first note in sight. Never twice at once, or there would be two. */
 export function findNotesGroup(): void {
-  if (store.getState().state === 'failed') tell({ state: 'searching' })
+  if (store.getState().state === 'failed') show({ state: 'searching' })
   if (isSearching) return
   isSearching = true
   void find()
     .catch((error) => {
       console.error('The group of notes was neither found nor made', error)
-      tell({ state: 'failed' })
+      show({ state: 'failed' })
     })
     .finally(() => {
       isSearching = false

@@ -3,7 +3,6 @@ import { Api, type JsGroup } from '../../../api'
 import { useIsPending } from '../../../app/bridge/pending'
 import { openLink } from '../../../app/host'
 import { openModal } from '../../../app/modals'
-import { isGuest } from '../../../app/peers/group'
 import { groupPeer } from '../../../app/peers/peer'
 import { formatDateByLocale } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
@@ -15,12 +14,10 @@ import { setStatus } from '../meetings'
 import type { Meeting, MeetingsState } from '../model'
 import { useAttendees } from '../people/attendees'
 import { MeetingMemberAvatars } from '../people/MeetingMemberAvatars'
-import { rightsIn, webAddress } from '../rules'
+import { rightsIn, viewerOf, webAddress } from '../rules'
 import { dayText, spanText } from '../texts'
 import { MeetingLabels, tagsOf } from './MeetingLabels'
 import { MeetingStatusChip } from './MeetingStatusChip'
-
-export const viewerOf = (group: JsGroup) => ({ uid: Api.getUid(), isAdmin: group.canEditAdmins, isGuest: isGuest(group) })
 
 /** One meeting in a list: when, what, who, and what can be done about it now. */
 export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting: Meeting; state: MeetingsState }) {

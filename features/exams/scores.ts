@@ -1,0 +1,33 @@
+import { type ExamDefinition, type ExamQuestion, ExamQuestionType } from './definition'
+import type { ExamAnswer } from './sheets'
+
+export const isCorrect = (question: ExamQuestion, answer: ExamAnswer | undefined): boolean =>
+  answer?.c_id !== undefined && question.correct_ids.includes(answer.c_id)
+
+export const answerTo = (answers: readonly ExamAnswer[], { id }: ExamQuestion): ExamAnswer | undefined =>
+  answers.find(({ q_id }) => q_id === id)
+
+/** What one answer earned; null while nobody has looked at it. */
+export function scoreOf(question: ExamQuestion, answer: ExamAnswer | undefined): number | null {
+  if (question.q_type === ExamQuestionType.MULTIPLE_CHOICE) return isCorrect(question, answer) ? question.score : 0
+  return answer?.admin_score ?? null
+}
+
+export const round = (score: number): number => Math.round(score * 100) / 100
+
+export function resultOf({ questions }: ExamDefinition, answers: readonly ExamAnswer[]) {
+  const scores = questions.map((question) => scoreOf(question, answerTo(answers, question)) ?? 0)
+  const correct = questions.filter((question) => isCorrect(question, answerTo(answers, question))).length
+  return {
+    score: round(scores.reduce((sum, score) => sum + score, 0)),
+    most: round(questions.reduce((sum, { score }) => sum + score, 0)),
+    correct,
+    wrong: questions.length - correct,
+  }
+}
+
+/** When the time of an attempt is up; null when it has no end. */
+export function deadlineOf({ durationLimit, endTime }: ExamDefinition, startTime: number): number | null {
+  const ends = [...(durationLimit > 0 ? [startTime + durationLimit * 60_000] : []), ...(endTime === null ? [] : [endTime])]
+  return ends.length > 0 ? Math.min(...ends) : null
+}
