@@ -55,7 +55,15 @@ export function ExamSubmissionsList({ group, isOwn, hasFilter }: { group: JsGrou
       {sheets.length === 0 ? (
         <EmptyScreen text={<FormattedMessage id="modals.examSubmissions.filtersNoResults" />} />
       ) : (
-        <VirtualList items={sheets} keyOf={({ rid }) => rid} rowHeight={ROW} header={<div className="h-3" />} testId="exam-submissions">
+        <VirtualList
+          // What another search finds is shown from its beginning.
+          key={query}
+          items={sheets}
+          keyOf={({ rid }) => rid}
+          rowHeight={ROW}
+          header={<div className="h-3" />}
+          testId="exam-submissions"
+        >
           {(sheet) => <SheetCard sheet={sheet} gid={group.id} />}
         </VirtualList>
       )}

@@ -169,6 +169,8 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
           />
         ) : (
           <VirtualList
+            // What another search finds is shown from its beginning.
+            key={`${tab} ${senderId} ${search}`}
             items={found}
             keyOf={({ rid }) => rid}
             rowHeight={HEADER + summary.length * LINE + 12}

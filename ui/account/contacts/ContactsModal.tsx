@@ -52,6 +52,8 @@ export default function ContactsModal({ isOpen, onClose }: DialogProps<'contacts
       )}
       {shown.length > 0 ? (
         <VirtualList
+          // What another search finds is shown from its beginning.
+          key={query}
           items={shown}
           keyOf={({ uid }) => uid}
           rowHeight={PERSON_ROW}

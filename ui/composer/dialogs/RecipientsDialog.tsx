@@ -82,7 +82,7 @@ export function RecipientsDialog({
           testId="recipients-search"
         />
         <ChosenPeople selection={selection} />
-        <PeopleList people={shown} selection={selection} isGrid className="mt-2 min-h-60" testId="recipient" />
+        <PeopleList key={search} people={shown} selection={selection} isGrid className="mt-2 min-h-60" testId="recipient" />
       </div>
     </ModalFrame>
   )

@@ -42,6 +42,7 @@ export function MembersStep({ selection }: { selection: Selection }) {
       <ChosenPeople selection={selection} />
       <div className="flex h-75">
         <PeopleList
+          key={search}
           people={people}
           selection={selection}
           isGrid

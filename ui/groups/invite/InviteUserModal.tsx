@@ -91,6 +91,7 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
         />
         <ChosenPeople selection={selection} />
         <PeopleList
+          key={wanted}
           people={others.length > 0 ? [...people, { caption: text('invite.userDivider') }, ...others] : people}
           selection={selection}
           isMember={(key) => members.has(Number(key.slice(1)))}

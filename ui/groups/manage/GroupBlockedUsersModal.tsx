@@ -51,6 +51,8 @@ export default function GroupBlockedUsersModal({ isOpen, onClose, gid }: DialogP
           <>
             <SearchBar value={search} onChange={setSearch} placeholder={text('search.placeholder')} className="shrink-0" />
             <VirtualList
+              // What another search finds is shown from its beginning.
+              key={search}
               items={users!}
               keyOf={({ id }) => id}
               rowHeight={60}

@@ -101,7 +101,7 @@ export function UserSelectionPanel({
           />
         )}
         <PeopleList
-          key={section.id}
+          key={`${section.id} ${wanted}`}
           people={people}
           selection={selection}
           isGrid={section.type !== 'list'}

@@ -92,6 +92,8 @@ export function PeoplePicker({ load, isSingle, height, ...props }: PeoplePickerP
       ) : (
         <div className="mt-2 flex min-h-40 flex-1" style={height ? { height, flex: 'none' } : undefined}>
           <VirtualList
+            // What another search finds is shown from its beginning.
+            key={search}
             items={peers}
             keyOf={({ key }) => key}
             rowHeight={60}
