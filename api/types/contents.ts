@@ -20,8 +20,6 @@ export type JsContent =
   | JsJsonContent
   | JsUnsupportedContent
 
-export type JsContentKind = JsContent['content']
-
 export interface JsTextContent {
   content: 'text'
   text: string

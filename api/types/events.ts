@@ -25,8 +25,6 @@ export type EntityEvent =
   | { content: 'collectionprogress' | 'collectioncomplete' | 'collectionfailed' | 'collectioncancel'; rawHistory: JsonText }
   | { content: 'untilspecificcomplete' | 'untilspecificfailed' | 'untilspecificnotfound' }
 
-export type EntityEventKind = EntityEvent['content']
-
 interface MessageRecordEvent<Kind extends string> {
   content: Kind
   peer: JsPeer

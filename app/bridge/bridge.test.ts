@@ -3,7 +3,8 @@ import 'fake-indexeddb/auto'
 import Dexie from 'dexie'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { EntityEvent, JsGroup, JsUser, Operations } from '../../api'
-import { contentFromApi, contentFromContainer } from '../../engine/model/content/factory'
+import { localContent } from '../../engine/model/content/document'
+import { contentFromApi } from '../../engine/model/content/factory'
 import { localPhoto } from '../../engine/model/content/local-document'
 import { type Message, makeMessage, messageJson } from '../../engine/model/message'
 import * as service from '../../engine/schema'
@@ -245,10 +246,7 @@ test('a list never waits for people and files, which come afterwards', async () 
 test('a photo on its way is a photo, and is replaced by the one on the server', async () => {
   const page = await startPage()
   const view = page.show(CHAT)
-  const local = contentFromContainer({
-    kind: 'local',
-    content: localPhoto({ fileName: 'a.jpg', fileDescriptor: 'file://1', fileSize: 10, w: 4, h: 3 } as never),
-  })
+  const local = localContent(localPhoto({ fileName: 'a.jpg', fileDescriptor: 'file://1', fileSize: 10, w: 4, h: 3 } as never))
   await page.hear(event('messagesend', CHAT, record({ rid: 1n, senderId: ME, messageState: 'PENDING', content: local })))
   expect(view.messages[0]).toMatchObject({ state: 'pending', isOut: true, content: { content: 'photo', isUploading: true, w: 4 } })
 })

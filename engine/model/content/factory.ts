@@ -2,7 +2,7 @@
 import { logError } from '../../runtime/log'
 import * as api from '../../schema'
 import { bytes, CodecException, decode, encode, i32, of, struct } from '../../schema/codec'
-import { type Content, type ContentContainer, makeContent, remote } from './content'
+import { type Content, makeContent, remote } from './content'
 import { documentContent, localContent } from './document'
 import { jsonContent } from './json-kinds'
 import { decodeLocalDocument, encodeLocalDocument } from './local-document'
@@ -12,9 +12,6 @@ import { textContent } from './text'
 
 // Contents can be packed into contents; who needs more levels than this wants to do harm.
 const DEEPEST = 4
-
-export const contentFromContainer = (container: ContentContainer): Content =>
-  container.kind === 'local' ? localContent(container.content) : contentFromApi(container.message)
 
 /** Never throws: one message that can't be read must not cost a page of history. */
 export const contentFromApi = (message: api.MessageContentUnion): Content => fromApi(message, 0)
