@@ -124,7 +124,8 @@ export const readList = <Entry extends object>(text: unknown): Entry[] => {
 export const customFields = (group: Group): CustomFieldDefinition[] =>
   readList<Record<string, unknown>>(setting(group, 'meta-custom-fields')).map(({ options, ...field }) => ({
     ...withTexts(field, ['tag', 'positiveText', 'negativeText', 'schema']),
-    ...{ type: Number(field.type), title: String(field.title ?? '') },
+    type: Number(field.type),
+    title: String(field.title ?? ''),
     ...(Array.isArray(options) && { options: options.map(String) }),
   }))
 

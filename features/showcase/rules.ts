@@ -113,17 +113,17 @@ export function slidesOf<Item>(items: readonly Item[], gridType: string): Item[]
 
 export const FREE = '0'
 
-interface PageLink {
+interface LinkedPage {
   rid: string
   parent_id: string
 }
 
-export const rootOf = <Page extends PageLink>(pages: readonly Page[]): Page | null => pages.find(({ parent_id }) => !parent_id) ?? null
+export const rootOf = <Page extends LinkedPage>(pages: readonly Page[]): Page | null => pages.find(({ parent_id }) => !parent_id) ?? null
 
 /** Whether a row can go: none of its items may open a page that still holds something. */
 export const canDeleteShowcaseRow = (
   rowItems: readonly { rid: string; has_internal_showcase: boolean }[],
-  pages: readonly PageLink[],
+  pages: readonly LinkedPage[],
   rows: readonly { showcase_id: string }[],
 ): boolean =>
   rowItems.every(({ rid, has_internal_showcase }) => {

@@ -4,10 +4,10 @@ import { useLocation } from 'react-router'
 import { Api } from '../../api'
 import { join } from '../../app/frame/join'
 import { openModal } from '../../app/modals'
-import { tell } from '../../app/notices'
 import { useAppState } from '../../app/state'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { Fullscreen, fullscreenCommand, leaveFullscreen, useFullscreen } from '../../ui/elements/Fullscreen'
+import { useSaving } from '../../ui/elements/use-saving'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../ui/kit/components/IconButton'
@@ -95,24 +95,14 @@ function Page({ address }: { address: string }) {
 
 function WebChannelJoinBar({ gid }: { gid: number }) {
   const intl = useIntl()
-  const [isBusy, setBusy] = useState(false)
-  const enter = async () => {
-    setBusy(true)
-    try {
-      await Api.joinGroup(gid)
-    } catch (error) {
-      console.error('The web channel could not be joined', error)
-      tell('common.simpleError')
-    }
-    setBusy(false)
-  }
+  const { isBusy, save } = useSaving(() => {}, 'common.simpleError')
   return (
     <Button
       fullWidth
       size="large"
       rounded="0"
       isBusy={isBusy}
-      onPress={() => void enter()}
+      onPress={() => void save(() => Api.joinGroup(gid))}
       data-testid="web-channel-join"
       className="min-h-14 shrink-0 border-dividerBorder border-t bg-background-backgroundPaper font-bold"
     >

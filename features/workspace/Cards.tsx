@@ -19,7 +19,7 @@ import { TaskStatusChip } from '../projects/board/TaskStatusChip'
 import { taskCommands } from '../projects/board/task-commands'
 import { isTaskOverdue, normalizeColor, taskRights } from '../projects/model'
 import type { ApprovalEntry, TaskEntry } from './agenda'
-import { clock, longDay, shortDay } from './selected-day'
+import { clock, longDay, shortDay } from './date-texts'
 
 /** Goes to the group that something belongs to, and opens it there. */
 export function useOpenEntry() {

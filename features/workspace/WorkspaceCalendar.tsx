@@ -16,7 +16,8 @@ import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { ChevronDownIcon, ChevronLeftIcon, ChevronRightIcon } from '../../ui/kit/icons'
 import { conventionsOf, dayOf, startOf } from './calendar'
-import { dateText, selectDay } from './selected-day'
+import { dateText } from './date-texts'
+import { selectDay } from './selected-day'
 
 /** A month in the calendar of the language. Days with something of the own user's carry a dot. */
 export function WorkspaceCalendar({ day, marked }: { day: number; marked: readonly number[] }) {

@@ -12,7 +12,8 @@ import { BriefcaseIcon, CheckboxIcon, ChevronLeftIcon, ChevronRightIcon, ClockIc
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import type { Agenda } from './agenda'
 import { dayAround, dayOf, startOf } from './calendar'
-import { clock, longDay, selectDay } from './selected-day'
+import { clock, longDay } from './date-texts'
+import { selectDay } from './selected-day'
 import { capacityOf, eventsOf, type Tag, type TimelineEvent } from './timeline'
 
 const HOURS = Array.from({ length: 24 }, (_, hour) => hour)

@@ -10,7 +10,11 @@ const PAGE = 30
 const TRIES = 3
 
 const pickable = ({ peerInfo: { peer, title, userName, avatar, placeholder } }: JsGroupMember): PickablePeer => ({
-  ...{ key: `u${peer.id}`, title, description: userName && `@${userName}`, avatar, placeholder },
+  key: `u${peer.id}`,
+  title,
+  description: userName && `@${userName}`,
+  avatar,
+  placeholder,
 })
 
 async function loadPage(gid: number, search: string, cursor: unknown): Promise<PeoplePage> {

@@ -45,8 +45,14 @@ export function FormElementAddOrUpdateModal({
   const [fields, setFields] = useState<FormElement>(
     () =>
       element ?? {
-        ...{ type: T.HEADER, title: '', hint: '', required: false, inSummary: false },
-        ...{ tag: generateElementTag(taken), options: [], userExtKey: '' },
+        type: T.HEADER,
+        title: '',
+        hint: '',
+        required: false,
+        inSummary: false,
+        tag: generateElementTag(taken),
+        options: [],
+        userExtKey: '',
       },
   )
   const [untouched] = useState(fields)

@@ -94,7 +94,9 @@ function Chart({ book, choice, currency }: { book: Book; choice: ReportChoice; c
       ]
     }
     return seriesOf(book, choice).map(({ id, title, color, income, expense }) => ({
-      ...{ id, title, color },
+      id,
+      title,
+      color,
       low: type === 'showAll' ? expense.map((value) => -value) : NOTHING,
       high: type === 'OUT' ? expense : income,
     }))

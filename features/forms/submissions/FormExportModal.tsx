@@ -1,9 +1,9 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { tell } from '../../../app/notices'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { offerFile, toCsv, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
+import { useSaving } from '../../../ui/elements/use-saving'
 import { useWhole } from '../../../ui/elements/use-whole'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -24,25 +24,18 @@ export default function FormExportModal({ isOpen, onClose, gid, format }: Dialog
   const [start, setStart] = useState<number | null>(null)
   const [end, setEnd] = useState<number | null>(null)
   const [isEmpty, setEmpty] = useState(false)
-  const [isBusy, setBusy] = useState(false)
-  const save = async () => {
+  const { isBusy, save } = useSaving(onClose, 'menu.errors.UNKNOWN_ERROR')
+  const exportAll = () => {
     // The last day counts as a whole.
     const chosen = (submissions ?? []).filter(({ date }) => (start === null || date >= start) && (end === null || date < end + DAY))
     setEmpty(chosen.length === 0)
     if (chosen.length === 0) return
-    setBusy(true)
-    try {
+    void save(async () => {
       const rows = await toRows(elements, chosen)
       const content =
         format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv;charset=utf-8' }) : await toXlsx(rows, 'Form Submissions')
       offerFile(`export-${Date.now()}.${format}`, content)
-      onClose()
-    } catch (error) {
-      console.error('The submissions were not exported', error)
-      tell('menu.errors.UNKNOWN_ERROR')
-    } finally {
-      setBusy(false)
-    }
+    })
   }
   return (
     <ModalFrame
@@ -51,7 +44,7 @@ export default function FormExportModal({ isOpen, onClose, gid, format }: Dialog
       width="xs"
       fullScreenBelow="never"
       titleFormattedMessageId="modals.formExport.modalTitle"
-      onSubmit={() => void save()}
+      onSubmit={exportAll}
       submitTextId="modals.formExport.submitButton"
       isBusy={isBusy || isLoading}
       isSubmitDisabled={!isWhole || submissions === null}

@@ -42,7 +42,17 @@ const written = (messages: readonly UiMessage[]) =>
   messages.filter(({ content }) => !['json', 'service', 'servicegroupact'].includes(content.content))
 
 const fieldsOf = ({ title, date, duration, location, place, link, note, status, type, tags, members }: Meeting): MeetingFields => ({
-  ...{ title, date, duration, location, place, link, note, status, type, tags, members },
+  title,
+  date,
+  duration,
+  location,
+  place,
+  link,
+  note,
+  status,
+  type,
+  tags,
+  members,
 })
 
 export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {

@@ -97,7 +97,9 @@ function InvitationForm({
     if (isBusy || Object.values(errors).some(Boolean)) return
     void attempt(async () => {
       await addExternalMember(groupPeer(group.id), meetingId, {
-        ...{ name: fields.name.trim(), phone: `0${number}`, email: fields.email.trim() },
+        name: fields.name.trim(),
+        phone: `0${number}`,
+        email: fields.email.trim(),
       })
       setFields(EMPTY)
       setShowError(false)

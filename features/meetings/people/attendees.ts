@@ -25,14 +25,23 @@ export function useAttendees(peer: UiPeer, meeting: Meeting, guests: readonly Gu
   const signers = useSigners(peer, meeting.rid)
   return [
     ...users.map(({ id, completeName, avatar, placeholder }) => ({
-      ...{ id: String(id), name: completeName, avatar, placeholder },
+      id: String(id),
+      name: completeName,
+      avatar,
+      placeholder,
       standing: standingOf(meeting, id),
       hasSigned: signers.includes(id),
     })),
     ...guests
       .filter(({ meetingId }) => meetingId === meeting.rid)
       .map(({ rid, name, placeholder, hasSigned, phone, isNew }) => ({
-        ...{ id: rid, name, avatar: null, placeholder, hasSigned, phone, isNew },
+        id: rid,
+        name,
+        avatar: null,
+        placeholder,
+        hasSigned,
+        phone,
+        isNew,
         standing: standingOf(meeting, rid),
       })),
   ]

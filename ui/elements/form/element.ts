@@ -150,7 +150,8 @@ export function readElements(text: unknown): readonly FormElement[] {
     const { ext, options, ...rest } = withTexts(entry, ELEMENT_TEXTS)
     const element = {
       ...rest,
-      ...{ tag: String(entry.tag), type: Number(entry.type) },
+      tag: String(entry.tag),
+      type: Number(entry.type),
       ...(Array.isArray(options) && { options: options.map(String) }),
       ...(isRecord(ext) && { ext: withTexts(ext, EXT_TEXTS) }),
     }

@@ -2,11 +2,11 @@ import { useQuery } from '@tanstack/react-query'
 import { Api } from '../../../api'
 import { cx } from '../../kit/components/cx'
 import { Icon } from '../../kit/icons/Icon'
-import type { Entry, EntryPicture as Picture } from './entries'
+import type { Entry, StoredPicture } from './entries'
 
 const TWO_DAYS = 172_800_000
 
-export const usePictureUrl = (picture: Picture | null): string | null =>
+export const usePictureUrl = (picture: StoredPicture | null): string | null =>
   useQuery({
     queryKey: ['entryPicture', picture?.fileId],
     queryFn: () => Api.getFileUrl(picture!.fileId, picture!.accessHash),

@@ -13,7 +13,7 @@ export interface EntryItem {
   isNew: boolean
 }
 
-export interface EntryPicture {
+export interface StoredPicture {
   fileId: string
   accessHash: string
 }
@@ -25,7 +25,7 @@ export interface Entry {
   description: string
   /** Empty at the top level. */
   sectionId: string
-  picture: EntryPicture | null
+  picture: StoredPicture | null
   /** Still on its way to the service. */
   isNew: boolean
   sortKey: number
@@ -53,7 +53,7 @@ const toEntry = (kind: string, item: EntryItem): Entry => ({
   sortKey: Number(item.sort_key) || 0,
 })
 
-export function readPicture(info: Json | undefined): EntryPicture | null {
+export function readPicture(info: Json | undefined): StoredPicture | null {
   if (typeof info !== 'object' || info === null || Array.isArray(info)) return null
   const { avatar_id, avatar_hash } = info
   return avatar_id && avatar_hash ? { fileId: String(avatar_id), accessHash: String(avatar_hash) } : null
