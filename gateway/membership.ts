@@ -84,7 +84,8 @@ export function addMember(service: Service, group: GroupRow, user: number, invit
   )!
   // What was said before isn't unread; those who come back may have counted some of it.
   const key = groupKey(group.id)
-  const read = service.now() - 1
+  const newest = store.get<{ date: number | null }>('SELECT max(date) AS date FROM messages WHERE chat = ?', key)?.date ?? 0
+  const read = Math.max(service.now() - 1, newest)
   if (dialogOf(service, user, key))
     tell(service, [user], update.MessageReadByMe({ peer: peerSeenBy(key, user), startDate: read, unreadCounter: 0 }))
   openDialog(service, user, key, read)

@@ -62,6 +62,10 @@ export class Chats {
   noteTold(messages: readonly Pick<Message, 'rid'>[]): void {
     for (const { rid } of messages) this.told.add(rid)
   }
+  /** The service empties the conversation: what it tells of it from here on is new. */
+  forgetTold(peer: Peer): void {
+    for (const rid of this.list(peer).all.keys()) this.told.delete(rid)
+  }
   wasTold(rid: bigint): boolean {
     return this.told.has(rid)
   }

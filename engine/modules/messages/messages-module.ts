@@ -193,11 +193,15 @@ export class MessagesModule extends CoreModule {
 
   // ---- Whole conversations
 
+  // Ahead of what waits, as the messages that are written right after it are confirmed: they must not go with it.
   async deleteChat(peer: Peer): Promise<void> {
-    await this.applied(await this.request(api.DeleteChat({ peer: this.outPeer(peer) })), updates.ChatDelete({ peer: peerToApi(peer) }))
+    await this.emptied(await this.request(api.DeleteChat({ peer: this.outPeer(peer) })), updates.ChatDelete({ peer: peerToApi(peer) }))
   }
   async clearChat(peer: Peer): Promise<void> {
-    await this.applied(await this.request(api.ClearChat({ peer: this.outPeer(peer) })), updates.ChatClear({ peer: peerToApi(peer) }))
+    await this.emptied(await this.request(api.ClearChat({ peer: this.outPeer(peer) })), updates.ChatClear({ peer: peerToApi(peer) }))
+  }
+  private async emptied(answer: Of<typeof api.ClearChat.answer>, update: Update): Promise<void> {
+    await this.modules.updates.applyAhead({ ...answer, date: 0 }, update, true)
   }
   async archiveChat(peer: Peer): Promise<void> {
     await this.request(api.ArchiveChat({ peer: this.outPeer(peer) }))
@@ -326,6 +330,9 @@ export class MessagesModule extends CoreModule {
       else if (messages.length === 0) this.dialogs.clear(peer)
     } catch (failure) {
       logWarning('Messages', `The last message of a chat did not load: ${asError(failure).message}`)
+      // Of a group that one was removed from the service tells nothing more, and what was refused isn't on its way.
+      const top = this.dialogs.get(peer)
+      if (top?.rid === shown && top?.pending) this.dialogs.clear(peer)
     }
   }
 

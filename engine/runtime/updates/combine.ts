@@ -24,7 +24,7 @@ interface Chat {
  */
 export function combineUpdates(missed: readonly Update[], myUid: number): Step[] {
   const chats = new Map<bigint, Chat>()
-  const emptied: Update[] = []
+  const emptied: Step[] = []
   const others: Update[] = []
   let arrangement: UpdateNamed<'ChatGroupsChanged'> | undefined
 
@@ -73,9 +73,11 @@ export function combineUpdates(missed: readonly Update[], myUid: number): Step[]
       case 'ChatDelete': {
         // Takes what came before it, not what comes after.
         const chat = chatOf(update.peer)
-        chat.messages.length = 0
+        const before = chat.messages.splice(0)
+        // They give it the place in the list that outlives them.
+        if (update.$ === 'ChatClear' && before.length > 0) emptied.push({ peer: chat.peer, messages: before })
         if (chat.readByMe) chat.readByMe = { date: chat.readByMe.date, counter: 0, seen: 0 }
-        emptied.push(update)
+        emptied.push({ update })
         break
       }
       case 'CountersChanged':
@@ -114,7 +116,8 @@ export function combineUpdates(missed: readonly Update[], myUid: number): Step[]
   if (arrangement) rest.push(withCounters(arrangement, unreadIn))
 
   return [
-    ...[...marks, ...emptied].map((update) => ({ update })),
+    ...marks.map((update) => ({ update })),
+    ...emptied,
     ...[...chats.values()].filter(({ messages }) => messages.length > 0).map(({ peer, messages }) => ({ peer, messages })),
     ...rest.map((update) => ({ update })),
   ]

@@ -52,9 +52,13 @@ export class UpdatesModule extends CoreModule {
     await this.waitForSeq(seq)
   }
 
-  /** Applies an update outside the order of numbers, as soon as the one at work is done. */
-  applyNow(update: Update): Promise<void> {
-    return this.sequence.ask({ type: 'ApplyNow', update })
+  /**
+   * Applies a change that this client caused itself at once, whatever waits before it; its number only has to count as done. `isOnce`: it
+   * would do harm after a difference that has brought it.
+   */
+  async applyAhead({ seq, state, date }: { seq: number; state: Uint8Array; date: number }, update: Update, isOnce = false): Promise<void> {
+    await this.sequence.ask({ type: 'ApplyNow', update, ...(isOnce && { seq }) })
+    this.onUpdateReceived(SeqUpdate({ seq, state, updateHeader: updates.EmptyUpdate.header, update: new Uint8Array(), date }))
   }
 
   /** Ends when everything up to this number is applied. */

@@ -90,6 +90,8 @@ export class DialogList {
       logDebug(TAG, 'too old')
       return this.setUnread(peer, unreadCount)
     }
+    // The marks may have come before the conversation stood here.
+    const { outReadDate, outReceiveDate } = this.modules.messages.chats.state(peer)
     const dialog = makeDialog({
       peer,
       ...description,
@@ -101,8 +103,8 @@ export class DialogList {
       sortDate: known && summary.silent ? known.originalEngineSort : top.sortDate,
       unreadCount: unreadCount ?? known?.unreadCount ?? 0,
       mentioned: known?.mentioned ?? false,
-      knownReadDate: known?.knownReadDate,
-      knownReceiveDate: known?.knownReceiveDate,
+      knownReadDate: raiseDate(known?.knownReadDate, outReadDate || undefined),
+      knownReceiveDate: raiseDate(known?.knownReceiveDate, outReceiveDate || undefined),
     })
     this.store(dialog, !known)
   }

@@ -80,11 +80,13 @@ export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | '
   const { chats, dialogs } = modules.messages
   chats.noteChange([uniqueId(peer)])
   const waiting = chats.list(peer).ordered.filter(({ messageState }) => messageState === 'PENDING')
+  if (dialog !== 'keep') chats.forgetTold(peer)
   chats.clear(peer)
   // Once the service has said so, there is nothing left to load or to read: what others delete of it later counts no more.
   const { inReadDate, inMaxMessageDate } = chats.state(peer)
   const read = { unreadCount: 0, inReadDate: Math.max(inReadDate, inMaxMessageDate) }
   chats.change(peer, { isLoaded: dialog !== 'keep', ...(dialog !== 'keep' && read) })
+  if (dialog !== 'keep') modules.notifications.onMessagesRead(peer, read.inReadDate)
   modules.conductor.notifyEvent(peer, { kind: 'dialogdelete' })
   if (dialog === 'clear') dialogs.clear(peer)
   if (dialog === 'remove') dialogs.remove(peer)

@@ -2,6 +2,7 @@ import { parseJson } from '../../../../api/exact-json'
 import type { Content } from '../../../model/content/content'
 import { contentFromApi } from '../../../model/content/factory'
 import { rawJson } from '../../../model/content/json-kinds'
+import { summarize } from '../../../model/content/summary'
 import { isOnServer, type Message, makeMessage, quoteFromApi } from '../../../model/message'
 import type { Peer } from '../../../model/peer'
 import { asError, logDebug, logWarning } from '../../../runtime/log'
@@ -68,12 +69,17 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
       counted > 0 && state.inReadDate === 0 && state.unreadCount === 0 ? Math.min(...fresh.map(({ date }) => date)) - 1 : state.inReadDate,
   })
   if (unread.length > 0) modules.messages.received.send({ type: 'Mark', peer, date: Math.max(...unread.map(({ sortDate }) => sortDate)) })
-  const newest = fresh.reduce((one, other) => (other.sortDate > one.sortDate ? other : one))
+  const newest = newestOf(fresh)
+  // That somebody left puts no conversation into the list and lifts none, so what was said before it has to.
+  const lifting = fresh.filter(({ content }) => !summarize(content).silent)
+  if (lifting.length > 0 && !lifting.includes(newest)) dialogs.onMessage(peer, newestOf(lifting))
   dialogs.onMessage(peer, newest, state.unreadCount + counted)
   for (const { content } of fresh) loadJsonMembers(modules, content)
   for (const message of others) modules.notifications.notify(notificationOf(modules, peer, message))
   logDebug(TAG, `OnNewMessage processed successfully. peer : ${peer.peerId}`)
 }
+
+const newestOf = (messages: readonly Message[]): Message => messages.reduce((one, other) => (other.sortDate > one.sortDate ? other : one))
 
 function countsAsUnread(modules: Modules, peer: Peer, { parentId }: Message): boolean {
   if (peer.peerType !== 'GROUP') return true

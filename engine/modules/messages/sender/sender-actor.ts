@@ -5,9 +5,9 @@ import { isForward } from '../../../model/message'
 import { type Peer, peerToApi, samePeer } from '../../../model/peer'
 import type { Cancellable } from '../../../runtime/actors/system'
 import { asError, logError, logWarning } from '../../../runtime/log'
-import { MessageOutReference, type OutPeer, SendMessage, SeqUpdate } from '../../../schema'
+import { MessageOutReference, type OutPeer, SendMessage } from '../../../schema'
 import type { Of } from '../../../schema/codec'
-import { EmptyUpdate, MessageSent } from '../../../schema/updates'
+import { MessageSent } from '../../../schema/updates'
 import { ModuleActor } from '../../container/module-actor'
 import type { Modules } from '../../container/modules'
 import type { UploadResult } from '../../files/upload-manager'
@@ -189,14 +189,11 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     }
   }
 
-  private async confirm({ peer, rid }: PendingMessage, { seq, state, date }: Of<typeof SendMessage.answer>): Promise<void> {
-    const { updates } = this.modules
+  private async confirm({ peer, rid }: PendingMessage, answer: Of<typeof SendMessage.answer>): Promise<void> {
+    const { date } = answer
     try {
       const sent = MessageSent({ peer: peerToApi(peer), rid, date })
-      await this.turn(updates.applyNow({ ...sent, updateDate: date }))
-      // The change is applied, whatever waits before it; its number only has to count as done.
-      const { header: updateHeader } = EmptyUpdate
-      updates.onUpdateReceived(SeqUpdate({ seq, state, updateHeader, update: new Uint8Array(), date }))
+      await this.turn(this.modules.updates.applyAhead(answer, { ...sent, updateDate: date }))
     } catch (failure) {
       // It is sent all the same. As long as it is stored, the next round brings the same answer.
       logError(TAG, failure)
