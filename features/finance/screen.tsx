@@ -40,7 +40,7 @@ function FinanceView({ peer, group, isGuest }: FeatureViewProps) {
       <div className={GROUND} data-testid="finance-empty">
         <EmptyScreen
           picture={<LedgerPicture className="w-52" />}
-          title={intl.formatMessage({ id: 'finance.emptyScreenText' })}
+          title={intl.formatMessage({ id: isGuest ? 'modals.userSelection.nothingToShow' : 'finance.emptyScreenText' })}
           action={buttons}
         />
       </div>
