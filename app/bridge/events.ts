@@ -1,4 +1,5 @@
 import { Api, type EntityEvent, type LongText } from '../../api'
+import { loadPreferences } from '../account/preferences'
 import { conversation } from '../chat/conversation'
 import { DialogStore } from '../chat/dialogs'
 import type { ItemEvent } from '../features/feature'
@@ -224,6 +225,8 @@ export function onEntityEvent(event: EntityEvent): void {
   if (event.content === 'dialogsloadprogress' || event.content === 'dialogsloadcomplete') {
     const loadProgress = event.content === 'dialogsloadcomplete' ? 100 : Math.min(100, (event.value / (event.maximum || 1)) * 100)
     AppStore.dispatch({ type: 'DIALOGS_LOAD_PROGRESS_CHANGE', payload: { loadProgress } })
+    // On a new device the account's settings have come by now.
+    if (event.content === 'dialogsloadcomplete') loadPreferences()
   } else if ('peer' in event) inboxOf(event.peer).add(event)
 }
 

@@ -95,3 +95,21 @@ test('two people talk and one keeps notes; all of it is there after a restart wi
   later.selectDialogPeer(null)
   later.close()
 })
+
+test('settings made on another device hold here as soon as they are made', async () => {
+  setLogHandler(() => {})
+  const gateway = await startGateway({ clock, seed: 'small' })
+  ends.push(() => gateway.close())
+  const office = await new TestMessenger(gateway, clock).logIn(SARA)
+  const phone = await new TestMessenger(gateway, clock).logIn(SARA)
+  ends.push(
+    () => office.stop(),
+    () => phone.stop(),
+  )
+  await startPage(office)
+  const { PreferencesStore } = await import('../account/preferences')
+  expect(PreferencesStore.getState().isSendByEnterEnabled).toBe(true)
+  phone.api.changeSendByEnter(false)
+  await clock.pass(1000)
+  expect(PreferencesStore.getState().isSendByEnterEnabled).toBe(false)
+})

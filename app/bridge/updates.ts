@@ -1,4 +1,5 @@
 import { parseJson } from '../../api/exact-json'
+import { loadPreferences } from '../account/preferences'
 import { setBrandConfigs } from '../frame/brand-configs'
 import type { EngineContent, Long } from '../messages/content'
 import type { EngineExt, EngineReaction } from '../messages/message'
@@ -13,6 +14,7 @@ export const UpdateHeaderKey = {
   MESSAGE_READ_BY_ME: 50,
   MESSAGE_RECEIVED: 54,
   MESSAGE_ARCHIVE: 60,
+  PARAMETER_CHANGED: 131,
   MESSAGE_CONTENT_CHANGED: 162,
   MESSAGE_EXT_CHANGED: 168,
   REACTIONS_UPDATE: 222,
@@ -41,6 +43,11 @@ export function onUpdate(json: string): void {
   const update = parseJson(json) as unknown as Update
   if (update.headerKey === UpdateHeaderKey.BRAND_CONFIG) {
     setBrandConfigs((typeof update.jsConfig === 'string' ? parseJson(update.jsConfig) : {}) as Record<string, unknown>)
+    return
+  }
+  if (update.headerKey === UpdateHeaderKey.PARAMETER_CHANGED) {
+    // The engine takes it over within this very step.
+    queueMicrotask(loadPreferences)
     return
   }
   const change = toMessageUpdate(update)

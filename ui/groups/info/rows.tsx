@@ -1,7 +1,9 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
+import { DialogStore } from '../../../app/chat/dialogs'
 import type { UiPeer } from '../../../app/peers/peer'
+import { useSelected } from '../../../app/state'
 import { PictureView } from '../../elements/avatar/PictureView'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { CountBadge } from '../../kit/components/CountBadge'
@@ -103,17 +105,19 @@ export function CommandRows({ commands }: { commands: readonly (MenuCommand | fa
 
 /** Whether new messages of this conversation make themselves heard. */
 export function NotificationsRow({ peer }: { peer: UiPeer }) {
-  const [isOn, setOn] = useState(() => Api.isNotificationsEnabled(peer))
+  // Another device may change it meanwhile, which only the list tells.
+  const inList = useSelected(DialogStore, () => DialogStore.getDialog(peer.key)?.isNotificationsEnabled)
+  const [chosen, setChosen] = useState(() => Api.isNotificationsEnabled(peer))
   return (
     <div className="flex items-center gap-4 px-3">
       <NotificationsIcon color="secondary" className="w-5.5 shrink-0" />
       <SwitchField
         className="flex-1"
         labelId="notifications"
-        value={isOn}
+        value={inList ?? chosen}
         onChange={(next) => {
           Api.changeNotificationsEnabled(peer, next)
-          setOn(next)
+          setChosen(next)
         }}
         testId="info-notifications"
       />
