@@ -15,7 +15,7 @@ import { ProjectBoardSkeleton } from './board/ProjectBoardSkeleton'
 import { exportCommands } from './export/commands'
 import { ProjectProgressSetting } from './settings/ProjectProgressSetting'
 import { useProject } from './use-project'
-import { filterBy, hasFilters, look, toggleSimpleCards, useBoardView } from './view'
+import { filterBy, hasFilters, look, lookAfresh, toggleSimpleCards, useBoardView } from './view'
 
 const Gantt = lazy(() => import('./gantt/page'))
 const Reports = lazy(() => import('./reports/page'))
@@ -31,6 +31,8 @@ function ProjectScreen(props: FeatureViewProps) {
     )
     return () => clearTimeout(timer)
   }, [])
+  const gid = props.group.id
+  useEffect(() => () => lookAfresh(gid), [gid])
   const isReport = pathname.endsWith('/report')
   const isGantt = pathname.endsWith('/gantt')
   return (

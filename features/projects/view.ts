@@ -70,6 +70,9 @@ export const useBoardView = (gid: number): BoardView => useSelected(views, (stat
 
 export const look = (gid: number, changes: Partial<Omit<BoardView, 'gid'>>): void => views.dispatch({ type: 'LOOK', gid, changes })
 
+/** Whoever comes back to a project finds its tasks, not an archive or filter that was forgotten there. */
+export const lookAfresh = (gid: number): void => look(gid, { filters: NO_FILTERS, showsArchive: false, onlyMine: false })
+
 export const filterBy = (gid: number, changes: Partial<Filters>): void =>
   look(gid, { filters: { ...viewOf(views.getState(), gid).filters, ...changes } })
 
