@@ -1,6 +1,6 @@
 import { Api, type PlaceholderColor } from '../../api'
 import { type EnginePeer, toUiPeer, type UiPeer, userPeer } from '../peers/peer'
-import { localizeDigits } from '../texts'
+import { clockDigits } from '../texts'
 import { type EngineContent, type Long, toUiContent, type UiContent } from './content'
 import { type Lookup, lookup } from './lookup'
 
@@ -175,12 +175,9 @@ export function toUiQuote(quote: EngineQuote | null | undefined, look: Lookup = 
   }
 }
 
-const two = (value: number) => String(value).padStart(2, '0')
-
 export function messageDateFields(time: number): Pick<UiMessage, 'fullDate' | 'sortDate' | 'sortKey' | 'date'> {
   const fullDate = new Date(time)
-  const date = localizeDigits(`${two(fullDate.getHours())}:${two(fullDate.getMinutes())}`)
-  return { fullDate, sortDate: time / 1000, sortKey: String(time), date }
+  return { fullDate, sortDate: time / 1000, sortKey: String(time), date: clockDigits(fullDate.getHours(), fullDate.getMinutes()) }
 }
 
 export const toUiReactions = (reactions: readonly EngineReaction[] | null | undefined): UiReaction[] =>

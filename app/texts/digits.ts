@@ -15,6 +15,10 @@ export function localizeDigits(value: number | string): string {
   return text.replace(/[0-9]/g, (digit) => digits[Number(digit)]!)
 }
 
+/** The parts of a time as a clock shows them, "09:05". */
+export const clockDigits = (...parts: readonly number[]): string =>
+  localizeDigits(parts.map((part) => String(part).padStart(2, '0')).join(':'))
+
 /** The text with Persian and Arabic digits replaced by Latin ones: what people type must be read as numbers. */
 export const latinDigits = (text: string): string =>
   text.replace(/[\u06F0-\u06F9\u0660-\u0669]/g, (digit) => String(digit.charCodeAt(0) & 0xf))

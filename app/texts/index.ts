@@ -5,7 +5,7 @@ import { getLanguage, textLocale } from './language'
 import { notices } from './notices'
 
 export { dayChangeLabels, formatDate, formatDateByLocale, toJalali } from './dates'
-export { formatFileSize, latinDigits, localizeDigits } from './digits'
+export { clockDigits, formatFileSize, latinDigits, localizeDigits } from './digits'
 export { capital, getLanguage, isLanguage, isRtl, LANGUAGE_KEY, LANGUAGE_LOCALES, textLocale } from './language'
 
 export interface TextTable {

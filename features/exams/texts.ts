@@ -1,4 +1,4 @@
-import { formatDate, formatDateByLocale, formatText, localizeDigits } from '../../app/texts'
+import { clockDigits, formatDate, formatDateByLocale, formatText, localizeDigits } from '../../app/texts'
 import type { Sheet } from './sheets'
 
 /** "Thursday 31 December 2026 at 14:05". */
@@ -31,12 +31,11 @@ export function leftText(milliseconds: number): string {
     .join(' ')
 }
 
-/** "04:30", from an hour on "1:04:30". */
+/** "04:30", from an hour on "01:04:30". */
 export function clockText(milliseconds: number): string {
   const seconds = Math.max(0, Math.floor(milliseconds / 1000))
-  const two = (value: number) => String(value).padStart(2, '0')
-  const short = `${two(Math.floor(seconds / 60) % 60)}:${two(seconds % 60)}`
-  return localizeDigits(seconds >= 3600 ? `${two(Math.floor(seconds / 3600))}:${short}` : short)
+  const hours = seconds >= 3600 ? [Math.floor(seconds / 3600)] : []
+  return clockDigits(...hours, Math.floor(seconds / 60) % 60, seconds % 60)
 }
 
 export const statusId = ({ status, adminPassed }: Pick<Sheet, 'status' | 'adminPassed'>): string =>

@@ -1,9 +1,7 @@
 import { useNow } from '../../../app/state/use-now'
-import { localizeDigits } from '../../../app/texts'
+import { clockDigits, localizeDigits } from '../../../app/texts'
 import { cx } from '../../../ui/kit/components/cx'
 import { TimingIcon } from '../../../ui/kit/icons'
-
-const two = (value: number) => String(value).padStart(2, '0')
 
 /** What is left of the time, by the clock. */
 export function Countdown({ ends }: { ends: number }) {
@@ -17,7 +15,7 @@ export function Countdown({ ends }: { ends: number }) {
       role="timer"
     >
       <TimingIcon className="w-5" />
-      <bdi>{localizeDigits(`${Math.floor(left / 3600)}:${two(Math.floor(left / 60) % 60)}:${two(left % 60)}`)}</bdi>
+      <bdi>{`${localizeDigits(Math.floor(left / 3600))}:${clockDigits(Math.floor(left / 60) % 60, left % 60)}`}</bdi>
     </span>
   )
 }

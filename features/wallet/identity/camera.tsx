@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { localizeDigits } from '../../../app/texts'
+import { clockDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { ModalFoot } from '../../../ui/kit/components/ModalFrame'
@@ -185,7 +185,7 @@ export function VideoStep({ onNext }: { onNext: (video: Blob) => Promise<void> }
         </div>
         {isRecording && (
           <p role="timer" dir="ltr" className="font-medium text-base text-error">
-            {localizeDigits(`00:${String(seconds).padStart(2, '0')}`)}
+            {clockDigits(0, seconds)}
           </p>
         )}
       </div>

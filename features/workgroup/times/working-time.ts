@@ -1,4 +1,4 @@
-import { localizeDigits } from '../../../app/texts'
+import { clockDigits } from '../../../app/texts'
 import type { TimeTrack } from '../items'
 
 /** A working time as its editor shows it. Times of day are minutes after midnight. */
@@ -58,7 +58,6 @@ export function totalsOf(tracks: readonly TimeTrack[], from: number, until: numb
 
 /** "126:05". */
 export function hoursText(minutes: number): string {
-  const two = (value: number) => String(value).padStart(2, '0')
   const whole = Math.abs(minutes)
-  return localizeDigits(`${minutes < 0 ? '-' : ''}${two(Math.floor(whole / 60))}:${two(whole % 60)}`)
+  return `${minutes < 0 ? '-' : ''}${clockDigits(Math.floor(whole / 60), whole % 60)}`
 }

@@ -8,7 +8,6 @@ import { canRecord, hasMicrophone, type Recording, startRecording, type Voice } 
 
 /** One holding of the button; a later one never meets what an earlier one left. */
 interface Hold {
-  isHeld: boolean
   recording?: Recording
   /** Nobody listens any more for what ends it. */
   forget: () => void
@@ -52,7 +51,6 @@ export function VoiceRecorder({
     let timer: ReturnType<typeof setInterval> | undefined
     const end = () => void finish(mine)
     const mine: Hold = {
-      isHeld: true,
       forget() {
         clearInterval(timer)
         for (const event of ENDS) window.removeEventListener(event, end)

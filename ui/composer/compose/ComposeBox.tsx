@@ -17,7 +17,7 @@ import { MAX_MESSAGE_LENGTH } from '../../../app/chat/text-parts'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { useSelected, useStore } from '../../../app/state'
-import { localizeDigits } from '../../../app/texts'
+import { clockDigits } from '../../../app/texts'
 import { useChat } from '../../conversation/chat-context'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { IconButton } from '../../kit/components/IconButton'
@@ -141,7 +141,9 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
           // An edit has a history of its own, so that undoing it never brings up what was being written.
           key={editMessage?.rid ?? ''}
           value={value}
-          placeholder={isRecording ? clock(recorded) : intl.formatMessage({ id: 'compose.placeholder' })}
+          placeholder={
+            isRecording ? clockDigits(Math.floor(recorded / 60), recorded % 60) : intl.formatMessage({ id: 'compose.placeholder' })
+          }
           onChange={({ target }) => {
             chat.type(target.value)
             mentions.look()
@@ -209,9 +211,6 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
     </div>
   )
 }
-
-const clock = (seconds: number) =>
-  localizeDigits([Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':'))
 
 /** The emoji pop up above their button; on narrow windows they stand below the field, in the place of the on-screen keyboard. */
 function useEmojiPanel(field: RefObject<HTMLTextAreaElement | null>) {

@@ -1,15 +1,14 @@
 import { useContext, useEffect, useRef, useState } from 'react'
 import type { UiMessage } from '../../../app/messages/message'
-import { tell } from '../../../app/notices'
 import { setting } from '../../../app/peers/group'
 import { useGroup, useUser } from '../../../app/peers/live'
 import { isGroupPeer } from '../../../app/peers/peer'
 import { footOf } from '../../composer/compose/foot'
 import { CommandMenu, type MenuAnchor } from '../../kit/components/CommandMenu'
 import { ReactionEmojiPicker, ReactionsBar } from '../../kit/emoji/reactions/Reactions'
-import { allowedReactions, toggleReaction } from '../../kit/emoji/reactions/reactions'
+import { allowedReactions } from '../../kit/emoji/reactions/reactions'
 import { MessageExtrasContext, useChat } from '../chat-context'
-import { messageActions } from './message-actions'
+import { messageActions, react } from './message-actions'
 
 export interface OpenMessageMenu {
   message: UiMessage
@@ -45,10 +44,7 @@ export function MessageMenu({ menu, onClose }: { menu: OpenMessageMenu | null; o
     own: message.reactions.filter(({ isOwnSet }) => isOwnSet).map(({ reaction }) => reaction),
     onToggle: (emoji: string) => {
       onClose()
-      toggleReaction(peer, message, emoji).catch((error) => {
-        console.error('A reaction was refused', error)
-        tell('message.notSent')
-      })
+      react(peer, message, emoji)
     },
   }
   return (

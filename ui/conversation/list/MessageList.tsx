@@ -4,16 +4,15 @@ import { selectDialogPeerUser } from '../../../app/chat/conversation'
 import { getDisplayState } from '../../../app/chat/message-list'
 import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
-import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
 import { dayChangeLabels } from '../../../app/texts'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
-import { toggleReaction } from '../../kit/emoji/reactions/reactions'
 import { useBreakpoint } from '../../kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { useKitTexts } from '../../kit/texts'
 import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
+import { react } from '../actions/message-actions'
 import { MessageExtrasContext, useChat } from '../chat-context'
 import { NotSupportedContent } from '../content/cards/people-and-places'
 import { MessageItem, type RowActions } from '../row/MessageItem'
@@ -170,11 +169,7 @@ function useRowActions(
         selectDialogPeerUser(uid, latest.current.navigate)
         latest.current.onLeave?.()
       },
-      react: (message, emoji) =>
-        void toggleReaction(peer, message, emoji).catch((error) => {
-          console.error('A reaction was refused', error)
-          tell('message.notSent')
-        }),
+      react: (message, emoji) => react(peer, message, emoji),
       sendCommand: chat.sendCommand,
     }),
     [chat, peer, isThread, setMenu],

@@ -9,7 +9,7 @@ import { useChat } from '../chat-context'
 /** How much of a transfer is done, around what stops it. Until the first bytes are through it turns. */
 export function Ring({ percentage }: { percentage: number }) {
   return (
-    <svg viewBox="0 0 44 44" aria-hidden="true" className={`absolute inset-0 size-full motion-safe:animate-spin [animation-duration:2.4s]`}>
+    <svg viewBox="0 0 44 44" aria-hidden="true" className="absolute inset-0 size-full motion-safe:animate-spin [animation-duration:2.4s]">
       <circle
         cx="22"
         cy="22"

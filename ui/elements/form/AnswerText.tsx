@@ -1,6 +1,6 @@
 import { useIsFetching } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
-import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { clockDigits, formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { personOfUser } from '../../groups/people-selection/selection'
 import { PeerChip } from '../../kit/components/fields/PeoplePicker'
 import { useUsers } from '../../kit/hooks/entities'
@@ -23,8 +23,7 @@ import { useMessagesByRids } from './place'
 
 const NOTHING = '-'
 
-export const timeText = (minutes: number): string =>
-  localizeDigits(`${String(Math.floor(minutes / 60)).padStart(2, '0')}:${String(minutes % 60).padStart(2, '0')}`)
+export const timeText = (minutes: number): string => clockDigits(Math.floor(minutes / 60), minutes % 60)
 
 /** An answer as it reads in a line: in summaries, tables and lists. */
 export function AnswerText({

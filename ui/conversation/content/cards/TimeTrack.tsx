@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { formatDateByLocale, localizeDigits } from '../../../../app/texts'
+import { clockDigits, formatDateByLocale, localizeDigits } from '../../../../app/texts'
 import { TimeTrackIcon } from '../../../kit/icons'
 import { MessageText } from '../../text/MessageText'
 import { type CardData, lineOf, numberOf } from './data'
@@ -7,12 +7,8 @@ import { type CardData, lineOf, numberOf } from './data'
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
 
-const two = (value: number) => String(value).padStart(2, '0')
-
-/** Hours and minutes, "09:30". */
-const clockOf = (span: number): string => `${two(Math.abs(Math.floor(span / HOUR)))}:${two(Math.abs(Math.floor((span % HOUR) / MINUTE)))}`
-
-const timeOf = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}`
+const spanText = (span: number): string => clockDigits(Math.abs(Math.floor(span / HOUR)), Math.abs(Math.floor((span % HOUR) / MINUTE)))
+const timeText = (date: Date): string => clockDigits(date.getHours(), date.getMinutes())
 
 /** When somebody came and went, and what is left after errands. */
 export function TimeTrackMessageView({ data }: { data: CardData }) {
@@ -23,17 +19,17 @@ export function TimeTrackMessageView({ data }: { data: CardData }) {
   const description = lineOf(data.description)
   const rows = [
     ['date', formatDateByLocale(start, 'D MMMM YYYY', 'jD jMMMM jYYYY')],
-    ['entrance', timeOf(new Date(start))],
-    ['leave', timeOf(new Date(end))],
-    ['timeTrack', clockOf(end - start)],
-    ...(errands ? [['miscellaneous', clockOf(errands)]] : []),
+    ['entrance', timeText(new Date(start))],
+    ['leave', timeText(new Date(end))],
+    ['timeTrack', spanText(end - start)],
+    ...(errands ? [['miscellaneous', spanText(errands)]] : []),
   ] as const
   return (
     <div className="min-w-60 py-1">
       <div className="flex items-center gap-2.5 border-current/12 border-b pb-2">
         <TimeTrackIcon className="w-6" color="primary" />
         <span className="text-sm first-letter:uppercase">{intl.formatMessage({ id: 'message.netTimeTrack' })}</span>
-        <strong className="ms-auto ps-4 text-base">{localizeDigits(clockOf(Math.max(0, end - start - errands)))}</strong>
+        <strong className="ms-auto ps-4 text-base">{spanText(Math.max(0, end - start - errands))}</strong>
       </div>
       <dl className="grid grid-cols-[1fr_auto] gap-x-6 gap-y-0.5 pt-2 text-sm leading-6">
         {rows.map(([name, value]) => (
