@@ -1,5 +1,9 @@
+import type { VideoThumb } from '../../api'
+
 /** The longer side of a photo that is sent. */
 const LARGEST = 1280
+/** The longer side of the small picture that is shown until the real one is there. */
+const PREVIEW = 90
 
 interface PictureSize {
   width: number
@@ -22,6 +26,20 @@ async function decode(file: Blob): Promise<HTMLImageElement> {
 export async function getImageDimensions(file: Blob): Promise<PictureSize> {
   const { naturalWidth: width, naturalHeight: height } = await decode(file)
   return { width, height }
+}
+
+export function previewSize({ width, height }: PictureSize, longest = PREVIEW): { w: number; h: number } {
+  const scale = Math.min(1, longest / Math.max(width, height))
+  return { w: Math.max(1, Math.round(width * scale)), h: Math.max(1, Math.round(height * scale)) }
+}
+
+/** The small picture that is shown until the real one, or the video, is there. */
+export function previewOf(source: ImageBitmap | HTMLVideoElement, size: PictureSize, longest?: number): VideoThumb {
+  const { w, h } = previewSize(size, longest)
+  const canvas = document.createElement('canvas')
+  Object.assign(canvas, { width: w, height: h })
+  canvas.getContext('2d')!.drawImage(source, 0, 0, w, h)
+  return { w, h, thumb: canvas.toDataURL('image/jpeg', 0.55).split('base64,')[1] ?? '' }
 }
 
 /** The size a photo is sent in; null when it stays as it is. */

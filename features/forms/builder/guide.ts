@@ -1,3 +1,4 @@
+import { previewOf } from '../../../app/chat/picture'
 import { upload } from '../../../app/chat/upload'
 import type { UiPeer } from '../../../app/peers/peer'
 import { readVideo } from '../../../ui/composer/attach/video-file'
@@ -7,14 +8,9 @@ const PREVIEW = 200
 async function readPicture(file: File) {
   const picture = await createImageBitmap(file)
   const { width, height } = picture
-  const scale = Math.min(1, PREVIEW / Math.max(width, height))
-  const small = { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) }
-  const canvas = document.createElement('canvas')
-  Object.assign(canvas, small)
-  canvas.getContext('2d')!.drawImage(picture, 0, 0, small.width, small.height)
+  const { w, h, thumb } = previewOf(picture, picture, PREVIEW)
   picture.close()
-  const thumb = canvas.toDataURL('image/jpeg', 0.6).split('base64,')[1] ?? ''
-  return { width, height, fastThumb: thumb, fastThumbWidth: small.width, fastThumbHeight: small.height }
+  return { width, height, fastThumb: thumb, fastThumbWidth: w, fastThumbHeight: h }
 }
 
 async function readFilm(file: File) {

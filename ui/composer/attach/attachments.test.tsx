@@ -6,13 +6,13 @@ import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
 import { conversation, openThread, selectDialogPeer } from '../../../app/chat/conversation'
+import { previewSize } from '../../../app/chat/picture'
 import type { UiMessage } from '../../../app/messages/message'
 import { userPeer } from '../../../app/peers/peer'
 import { getMessages, loadTexts } from '../../../app/texts'
 import { show } from '../../kit/testing'
 import AttachmentModal from './AttachmentModal'
 import { pastedFiles, toItems } from './items'
-import { thumbnailSize } from './video-file'
 
 configure({ asyncUtilTimeout: 10_000 })
 
@@ -145,5 +145,5 @@ test.each([
   [1080, 1920, 51, 90],
   [60, 40, 60, 40],
 ])('the preview of a %i by %i video', (width, height, w, h) => {
-  expect(thumbnailSize(width, height)).toEqual({ w, h })
+  expect(previewSize({ width, height })).toEqual({ w, h })
 })

@@ -11,6 +11,7 @@ import { useGroup, useUser } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { useSelected } from '../../../app/state'
 import { useChat } from '../../conversation/chat-context'
+import { useSaving } from '../../elements/use-saving'
 import { Button, type ButtonProps } from '../../kit/components/Button'
 import { ComposeBox } from './ComposeBox'
 import { type Foot, footOf } from './foot'
@@ -94,20 +95,10 @@ function failed(error: unknown): void {
   tell('message.notSent')
 }
 
-/** Busy until the service has answered. */
 function FootButton({ textId, run, ...look }: { textId: string; run: () => unknown } & Pick<ButtonProps, 'variant'>) {
-  const [isBusy, setBusy] = useState(false)
-  const press = async () => {
-    setBusy(true)
-    try {
-      await run()
-    } catch (error) {
-      failed(error)
-    }
-    setBusy(false)
-  }
+  const { isBusy, save } = useSaving(() => {})
   return (
-    <Button variant="contained" size="large" isBusy={isBusy} onPress={() => void press()} {...look}>
+    <Button variant="contained" size="large" isBusy={isBusy} onPress={() => void save(async () => run())} {...look}>
       <FormattedMessage id={textId} />
     </Button>
   )
