@@ -7,8 +7,8 @@ import { findEntities } from './entities'
 import { type EntityNode, organizeEntities } from './entity-tree'
 import { MentionChip } from './MentionChip'
 
-/** Beyond this nobody reads marks, and finding and drawing them would hold up the screen. */
-const LONGEST_MARKED = 50_000
+/** Programs send no longer texts than half of this. Drawing the marks of an endless one would hold up the screen. */
+const LONGEST_MARKED = 8192
 
 const SEND = 'send:'
 

@@ -33,6 +33,10 @@ describe('marks in a text', () => {
   ])('%j', (text, expected) => expect(found(text)).toEqual(expected))
 })
 
+test('one text names no more people than the service can be asked for', () => {
+  expect(findEntities('@ali '.repeat(5000))).toHaveLength(50)
+})
+
 describe('web addresses', () => {
   test.each<[string, string[]]>([
     ['see example.com/x?y=1 now', ['example.com/x?y=1']],

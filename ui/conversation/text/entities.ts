@@ -13,6 +13,9 @@ export interface TextEntity {
   url?: string
 }
 
+/** Who bears a name is asked of the service, so one message must not name thousands. */
+const MOST_MENTIONS = 50
+
 /**
  * What the writer marked in a text. Each kind is found in one pass, since everybody's texts come through here: a pattern that
  * tries again from every place would let one message stop the readers' screens.
@@ -23,7 +26,7 @@ export function findEntities(text: string): TextEntity[] {
     ...findMarked(text, 'italic', '_'),
     ...findCode(text),
     ...findMarkdownLinks(text),
-    ...findMentions(text),
+    ...[...findMentions(text)].slice(0, MOST_MENTIONS),
     ...findUrls(text),
   ].sort((a, b) => a.offset - b.offset)
 }

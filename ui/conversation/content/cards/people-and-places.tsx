@@ -15,13 +15,16 @@ type Of<Kind extends UiContent['content']> = { content: Extract<UiContent, { con
 
 const picture = (base64: string | null) => base64 && `data:image/jpeg;base64,${base64}`
 
+/** Nobody has more numbers than this, but a card may name any number of them. */
+const MOST_LINKS = 50
+
 export function ContactMessageView({ content: { name, photo64, phones, emails } }: Of<'contact'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const links = [
     ...phones.map((phone) => ({ href: `tel:${phone}`, text: phone, Icon: icons.PhoneIcon })),
     ...emails.map((email) => ({ href: `mailto:${email}`, text: email, Icon: icons.MailIcon })),
-  ]
+  ].slice(0, MOST_LINKS)
   return (
     <div className="min-w-52 py-1">
       <div className="flex items-center gap-3">
