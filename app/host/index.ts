@@ -47,6 +47,10 @@ export const platformCode = (): 'WEB' | 'WIN' | 'LINUX' | 'MAC' => {
   return platform ? ({ win32: 'WIN', linux: 'LINUX', darwin: 'MAC' } as const)[platform] : 'WEB'
 }
 
+/** Only such addresses are opened or asked when others wrote them. */
+export const isWebPage = (address: string | null | undefined): address is string =>
+  /^https?:\/\//i.test(address ?? '') && URL.canParse(address!)
+
 const OPENABLE = ['http:', 'https:', 'mailto:', 'tel:']
 
 /** Opens an address outside the program. False for one that may not be opened, such as a local file or a script. */
@@ -61,4 +65,13 @@ export function openLink(address: string): boolean {
   if (isDesktop()) toHost('open address', { url: url.href })
   else window.open(url.href, '_blank', 'noopener,noreferrer')
   return true
+}
+
+/** Hands a file that was made or fetched here to the person, as a download. */
+export function offerFile(name: string, content: Blob): void {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(content)
+  link.download = name
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
 }

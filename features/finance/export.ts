@@ -1,10 +1,11 @@
 import { readFeature } from '../../app/features/group-items'
 import { loadWhole } from '../../app/history/load-status'
+import { offerFile } from '../../app/host'
 import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatText } from '../../app/texts'
 import { loadPeople, momentCells, personCell } from '../../ui/elements/spreadsheet/cells'
-import { offerFile, type SheetCell, toCsv, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
+import { type SheetCell, toCsv, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import type { Book, Transaction } from './book'
 
 const COLUMNS = [

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { isWebPage } from '../../app/host'
 import { changeSetting, setting } from '../../app/peers/group'
 import { useGroup } from '../../app/peers/live'
 import { ask } from '../../ui/account/dialogs/ask'
-import { isWebAddress } from '../../ui/elements/form/request'
 import { useSaving } from '../../ui/elements/use-saving'
 import { SwitchField } from '../../ui/kit/components/fields/choices'
 import { useDraft } from '../../ui/kit/components/fields/draft'
@@ -20,7 +20,7 @@ export default function FormSettingsModal({ isOpen, onClose, gid }: DialogProps<
   const { fields, set, changes, hasChanges } = useDraft(useFormSettings(group))
   const { isBusy, save } = useSaving(onClose)
   const [isTried, setTried] = useState(false)
-  const isWrong = fields.validationUrl !== '' && !isWebAddress(fields.validationUrl)
+  const isWrong = fields.validationUrl !== '' && !isWebPage(fields.validationUrl)
   const submit = () => {
     setTried(true)
     if (isWrong) return

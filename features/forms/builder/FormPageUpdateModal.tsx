@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { isWebAddress } from '../../../ui/elements/form/request'
+import { isWebPage } from '../../../app/host'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { FormPage } from '../definition'
@@ -10,7 +10,7 @@ export function FormPageUpdateModal({ page, onClose, onSave }: { page: FormPage;
   const [title, setTitle] = useState(page.title ?? '')
   const [url, setUrl] = useState(page.validationUrl ?? '')
   const [isTried, setTried] = useState(false)
-  const isWrong = url !== '' && !isWebAddress(url)
+  const isWrong = url !== '' && !isWebPage(url)
   const submit = () => {
     setTried(true)
     if (isWrong) return

@@ -1,3 +1,4 @@
+import { isWebPage } from '../../../app/host'
 import {
   type DivisionDisplay,
   type DivisionLevel,
@@ -18,7 +19,6 @@ import {
   toStoredValue,
   YES,
 } from '../../../ui/elements/form/element'
-import { isWebAddress } from '../../../ui/elements/form/request'
 import { limitOf } from '../../../ui/elements/form/rules'
 import { stripAlpha } from '../../../ui/kit/theme/color'
 import { compileFormula, type DisplayConditions, readConditions } from '../conditions'
@@ -193,7 +193,7 @@ export function problemsOf(draft: FieldDraft, others: readonly Pick<FormElement,
   const required = 'yupValidation.required'
   const positive = 'yupValidation.positive'
   const isLimit = (text: string | null) => text === null || limitOf(text) !== null
-  const isAddress = (text: string) => text === '' || isWebAddress(text)
+  const isAddress = (text: string) => text === '' || isWebPage(text)
   const { minValidation: least, maxValidation: most } = draft
   const found: { [Name in keyof FieldDraft]?: string | false } = {
     title: draft.title.trim() === '' && required,
@@ -214,7 +214,7 @@ export function problemsOf(draft: FieldDraft, others: readonly Pick<FormElement,
     mask: draft.mask === '' && required,
     validationUrl: !isAddress(draft.validationUrl) && 'yupValidation.url',
     autoCompleteUrl: !isAddress(draft.autoCompleteUrl) && 'yupValidation.url',
-    fetchURL: !isWebAddress(draft.fetchURL) && 'yupValidation.url',
+    fetchURL: !isWebPage(draft.fetchURL) && 'yupValidation.url',
     dataVersionHeaderKey: draft.dataVersionHeaderKey === '' && required,
     cascadeLevels: linesOf(draft.cascadeLevels).length === 0 && required,
     conditions:

@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { isWebPage } from '../../../app/host'
 import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
@@ -10,7 +11,6 @@ import { ModalFrame } from '../../kit/components/ModalFrame'
 import { DeleteIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import type { DialogProps } from '../../main/modals/dialog'
-import { isWebPage } from './codec'
 import { LongPostBody } from './LongPostBody'
 
 declare module '../../../app/modals' {

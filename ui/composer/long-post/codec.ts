@@ -1,7 +1,5 @@
+import { isWebPage } from '../../../app/host'
 // A long post travels as a small HTML text. What is written here is read by every other client, so tags and nesting are fixed.
-
-/** Only web pages may be opened from what others wrote. */
-export const isWebPage = (address: string): boolean => /^https?:\/\//i.test(address) && URL.canParse(address)
 
 export const MARKS = { bold: 'strong', italic: 'em', underline: 'u', strike: 'strike' } as const
 export type Mark = keyof typeof MARKS

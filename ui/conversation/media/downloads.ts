@@ -1,6 +1,6 @@
 import type { JsFileReference } from '../../../api'
 import { FileProgressStore, updateProgress } from '../../../app/chat/transfers'
-import { isDesktop, onHost, openLink, toHost } from '../../../app/host'
+import { isDesktop, offerFile, onHost, openLink, toHost } from '../../../app/host'
 import { tell } from '../../../app/notices'
 import { SharedDB } from '../../../app/storage/shared'
 
@@ -37,7 +37,7 @@ export function download(file: RemoteFile, saveAs = false): void {
   updateProgress(id, { downloadStatus: 'DOWNLOADING', percentage: 0 })
   fetchWhole(file.fileUrl, control.signal, (percentage) => updateProgress(id, { percentage }))
     .then((data) => {
-      save(data, file.fileName)
+      offerFile(file.fileName, data)
       updateProgress(id, { downloadStatus: 'DOWNLOADED', percentage: 100 })
     })
     .catch((error: unknown) => {
@@ -82,14 +82,6 @@ async function fetchWhole(url: string, signal: AbortSignal, onProgress: (percent
   }
   // Never a page of ours, whatever the file says it is.
   return new Blob(parts, { type: 'application/octet-stream' })
-}
-
-function save(data: Blob, name: string): void {
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(data)
-  link.download = name
-  link.click()
-  setTimeout(URL.revokeObjectURL, 60_000, link.href)
 }
 
 let isFollowing = false

@@ -23,6 +23,3 @@ export const opensHere = (target: string): boolean => {
   const host = hostOf(target)
   return target.startsWith('#') || (host !== null && (host === location.host || host === hostOf(getWhitebrandValues().joinEndpoint)))
 }
-
-/** Only these may be opened from what others wrote. */
-export const isWebAddress = (target: string | null | undefined): target is string => /^(?:https?|ftp):\/\//i.test(target ?? '')

@@ -1,19 +1,13 @@
-const ANSWER_WITHIN = 20_000
+import { isWebPage } from '../../../app/host'
 
-export function isWebAddress(text: string): boolean {
-  try {
-    return ['http:', 'https:'].includes(new URL(text).protocol)
-  } catch {
-    return false
-  }
-}
+const ANSWER_WITHIN = 20_000
 
 /** Asks an address that a form's author named. It learns nothing but what the body says. */
 export async function askAddress(
   url: string,
   { headers, body }: { headers?: Readonly<Record<string, string>> | undefined; body?: unknown } = {},
 ): Promise<unknown> {
-  if (!isWebAddress(url)) throw new Error('This is no web address')
+  if (!isWebPage(url)) throw new Error('This is no web address')
   const response = await fetch(url, {
     credentials: 'omit',
     referrerPolicy: 'no-referrer',

@@ -42,12 +42,3 @@ export async function toXlsx(rows: readonly (readonly (SheetCell | MergedCell | 
     columns: (rows[0] ?? []).map(() => ({ width: 18 })),
   }).toBlob()
 }
-
-/** Hands a file that was made here to the person, as a download. */
-export function offerFile(name: string, content: Blob): void {
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(content)
-  link.download = name
-  link.click()
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
-}

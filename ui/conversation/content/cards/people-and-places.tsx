@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { isWebPage } from '../../../../app/host'
 import type { UiContent } from '../../../../app/messages/content'
 import type { UiMessage } from '../../../../app/messages/message'
 import { openModal } from '../../../../app/modals'
@@ -8,7 +9,6 @@ import * as icons from '../../../kit/icons'
 import { EmojiText } from '../../../kit/text/EmojiText'
 import { useChat } from '../../chat-context'
 import { fitMediaSize } from '../../media/size'
-import { isWebAddress } from '../../text/address'
 import { MapPicture } from './MapPicture'
 
 type Of<Kind extends UiContent['content']> = { content: Extract<UiContent, { content: Kind }> }
@@ -119,7 +119,7 @@ export function LongPostMessageView({ content, message }: Of<'longpost'> & { mes
         </bdi>
       )}
       {source &&
-        (isWebAddress(sourceLink) ? (
+        (isWebPage(sourceLink) ? (
           <a
             href={sourceLink}
             target="_blank"
