@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { tell } from '../../../app/notices'
 import { useGroup } from '../../../app/peers/live'
+import { useSaving } from '../../elements/use-saving'
 import { Button } from '../../kit/components/Button'
 import { Failure } from '../../kit/components/Failure'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -18,7 +18,7 @@ export default function InviteUserByLinkModal({ isOpen, onClose, gid }: DialogPr
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const group = useGroup(gid)
-  const [isRevoking, setRevoking] = useState(false)
+  const { isBusy: isRevoking, save } = useSaving(() => {}, 'common.simpleError')
   const queryKey = ['inviteUrl', gid]
   const { data: url, isError, refetch } = useQuery({ queryKey, queryFn: () => Api.getInviteUrl(gid), staleTime: 0 })
 
@@ -31,16 +31,7 @@ export default function InviteUserByLinkModal({ isOpen, onClose, gid }: DialogPr
       tell('common.simpleError')
     }
   }
-  const revoke = async () => {
-    setRevoking(true)
-    try {
-      queryClient.setQueryData(queryKey, await Api.revokeInviteUrl(gid))
-    } catch (error) {
-      console.error('The link was not revoked', error)
-      tell('common.simpleError')
-    }
-    setRevoking(false)
-  }
+  const revoke = () => save(async () => queryClient.setQueryData(queryKey, await Api.revokeInviteUrl(gid)))
   return (
     <ModalFrame
       isOpen={isOpen}
