@@ -228,15 +228,18 @@ function toService({ ext }: EngineContent, look: Lookup, { peer, senderId }: Sen
 }
 
 const KNOWN_EXTENSIONS = [1, 2, 3, 6, 7]
+/** With these in a name, "photo…gpj.exe" reads as "photoexe.jpg". */
+const TURNING_MARKS = /[\u202a-\u202e\u2066-\u2069]/g
 
 function toDocument(document: EngineContent, look: Lookup): UiContent {
   const name = text(document.name)
-  const dot = name.lastIndexOf('.')
+  const fileName = name.replace(TURNING_MARKS, '')
+  const dot = fileName.lastIndexOf('.')
   const [fileId, accessHash] = [text(document.fileId), text(document.accessHash)]
   const file: FileFields = {
     fileReference: { accessHash, fileId, fileName: name, fileSize: number(document.fileSize) },
-    fileName: name,
-    fileExtension: dot < 0 ? null : name.slice(dot + 1),
+    fileName,
+    fileExtension: dot < 0 ? null : fileName.slice(dot + 1),
     fileSizeText: formatFileSize(number(document.fileSize)),
     fileUrl: (document.isUploading ? '' : look.fileUrl(fileId, accessHash)) || ownFileUrl(name, number(document.fileSize)),
     isUploading: !!document.isUploading,
