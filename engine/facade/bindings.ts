@@ -15,6 +15,7 @@ import { isGroup, type Peer, uniqueId } from '../model/peer'
 import { stickersUse } from '../model/sticker'
 import { displayName } from '../model/user'
 import type { Modules } from '../modules/container/modules'
+import { entry } from '../modules/values/entry'
 import { toCall } from '../plain/call'
 import type { PlainContext } from '../plain/context'
 import { toGroup, toGroupPresence } from '../plain/group'
@@ -196,12 +197,4 @@ export class JsBindingsModule {
     this.stickerPacks.changed()
     this.stickers.changed()
   }
-}
-
-function entry<Key, Value>(map: Map<Key, Value>, key: Key, make: () => Value): Value {
-  const known = map.get(key)
-  if (known !== undefined) return known
-  const made = make()
-  map.set(key, made)
-  return made
 }

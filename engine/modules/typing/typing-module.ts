@@ -4,6 +4,7 @@ import { StopTyping, Typing } from '../../schema'
 import { CoreModule } from '../container/core-module'
 import { outPeer } from '../container/peers'
 import type { Update } from '../container/update'
+import { entry } from '../values/entry'
 import { sameList, ValueModel } from '../values/value-model'
 
 const NOTICE_EVERY_MS = 3000
@@ -89,12 +90,4 @@ export class TypingModule extends CoreModule {
     this.telling = new AbortController()
     this.tell(call, this.telling.signal)
   }
-}
-
-function entry<K, V>(map: Map<K, V>, key: K, make: () => V): V {
-  const known = map.get(key)
-  if (known !== undefined) return known
-  const made = make()
-  map.set(key, made)
-  return made
 }

@@ -68,7 +68,7 @@ const filterOf = (filter: HistoryFilter) =>
 export const filterKey = (filter: HistoryFilter): string => keyOf(filterOf(filter))
 
 const keyOf = ({ justArchive, parentIds, dataTypes, notDataTypes, loadChildren, randomIds }: ReturnType<typeof filterOf>): string =>
-  JSON.stringify([...[justArchive, loadChildren], ...[parentIds, dataTypes, notDataTypes, randomIds].map((list) => list.toSorted())])
+  JSON.stringify([justArchive, loadChildren, ...[parentIds, dataTypes, notDataTypes, randomIds].map((list) => list.toSorted())])
 
 const write = (
   peer: Peer,
