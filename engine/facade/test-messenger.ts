@@ -1,13 +1,7 @@
 import type { CoreConfig, EntityEvent, Operations } from '../../api'
+import type { TestGateway } from '../modules/test-engine'
 import { MemoryStorage, type TestClock, testSurroundings } from '../runtime/test-surroundings'
 import { createMessenger, type Messenger, type Surroundings } from './messenger'
-
-/** What an engine needs of the gateway that the test has started: `startGateway({ clock, seed: 'small' })`. */
-export interface TestGateway {
-  readonly publicKey: string
-  readonly loginCode: string
-  readonly openSocket: Surroundings['openSocket']
-}
 
 /** An engine as the interface sees it: nothing but its operations. */
 export class TestMessenger {
@@ -70,14 +64,8 @@ export class TestMessenger {
   }
 
   /** Lets time pass until the promise has come to its end. */
-  async wait<T>(promise: Promise<T>, ms?: number): Promise<T> {
-    let done = false
-    const end = () => {
-      done = true
-    }
-    promise.then(end, end)
-    await this.clock.until(() => done, ms)
-    return promise
+  wait<T>(promise: Promise<T>, ms?: number): Promise<T> {
+    return this.clock.wait(promise, ms)
   }
 
   /** The events of one kind, oldest first. */

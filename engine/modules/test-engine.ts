@@ -45,14 +45,8 @@ export class TestEngine {
   }
 
   /** Lets time pass until the promise has come to its end. */
-  async wait<T>(promise: Promise<T>, ms?: number): Promise<T> {
-    let done = false
-    const end = () => {
-      done = true
-    }
-    promise.then(end, end)
-    await this.clock.until(() => done, ms)
-    return promise
+  wait<T>(promise: Promise<T>, ms?: number): Promise<T> {
+    return this.clock.wait(promise, ms)
   }
 
   /** Ends the engine where it stands and starts it again on what it has stored. */

@@ -73,6 +73,17 @@ export class TestClock {
     }
   }
 
+  /** Lets time pass until the promise has come to its end. */
+  async wait<T>(promise: Promise<T>, ms?: number): Promise<T> {
+    let done = false
+    const end = () => {
+      done = true
+    }
+    promise.then(end, end)
+    await this.until(() => done, ms)
+    return promise
+  }
+
   /** Waits until nothing is left to do at the present time. */
   async settle(): Promise<void> {
     for (let quiet = 0; quiet < 3; quiet = this.outstanding === 0 ? quiet + 1 : 0) await new Promise<void>((done) => this.later(done))

@@ -1,4 +1,4 @@
-// From a container to the content that it holds, and from bytes to both.
+// From a message of the service to its content, and from contents to bytes and back.
 import { logError } from '../../runtime/log'
 import * as api from '../../schema'
 import { bytes, CodecException, decode, encode, i32, of, struct } from '../../schema/codec'
