@@ -1,3 +1,4 @@
+import type { JsDialog } from '../../api'
 import type { Json } from '../../api/exact-json'
 
 /** What a press on an item does. The numbers are those of its editor's steps. */
@@ -176,3 +177,10 @@ export function toggleRole(
     ? { role_ids, edit_role_ids: without(edit_role_ids) }
     : { role_ids: [...without(role_ids), id], edit_role_ids: [...edit_role_ids, id] }
 }
+
+/** The oldest: anybody may add people to a new one, and must not take the place of the organisation's own by it. */
+export const firstShowcase = (dialogs: readonly Pick<JsDialog, 'type' | 'peer'>[]): number | null =>
+  dialogs.reduce<number | null>(
+    (first, { type, peer }) => (type === 'showcase' && (first === null || peer.peer.id < first) ? peer.peer.id : first),
+    null,
+  )

@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { Api } from '../../api'
 import {
   canDeleteShowcaseRow,
+  firstShowcase,
   getShowcaseItemKind,
   type ItemLinks,
   isVisible,
@@ -91,3 +92,9 @@ test("a page opens signed in only with a token from the brand's service", async 
   await expect(signedAddress(undefined, address)).rejects.toThrow('sso url does not exist')
 })
 afterEach(() => vi.restoreAllMocks())
+
+test("a newer showcase doesn't take the place of the organisation's", () => {
+  const dialog = (id: number, type: string) => ({ type, peer: { peer: { id } } }) as Parameters<typeof firstShowcase>[0][number]
+  expect(firstShowcase([dialog(9, 'showcase'), dialog(2, 'group'), dialog(5, 'showcase')])).toBe(5)
+  expect(firstShowcase([dialog(2, 'group')])).toBeNull()
+})

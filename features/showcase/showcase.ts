@@ -8,7 +8,7 @@ import { setting } from '../../app/peers/group'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
 import { createStore, useSelected, useStore } from '../../app/state'
-import { canDeleteShowcaseRow, FREE, readRoles, rootOf, type ShowcaseRole, ShowcaseRowType, splitGridType } from './rules'
+import { canDeleteShowcaseRow, FREE, firstShowcase, readRoles, rootOf, type ShowcaseRole, ShowcaseRowType, splitGridType } from './rules'
 
 const page = { parent_id: long, title: text, sort_key: long }
 const row = { showcase_id: long, type: text, grid_type: text, title: text, desc: text, is_enabled: flag, sort_key: long }
@@ -38,10 +38,7 @@ export type RowItem = Item<typeof item>
 
 /** The first showcase that the user has. */
 export function useShowcaseGroup(): JsGroup | null {
-  const listed = useSelected(
-    DialogStore,
-    ({ initialDialogs }) => initialDialogs.find(({ type }) => type === 'showcase')?.peer.peer.id ?? null,
-  )
+  const listed = useSelected(DialogStore, ({ initialDialogs }) => firstShowcase(initialDialogs))
   return useGroup(listed ?? Api.getGroupsByType('showcase')[0]?.id ?? null)
 }
 
