@@ -113,3 +113,41 @@ test('settings made on another device hold here as soon as they are made', async
   await clock.pass(1000)
   expect(PreferencesStore.getState().isSendByEnterEnabled).toBe(false)
 })
+
+test('what is changed without a connection leaves alone what another device changed meanwhile', async () => {
+  setLogHandler(() => {})
+  const gateway = await startGateway({ clock, seed: 'small' })
+  ends.push(() => gateway.close())
+  let isOnline = true
+  const openSocket: typeof gateway.openSocket = (...where) => {
+    if (isOnline) return gateway.openSocket(...where)
+    throw new Error('no network')
+  }
+  const phone = await new TestMessenger(gateway, clock, { surroundings: { openSocket } }).logIn(SARA)
+  const office = await new TestMessenger(gateway, clock).logIn(SARA)
+  ends.push(
+    () => phone.stop(),
+    () => office.stop(),
+  )
+  const page = await startPage(phone)
+  const group = await phone.wait(phone.api.createGroup('Notes', null, [], 'note'))
+  const state = page.featureState<{ notes: { rid: string; text: string; isDone: boolean; pending: boolean }[] }>(group.id)
+  state.subscribe(() => {})
+  await phone.wait(page.notes.sendNoteMessage(group, 'call Omid', clock.now(), false))
+  const sent = () => state.getState()?.notes.find(({ text, pending }) => text === 'call Omid' && !pending)
+  await vi.waitFor(() => expect(sent()).toBeDefined())
+  const { rid } = sent()!
+
+  isOnline = false
+  gateway.cut()
+  await clock.pass(1000)
+  const done = page.notes.editNoteMessage(group, rid, { isDone: true })
+  const note = { dataType: 'note', data: { text: 'call Omid at ten', date: String(clock.now()) } }
+  await office.wait(office.api.editJsonMessage(group, rid, JSON.stringify(note)))
+  isOnline = true
+  await phone.wait(done, 60_000)
+  await vi.waitFor(() =>
+    expect(state.getState()?.notes).toContainEqual(expect.objectContaining({ rid, text: 'call Omid at ten', isDone: true })),
+  )
+  page.close()
+})

@@ -1,6 +1,8 @@
 import { Api } from '../../api'
+import { ConnectionStore } from '../account/live'
 import { whenSent } from '../bridge/outcomes'
 import { markPending, unmarkPending } from '../bridge/pending'
+import { loadWhole, startHistoryLoad } from '../history/load-status'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
@@ -29,6 +31,21 @@ export function addItem(
   return { rid, sent }
 }
 
+/**
+ * The service takes whole items: one from before an absence would undo what others have changed meanwhile. So without a connection the
+ * item is loaded anew, which lasts until there is one.
+ */
+async function catchUp(peer: UiPeer, rid: string): Promise<void> {
+  // The store knows it only while somebody follows it.
+  const stop = ConnectionStore.subscribe(() => {})
+  const isOnline = ConnectionStore.getState() === 'online'
+  stop()
+  if (isOnline) return
+  const filters = { randomIds: [rid], loadMode: 'forward' } as const
+  startHistoryLoad(peer, filters, true)
+  await loadWhole(peer, filters).catch((error) => console.warn(`Item ${rid} may have changed meanwhile`, error))
+}
+
 /** What the changes under way make of their items: the database learns of it only when the service has agreed. */
 const underWay = new Map<string, Promise<JsonEnvelope>>()
 
@@ -48,8 +65,9 @@ export async function changeItem(peer: UiPeer, rid: string, fields: object): Pro
     await Api.editJsonMessage(peer, rid, buildJsonMessage(changed.dataType, changed.data))
     return changed
   }
+  const present = () => catchUp(peer, rid).then(stored)
   const before = underWay.get(rid)
-  const change = (before ? before.catch(stored) : stored()).then(write)
+  const change = (before ? before.catch(present) : present()).then(write)
   underWay.set(rid, change)
   markPending([rid])
   try {
