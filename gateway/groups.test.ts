@@ -93,6 +93,12 @@ describe('members', () => {
     expect([dialog?.unreadCount, dialog?.message.$]).toEqual([1, 'ServiceMessage'])
   })
 
+  test('no name is so long that it holds up those who see it', () => {
+    const long = 'x'.repeat(256)
+    expect(refusal(() => ali.call(people.EditName({ name: long })))).toBe('NAME_INVALID')
+    expect(refusal(() => ali.call(rpc.CreateGroup({ rid: ++lastRid, title: long })))).toBe('TITLE_INVALID')
+  })
+
   test('a group outlives its owner, and ends with its last member', () => {
     const group = make(ali, [sara, omid])
     sara.updates.length = 0

@@ -149,4 +149,7 @@ export const outPeerOf = (row: Pick<UserRow, 'id' | 'hash'>): UserOutPeer => Use
 export const outPeersOf = (service: Service, ids: Iterable<number>): UserOutPeer[] =>
   service.store.all<UserRow>('SELECT id, hash FROM users WHERE id IN (SELECT value FROM json_each(?))', listed(ids)).map(outPeerOf)
 
+/** Everybody who meets somebody or sees a group draws its name: an endless one would hold up all their screens. */
+export const isName = (text: string): boolean => text !== '' && text.length <= 255
+
 export const displayName = (row: UserRow): string => (row.surname ? `${row.name} ${row.surname}` : row.name)

@@ -4,7 +4,7 @@ import { AuthSession, Config, UserCredentials } from '../../engine/schema/struct
 import { EmailChanged, PhoneNumberChanged, UserDeleted } from '../../engine/schema/updates'
 import { tell, tellMe, tellToReload } from '../changes'
 import { on, onVisit } from '../handlers'
-import { findUser, plainPhone, type UserRow, userRecord, whoKnows } from '../people'
+import { findUser, isName, plainPhone, type UserRow, userRecord, whoKnows } from '../people'
 import { type Context, randomLong, randomToken, refuse, type Service, type Visitor } from '../service'
 
 interface Attempt {
@@ -73,7 +73,7 @@ const signUp = onVisit(rpc.SignUp, (visitor, request) => {
   const attempt = attemptsOf(service).get(request.transactionHash) ?? refuse('PHONE_CODE_EXPIRED')
   if (!attempt.isProven) refuse('PHONE_CODE_INVALID')
   const name = request.name.trim()
-  if (name === '') refuse('NAME_INVALID')
+  if (!isName(name) || !isName(request.surname?.trim() || name)) refuse('NAME_INVALID')
   const user =
     userWithPhone(service, attempt.phone) ??
     createUser(service, { phone: attempt.phone, name, surname: request.surname?.trim() || undefined })

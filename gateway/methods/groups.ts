@@ -33,7 +33,7 @@ import {
 import { on, once } from '../handlers'
 import { createGroup, deleteGroup, tellRights } from '../membership'
 import { post } from '../messages'
-import { readMap, userNamed, usersSeenBy, withEntry, writeMap } from '../people'
+import { isName, readMap, userNamed, usersSeenBy, withEntry, writeMap } from '../people'
 import { type Context, randomToken, refuse } from '../service'
 import { avatarFrom, isNameTaken, PUBLIC_NAME } from './people'
 
@@ -49,7 +49,7 @@ const create = on(rpc.CreateGroup, (context, request) =>
   once(context, rpc.CreateGroup, request.rid, () => {
     const { service, me } = context
     const title = request.title.trim()
-    if (title === '') refuse('TITLE_INVALID')
+    if (!isName(title)) refuse('TITLE_INVALID')
     if (request.groupType === 'UNSUPPORTED_VALUE') refuse('GROUP_TYPE_INVALID')
     const parent = request.parentId || undefined
     if (parent !== undefined && !memberOf(service, parent, me)?.is_admin) refuse('NO_PERMISSION')
@@ -79,7 +79,7 @@ const say = (context: Context, group: GroupRow, text: string, ext: ServiceExUnio
 const editTitle = on(rpc.EditGroupTitle, (context, request) => {
   const { group } = editedGroup(context, request.groupPeer)
   const title = request.title.trim()
-  if (title === '') refuse('TITLE_INVALID')
+  if (!isName(title)) refuse('TITLE_INVALID')
   context.store.run('UPDATE groups SET title = ? WHERE id = ?', title, group.id)
   tellMembers(context, group, update.GroupTitleChanged({ groupId: group.id, title }))
   say(context, group, title, ServiceExChangedTitle({ title }))

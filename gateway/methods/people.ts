@@ -12,6 +12,7 @@ import { on } from '../handlers'
 import {
   findUser,
   fullUser,
+  isName,
   namedUser,
   outPeersOf,
   plainPhone,
@@ -45,7 +46,7 @@ const ownProfile = (context: Context, change: Update) => own(context, change, wh
 
 const editName = on(rpc.EditName, (context, request) => {
   const [name, surname] = [request.name.trim(), request.surname?.trim() || undefined]
-  if (name === '') refuse('NAME_INVALID')
+  if (!isName(name) || !isName(surname ?? name)) refuse('NAME_INVALID')
   context.store.run('UPDATE users SET name = ?, surname = ? WHERE id = ?', name, surname, context.me)
   return Seq(ownProfile(context, update.UserNameChanged({ uid: context.me, name, surname })))
 })
