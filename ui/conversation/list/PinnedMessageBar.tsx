@@ -33,16 +33,20 @@ function readPinned(json: string | undefined): Pinned | null {
 
 const closedKey = (peer: UiPeer) => `meta-closed-pinned-message_${Api.getUniqueIdFromPeer(peer)}`
 
+// Apart from the bar: what is remembered of a query would hold on to all that the bar knows, down to the rows of the list.
+const usePinned = (peer: UiPeer, pinned: Pinned | null, enabled: boolean) =>
+  useQuery({
+    queryKey: ['pinned message', peer.key, pinned?.rid],
+    queryFn: () => Api.loadPinnedMessage(peer, pinned!.rid, pinned!.date),
+    enabled,
+  })
+
 /** The message that a group keeps in view. A press leads to it. */
 export function PinnedMessageBar({ peer, group, onOpen }: { peer: UiPeer; group: JsGroup | null; onOpen: (rid: string) => void }) {
   const intl = useIntl()
   const pinned = readPinned(setting(group, 'meta-pinned-message'))
   const [closed, setClosed] = useState(() => Api.preferencesGetLong(closedKey(peer)))
-  const { data: message, isError } = useQuery({
-    queryKey: ['pinned message', peer.key, pinned?.rid],
-    queryFn: () => Api.loadPinnedMessage(peer, pinned!.rid, pinned!.date),
-    enabled: pinned !== null && pinned.rid !== closed,
-  })
+  const { data: message, isError } = usePinned(peer, pinned, pinned !== null && pinned.rid !== closed)
   if (!pinned || pinned.rid === closed || isError) return null
 
   const text = (id: string) => intl.formatMessage({ id })

@@ -125,6 +125,8 @@ export function useMessagesScroll(
       element.removeEventListener('scroll', onScroll)
       for (const name of moves) element.removeEventListener(name, onMove)
       wanted.current = null
+      // Whoever still holds a function of this list doesn't hold its rows.
+      place.current = null
     }
   }, [])
 
