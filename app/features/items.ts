@@ -36,9 +36,9 @@ export function addItem(
  * item is loaded anew, which lasts until there is one.
  */
 async function catchUp(peer: UiPeer, rid: string): Promise<void> {
-  // The store knows it only while somebody follows it.
+  // The store knows it only while somebody follows it, and the engine learns of a lost network late.
   const stop = ConnectionStore.subscribe(() => {})
-  const isOnline = ConnectionStore.getState() === 'online'
+  const isOnline = ConnectionStore.getState() === 'online' && globalThis.navigator?.onLine !== false
   stop()
   if (isOnline) return
   const filters = { randomIds: [rid], loadMode: 'forward' } as const
