@@ -123,6 +123,29 @@ test('a refusal that the interface had no time to store is heard again', async (
   }
 })
 
+test('the deletion of a message that never went out is told again, where the interface had no time to store it', async () => {
+  let stored: Promise<void> = new Promise(() => {})
+  const { sara, toDaniel } = await here.pair({ platform: { whenStored: () => stored } })
+  here.gateway.delay = 5000
+  const rid = sara.modules.messages.sendMessage(toDaniel, 'never mind', null)
+  sara.modules.messages.deleteMessage(toDaniel, [rid], true)
+  await pass(20_000)
+  here.gateway.delay = 0
+  for (let start = 0; start < 2; start++) {
+    sara.told.length = 0
+    sara.restart()
+    await pass(5000)
+    expect(sara.kinds()).toContain('messagedelete')
+  }
+  stored = Promise.resolve()
+  sara.restart()
+  await pass(5000)
+  sara.told.length = 0
+  sara.restart()
+  await pass(5000)
+  expect(sara.kinds()).not.toContain('messagedelete')
+})
+
 test('with a clock that is slow, what is on its way still stands last', async () => {
   const surroundings = testSurroundings({ clock: here.clock })
   const slow = { ...surroundings, clock: { now: () => here.clock.now() - 600_000 } }

@@ -72,8 +72,10 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
     const { messages, updates } = this.modules
     await this.turn(updates.applyLocalUpdate(seq, state, { ...MessageDelete({ peer: peerToApi(ofChat), rids }), updateDate: 0 }))
     // What never reached the service changes nothing there: the answer may bear an old number, which is passed over.
-    const left = rids.filter((rid) => messages.chats.get(ofChat, rid))
+    const left = rids.filter((rid) => !messages.chats.isGone(rid))
     if (left.length > 0) onMessagesDeleted(this.modules, ofChat, left)
+    // Nobody else tells the interface of these, should the program end before it has stored it.
+    await this.turn(this.modules.conductor.whenStored())
   }
 
   private save(entries: readonly Entry[]): void {
