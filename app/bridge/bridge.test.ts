@@ -173,7 +173,7 @@ test('an edit that comes only as an update reaches the item, and keeps what nobo
   await vi.waitFor(() => expect(state.getState()?.notes[0]?.text).toBe('new'))
 })
 
-test('a full device loses nothing: shown at once, stored later, asked for again after a restart', async () => {
+test('a full device loses nothing: shown at once, and told again after a restart, since it never counted as stored', async () => {
   const page = await startPage()
   const view = page.show(CHAT)
   await view.binding.ready
@@ -188,17 +188,60 @@ test('a full device loses nothing: shown at once, stored later, asked for again 
   const { getDialogStatus } = await import('../history/load-status')
   expect(getDialogStatus(CHAT, '17')).toMatchObject({ loadComplete: false, loadFailed: true })
 
-  // A restart before there is room.
-  const next = await startPage()
-  next.refetchUnsaved()
-  expect(sent).toEqual(['load 2 {"randomIds":["1"],"loadMode":"forward"}'])
+  const stored = vi.fn()
+  void page.whenStored().then(stored)
+  await page.hear(event('messagereceive', CHAT, record({ rid: 3n, content: text('message 3') })))
+  expect(stored).not.toHaveBeenCalled()
 
+  const next = await startPage()
   full.mockRestore()
   const later = next.show(CHAT)
   await next.hear(event('messageload', CHAT, record({ rid: 1n, content: text('message 1') })), second!)
   await next.MessagesDB(CHAT.key).dispatchAllMessages()
   expect(texts(later.messages)).toEqual(['message 1', 'message 2'])
-  expect(next.MessagesDB(CHAT.key).isSaved).toBe(true)
+  await next.whenStored()
+})
+
+test('a change that came while the device could not be read never counts as stored', async () => {
+  const page = await startPage()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await page.hear(event('messagereceive', CHAT, record({ rid: 1n, content: text('message 1') })))
+  await page.whenStored()
+  const broken = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(() => {
+    throw new DOMException('the disk is away', 'UnknownError')
+  })
+  page.onMessageUpdate({ content: 'update', peer: CHAT, rids: ['1'], fields: { isSeen: true } })
+  await page.whenHandled()
+  broken.mockRestore()
+  const stored = vi.fn()
+  void page.whenStored().then(stored)
+  await page.hear(event('messagereceive', CHAT, record({ rid: 2n, content: text('message 2') })))
+  expect(stored).not.toHaveBeenCalled()
+})
+
+test('items that came while their tables had fallen behind are there when the tables are filled again', async () => {
+  const page = await startPage()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const hear = (rid: bigint, more = {}) => page.hear(event('messagereceive', NOTES, record({ rid, content: note(`note ${rid}`), ...more })))
+  await hear(1n)
+  const { openDatabase } = await import('../storage/database')
+  const { notes } = openDatabase<{ notes: object }>({ notes: '&rid, text, date, isDone, sortKey, pending' }, String(NOTES.id))
+  const full = vi.spyOn(Object.getPrototypeOf(notes), 'bulkPut').mockImplementation(async () => {
+    throw new DOMException('no room', 'QuotaExceededError')
+  })
+  await hear(2n)
+  full.mockRestore()
+  const stored = vi.fn()
+  void page.whenStored().then(stored)
+  await hear(3n)
+  expect(stored).not.toHaveBeenCalled()
+  // Somebody looks before the device is tried again.
+  const state = page.featureState<{ notes: { text: string; pending: boolean }[] }>(NOTES.id)
+  state.subscribe(() => {})
+  await vi.waitFor(() => expect(state.getState()?.notes).toHaveLength(3))
+  await hear(4n)
+  await vi.waitFor(() => expect(state.getState()?.notes).toHaveLength(4))
+  expect(stored).toHaveBeenCalled()
 })
 
 test('one damaged message neither vanishes nor takes others with it', async () => {

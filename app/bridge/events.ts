@@ -3,7 +3,7 @@ import { loadPreferences } from '../account/preferences'
 import { conversation } from '../chat/conversation'
 import { DialogStore } from '../chat/dialogs'
 import type { ItemEvent } from '../features/feature'
-import { handleItems, itemEvent } from '../features/group-items'
+import { handleItems, itemEvent, whenItemsKept } from '../features/group-items'
 import { featureOf } from '../features/registry'
 import { completeDialogLoad, failDialogLoad, forgetDialogLoads, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
 import type { EngineContent } from '../messages/content'
@@ -11,9 +11,8 @@ import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import type { MessageRow } from '../messages/message'
 import { rowFromRecord } from '../messages/record'
-import { noteUnsaved, unsavedMessages } from '../messages/rows'
 import { tell } from '../notices'
-import { isGroupPeer, stringToPeer, toEnginePeer, type UiPeer } from '../peers/peer'
+import { isGroupPeer, toEnginePeer, type UiPeer } from '../peers/peer'
 import { AppStore, equal } from '../state'
 import { settle } from './outcomes'
 import { unmarkPending } from './pending'
@@ -145,7 +144,6 @@ class Inbox {
         return this.deleted(event.rids, event.dates)
       case 'dialogdelete':
         forgetDialogLoads(peer)
-        noteUnsaved(peer.key, [])
         await handleItems(peer, [this.about('dialogdelete')])
         return messages.delete()
       case 'groupchange':
@@ -208,7 +206,6 @@ class Inbox {
     // Whoever hears that the load is over finds its messages in the list.
     await this.messages.showArrived()
     if (conductorId) (isComplete ? completeDialogLoad : failDialogLoad)(this.peer, conductorId)
-    if (isComplete && refetching.delete(conductorId + this.peer.key)) noteUnsaved(this.peer.key, [])
     await handleItems(this.peer, [{ ...this.about(kind), load: { id: conductorId, done: 1, of: 1 } }])
   }
 }
@@ -232,17 +229,17 @@ export function onEntityEvent(event: EntityEvent): void {
 
 export const onMessageUpdate = (update: MessageUpdate): void => inboxOf(update.peer).add(update)
 
-/** Resolves once everything that arrived so far was stored and handed on. */
+/** Resolves once everything that arrived so far was handed on. */
 export const whenHandled = async (): Promise<void> => void (await Promise.all([...inboxes.values()].map(({ idle }) => idle)))
 
-const refetching = new Set<string>()
-
-/** Asks for the messages that an earlier run could not store: the engine would not deliver them again. */
-export function refetchUnsaved(): void {
-  for (const [key, rids] of Object.entries(unsavedMessages())) {
-    const { conductorId } = startHistoryLoad(stringToPeer(key), { randomIds: rids, loadMode: 'forward' }, true)
-    refetching.add(conductorId + key)
-  }
+/**
+ * Resolves once all of it is on the device. What can't be stored holds back the engine's own note of how far it is, so that a start
+ * after that hears it again.
+ */
+export async function whenStored(): Promise<void> {
+  await whenHandled()
+  await Promise.all([...inboxes.keys()].map((key) => MessagesDB(key).whenSaved()))
+  await whenItemsKept()
 }
 
 /** How far the sides of the open conversation have read. */

@@ -35,8 +35,10 @@ class GroupItems {
   private state: object | null = null
   private reading = false
   private isStale = false
-  private retryAt = 0
+  /** The tables lack something. They are filled again from the stored messages, soon or when somebody looks. */
   private isBehind = false
+  private retry: ReturnType<typeof setTimeout> | undefined
+  private readonly waiting: (() => void)[] = []
   private last: Promise<unknown> = Promise.resolve()
 
   constructor(gid: number) {
@@ -58,28 +60,47 @@ class GroupItems {
     return { code, database: openDatabase({ ...code.tables, ...MARKS }, String(this.peer.id)) }
   }
 
-  /** The tables are filled again from the stored messages before they are next used. */
   private async fallBehind(error: unknown): Promise<void> {
     console.error(`The items of group ${this.peer.id} have fallen behind`, error)
     this.isBehind = true // also where the mark can't be taken away now
-    this.retryAt = Date.now() + RETRY_AFTER
-    setTimeout(() => this.refresh(), RETRY_AFTER)
+    clearTimeout(this.retry)
+    this.retry = setTimeout(() => void this.catchUp(), RETRY_AFTER)
     await this.marks.filled.clear().catch(() => {})
   }
+
+  private async catchUp(): Promise<void> {
+    await this.turn(async () => {
+      const entry = itemFeatureOf(Api.getGroup(this.peer.id)?.type)
+      if (!entry) return this.keptUp()
+      const { code, database } = await this.open(entry)
+      await this.fill(entry, code, database)
+    }).catch((error) => this.fallBehind(error))
+    this.refresh()
+  }
+
+  private keptUp(): void {
+    this.isBehind = false
+    for (const resolve of this.waiting.splice(0)) resolve()
+  }
+
+  /** Resolves once the tables hold all that they were told. */
+  whenKept = (): Promise<void> | undefined => (this.isBehind ? new Promise((resolve) => this.waiting.push(resolve)) : undefined)
 
   /** Fills the tables from the stored messages, unless they have kept up: the engine delivers a loaded message only once. */
   private async fill(entry: ItemFeature, code: Code, database: Database<Record<string, never>>): Promise<void> {
     if (!this.isBehind && (await this.marks.filled.get('items'))) return
+    // First, or a program that ends in the midst of it would take half of them for all.
+    await this.marks.filled.clear()
     for (const table of Object.keys(code.tables)) await database[table]!.clear()
     for await (const rows of MessagesDB(this.peer.key).pages(PAGE)) {
       await this.run(
         code,
         database,
-        rows.map((row) => itemEvent('messageload', this.peer, row)).filter((event) => isOwn(entry, event)),
+        rows.flatMap((row) => storedEvent(this.peer, row) ?? []).filter((event) => isOwn(entry, event)),
       )
     }
     await this.marks.filled.put({ id: 'items' })
-    this.isBehind = false
+    this.keptUp()
   }
 
   private async run(code: Code, database: Database<Record<string, never>>, events: readonly ItemEvent[]): Promise<void> {
@@ -96,9 +117,9 @@ class GroupItems {
 
   handle(entry: ItemFeature, events: readonly ItemEvent[]): Promise<void> {
     const own = events.filter((event) => isOwn(entry, event))
-    // While the device can't keep them, nothing is lost: the tables are filled from the messages later.
-    if (own.length === 0 || Date.now() < this.retryAt) return Promise.resolve()
+    if (own.length === 0) return Promise.resolve()
     return this.turn(async () => {
+      if (this.isBehind) return // they are among the messages from which the tables will be filled
       try {
         const { code, database } = await this.open(entry)
         if (own.some(({ kind }) => kind === 'dialogdelete')) {
@@ -184,6 +205,12 @@ export function itemEvent(kind: ItemEvent['kind'], peer: UiPeer, row: MessageRow
   }
 }
 
+/** What a stored message says of its item; nothing where the service refused it. */
+function storedEvent(peer: UiPeer, row: MessageRow): ItemEvent | null {
+  if (row.state === 'error') return null
+  return itemEvent(row.state === 'pending' ? 'messagesend' : 'messageload', peer, row)
+}
+
 const groups = new Map<number, GroupItems>()
 function itemsOf(gid: number): GroupItems {
   let items = groups.get(gid)
@@ -196,6 +223,9 @@ export function handleItems(peer: UiPeer, events: readonly ItemEvent[]): Promise
   const entry = itemFeatureOf(Api.getGroup(peer.id)?.type)
   return entry ? itemsOf(peer.id).handle(entry, events) : Promise.resolve()
 }
+
+/** Resolves once no group's items are behind what was told of them. */
+export const whenItemsKept = async (): Promise<void> => void (await Promise.all([...groups.values()].map((items) => items.whenKept())))
 
 const states = followEach<number, object | null>((gid) =>
   follow<object | null>(

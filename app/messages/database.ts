@@ -308,6 +308,10 @@ export class ConversationMessages {
     return this.rows.isSaved
   }
 
+  whenSaved(): Promise<void> {
+    return this.rows.whenSaved()
+  }
+
   chatIsEmpty(): Promise<boolean> {
     return this.turn(async () => (await this.rows.count()) === 0)
   }

@@ -1,7 +1,6 @@
 import type { Table } from 'dexie'
 import { tell } from '../notices'
 import { type Database, isOutOfRoom, openDatabase } from '../storage/database'
-import { readStoredJson, removeStored, writeStored } from '../storage/local'
 import type { MessageRow } from './message'
 
 // Every index makes each write slower, so there are only those that something is looked up by.
@@ -9,24 +8,12 @@ const TABLES = { messages: '&rid, date, parentId, quotedMessage.messageId' }
 
 const RETRY_AFTER = 30_000
 
-/** Conversations whose database lacks messages that the engine has delivered: the engine won't deliver them again by itself. */
-const UNSAVED_KEY = 'unsaved-messages'
-
-export const unsavedMessages = (): Record<string, string[]> => readStoredJson(UNSAVED_KEY, {})
-
-/** Notes which messages of a conversation are missing on the device; none takes the conversation off the list. */
-export function noteUnsaved(name: string, rids: readonly string[]): void {
-  const { [name]: _, ...others } = unsavedMessages()
-  const all = rids.length > 0 ? { ...others, [name]: rids } : others
-  if (Object.keys(all).length > 0) writeStored(UNSAVED_KEY, JSON.stringify(all))
-  else removeStored(UNSAVED_KEY)
-}
-
 const byDate = (a: MessageRow, b: MessageRow) => a.date - b.date || (a.rid < b.rid ? -1 : 1)
 
 /**
  * The stored messages of one conversation. While the device has no room or its database is broken, new messages are kept here in
- * memory, and are written as soon as that works again; readers see no difference.
+ * memory, and are written as soon as that works again; readers see no difference. Should the program end before, the engine tells them
+ * again, since it waits for `whenSaved`.
  */
 export class MessageRows {
   private readonly name: string
@@ -34,6 +21,9 @@ export class MessageRows {
   private readonly unsaved = new Map<string, MessageRow | null>()
   private retryAt = 0
   private retry: ReturnType<typeof setTimeout> | undefined
+  /** A message that couldn't be read may have missed a change. */
+  private hasMissed = false
+  private readonly waiting: (() => void)[] = []
 
   constructor(name: string) {
     this.name = name
@@ -67,6 +57,15 @@ export class MessageRows {
     return this.unsaved.size === 0
   }
 
+  /** Resolves once everything is on the device; not in this run, where that can't be known. */
+  whenSaved(): Promise<void> {
+    return this.isSaved && !this.hasMissed ? Promise.resolve() : new Promise((resolve) => this.waiting.push(resolve))
+  }
+
+  private tellSaved(): void {
+    if (this.isSaved && !this.hasMissed) for (const resolve of this.waiting.splice(0)) resolve()
+  }
+
   private async save(): Promise<void> {
     if (Date.now() < this.retryAt) return
     const changes = [...this.unsaved]
@@ -80,30 +79,19 @@ export class MessageRows {
       return
     }
     for (const [rid, row] of changes) if (this.unsaved.get(rid) === row) this.unsaved.delete(rid)
-    if (this.retryAt > 0) {
-      this.retryAt = 0
-      this.note()
-    }
+    this.retryAt = 0
+    this.tellSaved()
   }
 
   private fail(error: unknown): void {
     console.error(`The messages of ${this.name} can't be stored`, error)
     tell(isOutOfRoom(error) ? 'storage.full' : 'storage.broken')
     this.retryAt = Date.now() + RETRY_AFTER
-    this.note()
     clearTimeout(this.retry)
     this.retry = setTimeout(() => {
       this.retryAt = 1
       void this.save()
     }, RETRY_AFTER)
-  }
-
-  /** Writes down what is missing, so that the next start can ask for it. */
-  private note(): void {
-    noteUnsaved(
-      this.name,
-      [...this.unsaved].flatMap(([rid, row]) => (row ? [rid] : [])),
-    )
   }
 
   /** Lays what isn't stored yet over stored rows, oldest first. */
@@ -116,8 +104,9 @@ export class MessageRows {
 
   /** One entry a rid, in their order. */
   async get(rids: readonly string[]): Promise<(MessageRow | undefined)[]> {
-    const stored = rids.some((rid) => !this.unsaved.has(rid)) ? await this.read((table) => table.bulkGet([...rids]), []) : []
-    return rids.map((rid, index) => (this.unsaved.has(rid) ? (this.unsaved.get(rid) ?? undefined) : stored[index]))
+    const stored = rids.some((rid) => !this.unsaved.has(rid)) ? await this.read((table) => table.bulkGet([...rids]), null) : []
+    if (!stored) this.hasMissed = true
+    return rids.map((rid, index) => (this.unsaved.has(rid) ? (this.unsaved.get(rid) ?? undefined) : stored?.[index]))
   }
 
   /** The newest messages, oldest first; all without a count. */
@@ -186,22 +175,24 @@ export class MessageRows {
     return unsaved + (await this.read((table) => table.count(), 0))
   }
 
-  /** All messages from the oldest on, a page at a time. */
+  /** All messages from the oldest on, a page at a time, whatever is written or deleted meanwhile. Throws when they can't be read. */
   async *pages(size: number): AsyncGenerator<MessageRow[]> {
-    for (let offset = 0; ; offset += size) {
-      const page = await this.read((table) => table.orderBy('date').offset(offset).limit(size).toArray(), [])
-      if (page.length > 0) yield page.filter(({ rid }) => !this.unsaved.has(rid))
-      if (page.length < size) break
+    const { messages } = this.database
+    const stored = (await messages.orderBy('date').primaryKeys()) as string[]
+    const rids = [...new Set([...stored, ...this.unsaved.keys()])]
+    for (let at = 0; at < rids.length; at += size) {
+      const page = rids.slice(at, at + size)
+      const rows = await messages.bulkGet(page)
+      yield page.flatMap((rid, index) => (this.unsaved.has(rid) ? this.unsaved.get(rid) : rows[index]) ?? [])
     }
-    const unsaved = this.merge([])
-    if (unsaved.length > 0) yield unsaved
   }
 
   async delete(): Promise<void> {
     this.unsaved.clear()
     clearTimeout(this.retry)
     this.retryAt = 0
-    this.note()
     await this.database.delete()
+    this.hasMissed = false
+    this.tellSaved()
   }
 }

@@ -1,6 +1,6 @@
 import type { CoreConfig, LogHandler } from '../../api'
 import { APP_VERSION, getWhitebrandValues } from '../brand'
-import { whenHandled } from '../bridge/events'
+import { whenStored } from '../bridge/events'
 import { tell } from '../notices'
 import { createStore } from '../state'
 import { getI18n, getLanguage } from '../texts'
@@ -21,7 +21,7 @@ export function coreConfig(): CoreConfig {
     endpoints: null,
     trustedKeys,
     logHandler,
-    whenStored: whenHandled,
+    whenStored,
     onStorageFull: () => tell('storage.full'),
     forceLocale: getLanguage(),
     appVersion: APP_VERSION,

@@ -1,7 +1,7 @@
 import { Api, type BindingHandle } from '../../api'
 import { LoginStore } from '../account/login'
 import { loadPreferences } from '../account/preferences'
-import { onEntityEvent, refetchUnsaved } from '../bridge/events'
+import { onEntityEvent } from '../bridge/events'
 import { onUpdate } from '../bridge/updates'
 import { setInitialDialogs } from '../chat/dialogs'
 import { AppStore } from '../state'
@@ -46,7 +46,7 @@ export function startSession(): void {
     Api.bindUser(Api.getUid(), ({ preferredLanguages }) => followLanguage(preferredLanguages)),
   ]
   loadPreferences()
-  void loadSessions().then(refetchUnsaved)
+  void loadSessions()
 }
 
 /** Starts the session now or once somebody has logged in. */
