@@ -1,8 +1,8 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
-import { useNow } from '../../app/state'
+import { equal, useNow } from '../../app/state'
 import { readStoredJson, removeStored, writeStored } from '../../app/storage/local'
 import type { Cell } from '../../ui/elements/form/element'
 import { sendAnswerFile } from '../../ui/elements/form/place'
@@ -12,10 +12,19 @@ import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { type ExamDefinition, pagesOf, questionOrder } from './definition'
 import { FinishPage, ResultPage, SignUpPage, StartPage } from './run-pages'
 import { deadlineOf } from './scores'
-import { addExamSubmission, closeRun, type ExamAnswer, ExamAnswerState, endRun, type Sheet, updateExamSubmission } from './sheets'
+import {
+  addExamSubmission,
+  closeRun,
+  type ExamAnswer,
+  ExamAnswerState,
+  endRun,
+  type Sheet,
+  updateExamSubmission,
+  withAnswers,
+} from './sheets'
 import { TakePage } from './TakePage'
 
-/** What was answered outlives the page, also where nothing could be sent. */
+/** Answers that the sheet doesn't hold yet outlive the page. */
 const draftKey = (rid: string) => `exam-answers ${rid}`
 
 export interface ExamRunProps {
@@ -37,23 +46,31 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   const [at, setAt] = useState(0)
   const [isSending, setSending] = useState(false)
   const [hasFailed, setFailed] = useState(false)
-  const [answers, setAnswers] = useState<readonly ExamAnswer[]>(() => readStoredJson(draftKey(rid), sheet?.answers ?? []))
+  const [given, setGiven] = useState<readonly ExamAnswer[]>(() => readStoredJson(draftKey(rid), []))
   const [files, setFiles] = useState<Readonly<Record<string, File | null>>>({})
-  const latest = useRef({ answers, files })
-  latest.current = { answers, files }
+  // What is answered on another device comes with the sheet.
+  const saved = sheet?.answers
+  const answers = useMemo(() => withAnswers(saved ?? [], given), [saved, given])
+  const latest = useRef({ answers, given, files })
+  latest.current = { answers, given, files }
+  const keep = (next: readonly ExamAnswer[]) => {
+    latest.current.given = next
+    setGiven(next)
+    writeStored(draftKey(rid), JSON.stringify(next))
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever the sheet has changed
+  useEffect(() => {
+    const left = given.filter((one) => !saved?.some((other) => equal(one, other)))
+    if (left.length < given.length) keep(left)
+  }, [saved])
 
   const page = pages[at] ?? 'finishPage'
   const isOpen = sheet?.status === ExamAnswerState.ANSWERING
   const goTo = (name: (typeof pages)[number]) => setAt(pages.indexOf(name))
 
-  const answer = (given: ExamAnswer) => {
-    const before = latest.current.answers
-    const next = before.some(({ q_id }) => q_id === given.q_id)
-      ? before.map((one) => (one.q_id === given.q_id ? given : one))
-      : [...before, given]
-    latest.current.answers = next
-    setAnswers(next)
-    writeStored(draftKey(rid), JSON.stringify(next))
+  const answer = (one: ExamAnswer) => {
+    latest.current.answers = withAnswers(latest.current.answers, [one])
+    keep(withAnswers(latest.current.given, [one]))
   }
 
   const signingUp = useSaving(() => setAt((before) => before + 1))
@@ -117,6 +134,12 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
     openModal('info', { textId: 'modals.info.examTimeOutMessage' })
     void send(true).then((isSent) => isSent && afterQuestions())
   }, [isOver])
+
+  const isHandedIn = sheet !== null && !isOpen
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, here or on another device
+  useEffect(() => {
+    if (isHandedIn && page === 'examTakePage') afterQuestions()
+  }, [isHandedIn])
 
   // An attempt that was refused, or that an examiner deleted meanwhile, can't go on.
   const hadSheet = useRef(false)

@@ -70,6 +70,12 @@ export const readAnswers = (stored: string): readonly ExamAnswer[] =>
     ]
   })
 
+/** The answers of a sheet with those over them that it doesn't hold yet. */
+export const withAnswers = (saved: readonly ExamAnswer[], given: readonly ExamAnswer[]): readonly ExamAnswer[] => [
+  ...saved.map((one) => given.find(({ q_id }) => q_id === one.q_id) ?? one),
+  ...given.filter(({ q_id }) => !saved.some((one) => one.q_id === q_id)),
+]
+
 const toSheet = (item: Item<typeof submission>): Sheet => ({
   rid: item.rid,
   senderId: item.senderId,

@@ -1,8 +1,9 @@
-import { useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { Api } from '../../../api'
 import { changeItem } from '../../../app/features/items'
 import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
+import { equal } from '../../../app/state'
 import { SharedDB } from '../../../app/storage/shared'
 import type { Survey } from '../definition'
 import { type Answer, type Answers, FINISHED, isUnfinished, readAnswers, type Sheet, sheets, writeAnswers } from '../sheets'
@@ -16,7 +17,7 @@ interface Run {
 
 const keyOf = (peer: UiPeer, rid: string) => `${peer.key} ${rid}`
 
-/** Answers given on this device since the sheet was last saved. */
+/** Answers given on this device that the sheet doesn't hold yet. */
 async function unsaved(peer: UiPeer, rid: string): Promise<Answers> {
   try {
     return readAnswers((await SharedDB.getTempData(keyOf(peer, rid)))?.data ?? '')
@@ -32,33 +33,47 @@ const keep = (peer: UiPeer, rid: string, answers: Answers): void =>
 /** One participant on the way through a survey. The sheet is saved after every question, and a later visit goes on with it. */
 export function useRun(peer: UiPeer, survey: Survey, all: readonly Sheet[]) {
   const [run, setRun] = useState<Run | null>(null)
-  const [answers, setAnswers] = useState<Answers>({})
+  const [given, setGiven] = useState<Answers>({})
   const [at, setAt] = useState(0)
   const [isBusy, setBusy] = useState(false)
   const unfinished = all.find((sheet) => sheet.senderId === Api.getUid() && isUnfinished(sheet))
+  // What is answered on another device comes with the sheet.
+  const written = all.find(({ rid }) => rid === run?.rid)?.answers
+  const saved = useMemo(() => readAnswers(written ?? ''), [written])
+  const answers = useMemo(() => ({ ...saved, ...given }), [saved, given])
   const latest = useRef({ run, answers })
   latest.current = { run, answers }
+  const hold = (next: Answers) => {
+    setGiven(next)
+    if (run) keep(peer, run.rid, next)
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever the sheet has changed
+  useEffect(() => {
+    const left = Object.entries(given).filter(([question, answer]) => !equal(answer, saved[question]))
+    if (left.length < Object.keys(given).length) hold(Object.fromEntries(left))
+  }, [saved])
 
   const begin = async () => {
     if (unfinished) {
-      const held = { ...readAnswers(unfinished.answers), ...(await unsaved(peer, unfinished.rid)) }
-      setAnswers(held)
+      const own = await unsaved(peer, unfinished.rid)
+      const held = { ...readAnswers(unfinished.answers), ...own }
+      setGiven(own)
       const open = survey.questions.findIndex(({ id }) => !held[id])
       setAt(open < 0 ? survey.questions.length - 1 : open)
       return setRun({ rid: unfinished.rid, startedAt: Number(unfinished.start_time) || unfinished.date, sent: Promise.resolve() })
     }
     const startedAt = Date.now()
     const { rid, sent } = sheets.add(peer, 'submission', { start_time: String(startedAt), status: 0 })
-    setAnswers({})
+    setGiven({})
     setAt(0)
     setRun({ rid, startedAt, sent })
   }
 
   const save = async (fields: object = {}) => {
-    const { run: now, answers: given } = latest.current
+    const { run: now, answers: all } = latest.current
     if (!now) return
     await now.sent
-    await changeItem(peer, now.rid, { start_time: now.startedAt, status: 0, answers: writeAnswers(given), ...fields })
+    await changeItem(peer, now.rid, { start_time: now.startedAt, status: 0, answers: writeAnswers(all), ...fields })
   }
 
   /** True once the service has the whole sheet. */
@@ -92,9 +107,7 @@ export function useRun(peer: UiPeer, survey: Survey, all: readonly Sheet[]) {
     begin,
     finish,
     answer(question: string, answer: Answer) {
-      const next = { ...answers, [question]: answer }
-      setAnswers(next)
-      if (run) keep(peer, run.rid, next)
+      hold({ ...given, [question]: answer })
     },
     goTo(next: number) {
       setAt(next)
