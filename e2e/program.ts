@@ -1,5 +1,6 @@
-import { readFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
+import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { inject } from 'vitest'
@@ -13,18 +14,19 @@ export interface Program {
   complaints: string[]
   /** Another person's browser. */
   open(options?: BrowserContextOptions): Promise<Page>
-  /** The service is gone; `startGateway` brings it back, with a folder of data as it was. */
+  /** The service is gone; `startGateway` brings it back as it was. */
   stopGateway(): Promise<void>
   startGateway(): Promise<void>
   close(): Promise<void>
 }
 
 /** The built page, a gateway and a browser, as somebody has them after `npm start`. */
-export async function startProgram(options: GatewayOptions = { seed: 'small' }): Promise<Program> {
+export async function startProgram(options: Omit<GatewayOptions, 'data'> = {}): Promise<Program> {
+  const data = mkdtempSync(path.join(tmpdir(), 'program-'))
   const { pages, builtFor, keySeed } = inject('program')
   let port = options.port ?? 0
   const start = async () => {
-    const gateway = await startGateway({ ...options, port, keySeed: new Uint8Array(keySeed) })
+    const gateway = await startGateway({ seed: 'small', ...options, data, port, keySeed: new Uint8Array(keySeed) })
     port = Number(new URL(gateway.url).port)
     return gateway
   }
@@ -61,6 +63,7 @@ export async function startProgram(options: GatewayOptions = { seed: 'small' }):
       await program.gateway.close()
       server.closeAllConnections()
       server.close()
+      rmSync(data, { recursive: true, force: true, maxRetries: 5 })
     },
   }
   return program

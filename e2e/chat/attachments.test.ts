@@ -1,17 +1,13 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { logIn, type Program, startProgram } from '../program'
 
-const data = mkdtempSync(path.join(tmpdir(), 'attachments-'))
 let program: Program
 let sara: Page
 let daniel: Page
 
 beforeAll(async () => {
-  program = await startProgram({ seed: 'small', data, brand: { max_file_size: 200_000 } })
+  program = await startProgram({ brand: { max_file_size: 200_000 } })
   ;[sara, daniel] = await Promise.all([program.open(), program.open()])
   await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
   await Promise.all([
@@ -20,10 +16,7 @@ beforeAll(async () => {
   ])
   await Promise.all([sara.getByTestId('compose-field').waitFor(), daniel.getByTestId('compose-field').waitFor()])
 })
-afterAll(async () => {
-  await program?.close()
-  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => program?.close())
 
 const bubble = (page: Page, text: string) => page.getByTestId('bubble').filter({ hasText: text }).last()
 const isGone = (page: Page, dialog: string) => page.getByTestId(dialog).waitFor({ state: 'detached' })

@@ -1,25 +1,18 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openPair, type Program, startProgram } from '../program'
 
 // Two people talk, one in Persian on a wide window, one in English on a narrow one.
 
-const data = mkdtempSync(path.join(tmpdir(), 'chat-'))
 let program: Program
 let sara: Page
 let daniel: Page
 
 beforeAll(async () => {
-  program = await startProgram({ seed: 'small', data })
+  program = await startProgram()
   ;[sara, daniel] = await openPair(program)
 })
-afterAll(async () => {
-  await program?.close()
-  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => program?.close())
 
 const rows = (page: Page, text: string) => page.getByTestId('message-list').getByText(text)
 const compose = (page: Page) => page.getByTestId('compose-field')

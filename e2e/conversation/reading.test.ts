@@ -16,7 +16,7 @@ const write = (from: Account, to: Account, text: string) =>
   from.call(SendMessage({ peer: to.peer, rid: ++lastRid, message: TextMessage({ text }) }))
 
 beforeAll(async () => {
-  program = await startProgram({ seed: 'small' })
+  program = await startProgram()
   const sara = program.gateway.account(program.gateway.demo.phones[0])
   friend = program.gateway.account('989350000009', 'Long Talk')
   const line = (n: number) => `${n}. ${'یک خط دیگر، and some more words. '.repeat(1 + (n % 7))}`

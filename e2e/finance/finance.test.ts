@@ -9,7 +9,7 @@ let sara: Page
 let daniel: Page
 
 beforeAll(async () => {
-  program = await startProgram({ seed: 'small' })
+  program = await startProgram()
   ;[sara, daniel] = await openPair(program)
 })
 afterAll(() => program?.close())

@@ -1,19 +1,15 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { logIn, type Program, startProgram } from '../program'
 
 // One designs a form, the other fills it in on a phone; then each sees what the other did.
 
-const data = mkdtempSync(path.join(tmpdir(), 'forms-'))
 let program: Program
 let sara: Page
 let daniel: Page
 
 beforeAll(async () => {
-  program = await startProgram({ seed: 'small', data })
+  program = await startProgram()
   sara = await program.open()
   daniel = await program.open({ viewport: { width: 400, height: 760 } })
   for (const page of [sara, daniel]) {
@@ -22,10 +18,7 @@ beforeAll(async () => {
   }
   await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
 })
-afterAll(async () => {
-  await program?.close()
-  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => program?.close())
 
 async function addField(type: string, title: string, options?: string) {
   await sara.getByTestId('form-fields-newField').click()

@@ -1,25 +1,18 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openPair, type Program, startProgram } from '../program'
 
 // One makes a group and settles things in it, the other sees what comes of it on a phone.
 
-const data = mkdtempSync(path.join(tmpdir(), 'groups-'))
 let program: Program
 let sara: Page
 let daniel: Page
 
 beforeAll(async () => {
-  program = await startProgram({ seed: 'small', data })
+  program = await startProgram()
   ;[sara, daniel] = await openPair(program)
 })
-afterAll(async () => {
-  await program?.close()
-  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => program?.close())
 
 const row = (page: Page, name: string) => page.getByTestId('recent-item').filter({ hasText: name })
 const openInfo = (page: Page) => page.getByTestId('dialog-header').getByTestId('dialog-title').click()

@@ -1,6 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { CreateGroup } from '../../engine/schema/groups'
@@ -9,19 +6,15 @@ import { openPair, type Program, startProgram } from '../program'
 
 // Sara teaches, Daniel learns on a phone.
 
-const data = mkdtempSync(path.join(tmpdir(), 'learning-'))
 let program: Program
 let sara: Page
 let daniel: Page
 
 beforeAll(async () => {
-  program = await startProgram({ seed: 'small', data })
+  program = await startProgram()
   ;[sara, daniel] = await openPair(program)
 })
-afterAll(async () => {
-  await program?.close()
-  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => program?.close())
 
 /** A group of Sara's with Daniel in it, open at both. */
 async function openGroup(groupType: WireGroupType, title: string, definition?: object) {

@@ -1,25 +1,18 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { logIn, openPair, type Program, startProgram } from '../program'
 
 // One calls a meeting and keeps its minutes, the other follows on a phone and signs them.
 
-const data = mkdtempSync(path.join(tmpdir(), 'meetings-'))
 let program: Program
 let sara: Page
 let daniel: Page
 
 beforeAll(async () => {
-  program = await startProgram({ seed: 'small', data })
+  program = await startProgram()
   ;[sara, daniel] = await openPair(program)
 })
-afterAll(async () => {
-  await program?.close()
-  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => program?.close())
 
 const card = (page: Page) => page.getByTestId('meeting-card')
 const open = (page: Page) => card(page).locator('[data-open]').click()

@@ -1,6 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SendMessage, UpdateMessage } from '../../engine/schema/messages'
@@ -8,19 +5,15 @@ import { openPair, type Program, startProgram } from '../program'
 
 // One person plans on the board, the other sees each step on a phone.
 
-const data = mkdtempSync(path.join(tmpdir(), 'projects-'))
 let program: Program
 let sara: Page
 let daniel: Page
 
 beforeAll(async () => {
-  program = await startProgram({ seed: 'small', data })
+  program = await startProgram()
   ;[sara, daniel] = await openPair(program)
 })
-afterAll(async () => {
-  await program?.close()
-  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => program?.close())
 
 const lane = (page: Page, name: string) => page.getByTestId(`project-list-${name}`)
 const card = (page: Page, name: string) => page.getByTestId(`project-task-${name}`)

@@ -1,27 +1,20 @@
-import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openPair, type Program, startProgram } from '../program'
 
 // One looks after the storefront, the other follows on a phone; then the first one's day, also without the service.
 
-const data = mkdtempSync(path.join(tmpdir(), 'showcase-'))
 let program: Program
 let sara: Page
 let daniel: Page
 
 beforeAll(async () => {
-  program = await startProgram({ seed: true, data })
+  program = await startProgram({ seed: true })
   ;[sara, daniel] = await openPair(program)
 })
-afterAll(async () => {
-  await program?.close()
-  rmSync(data, { recursive: true, force: true, maxRetries: 5 })
-})
+afterAll(() => program?.close())
 
 test('a new banner is seen by others once it is switched on, and shows its text', async () => {
   await daniel.getByTestId('tabs-showcase').click()
