@@ -52,7 +52,7 @@ export const stickerFromPlain = ({ content, packId, packAccessHash }: StickerArg
 
 // ---- Contents -----------------------------------------------------------------------------------------------------
 
-/** Null for a kind that can't be sent. */
+/** Undefined for a kind that can't be sent. */
 export function contentFromPlain(given: ContentArg | null | undefined): Content | undefined {
   if (!given) return undefined
   // Which members it has depends on who made it, so each is checked where it is read.
