@@ -38,7 +38,8 @@ export function useRun(peer: UiPeer, survey: Survey, all: readonly Sheet[]) {
   const [isBusy, setBusy] = useState(false)
   const unfinished = all.find((sheet) => sheet.senderId === Api.getUid() && isUnfinished(sheet))
   // What is answered on another device comes with the sheet.
-  const written = all.find(({ rid }) => rid === run?.rid)?.answers
+  const sheet = all.find(({ rid }) => rid === run?.rid)
+  const written = sheet?.answers
   const saved = useMemo(() => readAnswers(written ?? ''), [written])
   const answers = useMemo(() => ({ ...saved, ...given }), [saved, given])
   const latest = useRef({ run, answers })
@@ -52,6 +53,12 @@ export function useRun(peer: UiPeer, survey: Survey, all: readonly Sheet[]) {
     const left = Object.entries(given).filter(([question, answer]) => !equal(answer, saved[question]))
     if (left.length < Object.keys(given).length) hold(Object.fromEntries(left))
   }, [saved])
+
+  // It may be finished there, too.
+  const isOver = sheet !== undefined && !isUnfinished(sheet) && !isBusy
+  useEffect(() => {
+    if (isOver) setRun(null)
+  }, [isOver])
 
   const begin = async () => {
     if (unfinished) {
