@@ -14,6 +14,7 @@ import { openMessageSearch } from '../../conversation/search/search'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SearchIcon } from '../../kit/icons'
+import { useCreateGroup } from '../rail/use-create-group'
 import { FiltersBar } from './FiltersBar'
 import { NetworkHeader } from './NetworkHeader'
 import { RecentList } from './RecentList'
@@ -68,17 +69,7 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
         <RecentList rows={rows} open={open} networkName={parentName ?? ''} />
       </>
     )
-  if (!query)
-    return (
-      <EmptyScreen
-        text={intl.formatMessage({ id: 'sidebar.recents.empty.first' })}
-        action={
-          <Button variant="tonal" onPress={() => openModal('contacts')}>
-            {intl.formatMessage({ id: 'menu.contacts' })}
-          </Button>
-        }
-      />
-    )
+  if (!query) return <NoDialogs isInNetwork={parentId !== null} />
   if (search.isSearching) return <EmptyScreen isBusy />
   return (
     <>
@@ -88,6 +79,31 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
         text={intl.formatMessage({ id: search.isFailed ? 'common.simpleError' : 'sidebar.recents.noSearchResult' })}
       />
     </>
+  )
+}
+
+/** The ways to a first conversation. Those with contacts stand outside of networks. */
+function NoDialogs({ isInNetwork }: { isInNetwork: boolean }) {
+  const intl = useIntl()
+  const createGroup = useCreateGroup()
+  return (
+    <EmptyScreen
+      text={intl.formatMessage({ id: 'sidebar.recents.empty.first' })}
+      action={
+        <div className="flex flex-wrap justify-center gap-2">
+          {!isInNetwork && (
+            <Button variant="tonal" onPress={() => openModal('contacts')}>
+              {intl.formatMessage({ id: 'menu.contacts' })}
+            </Button>
+          )}
+          {createGroup && (
+            <Button variant="tonal" onPress={createGroup}>
+              {intl.formatMessage({ id: 'menu.createGroup' })}
+            </Button>
+          )}
+        </div>
+      }
+    />
   )
 }
 
