@@ -4,7 +4,7 @@ import { groupPeer, userPeer } from '../model/peer'
 import { displayName } from '../model/user'
 import { setLogHandler } from '../runtime/log'
 import { TestClock } from '../runtime/test-surroundings'
-import { AddUserRole, CreateGroup, DismissUserRole, EditAbout, EditGroupAbout, LoadFullGroups, LoadFullUsers } from '../schema'
+import { AddUserRole, CreateGroup, DismissUserRole, EditAbout, EditGroupAbout, LoadFullGroups, LoadFullUsers, LoadMembers } from '../schema'
 import type { Configuration } from './container/configuration'
 import { TestEngine } from './test-engine'
 
@@ -208,6 +208,11 @@ describe('two people', () => {
     const { groupPeer } = omid.group(group!.id)
     const own = () => daniel.modules.groups.get(group!.id)?.members.map(({ uid, isGuest }) => [uid, isGuest])
     omid.call(AddUserRole({ groupPeer, userPeer: users[0]!, isGuest: true }))
+    await clock.pass(1000)
+    gateway.failNext('BUSY', LoadMembers.header)
+    await daniel.wait(daniel.modules.groups.requestFullGroups([group!.id]))
+    expect(own()).toEqual([])
+    daniel.restart()
     await clock.pass(1000)
     await daniel.wait(daniel.modules.groups.requestFullGroups([group!.id]))
     expect(own()).toEqual([[uidOf(daniel), true]])

@@ -124,7 +124,7 @@ export class KnownGroups extends CoreModule {
 
   /** Loads members, rights and the rest, once for each group; unknown groups are left out. */
   async requestFullGroups(gids: readonly number[]): Promise<void> {
-    const wanted = new Set(gids.filter((gid) => this.get(gid) && !this.get(gid)?.full && !this.requested.has(gid)))
+    const wanted = new Set(gids.filter((gid) => this.get(gid) && !this.isComplete(gid) && !this.requested.has(gid)))
     if (wanted.size === 0) return
     for (const gid of wanted) this.requested.add(gid)
     try {
@@ -144,6 +144,12 @@ export class KnownGroups extends CoreModule {
     }
     // The next time these are wanted they are asked for again.
     for (const gid of wanted) this.requested.delete(gid)
+  }
+
+  private isComplete(gid: number): boolean {
+    const group = this.get(gid)
+    if (!group?.full) return false
+    return !group.isAsyncMembers || !group.isMember || group.members.some(({ uid }) => uid === this.modules.auth.myUid)
   }
 
   /** Large groups list nobody, but whether the own user is a guest there decides what they are offered. */
