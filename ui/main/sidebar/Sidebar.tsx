@@ -9,7 +9,7 @@ import { peerSearch } from '../../../app/chat/search'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { isOrganRoute, routeNetworkId, routeOrganId } from '../../../app/peers/routes'
-import { useStore } from '../../../app/state'
+import { useAppState, useStore } from '../../../app/state'
 import { openMessageSearch } from '../../conversation/search/search'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
@@ -86,6 +86,8 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
 function NoDialogs({ isInNetwork }: { isInNetwork: boolean }) {
   const intl = useIntl()
   const createGroup = useCreateGroup()
+  const category = useAppState(({ sidebar }) => (isInNetwork ? sidebar.networkCategory : sidebar.mainCategory))
+  if (category !== 'all') return <EmptyScreen text={intl.formatMessage({ id: 'mediaGird.nothingToShow' })} />
   return (
     <EmptyScreen
       text={intl.formatMessage({ id: 'sidebar.recents.empty.first' })}
