@@ -1,12 +1,14 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, test, vi } from 'vitest'
+import { FileTooLarge } from '../../../app/chat/upload'
 import { show } from '../testing'
 import { getFirstChar } from './Avatar'
 import { Button } from './Button'
 import { CommandMenu } from './CommandMenu'
 import { cx } from './cx'
 import { countFitting } from './DynamicLabels'
+import { Failure } from './Failure'
 import { ModalFrame } from './ModalFrame'
 import { Typography } from './Typography'
 
@@ -136,4 +138,12 @@ test('a menu runs the chosen command with its anchor and leaves out what is not 
   fireEvent.click(screen.getByText('Edit'))
   expect(run).toHaveBeenCalledExactlyOnceWith(anchor)
   expect(close).toHaveBeenCalled()
+})
+
+test.each([
+  ['refused', new Error('refused'), 'common.simpleError'],
+  ['too large', new FileTooLarge(), 'file.tooLarge'],
+])('what was not saved says why: %s', (_, error, text) => {
+  show(<Failure error={error} />)
+  expect(screen.getByRole('alert').textContent).toBe(text)
 })
