@@ -154,7 +154,7 @@ function SheetCard({ sheet, gid }: { sheet: Sheet; gid: number }) {
   const isPending = useIsPending(sheet.rid) || sheet.isNew
   const name = user?.completeName ?? ''
   return (
-    <div className="mx-auto h-[78px] max-w-3xl px-3 tablet:px-5">
+    <div className="mx-auto h-[4.875rem] max-w-3xl px-3 tablet:px-5">
       <button
         type="button"
         data-testid="exam-submission-card"

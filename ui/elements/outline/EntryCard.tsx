@@ -39,7 +39,7 @@ export function EntryCard({ entry, note, unseen = 0, onOpen, onEdit, onDelete, i
         isPending && 'opacity-60',
         isInside ? 'ms-8 tablet:ms-12' : '',
       )}
-      style={{ height: CARD_HEIGHT - 10 }}
+      style={{ height: `${(CARD_HEIGHT - 10) / 16}rem` }}
     >
       <button
         type="button"

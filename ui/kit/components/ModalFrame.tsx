@@ -114,7 +114,15 @@ export function ModalFrame({
           <ErrorBoundary>
             <OnceInFront dialog={dialog}>
               <Body className="flex min-h-0 flex-1 flex-col" {...(onSubmit && { onSubmit: submit, noValidate: true })}>
-                <div className={cx('relative flex min-h-0 flex-1 flex-col', !isBare && 'overflow-y-auto px-6 pt-3 pb-6')}>{children}</div>
+                {/* On a low window the content scrolls; what cuts off its own would otherwise be pressed flat first. */}
+                <div
+                  className={cx(
+                    'relative flex min-h-0 flex-1 flex-col',
+                    !isBare && 'overflow-y-auto px-6 pt-3 pb-6 [&>*:not(.min-h-0)]:shrink-0',
+                  )}
+                >
+                  {children}
+                </div>
                 {foot !== undefined
                   ? foot && <ModalFoot>{foot}</ModalFoot>
                   : submitTextId && (

@@ -1,10 +1,19 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { Tooltip as BaseTooltip, TooltipTrigger } from 'react-aria-components/Tooltip'
+import { flushSync } from 'react-dom'
 
 /** A short text that names the one focusable child while the pointer rests on it or the keyboard is there. */
 export function Tooltip({ text, children, delay = 600 }: { text: ReactNode; children: ReactNode; delay?: number }) {
+  const [isOpen, setOpen] = useState(false)
+  useEffect(() => {
+    if (!isOpen) return
+    // An open text would keep Escape to itself, and the dialog around it would need a second one.
+    const press = ({ key }: KeyboardEvent) => key === 'Escape' && flushSync(() => setOpen(false))
+    window.addEventListener('keydown', press, true)
+    return () => window.removeEventListener('keydown', press, true)
+  }, [isOpen])
   return (
-    <TooltipTrigger delay={delay} closeDelay={80}>
+    <TooltipTrigger delay={delay} closeDelay={80} isOpen={isOpen} onOpenChange={setOpen}>
       {children}
       <BaseTooltip
         offset={6}

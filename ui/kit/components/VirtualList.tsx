@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { textScale } from '../hooks/layout'
 import { cx } from './cx'
 
 /** Where each row begins, and at the end how high all are together. */
@@ -29,7 +30,7 @@ export interface VirtualListHandle {
 export interface VirtualListProps<Item> {
   items: readonly Item[]
   keyOf: (item: Item) => string | number
-  /** Height of a row in px: one for all, or by item. */
+  /** Height of a row in px at the usual size of text: one for all, or by item. */
   rowHeight: number | ((item: Item) => number)
   children: (item: Item, index: number) => ReactNode
   /** Stands above the rows and scrolls with them. */
@@ -65,7 +66,7 @@ export function VirtualList<Item>({
   const area = useRef<HTMLDivElement>(null)
   const list = useRef<HTMLDivElement>(null)
   const [[first, last], setRange] = useState<readonly [number, number]>([0, 20])
-  const heightOf = typeof rowHeight === 'number' ? () => rowHeight : (index: number) => rowHeight(items[index]!)
+  const heightOf = (index: number) => textScale() * (typeof rowHeight === 'number' ? rowHeight : rowHeight(items[index]!))
   // biome-ignore lint/correctness/useExhaustiveDependencies: a height depends on its item alone
   const starts = useMemo(() => startsOf(items.length, heightOf), [items, typeof rowHeight === 'number' ? rowHeight : 0])
   const latest = useRef({ starts, onEndReached, margin })

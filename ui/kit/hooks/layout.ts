@@ -10,6 +10,13 @@ const WIDTH_CLASSES = { xl: 1536, lg: 1200, md: 900, sm: 600, xs: 0 } as const
 const reached = <Name extends string>(steps: Record<Name, number>, width: number): Name =>
   (Object.keys(steps) as Name[]).find((name) => width >= steps[name])!
 
+let scale = 0
+/** How much larger than usual this person's browser writes: rows whose height is given in px must grow with their text. */
+export function textScale(): number {
+  scale ||= Math.max(1, (Number.parseFloat(getComputedStyle(document.documentElement).fontSize) || 16) / 16)
+  return scale
+}
+
 const onResize = (listener: () => void) => {
   window.addEventListener('resize', listener)
   return () => window.removeEventListener('resize', listener)

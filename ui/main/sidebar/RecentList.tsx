@@ -2,7 +2,7 @@ import { type KeyboardEvent, memo, type PointerEvent, useEffect, useId, useMemo,
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { useStore } from '../../../app/state'
-import { matchesMedia } from '../../kit/hooks/layout'
+import { matchesMedia, textScale } from '../../kit/hooks/layout'
 import { openMenu } from '../menus/menu'
 import { DialogRow } from './DialogRow'
 import { dialogCommands } from './dialog-commands'
@@ -20,7 +20,7 @@ export function RecentList({ rows, open, networkName }: { rows: readonly Row[]; 
   const intl = useIntl()
   const id = useId()
   const list = useRef<HTMLDivElement>(null)
-  const heights = useMemo(() => rows.map(rowHeight), [rows])
+  const heights = useMemo(() => rows.map((row) => textScale() * rowHeight(row)), [rows])
   const view = useRowWindow(list, heights)
   const { pathname } = useLocation()
   const selected = useStore(SelectionStore)

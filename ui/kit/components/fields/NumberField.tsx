@@ -40,7 +40,8 @@ const isCounted = (character: string) => /[\d.]/.test(latinDigits(character))
  * interface, and hands out a text of Latin digits, which no length can round.
  */
 export function NumberField({ groupBy, decimals, maxLength, autoComplete = 'off', unit, start, ref, ...props }: NumberFieldProps) {
-  const { frame, control, leave, isInvalid } = useField(props)
+  // Of several numbers below one label, each is called by its unit.
+  const { frame, control, leave, isInvalid } = useField({ ...(typeof unit === 'string' && { 'aria-label': unit }), ...props })
   const input = useRef<HTMLInputElement>(null)
   // Digits before the caret: the groups around it may change with each key.
   const caret = useRef<number | null>(null)

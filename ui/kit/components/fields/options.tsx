@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { ListBox, ListBoxItem } from 'react-aria-components/ListBox'
 import { ListLayout, Virtualizer } from 'react-aria-components/Virtualizer'
+import { textScale } from '../../hooks/layout'
 import { CheckIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
@@ -22,7 +23,7 @@ export const POPOVER =
 /** Longer lists are drawn only where they are in sight. In a short one the keyboard reaches the chosen option wherever it stands. */
 const SHORT = 100
 
-const rowHeight = (options: readonly Option<OptionId>[]) => (options.some(({ description }) => description) ? 52 : 40)
+const rowHeight = (options: readonly Option<OptionId>[]) => textScale() * (options.some(({ description }) => description) ? 52 : 40)
 
 /** The open list of a choice. */
 export function OptionList<Id extends OptionId>({

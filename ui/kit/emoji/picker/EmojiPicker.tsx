@@ -6,6 +6,7 @@ import '../../../../app/frame/ui'
 import { cx } from '../../components/cx'
 import { EmptyScreen } from '../../components/EmptyScreen'
 import { VirtualList, type VirtualListHandle } from '../../components/VirtualList'
+import { textScale } from '../../hooks/layout'
 import * as icons from '../../icons'
 import { useKitTexts } from '../../texts'
 import { loadCatalogue, loadedCatalogue } from '../catalogue'
@@ -88,7 +89,7 @@ function Catalogue({ data, onSelect, className }: EmojiPickerProps & { data: Emo
   const [active, setActive] = useState(0)
   useLayoutEffect(() => {
     const element = area.current!
-    const measure = () => setPerRow(Math.max(4, Math.floor((element.clientWidth - 28) / (CELL + 2))))
+    const measure = () => setPerRow(Math.max(4, Math.floor((element.clientWidth - 28) / (textScale() * CELL + 2))))
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(element)
@@ -99,7 +100,7 @@ function Catalogue({ data, onSelect, className }: EmojiPickerProps & { data: Emo
     let top = 0
     const tops = parts.map((part) => {
       const start = top
-      for (const row of part) top += heightOf(row)
+      for (const row of part) top += textScale() * heightOf(row)
       return start
     })
     return { rows: parts.flat(), tops }
@@ -179,7 +180,7 @@ const EmojiRow = memo(function EmojiRow({
   onSelect: EmojiPickerProps['onSelect']
 }) {
   return (
-    <div className="grid justify-between px-2" style={{ gridTemplateColumns: `repeat(${perRow}, ${CELL}px)` }}>
+    <div className="grid justify-between px-2" style={{ gridTemplateColumns: `repeat(${perRow}, ${CELL / 16}rem)` }}>
       {emojis.map((emoji) => (
         <EmojiButton key={emoji.id} emoji={emoji} onClick={onSelect} tabIndex={-1} />
       ))}
