@@ -11,6 +11,8 @@ import { resizeImageThumb } from './pictures'
 const DELETE_WITHIN_MS = 5000
 /** Set while databases are being deleted: a page that is closed meanwhile finishes it at its next start. */
 const WIPING = 'tech_wiping'
+/** Where the interface notes which conversations its databases hold. */
+const LOADED = 'dialogs-status-data'
 
 /** The page around the engine. */
 export function pageSurroundings(): Surroundings & { finishWipe(): Promise<void> } {
@@ -22,7 +24,10 @@ export function pageSurroundings(): Surroundings & { finishWipe(): Promise<void>
     } catch (failure) {
       logWarning('Storage', String(failure))
     }
-    if (await deleteAll()) storage.removeItem(WIPING)
+    const isDone = await deleteAll()
+    // Last, since the page may write it meanwhile: conversations that count as loaded would stay empty for good.
+    storage.removeItem(LOADED)
+    if (isDone) storage.removeItem(WIPING)
   }
   return {
     surroundings: basics,

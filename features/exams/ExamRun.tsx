@@ -56,7 +56,8 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   const keep = (next: readonly ExamAnswer[]) => {
     latest.current.given = next
     setGiven(next)
-    writeStored(draftKey(rid), JSON.stringify(next))
+    if (next.length > 0) writeStored(draftKey(rid), JSON.stringify(next))
+    else removeStored(draftKey(rid))
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever the sheet has changed
   useEffect(() => {
