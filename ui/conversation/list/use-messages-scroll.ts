@@ -10,6 +10,8 @@ import { type ListWindow, newerWindow, newestWindow, olderWindow, rangeOf, windo
 const MARKED_FOR = 500
 /** After a failed load, the next scroll tries again, but not at once. */
 const ASK_AGAIN = 3000
+/** Most messages are here sooner, and need no sign that they are looked for. */
+const SAY_AFTER = 300
 /** Room above a message that was jumped to, so that it doesn't cling to the edge. */
 const SPACE = 12
 
@@ -178,8 +180,9 @@ export function useMessagesScroll(
   const toMessage = useCallback(
     async (rid: string) => {
       wanted.current = rid
-      setSeeking(true)
+      const showing = setTimeout(() => wanted.current === rid && setSeeking(true), SAY_AFTER)
       const isFound = await seek(chat, rid, () => wanted.current === rid)
+      clearTimeout(showing)
       // Another one may be wanted by now.
       if (wanted.current === null || wanted.current === rid) setSeeking(false)
       if (!isFound) return
