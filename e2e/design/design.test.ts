@@ -87,6 +87,27 @@ test('a dialog, its list and its way out work from the keyboard alone', async ()
   await page.close()
 })
 
+test('on a low window a dialog scrolls, and nothing in it or in a calendar is cut off', async () => {
+  const page = await open('page=dialogs&open=long&language=ar', 880)
+  await page.setViewportSize({ width: 880, height: 420 })
+  const framed = page.getByTestId('framed')
+  await framed.waitFor()
+  expect(await framed.evaluate((box) => box.scrollHeight - box.clientHeight)).toBeLessThanOrEqual(0)
+
+  await page.goto(addressOf('page=fields&language=ar'))
+  await page
+    .getByRole('button', { name: /التقويم/ })
+    .first()
+    .click()
+  const last = page.getByRole('dialog').getByRole('button').last()
+  await last.scrollIntoViewIfNeeded()
+  const below = await last.evaluate(
+    (button) => button.getBoundingClientRect().bottom - button.closest('[role=dialog]')!.parentElement!.getBoundingClientRect().bottom,
+  )
+  expect(below).toBeLessThanOrEqual(0)
+  await page.close()
+})
+
 test('choosing an emoji leaves the focus where the person writes', async () => {
   const page = await open('page=emoji&language=en', 1280)
   const smiley = page.locator('.EmojiPicker-main .EmojiButton').first()

@@ -62,6 +62,9 @@ export default function Dialogs() {
         />
       </ModalFrame>
       <ModalFrame isOpen={open === 'long'} onClose={close} width="sm" title="حریم خصوصی" backHandler={close}>
+        <div className="mb-3 overflow-hidden rounded-lg border border-field p-3" data-testid="framed">
+          <Typography variant="body2">آخرین تغییر: دیروز</Typography>
+        </div>
         {Array.from({ length: 30 }, (_, index) => (
           <Typography key={index} paragraph variant="body2">
             ما فقط چیزهایی را نگه می‌داریم که برای رساندن پیام‌های شما لازم است.
