@@ -4,7 +4,7 @@ import { itemOf } from '../messages/item'
 import type { MessageRow } from '../messages/message'
 import { groupPeer, type UiPeer } from '../peers/peer'
 import { follow, followEach, type Store, useStore } from '../state'
-import { type Database, isStorageError, openDatabase } from '../storage/database'
+import { type Database, isStorageError, openDatabase, reopenDatabase } from '../storage/database'
 import type { Feature, FeatureAction, FeatureCode, ItemEvent } from './feature'
 import { featureOf } from './registry'
 
@@ -63,6 +63,7 @@ class GroupItems {
   private async fallBehind(error: unknown): Promise<void> {
     console.error(`The items of group ${this.peer.id} have fallen behind`, error)
     this.isBehind = true // also where the mark can't be taken away now
+    reopenDatabase(String(this.peer.id))
     clearTimeout(this.retry)
     this.retry = setTimeout(() => void this.catchUp(), RETRY_AFTER)
     await this.marks.filled.clear().catch(() => {})
@@ -163,7 +164,14 @@ class GroupItems {
   }
 
   /** What the tables hold once everything that came until now is in them. */
-  readNow = (): Promise<object | null> => this.turn(() => this.read())
+  async readNow(): Promise<object | null> {
+    try {
+      return await this.turn(() => this.read())
+    } catch (error) {
+      await this.fallBehind(error)
+      return this.turn(() => this.read())
+    }
+  }
 
   private deliver(state: object | null): void {
     this.state = state

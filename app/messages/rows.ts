@@ -1,12 +1,14 @@
 import type { Table } from 'dexie'
 import { tell } from '../notices'
-import { type Database, isOutOfRoom, openDatabase } from '../storage/database'
+import { type Database, isOutOfRoom, openDatabase, reopenDatabase } from '../storage/database'
 import type { MessageRow } from './message'
 
 // Every index makes each write slower, so there are only those that something is looked up by.
 const TABLES = { messages: '&rid, date, parentId, quotedMessage.messageId' }
 
 const RETRY_AFTER = 30_000
+/** Going backwards the database hands out one row after the other, which takes ten times as long with many. */
+const FEW = 200
 
 const byDate = (a: MessageRow, b: MessageRow) => a.date - b.date || (a.rid < b.rid ? -1 : 1)
 
@@ -86,6 +88,7 @@ export class MessageRows {
   private fail(error: unknown): void {
     console.error(`The messages of ${this.name} can't be stored`, error)
     tell(isOutOfRoom(error) ? 'storage.full' : 'storage.broken')
+    reopenDatabase(this.name)
     this.retryAt = Date.now() + RETRY_AFTER
     clearTimeout(this.retry)
     this.retry = setTimeout(() => {
@@ -111,11 +114,17 @@ export class MessageRows {
 
   /** The newest messages, oldest first; all without a count. */
   async newest(count = Number.POSITIVE_INFINITY): Promise<MessageRow[]> {
-    const stored = await this.read(
-      async (table) =>
-        Number.isFinite(count) ? (await table.orderBy('date').reverse().limit(count).toArray()).reverse() : table.orderBy('date').toArray(),
-      [],
-    )
+    const stored = await this.read(async (table) => {
+      if (count <= FEW) return (await table.orderBy('date').reverse().limit(count).toArray()).reverse()
+      const first = Number.isFinite(count)
+        ? await table
+            .orderBy('date')
+            .reverse()
+            .offset(count - 1)
+            .first()
+        : undefined
+      return first ? table.where('date').aboveOrEqual(first.date).toArray() : table.orderBy('date').toArray()
+    }, [])
     const rows = this.merge(stored)
     return rows.length > count ? rows.slice(-count) : rows
   }

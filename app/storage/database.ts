@@ -47,6 +47,9 @@ export function openDatabase<Rows>(schema: Schema, name: string): Database<Rows>
   return database as unknown as Database<Rows>
 }
 
+/** What the opening of a failing device left undone, such as a new table, is done when the database is next used. */
+export const reopenDatabase = (name: string): void => opened.get(name)?.dexie.close({ disableAutoOpen: false })
+
 /** Closes every database, so that all can be deleted. The page is loaded again afterwards. */
 export function closeDatabases(): void {
   for (const { dexie } of opened.values()) dexie.close()
