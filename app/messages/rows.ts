@@ -7,8 +7,6 @@ import type { MessageRow } from './message'
 const TABLES = { messages: '&rid, date, parentId, quotedMessage.messageId' }
 
 const RETRY_AFTER = 30_000
-/** Going backwards the database hands out one row after the other, which takes ten times as long with many. */
-const FEW = 200
 
 const byDate = (a: MessageRow, b: MessageRow) => a.date - b.date || (a.rid < b.rid ? -1 : 1)
 
@@ -114,17 +112,11 @@ export class MessageRows {
 
   /** The newest messages, oldest first; all without a count. */
   async newest(count = Number.POSITIVE_INFINITY): Promise<MessageRow[]> {
-    const stored = await this.read(async (table) => {
-      if (count <= FEW) return (await table.orderBy('date').reverse().limit(count).toArray()).reverse()
-      const first = Number.isFinite(count)
-        ? await table
-            .orderBy('date')
-            .reverse()
-            .offset(count - 1)
-            .first()
-        : undefined
-      return first ? table.where('date').aboveOrEqual(first.date).toArray() : table.orderBy('date').toArray()
-    }, [])
+    const stored = await this.read(
+      async (table) =>
+        Number.isFinite(count) ? (await table.orderBy('date').reverse().limit(count).toArray()).reverse() : table.orderBy('date').toArray(),
+      [],
+    )
     const rows = this.merge(stored)
     return rows.length > count ? rows.slice(-count) : rows
   }
