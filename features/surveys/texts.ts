@@ -13,7 +13,7 @@ const TEXTS = {
   yesNoAmount: ['بله / خیر', 'Yes/no questions', 'أسئلة نعم / لا', 'Evet / hayır soruları'],
   textAmount: ['سؤال‌های تشریحی', 'Descriptive questions', 'أسئلة مقالية', 'Açık uçlu sorular'],
   start: ['شروع', 'Start', 'ابدأ', 'Başla'],
-  resume: ['ادامه نظرسنجی', 'Resume survey', 'متابعة الاستبيان', 'Ankete devam et'],
+  resume: ['ادامهٔ نظرسنجی', 'Resume survey', 'متابعة الاستبيان', 'Ankete devam et'],
   exceeded: [
     'امکان ارسال نظرسنجی جدید برای شما مقدور نیست',
     'Submissions limit has been exceeded',

@@ -4,6 +4,7 @@ import { openModal } from '../../../app/modals'
 import { useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { IconButton } from '../../kit/components/IconButton'
+import { useEscape } from '../../kit/hooks/escape'
 import { CloseIcon, DeleteIcon, ForwardIcon } from '../../kit/icons'
 import { useChat } from '../chat-context'
 import { HEADER } from './DialogHeader'
@@ -16,6 +17,7 @@ export function SelectionFace({ type }: { type: string | undefined }) {
   const chat = useChat()
   const selected = useSelected(chat.messages, (state) => state.selected)
   const text = (id: string) => intl.formatMessage({ id })
+  useEscape(chat.clearSelected)
   // Items of a group live in its tables; there each is deleted by its own view.
   const canChange = type === 'workgroup' || !selected.some(isItem)
   return (

@@ -34,9 +34,8 @@ export function GroupMembersList({ group, header, onClose }: { group: JsGroup; h
   const [menu, setMenu] = useState<{ member: JsGroupMember; anchor: MenuAnchor } | null>(null)
   const go = useNavigateKeepSearch()
 
-  const openMenu = (member: JsGroupMember, anchor: MenuAnchor) => {
-    if (memberCommands(group, member).length > 0) setMenu({ member, anchor })
-  }
+  // A menu in which nothing can be chosen isn't offered: so it is for the owner, and for oneself.
+  const hasMenu = (member: JsGroupMember) => memberCommands(group, member).some(({ isDisabled }) => !isDisabled)
   return (
     <>
       <VirtualList
@@ -118,7 +117,7 @@ export function GroupMembersList({ group, header, onClose }: { group: JsGroup; h
               onClose()
               go(`/im/${member.peerInfo.peer.key}`)
             }}
-            onMenu={(anchor) => openMenu(member, anchor)}
+            onMenu={hasMenu(member) ? (anchor) => setMenu({ member, anchor }) : null}
           />
         )}
       </VirtualList>
@@ -141,7 +140,7 @@ function GroupMemberRow({
   group: JsGroup
   member: JsGroupMember
   onOpen: () => void
-  onMenu: (anchor: MenuAnchor) => void
+  onMenu: ((anchor: MenuAnchor) => void) | null
 }) {
   const kit = useKitTexts()
   const intl = useIntl()
@@ -154,7 +153,7 @@ function GroupMemberRow({
     <div
       onContextMenu={(event) => {
         event.preventDefault()
-        onMenu({ x: event.clientX, y: event.clientY })
+        onMenu?.({ x: event.clientX, y: event.clientY })
       }}
       className="mx-3 flex h-full items-center rounded-xl pe-1 transition-colors hover:bg-background-backgroundLight"
     >
@@ -185,10 +184,13 @@ function GroupMemberRow({
         )}
         {isGuest && <EyeIcon color="disabled" className="w-5 shrink-0" />}
       </button>
-      {group.canEditAdmins && (
+      {onMenu ? (
         <IconButton size="small" color="secondary" aria-label={kit('more')} aria-haspopup="menu" onPress={(event) => onMenu(event.target)}>
           <MoreVerticalIcon fontSize="small" />
         </IconButton>
+      ) : (
+        // The marks of all members stand below each other.
+        group.canEditAdmins && <span className="w-9 shrink-0" />
       )}
     </div>
   )

@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { useStore } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { IconButton } from '../../kit/components/IconButton'
+import { useEscape } from '../../kit/hooks/escape'
 import { CloseIcon, DeleteIcon } from '../../kit/icons'
 import { confirmDeletion } from './dialog-commands'
 import { clearSelected, SelectionStore } from './selection'
@@ -11,17 +12,8 @@ import { clearSelected, SelectionStore } from './selection'
 export function SelectionBar() {
   const intl = useIntl()
   const selected = useStore(SelectionStore)
-  useEffect(() => {
-    // On the way down, since focused buttons keep their keys; what lies above the list closes first.
-    const onKey = ({ key }: KeyboardEvent) => {
-      if (key === 'Escape' && !document.querySelector('[role="dialog"], [role="menu"]')) clearSelected()
-    }
-    addEventListener('keydown', onKey, true)
-    return () => {
-      removeEventListener('keydown', onKey, true)
-      clearSelected()
-    }
-  }, [])
+  useEscape(clearSelected)
+  useEffect(() => clearSelected, [])
   return (
     <div className="flex h-16 shrink-0 animate-[fade-in_120ms] items-center gap-2 px-3" data-testid="selection-bar">
       <IconButton aria-label={intl.formatMessage({ id: 'button.cancel' })} onPress={clearSelected}>

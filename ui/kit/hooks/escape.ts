@@ -1,0 +1,15 @@
+import { useEffect, useRef } from 'react'
+
+/** Escape ends what the caller shows on the page itself; a dialog or menu above it closes first. */
+export function useEscape(end: () => void): void {
+  const latest = useRef(end)
+  latest.current = end
+  useEffect(() => {
+    // On the way down, since focused buttons keep their keys.
+    const onKey = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape' && !document.querySelector('[role="dialog"], [role="alertdialog"], [role="menu"]')) latest.current()
+    }
+    addEventListener('keydown', onKey, true)
+    return () => removeEventListener('keydown', onKey, true)
+  }, [])
+}
