@@ -75,7 +75,11 @@ export class KnownGroups extends CoreModule {
     if (update.$ !== 'GroupVerifiedInfoChanged') {
       this.modules.conductor.notifyEvent(groupPeer(gid), { kind: 'groupchange', group: next })
     }
-    if (update.$ === 'GroupMemberChanged' && update.isMember) void this.onJoined(group)
+    if (update.$ === 'GroupMemberChanged' && update.isMember) {
+      void this.onJoined(group)
+      // Nor was anything told that was written or deleted there meanwhile, so its history begins anew.
+      if (!group.isMember) await this.modules.messages.history(groupPeer(gid)).ask({ type: 'Reset' })
+    }
     if (isShown) await this.modules.messages.onGroupChanged(next)
   }
 

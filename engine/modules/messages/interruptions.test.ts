@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
-import { type Peer, userPeer } from '../../model/peer'
+import { groupPeer, type Peer, userPeer } from '../../model/peer'
 import type { ApiUpdateBox } from '../../runtime/net/broker'
 import { testSurroundings } from '../../runtime/test-surroundings'
 import { UpdatesModule } from '../../runtime/updates/module'
@@ -144,6 +144,28 @@ test('the deletion of a message that never went out is told again, where the int
   sara.restart()
   await pass(5000)
   expect(sara.kinds()).not.toContain('messagedelete')
+})
+
+test.each(['GROUP', 'PROJECT'] as const)('whoever comes back to a %s has what was written there meanwhile', async (type) => {
+  const { sara, daniel } = await here.pair()
+  const gid = await sara.engine.wait(sara.modules.groups.createGroup('Office', [daniel.uid], type))
+  const office = groupPeer(gid)
+  const say = async (text: string) => {
+    sara.modules.messages.sendMessage(office, text, null)
+    await pass()
+  }
+  const loadAll = async (person: Person) => {
+    person.modules.messages.loadMoreHistory(office, { mode: type === 'GROUP' ? 'BACKWARD' : 'FORWARD' }, true, 1n)
+    await pass(3000)
+  }
+  await say('before')
+  await loadAll(daniel)
+  await sara.engine.wait(sara.modules.groups.kickMember(gid, daniel.uid))
+  await say('meanwhile')
+  await sara.engine.wait(sara.modules.groups.inviteMember(gid, daniel.uid))
+  await say('after')
+  await loadAll(daniel)
+  expect(shown(daniel, office).filter((text) => !text.startsWith('service'))).toEqual(['before', 'meanwhile', 'after'])
 })
 
 test('with a clock that is slow, what is on its way still stands last', async () => {

@@ -63,11 +63,11 @@ function applyToChat(modules: Modules, peer: Peer, update: ChatUpdate): unknown 
       return onSeen(modules, peer, update.rids, update.updateDate, true)
     case 'ChatDelete':
       empty(modules, peer, 'remove')
-      return modules.messages.history(peer).send({ type: 'Reset' })
+      return modules.messages.history(peer).ask({ type: 'Reset' })
     case 'ChatClear':
       return empty(modules, peer, 'clear')
     case 'ChatDropCache':
-      return modules.messages.history(peer).send({ type: 'Reset' })
+      return modules.messages.history(peer).ask({ type: 'Reset' })
     case 'MessageDelete':
       return onMessagesDeleted(modules, peer, update.rids, update.dates.map(Number))
     case 'MessageArchive':
