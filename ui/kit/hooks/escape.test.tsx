@@ -3,24 +3,25 @@ import { fireEvent, render } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { useEscape } from './escape'
 
+function Selection({ end, hasDialog }: { end: () => void; hasDialog: boolean }) {
+  useEscape(end)
+  return (
+    <>
+      <button type="button" onKeyDown={(event) => event.stopPropagation()}>
+        keeps its keys
+      </button>
+      {hasDialog && <div role="dialog" />}
+    </>
+  )
+}
+
 test('Escape ends what is on the page, but a dialog above it first', () => {
   const end = vi.fn()
-  const Selection = ({ hasDialog }: { hasDialog: boolean }) => {
-    useEscape(end)
-    return (
-      <>
-        <button type="button" onKeyDown={(event) => event.stopPropagation()}>
-          keeps its keys
-        </button>
-        {hasDialog && <div role="dialog" />}
-      </>
-    )
-  }
-  const { container, rerender, unmount } = render(<Selection hasDialog />)
+  const { container, rerender, unmount } = render(<Selection end={end} hasDialog />)
   const button = container.querySelector('button')!
   fireEvent.keyDown(button, { key: 'Escape' })
   expect(end).not.toHaveBeenCalled()
-  rerender(<Selection hasDialog={false} />)
+  rerender(<Selection end={end} hasDialog={false} />)
   fireEvent.keyDown(button, { key: 'a' })
   fireEvent.keyDown(button, { key: 'Escape' })
   expect(end).toHaveBeenCalledTimes(1)
