@@ -25,6 +25,9 @@ export class Chats {
   private readonly gone = new Set<bigint>()
   /** Told as new since the start, so that a message told twice counts once. */
   private readonly told = new Set<bigint>()
+  /** The service's numbers: of own messages by their ids, and of this device's emptyings under way, by conversation. */
+  private readonly confirmed = new Map<bigint, number>()
+  private readonly emptying = new Map<bigint, number[]>()
   /** The last change of each message, and the last emptying of each conversation, numbered since the start. */
   private readonly changes = new Map<bigint, number>()
   lastChange = 0
@@ -62,6 +65,21 @@ export class Chats {
   noteTold(messages: readonly Pick<Message, 'rid'>[]): void {
     for (const { rid } of messages) this.told.add(rid)
   }
+  /** An own message counts as sent before its number's turn has come, so an earlier emptying may find it here. */
+  noteConfirmed(rid: bigint, seq: number): void {
+    this.confirmed.set(rid, seq)
+  }
+  /** The number under which this device empties the conversation. */
+  noteEmptying(peer: Peer, seq: number): void {
+    this.emptying.set(uniqueId(peer), [...(this.emptying.get(uniqueId(peer)) ?? []), seq])
+  }
+  /** What the first of these leaves here; those of other devices leave nothing. */
+  takeSentAfterEmptying(peer: Peer): Message[] {
+    const seq = this.emptying.get(uniqueId(peer))?.shift()
+    if (seq === undefined) return []
+    return this.list(peer).ordered.filter((message) => isOnServer(message) && (this.confirmed.get(message.rid) ?? 0) > seq)
+  }
+
   /** The service empties the conversation: what it tells of it from here on is new. */
   forgetTold(peer: Peer): void {
     for (const rid of this.list(peer).all.keys()) this.told.delete(rid)

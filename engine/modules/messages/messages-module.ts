@@ -193,15 +193,19 @@ export class MessagesModule extends CoreModule {
 
   // ---- Whole conversations
 
-  // Ahead of what waits, as the messages that are written right after it are confirmed: they must not go with it.
   async deleteChat(peer: Peer): Promise<void> {
-    await this.emptied(await this.request(api.DeleteChat({ peer: this.outPeer(peer) })), updates.ChatDelete({ peer: peerToApi(peer) }))
+    await this.emptied(
+      peer,
+      await this.request(api.DeleteChat({ peer: this.outPeer(peer) })),
+      updates.ChatDelete({ peer: peerToApi(peer) }),
+    )
   }
   async clearChat(peer: Peer): Promise<void> {
-    await this.emptied(await this.request(api.ClearChat({ peer: this.outPeer(peer) })), updates.ChatClear({ peer: peerToApi(peer) }))
+    await this.emptied(peer, await this.request(api.ClearChat({ peer: this.outPeer(peer) })), updates.ChatClear({ peer: peerToApi(peer) }))
   }
-  private async emptied(answer: Of<typeof api.ClearChat.answer>, update: Update): Promise<void> {
-    await this.modules.updates.applyAhead({ ...answer, date: 0 }, update, true)
+  private async emptied(peer: Peer, answer: Of<typeof api.ClearChat.answer>, update: Update): Promise<void> {
+    this.chats.noteEmptying(peer, answer.seq)
+    await this.applied(answer, update)
   }
   async archiveChat(peer: Peer): Promise<void> {
     await this.request(api.ArchiveChat({ peer: this.outPeer(peer) }))

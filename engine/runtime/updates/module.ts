@@ -52,12 +52,9 @@ export class UpdatesModule extends CoreModule {
     await this.waitForSeq(seq)
   }
 
-  /**
-   * Applies a change that this client caused itself at once, whatever waits before it; its number only has to count as done. `isOnce`: it
-   * would do harm after a difference that has brought it.
-   */
-  async applyAhead({ seq, state, date }: { seq: number; state: Uint8Array; date: number }, update: Update, isOnce = false): Promise<void> {
-    await this.sequence.ask({ type: 'ApplyNow', update, ...(isOnce && { seq }) })
+  /** Applies a change that this client caused itself at once, whatever waits before it; its number only has to count as done. */
+  async applyAhead({ seq, state, date }: { seq: number; state: Uint8Array; date: number }, update: Update): Promise<void> {
+    await this.sequence.ask({ type: 'ApplyNow', update })
     this.onUpdateReceived(SeqUpdate({ seq, state, updateHeader: updates.EmptyUpdate.header, update: new Uint8Array(), date }))
   }
 

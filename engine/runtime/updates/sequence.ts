@@ -24,8 +24,8 @@ export type SequenceMessage =
   | { readonly type: 'Box'; readonly box: Box }
   /** What is known may be old: the difference has to be loaded. */
   | { readonly type: 'Invalidate' }
-  /** Applies an update between two others. With a number it is left out when a difference has brought that already. */
-  | { readonly type: 'ApplyNow'; readonly update: Update; readonly seq?: number }
+  /** Applies an update between two others, whatever their numbers. */
+  | { readonly type: 'ApplyNow'; readonly update: Update }
   /** Answered when everything up to this number is applied. */
   | { readonly type: 'WaitFor'; readonly seq: number }
 
@@ -39,7 +39,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
   private state: Uint8Array | null = null
   /** Boxes that wait for their turn, lowest first; of one number the first to arrive. */
   private waiting: Box[] = []
-  private readonly immediate: { update: Update; seq?: number | undefined; done: () => void; failed: (failure: unknown) => void }[] = []
+  private readonly immediate: { update: Update; done: () => void; failed: (failure: unknown) => void }[] = []
   private readonly waiters: { seq: number; done: () => void }[] = []
   /** The difference is due: now, or when the timer says so. */
   private mustLoad = false
@@ -67,7 +67,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
         return this.invalidate()
       case 'ApplyNow':
         return new Promise<void>((done, failed) => {
-          this.immediate.push({ update: message.update, seq: message.seq, done, failed })
+          this.immediate.push({ update: message.update, done, failed })
           this.work()
         })
       case 'WaitFor':
@@ -105,8 +105,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     this.working = true
     for (;;) {
       const now = this.immediate.shift()
-      if (now?.seq !== undefined && now.seq <= this.seq) now.done()
-      else if (now) await this.turn(applyUpdate(this.modules, now.update)).then(now.done, now.failed)
+      if (now) await this.turn(applyUpdate(this.modules, now.update)).then(now.done, now.failed)
       else if (this.mustLoad && !this.timer) await this.load()
       else {
         const box = this.next()

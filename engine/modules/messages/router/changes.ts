@@ -80,6 +80,7 @@ export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | '
   const { chats, dialogs } = modules.messages
   chats.noteChange([uniqueId(peer)])
   const waiting = chats.list(peer).ordered.filter(({ messageState }) => messageState === 'PENDING')
+  const later = dialog === 'keep' ? [] : chats.takeSentAfterEmptying(peer)
   if (dialog !== 'keep') chats.forgetTold(peer)
   chats.clear(peer)
   // Once the service has said so, there is nothing left to load or to read: what others delete of it later counts no more.
@@ -90,5 +91,10 @@ export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | '
   modules.conductor.notifyEvent(peer, { kind: 'dialogdelete' })
   if (dialog === 'clear') dialogs.clear(peer)
   if (dialog === 'remove') dialogs.remove(peer)
+  if (later[0]) {
+    chats.put(peer, later)
+    modules.conductor.notifyEvent(peer, { kind: 'messagereceive', messages: later })
+    dialogs.onMessage(peer, later[0])
+  }
   for (const message of waiting.toReversed()) onOutgoingMessage(modules, peer, message)
 }
