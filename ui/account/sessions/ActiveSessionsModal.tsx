@@ -25,6 +25,7 @@ export default function ActiveSessionsModal({ isOpen, onClose }: DialogProps<'ac
         color="error"
         fullWidth
         isBusy={isLoading && sessions.length > 0}
+        disabled={!sessions.some(({ holder }) => holder !== 'THIS_DEVICE')}
         onPress={() => void terminateAllSessions()}
         data-testid="close-all-sessions"
       >
