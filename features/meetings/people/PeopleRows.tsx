@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { Fragment, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { capital } from '../../../app/texts'
 import { CommandMenu } from '../../../ui/kit/components/CommandMenu'
@@ -61,9 +61,11 @@ function Who({ person, isGroupAdmin, hasRole }: { person: Attendee; isGroupAdmin
       {line.length > 0 && (
         <span className="truncate text-typo-secondary text-xs leading-4 first-letter:uppercase">
           {line.map((part, index) => (
-            <bdi key={index} className={cx(index > 0 && "before:content-['_·_']")}>
-              {part}
-            </bdi>
+            <Fragment key={index}>
+              {/* Outside, or it would follow a number that is written from left to right. */}
+              {index > 0 && ' · '}
+              <bdi>{part}</bdi>
+            </Fragment>
           ))}
         </span>
       )}
