@@ -26,7 +26,11 @@ function Nothing() {
   const intl = useIntl()
   return (
     <div className="flex h-full flex-col" data-testid="showcase-empty">
-      <EmptyScreen picture={<AppsIcon className="w-16" />} text={<Capital>{intl.formatMessage({ id: 'showcase.title' })}</Capital>} />
+      <EmptyScreen
+        picture={<AppsIcon className="w-16" />}
+        title={<Capital>{intl.formatMessage({ id: 'showcase.title' })}</Capital>}
+        text={intl.formatMessage({ id: 'mediaGird.nothingToShow' })}
+      />
     </div>
   )
 }
