@@ -78,7 +78,7 @@ export function MessageList({
   return (
     <>
       {!isThread && <SearchPanel onOpen={scroll.toMessage} />}
-      {group && !isThread && <PinnedMessageBar peer={peer} group={group} onOpen={scroll.toMessage} />}
+      {group && !isThread && <PinnedMessageBar peer={peer} group={group} messages={messages} onOpen={scroll.toMessage} />}
       <Wallpaper>
         <div
           ref={scroll.frame}

@@ -4,6 +4,7 @@ import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { parseJson } from '../../../api/exact-json'
 import type { UiContent } from '../../../app/messages/content'
+import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { setting } from '../../../app/peers/group'
@@ -39,15 +40,33 @@ const usePinned = (peer: UiPeer, pinned: Pinned | null, enabled: boolean) =>
     queryKey: ['pinned message', peer.key, pinned?.rid],
     queryFn: () => Api.loadPinnedMessage(peer, pinned!.rid, pinned!.date),
     enabled,
+    // It may have been changed or deleted since.
+    staleTime: 0,
   })
 
 /** The message that a group keeps in view. A press leads to it. */
-export function PinnedMessageBar({ peer, group, onOpen }: { peer: UiPeer; group: JsGroup | null; onOpen: (rid: string) => void }) {
+export function PinnedMessageBar({
+  peer,
+  group,
+  messages,
+  onOpen,
+}: {
+  peer: UiPeer
+  group: JsGroup | null
+  /** Those at hand: they are up to date. */
+  messages: readonly UiMessage[]
+  onOpen: (rid: string) => void
+}) {
   const intl = useIntl()
   const pinned = readPinned(setting(group, 'meta-pinned-message'))
   const [closed, setClosed] = useState(() => Api.preferencesGetLong(closedKey(peer)))
-  const { data: message, isError } = usePinned(peer, pinned, pinned !== null && pinned.rid !== closed)
-  if (!pinned || pinned.rid === closed || isError) return null
+  // Taken down for everybody, it may be pinned again; what a member closed stays closed.
+  if (!pinned && closed !== Api.preferencesGetLong(closedKey(peer))) setClosed(Api.preferencesGetLong(closedKey(peer)))
+  const isShown = pinned !== null && pinned.rid !== closed
+  const atHand = isShown ? messages.find(({ rid }) => rid === pinned.rid) : undefined
+  const loaded = usePinned(peer, pinned, isShown && !atHand)
+  if (!isShown || (!atHand && loaded.isError)) return null
+  const message = atHand ?? loaded.data
 
   const text = (id: string) => intl.formatMessage({ id })
   // The engine's contents have the members that a summary reads.

@@ -1,0 +1,49 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { applyOperations, type JsGroup, type Operations } from '../../../api'
+import type { UiMessage } from '../../../app/messages/message'
+import { groupPeer } from '../../../app/peers/peer'
+import { AppStore } from '../../../app/state'
+import { show } from '../../kit/testing'
+import { PinnedMessageBar } from './PinnedMessageBar'
+
+const TEAM = groupPeer(12)
+const text = (content: string) => ({ content: 'text', text: content })
+const group = (pinned: string) => ({ id: 12, canEditAdmins: true, ext: { 'meta-pinned-message': pinned } }) as unknown as JsGroup
+const said = (content: string) => [{ rid: '9', content: text(content) } as unknown as UiMessage]
+const PIN = '{"rid":"9","date":"5"}'
+
+function showBar(loadPinnedMessage: () => Promise<unknown>) {
+  applyOperations({
+    getUniqueIdFromPeer: () => '12',
+    preferencesGetLong: () => '0',
+    loadPinnedMessage,
+    unpinMessage: async () => {},
+  } as unknown as Partial<Operations>)
+  const bar = (pinned: string, messages: readonly UiMessage[]) => (
+    <PinnedMessageBar peer={TEAM} group={group(pinned)} messages={messages} onOpen={() => {}} />
+  )
+  const page = show(bar(PIN, said('at ten')), { 'messageItem.pinnedMessage': 'Pinned' })
+  return { ...page, change: (pinned: string, messages: readonly UiMessage[]) => page.rerender(bar(pinned, messages)) }
+}
+afterEach(cleanup)
+
+test('what an administrator took down can be pinned again', async () => {
+  const { getByRole, queryByText, findByText, change } = showBar(async () => null)
+  fireEvent.click(getByRole('button', { name: 'Close' }))
+  AppStore.getState().modal.confirm!.onConfirm()
+  await vi.waitFor(() => expect(queryByText('at ten')).toBeNull())
+  change('', said('at ten'))
+  change(PIN, said('at ten'))
+  await findByText('at ten')
+})
+
+test('the bar follows its message when that is edited or deleted', async () => {
+  const { findByText, container, change } = showBar(() => Promise.reject(new Error('NOT_FOUND')))
+  await findByText('at ten')
+  change(PIN, said('at eleven'))
+  await findByText('at eleven')
+  change(PIN, [])
+  await vi.waitFor(() => expect(container.querySelector('[data-testid=pinned-bar]')).toBeNull(), 20_000)
+})
