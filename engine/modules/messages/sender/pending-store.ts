@@ -8,6 +8,7 @@ import { logError } from '../../../runtime/log'
 import type { JsPreferencesStorage } from '../../../runtime/storage/preferences'
 import { MapValue } from '../../../schema'
 import { bool, bytes, decode, encode, i32, i64, list, ms, of, struct } from '../../../schema/codec'
+import type { PendingCopy } from './pending-copy'
 
 /** A message of the own user that the service hasn't confirmed. */
 export interface PendingMessage {
@@ -58,16 +59,20 @@ export class PendingStore {
   private readonly settled = new Map<bigint, PendingMessage>()
   private readonly forms = new WeakMap<PendingMessage, { bytes: Uint8Array; json: string }>()
 
-  constructor(private readonly preferences: JsPreferencesStorage) {
-    for (const data of readList(preferences)) {
-      try {
-        const pending = read(data)
-        this.messages.set(pending.rid, pending)
-      } catch (failure) {
-        // One that can't be read must not cost the others.
-        logError('SenderActor', failure)
-      }
-    }
+  constructor(
+    private readonly preferences: JsPreferencesStorage,
+    private readonly copy: PendingCopy | null = null,
+  ) {
+    for (const pending of readList(() => preferences.getBytes(KEY))) this.messages.set(pending.rid, pending)
+  }
+
+  /** Takes back what only the copy has, and gives it. */
+  async recover(): Promise<readonly PendingMessage[]> {
+    const known = new Set(this.messages.keys())
+    const data = (await this.copy?.read()) ?? null
+    const lost = readList(() => data).filter(({ rid }) => !known.has(rid))
+    for (const message of lost) this.put(message)
+    return lost
   }
 
   get all(): readonly PendingMessage[] {
@@ -101,10 +106,10 @@ export class PendingStore {
   }
 
   private save(): void {
-    this.preferences.putBytes(
-      KEY,
-      encode(StoredList, StoredList({ messages: [...this.settled.values(), ...this.all].map((message) => this.formsOf(message).bytes) })),
-    )
+    const messages = [...this.settled.values(), ...this.all].map((message) => this.formsOf(message).bytes)
+    const data = encode(StoredList, StoredList({ messages }))
+    this.preferences.putBytes(KEY, data)
+    this.copy?.write(data)
   }
 
   private formsOf(message: PendingMessage): { bytes: Uint8Array; json: string } {
@@ -116,14 +121,21 @@ export class PendingStore {
   }
 }
 
-function readList(preferences: JsPreferencesStorage): readonly Uint8Array[] {
-  try {
-    const data = preferences.getBytes(KEY)
-    return data ? decode(StoredList, data).messages : []
-  } catch (failure) {
-    logError('SenderActor', failure)
-    return []
+function readList(find: () => Uint8Array | null): readonly PendingMessage[] {
+  // One that can't be read must not cost the others.
+  const safe = <T>(work: () => readonly T[]): readonly T[] => {
+    try {
+      return work()
+    } catch (failure) {
+      logError('SenderActor', failure)
+      return []
+    }
   }
+  const stored = safe(() => {
+    const data = find()
+    return data ? decode(StoredList, data).messages : []
+  })
+  return stored.flatMap((data) => safe(() => [read(data)]))
 }
 
 const write = (message: PendingMessage): Uint8Array =>

@@ -13,6 +13,7 @@ import type { Modules } from '../../container/modules'
 import type { UploadResult } from '../../files/upload-manager'
 import { onContentChanged, onMessagesDeleted } from '../router/changes'
 import { onMessageError, onOutgoingMessage } from '../router/outgoing'
+import { databasePendingCopy } from './pending-copy'
 import { type PendingMessage, PendingStore, pendingAsMessage } from './pending-store'
 
 const TAG = 'SenderActor'
@@ -53,12 +54,20 @@ export class SenderActor extends ModuleActor<SenderMessage> {
 
   constructor(modules: Modules) {
     super(modules)
-    this.pending = new PendingStore(modules.preferences)
+    const copy = typeof indexedDB === 'undefined' ? null : databasePendingCopy(modules.auth.myUid)
+    this.pending = new PendingStore(modules.preferences, copy)
   }
 
   override onStart(): void {
+    const recovered = this.turn(this.pending.recover())
+    this.takeUp(this.pending.all)
+    void recovered.then((lost) => lost.length > 0 && this.takeUp(lost))
+  }
+
+  /** Goes on with what the last run left. */
+  private takeUp(messages: readonly PendingMessage[]): void {
     this.announce()
-    for (const message of this.pending.all) {
+    for (const message of messages) {
       this.lastDate = Math.max(this.lastDate, message.date)
       onOutgoingMessage(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
       // The file itself was only lent for as long as the program ran. The message stays and says that it wasn't sent.
