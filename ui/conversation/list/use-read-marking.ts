@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { Api } from '../../../api'
 import { findUnreadIndex } from '../../../app/chat/message-list'
+import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
@@ -57,10 +58,13 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean): { unreadCount:
     const unseen = messages.filter(({ rid, isSeenByMe, isOut }) => !isSeenByMe && !isOut && !seen.current.has(rid)).map(({ rid }) => rid)
     if (unseen.length === 0) return
     for (const rid of unseen) seen.current.add(rid)
-    Api.seenMessages(peer, unseen).catch((error) => {
-      console.warn('Messages could not be marked as seen', error)
-      for (const rid of unseen) seen.current.delete(rid)
-    })
+    Api.seenMessages(peer, unseen)
+      // The service tells the person's other devices alone.
+      .then(() => MessagesDB(peer.key).updateMessages(unseen, { isSeenByMe: true }))
+      .catch((error) => {
+        console.warn('Messages could not be marked as seen', error)
+        for (const rid of unseen) seen.current.delete(rid)
+      })
   }, [chat, peer, isThread, marking, showViews])
 
   const see = useCallback(
