@@ -45,7 +45,11 @@ export default function FileDownloadModal({
         </span>
         <span className="min-w-0 flex-1">
           <span className="block truncate text-sm text-typo-primary leading-6">{name}</span>
-          {content && <span className="block text-typo-secondary text-xs leading-5">{formatFileSize(content.size)}</span>}
+          {content && (
+            <span className="block text-typo-secondary text-xs leading-5">
+              <bdi>{formatFileSize(content.size)}</bdi>
+            </span>
+          )}
         </span>
         {content ? (
           <IconButton

@@ -118,6 +118,13 @@ function Summary({ dialog: { peer, header, showSender, sender, text }, uid }: { 
   const intl = useIntl()
   const own = sender?.peer.type === 'user' && sender.peer.id === uid
   const from = header ?? (showSender && sender ? (own ? intl.formatMessage({ id: 'you' }) : sender.title) : null)
+  // Items of a group that have no words of their own, like a guest of a meeting: a name alone would look cut off.
+  if (from && !header && !text)
+    return (
+      <span className="truncate">
+        <EmojiText text={intl.formatMessage({ id: `messageContentService.${own ? 'you' : 'name'}.act` }, { name: from })} />
+      </span>
+    )
   return (
     <>
       {from && (
