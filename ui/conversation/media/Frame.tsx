@@ -23,9 +23,10 @@ export function MediaFrame({ media, rid, isTile, action, children }: MediaFrameP
     <span
       className={cx(
         'relative block overflow-hidden bg-[#cbd5e1] dark:bg-[#31425a]',
-        isTile ? 'size-full' : 'max-h-[400px] min-w-full max-w-full rounded-[inherit]',
+        isTile ? 'size-full' : 'max-h-[400px] min-h-10 min-w-full max-w-full rounded-[inherit]',
       )}
-      style={isTile ? undefined : { width: size.width, aspectRatio: `${size.width} / ${size.height}` }}
+      // An icon gets room for the time that stands on it, and for a finger.
+      style={isTile ? undefined : { width: Math.max(96, size.width), aspectRatio: `${size.width} / ${size.height}` }}
     >
       {media.preview && (
         <img src={media.preview} alt="" draggable={false} className="absolute inset-0 size-full scale-110 object-cover blur-md" />
