@@ -89,7 +89,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
     setEditing(false)
   }
   const save = async () => {
-    if (saving === 'now') return
+    if (saving === 'now' || !canEdit) return
     if (fields.title.trim() === '') return setSaving('failed')
     if (hasChanges) {
       setSaving('now')
@@ -133,7 +133,8 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
 
   const own = standingOf(meeting, viewer.uid).role
   const canEdit = rights.canEdit && !meeting.isNew
-  const isEditor = isEditing && canEdit
+  // Somebody may close the minutes meanwhile: what was typed can't be saved any more, but still be read and copied.
+  const isEditor = isEditing && (canEdit || hasChanges)
 
   const content = (
     <form
@@ -160,7 +161,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
             people={people}
             isGroupAdmin={(id) => !!known.get(Number(id))?.isAdmin}
             editing={
-              isEditor
+              isEditor && canEdit
                 ? {
                     rolesFor: (role) => rolesToGive(own, role, viewer.isAdmin),
                     onStanding: (id, standing) => setStandings((before) => ({ ...before, [id]: standing })),
@@ -196,7 +197,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
           <Button color="secondary" className="px-4" onPress={() => void cancel()} data-testid="cancel-edit-button">
             {text('button.cancel')}
           </Button>
-          <Button type="submit" variant="contained" isBusy={saving === 'now'} data-testid="save-meeting">
+          <Button type="submit" variant="contained" isBusy={saving === 'now'} disabled={!canEdit} data-testid="save-meeting">
             {text('button.save')}
           </Button>
         </ModalFoot>

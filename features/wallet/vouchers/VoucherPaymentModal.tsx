@@ -45,7 +45,7 @@ export default function VoucherPaymentModal({ isOpen, onClose, reference }: Dial
       {receipt ? (
         <Done receipt={receipt} onClose={onClose} />
       ) : voucher.data && account ? (
-        <Payment voucher={voucher.data} account={account} onDone={setReceipt} />
+        <Payment voucher={voucher.data} account={account} onDone={setReceipt} onRefused={() => void voucher.refetch()} />
       ) : (
         <EmptyScreen
           isBusy={!error && !isMissing}
@@ -56,7 +56,18 @@ export default function VoucherPaymentModal({ isOpen, onClose, reference }: Dial
   )
 }
 
-function Payment({ voucher, account, onDone }: { voucher: JsVoucher; account: JsWalletAccount; onDone: (receipt: Receipt) => void }) {
+function Payment({
+  voucher,
+  account,
+  onDone,
+  onRefused,
+}: {
+  voucher: JsVoucher
+  account: JsWalletAccount
+  onDone: (receipt: Receipt) => void
+  /** It may have been closed or used up since it was read. */
+  onRefused: () => void
+}) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const { amounts, minAmount, maxAmount, reference, name, currency: currencyCode, tenant, username, maximumUsage } = voucher
@@ -66,7 +77,9 @@ function Payment({ voucher, account, onDone }: { voucher: JsVoucher; account: Js
   const isTooMuch = value > Number(account.balance)
   const isRight = value > 0 && value >= Number(minAmount ?? 0) && value <= Number(maxAmount ?? Number.POSITIVE_INFINITY) && !isTooMuch
   const { isBusy, error, run } = useRequest('The voucher was not paid', async () => {
-    const trackingCode = await pay((rid) => Api.transferByQRCode(tenant, username, amount, reference, name, rid))
+    const paid = pay((rid) => Api.transferByQRCode(tenant, username, amount, reference, name, rid))
+    paid.catch(onRefused)
+    const trackingCode = await paid
     onDone({ textId: `${TEXTS}.success`, trackingCode, amount, currencyCode, description: name })
   })
   return (
