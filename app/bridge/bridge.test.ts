@@ -67,6 +67,8 @@ async function startPage() {
     editJsonMessage: async (_: unknown, rid: string, json: string) => void sent.push(`edit ${rid} ${json}`),
     sendJsonMessage: (_: unknown, json: string, __: unknown, rid: string) => void sent.push(`send ${rid} ${json}`),
     createRandomId: () => '99',
+    preferencesGetString: () => null,
+    preferencesPutString: () => {},
   } as unknown as Partial<Operations>)
   const bridge = { ...(await import('./events')), ...(await import('./updates')) }
   const { MessagesDB } = await import('../messages/database')

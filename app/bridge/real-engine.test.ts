@@ -151,3 +151,39 @@ test('what is changed without a connection leaves alone what another device chan
   )
   page.close()
 })
+
+test('what is changed without a connection is handed over by the next start', async () => {
+  setLogHandler(() => {})
+  const gateway = await startGateway({ clock, seed: 'small' })
+  ends.push(() => gateway.close())
+  let isOnline = true
+  const openSocket: typeof gateway.openSocket = (...where) => {
+    if (isOnline) return gateway.openSocket(...where)
+    throw new Error('no network')
+  }
+  const phone = await new TestMessenger(gateway, clock, { surroundings: { openSocket } }).logIn(SARA)
+  ends.push(() => phone.stop())
+  const page = await startPage(phone)
+  const group = await phone.wait(phone.api.createGroup('Notes', null, [], 'note'))
+  const follow = (from: typeof page) => {
+    const state = from.featureState<{ notes: { rid: string; text: string; isDone: boolean; pending: boolean }[] }>(group.id)
+    state.subscribe(() => {})
+    return () => state.getState()?.notes.find(({ text, pending }) => text === 'call Omid' && !pending)
+  }
+  const before = follow(page)
+  await phone.wait(page.notes.sendNoteMessage(group, 'call Omid', clock.now(), false))
+  await vi.waitFor(() => expect(before()).toBeDefined())
+
+  isOnline = false
+  gateway.cut()
+  await clock.pass(1000)
+  void page.notes.editNoteMessage(group, before()!.rid, { isDone: true })
+  await clock.pass(1000)
+  page.close()
+  phone.stop()
+  isOnline = true
+  const after = follow(await startPage(phone.start()))
+  await clock.pass(5000)
+  await vi.waitFor(() => expect(after()?.isDone).toBe(true))
+  await vi.waitFor(() => expect(phone.api.preferencesGetString('item-changes')).toBeFalsy())
+})

@@ -6,7 +6,9 @@ import { loadWhole, startHistoryLoad } from '../history/load-status'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
+import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
+import { forgetChange, keepChange, keptChanges } from './kept-changes'
 
 export interface ItemPlace {
   /** The item under which this one stands. */
@@ -51,9 +53,31 @@ const underWay = new Map<string, Promise<JsonEnvelope>>()
 
 /**
  * Changes some fields of an item; `null` takes one away. What the item holds besides stays, also what this version of the
- * program doesn't know. Changes of one item follow each other, and none undoes the one before.
+ * program doesn't know. Changes of one item follow each other, and none undoes the one before. A change outlives the program until
+ * the service has answered.
  */
 export async function changeItem(peer: UiPeer, rid: string, fields: object): Promise<void> {
+  const id = keepChange({ peer, rid, fields })
+  try {
+    await change(peer, rid, fields)
+  } finally {
+    forgetChange(id)
+  }
+}
+
+/** What the program could not hand over before it ended. */
+export function resumeChanges(): void {
+  for (const { id, peer, rid, fields } of keptChanges()) {
+    change(peer, rid, fields)
+      .catch((error) => {
+        console.warn(`Item ${rid} keeps what it was`, error)
+        tell('common.simpleError')
+      })
+      .finally(() => forgetChange(id))
+  }
+}
+
+async function change(peer: UiPeer, rid: string, fields: object): Promise<void> {
   const stored = async (): Promise<JsonEnvelope> => {
     const [row] = await MessagesDB(peer.key).getMessages([rid])
     const item = row && itemOf(row.message)
@@ -61,19 +85,19 @@ export async function changeItem(peer: UiPeer, rid: string, fields: object): Pro
     return item
   }
   const write = async (item: JsonEnvelope): Promise<JsonEnvelope> => {
-    const changed = { ...item, data: { ...item.data, ...fields } }
-    await Api.editJsonMessage(peer, rid, buildJsonMessage(changed.dataType, changed.data))
-    return changed
+    const next = { ...item, data: { ...item.data, ...fields } }
+    await Api.editJsonMessage(peer, rid, buildJsonMessage(next.dataType, next.data))
+    return next
   }
   const present = () => catchUp(peer, rid).then(stored)
   const before = underWay.get(rid)
-  const change = (before ? before.catch(present) : present()).then(write)
-  underWay.set(rid, change)
+  const changed = (before ? before.catch(present) : present()).then(write)
+  underWay.set(rid, changed)
   markPending([rid])
   try {
-    await change
+    await changed
   } finally {
-    if (underWay.get(rid) === change) {
+    if (underWay.get(rid) === changed) {
       underWay.delete(rid)
       unmarkPending([rid])
     }

@@ -4,6 +4,7 @@ import { loadPreferences } from '../account/preferences'
 import { onEntityEvent } from '../bridge/events'
 import { onUpdate } from '../bridge/updates'
 import { setInitialDialogs } from '../chat/dialogs'
+import { resumeChanges } from '../features/items'
 import { AppStore } from '../state'
 import { writeStored } from '../storage/local'
 import { getLanguage, isLanguage, LANGUAGE_KEY } from '../texts'
@@ -47,6 +48,7 @@ export function startSession(): void {
   ]
   loadPreferences()
   void loadSessions()
+  resumeChanges()
 }
 
 /** Starts the session now or once somebody has logged in. */
