@@ -33,17 +33,21 @@ export function onListKey(event: KeyboardEvent<HTMLElement>, { openMenu, select 
 /** When the row that has the keyboard goes, as after it was deleted, its neighbour takes over. Returns what the list does on focus. */
 export function useRowFocus(rows: RefObject<HTMLElement | null>): (event: FocusEvent) => void {
   const focused = useRef<{ row: HTMLElement; place: number } | null>(null)
-  useLayoutEffect(() => {
-    if (!focused.current || focused.current.row.isConnected) return
-    const { place } = focused.current
+  const passOn = (place: number) => {
     focused.current = null
-    if (document.activeElement !== document.body) return
     const { children } = rows.current!
     const next = children[Math.min(place, children.length - 1)]
     if (next instanceof HTMLElement) next.focus({ preventScroll: true })
+  }
+  useLayoutEffect(() => {
+    if (!focused.current || focused.current.row.isConnected) return
+    if (document.activeElement === document.body) passOn(focused.current.place)
+    // The dialog that asked about the row may still be closing: it gives the keyboard back to the list.
+    else if (!document.activeElement?.closest('.modal-layer')) focused.current = null
   })
   return ({ target }) => {
     const row = rowAt(target)
+    if (!row && focused.current && !focused.current.row.isConnected) return passOn(focused.current.place)
     focused.current = row && { row, place: [...rows.current!.children].indexOf(row) }
   }
 }
