@@ -13,6 +13,19 @@ afterAll(async () => {
   for (const end of ends) await end()
 })
 
+/** The service, and a network that can be taken away. */
+async function startService() {
+  setLogHandler(() => {})
+  const gateway = await startGateway({ clock, seed: 'small' })
+  ends.push(() => gateway.close())
+  const network = { isOnline: true }
+  const openSocket: typeof gateway.openSocket = (...where) => {
+    if (network.isOnline) return gateway.openSocket(...where)
+    throw new Error('no network')
+  }
+  return { gateway, network, surroundings: { openSocket } }
+}
+
 /** The interface as a page starts it, over this engine. */
 async function startPage(engine: TestMessenger) {
   vi.resetModules()
@@ -33,16 +46,9 @@ async function startPage(engine: TestMessenger) {
 }
 
 test('two people talk and one keeps notes; all of it is there after a restart without a network', async () => {
-  setLogHandler(() => {})
   for (const level of ['debug', 'info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  const gateway = await startGateway({ clock, seed: 'small' })
-  ends.push(() => gateway.close())
-  let isOnline = true
-  const openSocket: typeof gateway.openSocket = (...where) => {
-    if (isOnline) return gateway.openSocket(...where)
-    throw new Error('no network')
-  }
-  const sara = await new TestMessenger(gateway, clock, { surroundings: { openSocket } }).logIn(SARA)
+  const { gateway, network, surroundings } = await startService()
+  const sara = await new TestMessenger(gateway, clock, { surroundings }).logIn(SARA)
   const daniel = await new TestMessenger(gateway, clock).logIn(DANIEL)
   ends.push(
     () => sara.stop(),
@@ -84,7 +90,7 @@ test('two people talk and one keeps notes; all of it is there after a restart wi
   page.close()
 
   sara.stop()
-  isOnline = false
+  network.isOnline = false
   const later = await startPage(sara.start())
   later.selectDialogPeer(chat)
   await vi.waitFor(() => expect(texts(later)).toEqual(shown))
@@ -97,9 +103,7 @@ test('two people talk and one keeps notes; all of it is there after a restart wi
 })
 
 test('settings made on another device hold here as soon as they are made', async () => {
-  setLogHandler(() => {})
-  const gateway = await startGateway({ clock, seed: 'small' })
-  ends.push(() => gateway.close())
+  const { gateway } = await startService()
   const office = await new TestMessenger(gateway, clock).logIn(SARA)
   const phone = await new TestMessenger(gateway, clock).logIn(SARA)
   ends.push(
@@ -115,15 +119,8 @@ test('settings made on another device hold here as soon as they are made', async
 })
 
 test('what is changed without a connection leaves alone what another device changed meanwhile', async () => {
-  setLogHandler(() => {})
-  const gateway = await startGateway({ clock, seed: 'small' })
-  ends.push(() => gateway.close())
-  let isOnline = true
-  const openSocket: typeof gateway.openSocket = (...where) => {
-    if (isOnline) return gateway.openSocket(...where)
-    throw new Error('no network')
-  }
-  const phone = await new TestMessenger(gateway, clock, { surroundings: { openSocket } }).logIn(SARA)
+  const { gateway, network, surroundings } = await startService()
+  const phone = await new TestMessenger(gateway, clock, { surroundings }).logIn(SARA)
   const office = await new TestMessenger(gateway, clock).logIn(SARA)
   ends.push(
     () => phone.stop(),
@@ -138,13 +135,13 @@ test('what is changed without a connection leaves alone what another device chan
   await vi.waitFor(() => expect(sent()).toBeDefined())
   const { rid } = sent()!
 
-  isOnline = false
+  network.isOnline = false
   gateway.cut()
   await clock.pass(1000)
   const done = page.notes.editNoteMessage(group, rid, { isDone: true })
   const note = { dataType: 'note', data: { text: 'call Omid at ten', date: String(clock.now()) } }
   await office.wait(office.api.editJsonMessage(group, rid, JSON.stringify(note)))
-  isOnline = true
+  network.isOnline = true
   await phone.wait(done, 60_000)
   await vi.waitFor(() =>
     expect(state.getState()?.notes).toContainEqual(expect.objectContaining({ rid, text: 'call Omid at ten', isDone: true })),
@@ -153,15 +150,8 @@ test('what is changed without a connection leaves alone what another device chan
 })
 
 test('what is changed without a connection is handed over by the next start', async () => {
-  setLogHandler(() => {})
-  const gateway = await startGateway({ clock, seed: 'small' })
-  ends.push(() => gateway.close())
-  let isOnline = true
-  const openSocket: typeof gateway.openSocket = (...where) => {
-    if (isOnline) return gateway.openSocket(...where)
-    throw new Error('no network')
-  }
-  const phone = await new TestMessenger(gateway, clock, { surroundings: { openSocket } }).logIn(SARA)
+  const { gateway, network, surroundings } = await startService()
+  const phone = await new TestMessenger(gateway, clock, { surroundings }).logIn(SARA)
   ends.push(() => phone.stop())
   const page = await startPage(phone)
   const group = await phone.wait(phone.api.createGroup('Notes', null, [], 'note'))
@@ -174,14 +164,14 @@ test('what is changed without a connection is handed over by the next start', as
   await phone.wait(page.notes.sendNoteMessage(group, 'call Omid', clock.now(), false))
   await vi.waitFor(() => expect(before()).toBeDefined())
 
-  isOnline = false
+  network.isOnline = false
   gateway.cut()
   await clock.pass(1000)
   void page.notes.editNoteMessage(group, before()!.rid, { isDone: true })
   await clock.pass(1000)
   page.close()
   phone.stop()
-  isOnline = true
+  network.isOnline = true
   const after = follow(await startPage(phone.start()))
   await clock.pass(5000)
   await vi.waitFor(() => expect(after()?.isDone).toBe(true))
