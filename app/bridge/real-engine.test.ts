@@ -152,13 +152,17 @@ test('what is changed without a connection leaves alone what another device chan
 test('what is changed without a connection is handed over by the next start', async () => {
   const { gateway, network, surroundings } = await startService()
   const phone = await new TestMessenger(gateway, clock, { surroundings }).logIn(SARA)
-  ends.push(() => phone.stop())
+  const office = await new TestMessenger(gateway, clock).logIn(SARA)
+  ends.push(
+    () => phone.stop(),
+    () => office.stop(),
+  )
   const page = await startPage(phone)
   const group = await phone.wait(phone.api.createGroup('Notes', null, [], 'note'))
   const follow = (from: typeof page) => {
     const state = from.featureState<{ notes: { rid: string; text: string; isDone: boolean; pending: boolean }[] }>(group.id)
     state.subscribe(() => {})
-    return () => state.getState()?.notes.find(({ text, pending }) => text === 'call Omid' && !pending)
+    return () => state.getState()?.notes.find(({ text, pending }) => text.startsWith('call Omid') && !pending)
   }
   const before = follow(page)
   await phone.wait(page.notes.sendNoteMessage(group, 'call Omid', clock.now(), false))
@@ -171,9 +175,11 @@ test('what is changed without a connection is handed over by the next start', as
   await clock.pass(1000)
   page.close()
   phone.stop()
+  const note = { dataType: 'note', data: { text: 'call Omid at ten', date: String(clock.now()) } }
+  await office.wait(office.api.editJsonMessage(group, before()!.rid, JSON.stringify(note)))
   network.isOnline = true
   const after = follow(await startPage(phone.start()))
   await clock.pass(5000)
-  await vi.waitFor(() => expect(after()?.isDone).toBe(true))
+  await vi.waitFor(() => expect(after()).toMatchObject({ text: 'call Omid at ten', isDone: true }))
   await vi.waitFor(() => expect(phone.api.preferencesGetString('item-changes')).toBeFalsy())
 })

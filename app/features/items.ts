@@ -33,16 +33,19 @@ export function addItem(
   return { rid, sent }
 }
 
-/**
- * The service takes whole items: one from before an absence would undo what others have changed meanwhile. So without a connection the
- * item is loaded anew, which lasts until there is one.
- */
-async function catchUp(peer: UiPeer, rid: string): Promise<void> {
-  // The store knows it only while somebody follows it, and the engine learns of a lost network late.
+/** The store knows it only while somebody follows it, and the engine learns of a lost network late. */
+function isOffline(): boolean {
   const stop = ConnectionStore.subscribe(() => {})
   const isOnline = ConnectionStore.getState() === 'online' && globalThis.navigator?.onLine !== false
   stop()
-  if (isOnline) return
+  return !isOnline
+}
+
+/**
+ * The service takes whole items: one from before an absence would undo what others have changed meanwhile. So it is loaded anew, which
+ * lasts until there is a connection.
+ */
+async function catchUp(peer: UiPeer, rid: string): Promise<void> {
   const filters = { randomIds: [rid], loadMode: 'forward' } as const
   startHistoryLoad(peer, filters, true)
   await loadWhole(peer, filters).catch((error) => console.warn(`Item ${rid} may have changed meanwhile`, error))
@@ -59,7 +62,7 @@ const underWay = new Map<string, Promise<JsonEnvelope>>()
 export async function changeItem(peer: UiPeer, rid: string, fields: object): Promise<void> {
   const id = keepChange({ peer, rid, fields })
   try {
-    await change(peer, rid, fields)
+    await change(peer, rid, fields, isOffline())
   } finally {
     forgetChange(id)
   }
@@ -68,7 +71,7 @@ export async function changeItem(peer: UiPeer, rid: string, fields: object): Pro
 /** What the program could not hand over before it ended. */
 export function resumeChanges(): void {
   for (const { id, peer, rid, fields } of keptChanges()) {
-    change(peer, rid, fields)
+    change(peer, rid, fields, true)
       .catch((error) => {
         console.warn(`Item ${rid} keeps what it was`, error)
         tell('common.simpleError')
@@ -77,7 +80,7 @@ export function resumeChanges(): void {
   }
 }
 
-async function change(peer: UiPeer, rid: string, fields: object): Promise<void> {
+async function change(peer: UiPeer, rid: string, fields: object, wasAway: boolean): Promise<void> {
   const stored = async (): Promise<JsonEnvelope> => {
     const [row] = await MessagesDB(peer.key).getMessages([rid])
     const item = row && itemOf(row.message)
@@ -89,7 +92,10 @@ async function change(peer: UiPeer, rid: string, fields: object): Promise<void> 
     await Api.editJsonMessage(peer, rid, buildJsonMessage(next.dataType, next.data))
     return next
   }
-  const present = () => catchUp(peer, rid).then(stored)
+  const present = async () => {
+    if (wasAway) await catchUp(peer, rid)
+    return stored()
+  }
   const before = underWay.get(rid)
   const changed = (before ? before.catch(present) : present()).then(write)
   underWay.set(rid, changed)
