@@ -123,3 +123,15 @@ export async function openPair(program: Program): Promise<[sara: Page, daniel: P
   await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
   return [sara, daniel]
 }
+
+/** Both at a desk, in Persian, with their conversation open. */
+export async function openChat(program: Program): Promise<[sara: Page, daniel: Page]> {
+  const open = async (phone: string, other: string) => {
+    const page = await program.open()
+    await logIn(page, phone)
+    await page.getByTestId('recent-item').filter({ hasText: other }).first().click()
+    await page.getByTestId('compose-field').waitFor()
+    return page
+  }
+  return Promise.all([open('9121111111', 'Daniel Novak'), open('9122222222', 'سارا')])
+}

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { DUSK, landscape, NIGHT } from '../../gateway/seed/pictures'
-import { logIn, type Program, startProgram } from '../program'
+import { openChat, type Program, startProgram } from '../program'
 
 let program: Program
 let sara: Page
@@ -9,13 +9,7 @@ let daniel: Page
 
 beforeAll(async () => {
   program = await startProgram()
-  ;[sara, daniel] = await Promise.all([program.open(), program.open()])
-  await Promise.all([logIn(sara, '9121111111'), logIn(daniel, '9122222222')])
-  await Promise.all([
-    sara.getByTestId('recent-item').filter({ hasText: 'Daniel Novak' }).first().click(),
-    daniel.getByTestId('recent-item').filter({ hasText: 'سارا' }).first().click(),
-  ])
-  await Promise.all([sara.getByTestId('compose-field').waitFor(), daniel.getByTestId('compose-field').waitFor()])
+  ;[sara, daniel] = await openChat(program)
 })
 afterAll(() => program?.close())
 
