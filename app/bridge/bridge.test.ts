@@ -261,6 +261,17 @@ test('one damaged message neither vanishes nor takes others with it', async () =
   expect(texts(view.messages)).toEqual(['one', 'unsupported', 'unsupported', 'four'])
 })
 
+test('a damaged row of the database hides no other', async () => {
+  const page = await startPage()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const rids = [1n, 2n, 3n, 4n, 5n]
+  await page.hear(...rids.map((rid) => event('messageload', CHAT, record({ rid, content: text(`text ${rid}`) }))))
+  const damage = [{ peer: undefined }, { reactions: 'none' }, { reactions: [null] }, { ext: { items: [{ key: 'mark' }] } }]
+  for (const [index, fields] of damage.entries()) await page.MessagesDB(CHAT.key).updateMessages([String(index + 1)], fields as never)
+  const view = page.show(CHAT)
+  await vi.waitFor(() => expect(texts(view.messages)).toEqual(rids.map((rid) => `text ${rid}`)))
+})
+
 test('a list never waits for people and files, which come afterwards', async () => {
   const page = await startPage()
   const stranger = 77

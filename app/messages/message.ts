@@ -146,17 +146,17 @@ export function toUiMessage(row: MessageRow, look: Lookup = lookup()): UiMessage
     isSeen: row.isSeen,
     isSeenByMe: row.isSeenByMe,
     isArchived: row.isArchived,
-    reactions: toUiReactions(row.reactions),
-    ext: decodeExt(row.ext),
+    reactions: readable(row, 'reactions', () => toUiReactions(row.reactions)) ?? [],
+    ext: readable(row, 'settings', () => decodeExt(row.ext)),
     views: row.views,
   }
 }
 
-function readable<Value>({ rid, peer }: MessageRow, part: string, read: () => Value): Value | null {
+function readable<Value>({ rid }: MessageRow, part: string, read: () => Value): Value | null {
   try {
     return read()
   } catch (error) {
-    console.error(`Failed to load message: the ${part} of ${rid} in ${toUiPeer(peer).key}`, error)
+    console.error(`Failed to load message: the ${part} of ${rid}`, error)
     return null
   }
 }
@@ -190,8 +190,8 @@ export function decodeExt(ext: EngineExt | null | undefined): UiExt | null {
   return decoded
 }
 
-function decodeValue(value: { header: number; [field: string]: unknown }): string | UiExt | null {
-  switch (value.header) {
+function decodeValue(value: { header: number; [field: string]: unknown } | undefined): string | UiExt | null {
+  switch (value?.header) {
     case 1:
       return String(value.text ?? '')
     case 2:
