@@ -32,7 +32,7 @@ type Listener<Value> = (value: Value) => void
  * processors deliver only what happens from then on. Binding a user or group that isn't stored throws.
  */
 export interface BindingOperations {
-  /** All conversations, or those of one kind of group, under one parent, unread, or private. */
+  /** The list at home, or the conversations of one kind of group, under one parent, unread, or private. */
   bindDialogs: (
     groupType: GroupTypeArg | null,
     parentId: OptionalLong,
@@ -40,6 +40,8 @@ export interface BindingOperations {
     isPrivate: FlagArg,
     callback: Listener<readonly JsDialog[]>,
   ) => BindingHandle
+  /** Every conversation, also those that lie in a network or organisation. */
+  bindAllDialogs: (callback: Listener<readonly JsDialog[]>) => BindingHandle
   /** Always an empty list. */
   bindGroupDialogs: (callback: Listener<readonly never[]>) => BindingHandle
   /** Never delivers. */

@@ -13,6 +13,7 @@ type KindOf<Operation extends (...args: never[]) => unknown> = [ReturnType<Opera
 /** Every operation by name. The type refuses a name that is missing, unknown or of another kind. */
 export const operationKinds: { readonly [Name in keyof Operations]: KindOf<Operations[Name]> } = {
   bindDialogs: 'binding',
+  bindAllDialogs: 'binding',
   bindGroupDialogs: 'binding',
   bindChat: 'binding',
   bindGroup: 'binding',

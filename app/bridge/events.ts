@@ -1,7 +1,6 @@
 import { Api, type EntityEvent, type LongText } from '../../api'
 import { loadPreferences } from '../account/preferences'
 import { conversation } from '../chat/conversation'
-import { DialogStore } from '../chat/dialogs'
 import type { ItemEvent } from '../features/feature'
 import { handleItems, itemEvent, whenItemsKept } from '../features/group-items'
 import { featureOf } from '../features/registry'
@@ -196,7 +195,7 @@ class Inbox {
     await handleItems(this.peer, [{ ...this.about('messagedelete'), rids }])
     // The list of conversations shows the message before, if it was the last one that went.
     if (newest && dates.some((date) => Number(date) >= newest.fullDate.getTime())) {
-      await Api.dialogLastMessage(this.peer, newest, DialogStore.getDialogUnreadCounter(this.peer.key))
+      await Api.dialogLastMessage(this.peer, newest)
     }
   }
 

@@ -8,7 +8,7 @@ import type { MessageRow, UiMessage } from '../messages/message'
 import { groupPeer, userPeer } from '../peers/peer'
 import { AppStore } from '../state'
 import { conversation, openThread, selectDialogPeer } from './conversation'
-import { setInitialDialogs } from './dialogs'
+import { setConversations } from './dialogs'
 import { emptyList, getDisplayState, reduceMessages } from './message-list'
 
 const ME = 1
@@ -193,13 +193,16 @@ test('two conversations with one number have load records of their own, which ou
   expect(JSON.parse(localStorage.getItem('dialogs-status-data')!).u12[conductorId].isLoading).toBe(true)
 })
 
-test('the badge counts muted conversations apart and leaves out showcases', () => {
+test('the badge counts each unread message once, muted conversations apart, and leaves out showcases', () => {
   const sent: unknown[] = []
   window.host = { platform: 'linux', listen: () => () => {}, send: (_, args) => void sent.push(args) }
-  const dialog = (counter: number, isNotificationsEnabled: boolean, type = 'group') =>
-    ({ counter, isNotificationsEnabled, type, peer: { peer: ANNA } }) as unknown as JsDialog
-  setInitialDialogs([dialog(2, true), dialog(3, true, 'showcase'), dialog(5, false), dialog(7, false, 'showcase')])
-  expect(sent).toEqual([{ count: 2, mutedCount: 12 }])
+  const dialog = (id: number, counter: number, isNotificationsEnabled: boolean, type = 'group', parentId: number | null = null) =>
+    ({ counter, isNotificationsEnabled, type, parentId, peer: { peer: userPeer(id) } }) as unknown as JsDialog
+  const network = { ...dialog(5, 9, true, 'network'), peer: { peer: groupPeer(5) } } as JsDialog
+  const rows = [dialog(1, 2, true), dialog(2, 3, true, 'showcase'), dialog(3, 5, false), dialog(4, 7, false, 'showcase')]
+  // The network's nine hold those of its group, not those of the network below it.
+  setConversations([...rows, network, dialog(6, 9, true, 'project', 5), dialog(7, 20, true, 'network', 5)])
+  expect(sent).toEqual([{ count: 31, mutedCount: 12 }])
   delete window.host
 })
 

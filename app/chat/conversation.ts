@@ -4,7 +4,7 @@ import { isChatType } from '../peers/group'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
 import { routeNetworkId } from '../peers/routes'
 import { type ChatTarget, createChat } from './chat'
-import { DialogStore, setCurrentPeer } from './dialogs'
+import { getConversation, getCurrentPeer, setCurrentPeer } from './dialogs'
 
 /** The open conversation. */
 export const conversation = createChat()
@@ -44,7 +44,7 @@ export function selectDialogPeer(
   isLazy = peer ? isDialogLazyLoad(peer) : true,
   loadMode: NonNullable<LoadFilterModel['loadMode']> = isLazy ? 'backward' : 'forward',
 ): void {
-  const old = DialogStore.getCurrentPeer()
+  const old = getCurrentPeer()
   if (old) {
     conversation.close()
     for (const handle of following.splice(0)) handle.unbind()
@@ -55,7 +55,7 @@ export function selectDialogPeer(
 
   const filters: LoadFilterModel = { loadMode }
   const { id: conductorId } = getConductorId(peer, filters)
-  const unreadCount = DialogStore.getDialogUnreadCounter(peer.key) ?? 0
+  const unreadCount = getConversation(peer.key)?.counter ?? 0
   setCurrentPeer(peer)
   conversation.open({ peer }, { conductorId, unreadCount, ...(isLazy && { newest: FIRST_MESSAGES + Math.min(unreadCount, MOST_UNREAD) }) })
 

@@ -1,51 +1,38 @@
-import { Api, type JsDialog } from '../../api'
+import { useMemo } from 'react'
+import { Api, type GroupTypeName, type JsDialog } from '../../api'
 import { toHost } from '../host'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
-import { createStore, useSelected } from '../state'
+import { type Action, createStore, type Store, useSelected, useStore } from '../state'
 
-interface DialogState {
-  /** The open conversation. */
-  peer: UiPeer | null
-  /** The list as it is filtered now. */
-  dialogs: readonly JsDialog[]
-  /** All conversations. */
-  initialDialogs: readonly JsDialog[]
+interface Put<Value> extends Action {
+  value: Value
+}
+const holder = <Value>(initial: Value) => createStore<Value, Put<Value>>({ initial, reduce: (_, { value }) => value })
+
+const all = holder<ReadonlyMap<string, JsDialog> | null>(null)
+const shown = holder<readonly JsDialog[] | null>(null)
+const open = holder<UiPeer | null>(null)
+
+/** Every conversation by the key of its peer, wherever it lies, the newest first; null until they came. */
+export const conversations: Store<ReadonlyMap<string, JsDialog> | null> = all
+
+/** What the sidebar draws, in the engine's order: one category, or what lies in one network; null until it came. */
+export const shownList: Store<readonly JsDialog[] | null> = shown
+
+export const getConversation = (peerKey: string): JsDialog | undefined => all.getState()?.get(peerKey)
+
+export const useConversation = ({ key }: UiPeer): JsDialog | undefined => useSelected(all, (known) => known?.get(key))
+
+/** The groups of a type, wherever they lie. */
+export function useConversations(type: GroupTypeName): readonly JsDialog[] {
+  const known = useStore(all)
+  return useMemo(() => [...(known?.values() ?? [])].filter((dialog) => dialog.type === type), [known, type])
 }
 
-type DialogAction =
-  | { type: 'DIALOGS_CHANGED'; dialogs: readonly JsDialog[] }
-  | { type: 'DIALOGS_CHANGED_INITIAL'; dialogs: readonly JsDialog[] }
-  | { type: 'BIND_DIALOG_PEER'; peer: UiPeer | null }
-
-const store = createStore<DialogState, DialogAction>({
-  initial: { peer: null, dialogs: [], initialDialogs: [] },
-  reduce(state, action) {
-    switch (action.type) {
-      case 'DIALOGS_CHANGED':
-        return { ...state, dialogs: action.dialogs }
-      case 'DIALOGS_CHANGED_INITIAL':
-        return { ...state, initialDialogs: action.dialogs }
-      case 'BIND_DIALOG_PEER':
-        return { ...state, peer: action.peer }
-    }
-  },
-})
-
-export const DialogStore = {
-  getState: store.getState,
-  subscribe: store.subscribe,
-  addListener: store.addListener,
-  getDialogs: () => store.getState().dialogs,
-  getInitialDialogs: () => store.getState().initialDialogs,
-  getCurrentPeer: () => store.getState().peer,
-  getDialog: (peerKey: string) => store.getState().initialDialogs.find(({ peer }) => peer.peer.key === peerKey),
-  /** Unread messages of a conversation; nothing for one that isn't in the list. */
-  getDialogUnreadCounter: (peerKey: string): number | undefined => DialogStore.getDialog(peerKey)?.counter,
-}
-
-export const useCurrentPeer = (): UiPeer | null => useSelected(store, ({ peer }) => peer)
-
-export const setCurrentPeer = (peer: UiPeer | null): void => store.dispatch({ type: 'BIND_DIALOG_PEER', peer })
+/** The open conversation. */
+export const getCurrentPeer = open.getState
+export const useCurrentPeer = (): UiPeer | null => useStore(open)
+export const setCurrentPeer = (peer: UiPeer | null): void => open.dispatch({ type: 'OPEN', value: peer })
 
 // The engine may list a group before it has its record. Whole lists come with every message, so each group is asked for once.
 const knownGroups = new Set<number>()
@@ -56,15 +43,24 @@ function isKnown({ peer: { peer } }: JsDialog): boolean {
   return true
 }
 
-export const setDialogs = (dialogs: readonly JsDialog[]): void =>
-  store.dispatch({ type: 'DIALOGS_CHANGED', dialogs: dialogs.filter(isKnown) })
+export const setShownList = (dialogs: readonly JsDialog[] | null): void =>
+  shown.dispatch({ type: 'SHOWN', value: dialogs?.filter(isKnown) ?? null })
 
-const unread = (dialogs: readonly JsDialog[]) => dialogs.reduce((sum, { counter }) => sum + counter, 0)
-
-export function setInitialDialogs(dialogs: readonly JsDialog[]): void {
-  store.dispatch({ type: 'DIALOGS_CHANGED_INITIAL', dialogs: dialogs.filter(isKnown) })
+export function setConversations(dialogs: readonly JsDialog[]): void {
+  const known = new Map(dialogs.filter(isKnown).map((dialog) => [dialog.peer.peer.key, dialog]))
+  all.dispatch({ type: 'ALL', value: known })
   toHost('update badge count', {
-    count: unread(dialogs.filter(({ isNotificationsEnabled, type }) => isNotificationsEnabled && type !== 'showcase')),
-    mutedCount: unread(dialogs.filter(({ isNotificationsEnabled }) => !isNotificationsEnabled)),
+    count: sumUnread(known, ({ isNotificationsEnabled, type }) => isNotificationsEnabled && type !== 'showcase'),
+    mutedCount: sumUnread(known, ({ isNotificationsEnabled }) => !isNotificationsEnabled),
   })
+}
+
+/** Unread messages, each counted once: the counter of a network or organisation holds those of its groups. */
+export function sumUnread(known: ReadonlyMap<string, JsDialog>, isCounted: (dialog: JsDialog) => boolean): number {
+  let sum = 0
+  for (const dialog of known.values()) {
+    const isHeld = dialog.parentId !== null && dialog.type !== 'network' && known.has(`g${dialog.parentId}`)
+    if (!isHeld && isCounted(dialog)) sum += dialog.counter
+  }
+  return sum
 }

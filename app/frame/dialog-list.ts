@@ -1,5 +1,5 @@
 import { Api, type BindingHandle, type GroupTypeName } from '../../api'
-import { setDialogs } from '../chat/dialogs'
+import { setShownList } from '../chat/dialogs'
 import type { DialogCategory } from './sidebar'
 
 let bound: { key: string; handle: BindingHandle } | null = null
@@ -15,7 +15,7 @@ export function bindDialogList(category: DialogCategory, parentId: string | null
   const isType = !['all', 'unread', 'chat'].includes(category)
   const type = isType ? (category as GroupTypeName) : null
   try {
-    bound = { key, handle: Api.bindDialogs(type, parentId, category === 'unread', category === 'chat', setDialogs) }
+    bound = { key, handle: Api.bindDialogs(type, parentId, category === 'unread', category === 'chat', setShownList) }
   } catch (error) {
     if (category === 'all') throw error
     console.warn('The address names a list that there is not', error)

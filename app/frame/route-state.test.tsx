@@ -72,6 +72,7 @@ test('an address that names no list shows all conversations', async () => {
 
 test('a join link opens a known group, and asks before it joins another', async () => {
   const known = await open('/join/office?category=all')
+  expect(bound[0]).toBe(',,false,false')
   expect(known.state.location.pathname).toBe('/im/n5')
   expect(confirm()).toBeUndefined()
 

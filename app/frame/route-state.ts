@@ -37,19 +37,21 @@ export function useRouteState(colorOf?: (name: string) => string | undefined): v
   const { pathname, search } = useLocation()
   const { token } = useParams()
   const navigate = useNavigate()
-  const previous = useRef(`/im${search}`)
+  const shown = useRef({ path: '/im', query: search })
 
   useEffect(() => {
-    if (!token) previous.current = pathname + search
-    const network = routeNetworkId(pathname)
+    // A join link is carried out over what was shown before.
+    if (!token) shown.current = { path: pathname, query: search }
+    const { path, query } = shown.current
+    const network = routeNetworkId(path)
     if (network && !Api.getGroup(Number(network))) navigate(`/im${search}`, { replace: true })
-    else if (!token) followRoute(pathname, search, colorOf)
+    else followRoute(path, query, colorOf)
   }, [pathname, search, token, navigate, colorOf])
 
   useEffect(() => {
     if (!token) return
     // The link leaves the history at once, so that "back" doesn't join again.
-    navigate(previous.current, { replace: true })
+    navigate(shown.current.path + shown.current.query, { replace: true })
     join(token, (path) => navigate(path + search)).catch((error) => console.error('The join link failed', error))
   }, [token, search, navigate])
 }

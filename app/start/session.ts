@@ -3,7 +3,7 @@ import { LoginStore } from '../account/login'
 import { loadPreferences } from '../account/preferences'
 import { onEntityEvent } from '../bridge/events'
 import { onUpdate } from '../bridge/updates'
-import { setInitialDialogs } from '../chat/dialogs'
+import { setConversations } from '../chat/dialogs'
 import { resumeChanges } from '../features/items'
 import { AppStore } from '../state'
 import { writeStored } from '../storage/local'
@@ -43,7 +43,7 @@ export function startSession(): void {
   handles = [
     Api.bindEntityProcessor('all', null, onEntityEvent),
     Api.bindUpdateProcessor(onUpdate),
-    Api.bindDialogs(null, null, false, false, setInitialDialogs),
+    Api.bindAllDialogs(setConversations),
     Api.bindUser(Api.getUid(), ({ preferredLanguages }) => followLanguage(preferredLanguages)),
   ]
   loadPreferences()

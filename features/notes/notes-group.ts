@@ -1,5 +1,5 @@
 import { Api, type JsGroup } from '../../api'
-import { DialogStore } from '../../app/chat/dialogs'
+import { conversations } from '../../app/chat/dialogs'
 import { loadWhole } from '../../app/history/load-status'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
 import { createStore, useStore } from '../../app/state'
@@ -25,7 +25,7 @@ let isSearching = false
 async function find(): Promise<void> {
   const known = () => chooseNotesGroup(Api.getGroupsByType('note'))
   let group = known()
-  if (!group && DialogStore.getInitialDialogs().length === 0) {
+  if (!group && !conversations.getState()?.size) {
     // Right after a login the groups are still on their way, the one with the notes perhaps among them.
     await new Promise((resolve) => setTimeout(resolve, GROUPS_COME_WITHIN))
     group = known()

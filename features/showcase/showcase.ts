@@ -1,13 +1,13 @@
 import { useMemo } from 'react'
 import { Api, type JsGroup } from '../../api'
-import { DialogStore } from '../../app/chat/dialogs'
+import { useConversations } from '../../app/chat/dialogs'
 import { flag, groupItems, type Item, list, long, raw, text } from '../../app/features/plain-items'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { setting } from '../../app/peers/group'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
-import { createStore, useSelected, useStore } from '../../app/state'
+import { createStore, useStore } from '../../app/state'
 import { canDeleteShowcaseRow, FREE, firstShowcase, readRoles, rootOf, type ShowcaseRole, ShowcaseRowType, splitGridType } from './rules'
 
 const page = { parent_id: long, title: text, sort_key: long }
@@ -38,7 +38,7 @@ export type RowItem = Item<typeof item>
 
 /** The first showcase that the user has. */
 export function useShowcaseGroup(): JsGroup | null {
-  const listed = useSelected(DialogStore, ({ initialDialogs }) => firstShowcase(initialDialogs))
+  const listed = firstShowcase(useConversations('showcase').filter(({ parentId }) => !parentId))
   return useGroup(listed ?? Api.getGroupsByType('showcase')[0]?.id ?? null)
 }
 

@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useState } from 'react'
 import { Api, type JsGroup } from '../../api'
-import { DialogStore } from '../../app/chat/dialogs'
+import { useConversations } from '../../app/chat/dialogs'
 import { featureState } from '../../app/features/group-items'
-import { useSelected, useStore } from '../../app/state'
+import { useStore } from '../../app/state'
 import { getLanguage } from '../../app/texts'
 import type { Approval, Meeting, MeetingsState } from '../meetings/model'
 import { approvalsBetween, meetingsBetween } from '../meetings/rules'
@@ -78,15 +78,12 @@ export function meetingsIn(groups: readonly { group: JsGroup; state: MeetingsSta
   }
 }
 
-/** The groups of a type that the user has, in the order of the list of conversations made steady. */
+/** The groups of a type that the user has, wherever they lie. The same ones as long as none comes or goes, whatever is written there. */
 export function useGroups(type: 'project' | 'meeting'): readonly JsGroup[] {
-  const ids = useSelected(DialogStore, ({ initialDialogs }) =>
-    initialDialogs
-      .filter((dialog) => dialog.type === type)
-      .map(({ peer }) => peer.peer.id)
-      .sort((a, b) => a - b)
-      .join(),
-  )
+  const ids = useConversations(type)
+    .map(({ peer }) => peer.peer.id)
+    .sort((a, b) => a - b)
+    .join()
   return useMemo(
     () =>
       ids.split(',').flatMap((id) => {

@@ -2,7 +2,7 @@
 import { Api, applyOperations, type EntityEvent, type JsDialog, type Operations } from '../../api'
 import { setLoggedIn } from '../../app/account/login'
 import { onEntityEvent, whenHandled } from '../../app/bridge/events'
-import { DialogStore, setInitialDialogs } from '../../app/chat/dialogs'
+import { conversations, setConversations } from '../../app/chat/dialogs'
 import { startEngine } from '../../app/start/engine'
 import { followLogin } from '../../app/start/session'
 import '../../app/start/slices'
@@ -103,7 +103,7 @@ export function showDialogs(count: number): number {
   })) as unknown as JsDialog[]
   const times = Array.from({ length: 15 }, () => {
     const from = performance.now()
-    setInitialDialogs([...dialogs])
+    setConversations([...dialogs])
     return performance.now() - from
   })
   return median(times)
@@ -136,8 +136,9 @@ export async function startAgain(count: number): Promise<number> {
 
 async function listed(count: number): Promise<number> {
   const from = performance.now()
-  while (DialogStore.getInitialDialogs().length < count) {
-    if (performance.now() - from > 120_000) throw new Error(`${DialogStore.getInitialDialogs().length} of ${count} conversations came`)
+  const come = () => conversations.getState()?.size ?? 0
+  while (come() < count) {
+    if (performance.now() - from > 120_000) throw new Error(`${come()} of ${count} conversations came`)
     await new Promise((done) => setTimeout(done, 5))
   }
   return performance.now() - from

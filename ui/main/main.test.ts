@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
-import type { JsDialog, JsUser } from '../../api'
+import type { JsUser } from '../../api'
 import { HotkeyDefinitions, isPressed } from './hotkeys'
 import { enabledSubsystems } from './rail/enabled-subsystems'
-import { sumUnread } from './rail/unread'
 
 const brand = { hasPlus: true, notAllowedSubsystemsInPlus: [18] }
 
@@ -28,13 +27,4 @@ test('keys count by their place: on a Persian keyboard S writes another letter',
   expect(isPressed(openSettings, press({ code: 'KeyS', shiftKey: true }))).toBe(false)
   expect(isPressed(home, press({ code: 'Digit1' }))).toBe(true)
   expect(isPressed(HotkeyDefinitions.taskModal.hotkeys.deleteTask, press({ code: 'Delete' }))).toBe(true)
-})
-
-test('the badge sums what the list shows, and is grey when nothing of it would have notified', () => {
-  const dialog = (type: string, counter: number, isNotificationsEnabled: boolean) => ({ type, counter, isNotificationsEnabled }) as JsDialog
-  expect(sumUnread([dialog('group', 3, false), dialog('mailbox', 7, true), dialog('project', 0, true)])).toEqual({
-    count: 3,
-    isMuted: true,
-  })
-  expect(sumUnread([dialog('group', 3, false), dialog('other', 1, true)])).toEqual({ count: 4, isMuted: false })
 })

@@ -48,6 +48,8 @@ export function bindingOperations(core: Core): BindingOperations {
         return list(lists.dialogs, deliver, { filter })
       })
     },
+    bindAllDialogs: (callback) =>
+      ofAccount(callback, ({ lists }, deliver) => list(lists.dialogs, deliver, { filter: dialogFilter(modules, { mode: 'ALL' }) })),
     bindContacts: (callback) => ofAccount(callback, ({ lists }, deliver) => list(lists.contacts, deliver)),
     bindSearch: (callback) =>
       ofAccount(callback, ({ lists }, deliver) => list(lists.search, deliver, { filter: (item) => lists.isFindable(item) })),

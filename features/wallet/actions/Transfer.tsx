@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsWalletAccount } from '../../../api'
 import { ContactStore } from '../../../app/account/live'
-import { DialogStore } from '../../../app/chat/dialogs'
+import { conversations } from '../../../app/chat/dialogs'
 import { openModal } from '../../../app/modals'
 import { idOf, personOfContact, personOfPeer } from '../../../ui/groups/people-selection/selection'
 import { Button } from '../../../ui/kit/components/Button'
@@ -21,7 +21,7 @@ export function Transfer({ account, onDone }: { account: JsWalletAccount; onDone
   const { tenantCode, username, currencyCode } = account
   const choose = () => {
     const contacts = ContactStore.getState().map(personOfContact)
-    const recent = DialogStore.getDialogs()
+    const recent = [...(conversations.getState()?.values() ?? [])]
       .filter(({ peer: { peer } }) => peer.type === 'user' && peer.id !== Api.getUid())
       .map(({ peer }) => personOfPeer(peer))
     const people = [...contacts, ...recent]

@@ -4,7 +4,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup, type JsUser } from '../../../api'
 import type { ChatTarget } from '../../../app/chat/chat'
 import { deleteChat } from '../../../app/chat/conversation'
-import { DialogStore } from '../../../app/chat/dialogs'
+import { useConversation } from '../../../app/chat/dialogs'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { useGroup, useUser } from '../../../app/peers/live'
@@ -105,7 +105,7 @@ function FootButton({ textId, run, ...look }: { textId: string; run: () => unkno
 }
 
 function NotificationsButton({ peer }: { peer: UiPeer }) {
-  const inList = useSelected(DialogStore, () => DialogStore.getDialog(peer.key)?.isNotificationsEnabled)
+  const inList = useConversation(peer)?.isNotificationsEnabled
   // A conversation outside the list has nobody who tells of the change.
   const [chosen, setChosen] = useState<boolean>()
   const isEnabled = inList ?? chosen ?? Api.isNotificationsEnabled(peer)

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { applyOperations, type JsDialog, type JsGroup, type JsUser, type Operations } from '../../../api'
-import { setInitialDialogs } from '../../../app/chat/dialogs'
+import { setConversations } from '../../../app/chat/dialogs'
 import { groupPeer, userPeer } from '../../../app/peers/peer'
 import { loadTexts } from '../../../app/texts'
 import { recipients } from './recipients'
@@ -20,9 +20,8 @@ const groups = [
   group(7, 'project'),
   group(8, 'network'),
   group(9, 'workgroup'),
+  group(10, 'group', { parentId: 8 }),
 ]
-/** Stands in the network alone. */
-const inside = group(10, 'group')
 const people = [
   { id: ME, completeName: 'Me' },
   { id: 2, completeName: 'Anna' },
@@ -35,14 +34,13 @@ beforeAll(async () => {
   applyOperations({
     getUid: () => ME,
     getUser: (id: number) => people.find((one) => one.id === id) ?? null,
-    getGroup: (id: number) => [...groups, inside].find((one) => one.id === id) ?? null,
-    getGroupsByParentId: (parent: string) => (parent === '8' ? [inside, groups[0]!, groups[5]!] : []),
+    getGroup: (id: number) => groups.find((one) => one.id === id) ?? null,
   } as Partial<Operations>)
   const rows = [
     ...people.map(({ id, completeName: title }) => ({ type: 'other', peer: { peer: userPeer(id), title } })),
     ...groups.map(({ id, name: title, type }) => ({ type, peer: { peer: groupPeer(id), title } })),
   ]
-  setInitialDialogs(rows.map((row) => ({ counter: 0, isNotificationsEnabled: true, ...row })) as unknown as JsDialog[])
+  setConversations(rows.map((row) => ({ counter: 0, isNotificationsEnabled: true, ...row })) as unknown as JsDialog[])
 })
 
 test('only conversations in which one may write are offered, each once; a group and a person may share a number', () => {

@@ -2,7 +2,7 @@ import { Suspense, use } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api, type JsDialog, type JsGroup, type JsUser } from '../../../api'
-import { DialogStore } from '../../../app/chat/dialogs'
+import { getConversation } from '../../../app/chat/dialogs'
 import { openModal } from '../../../app/modals'
 import { isGuest } from '../../../app/peers/group'
 import { useGroup, usePresence, useTyping, useUser } from '../../../app/peers/live'
@@ -161,7 +161,7 @@ function Buttons({ peer, info, commands }: { peer: UiPeer; info: JsUser | JsGrou
   const own = commands.filter((command) => Boolean(command)) as MenuCommand[]
   const more = (): Commands => {
     const general = dialogCommands(
-      DialogStore.getDialog(peer.key) ??
+      getConversation(peer.key) ??
         // A person never written to, or a channel before joining, has no row in the list. The menu reads no more of one than this.
         ({
           peer: { peer, title: 'completeName' in info ? info.completeName : info.name },

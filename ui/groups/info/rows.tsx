@@ -1,9 +1,8 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
-import { DialogStore } from '../../../app/chat/dialogs'
+import { useConversation } from '../../../app/chat/dialogs'
 import type { UiPeer } from '../../../app/peers/peer'
-import { useSelected } from '../../../app/state'
 import { PictureView } from '../../elements/avatar/PictureView'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { CountBadge } from '../../kit/components/CountBadge'
@@ -106,7 +105,7 @@ export function CommandRows({ commands }: { commands: readonly (MenuCommand | fa
 /** Whether new messages of this conversation make themselves heard. */
 export function NotificationsRow({ peer }: { peer: UiPeer }) {
   // Another device may change it meanwhile, which only the list tells.
-  const inList = useSelected(DialogStore, () => DialogStore.getDialog(peer.key)?.isNotificationsEnabled)
+  const inList = useConversation(peer)?.isNotificationsEnabled
   const [chosen, setChosen] = useState(() => Api.isNotificationsEnabled(peer))
   return (
     <div className="flex items-center gap-4 px-3">

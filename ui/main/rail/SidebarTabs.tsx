@@ -2,9 +2,10 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { getWhitebrandValues } from '../../../app/brand'
+import { conversations, sumUnread } from '../../../app/chat/dialogs'
 import { openModal } from '../../../app/modals'
 import { reportScreenView } from '../../../app/start/metrics'
-import { useAppState } from '../../../app/state'
+import { useAppState, useSelected } from '../../../app/state'
 import { CountBadge } from '../../kit/components/CountBadge'
 import { cx } from '../../kit/components/cx'
 import { IconButton } from '../../kit/components/IconButton'
@@ -12,9 +13,9 @@ import { MenuIcon } from '../../kit/icons'
 import { Icon } from '../../kit/icons/Icon'
 import { MainDrawer } from '../drawer/MainDrawer'
 import { HotkeyDefinitions, useScopedHotkeys } from '../hotkeys'
+import { isShown } from '../sidebar/rows'
 import { CreateGroupButton } from './CreateGroupButton'
 import { MAIN_TABS, type MainTab } from './tabs'
-import { useUnread } from './unread'
 
 /** The main tabs: a rail beside the list, or a bar below it on a phone. */
 export function SidebarTabs({ isBottomBar = false }: { isBottomBar?: boolean }) {
@@ -23,7 +24,11 @@ export function SidebarTabs({ isBottomBar = false }: { isBottomBar?: boolean }) 
   const { pathname } = useLocation()
   const selected = useAppState((state) => state.sidebar.sidebarSelectedTab)
   const [isDrawerOpen, setDrawerOpen] = useState(false)
-  const unread = useUnread()
+  const unread = useSelected(conversations, (all) => all && sumUnread(all, ({ type }) => isShown(type))) ?? 0
+  const isMuted = useSelected(
+    conversations,
+    (all) => !all || !sumUnread(all, ({ type, isNotificationsEnabled }) => isNotificationsEnabled && isShown(type)),
+  )
   const tabs = MAIN_TABS.filter(({ name }) => !getWhitebrandValues().features.disabledTabs.includes(name))
 
   const open = ({ name, path }: MainTab) => {
@@ -62,11 +67,11 @@ export function SidebarTabs({ isBottomBar = false }: { isBottomBar?: boolean }) 
           <Icon name={tab.icon} />
           {tab.name === 'home' && (
             <CountBadge
-              count={unread.count}
+              count={unread}
               label={intl.formatMessage({ id: 'message.unread' })}
               className={cx(
                 '-top-0.5 absolute start-8 h-4.5 min-w-4.5 px-1 text-[0.6875rem] ring-2 ring-background-backgroundPaper',
-                unread.isMuted ? 'bg-typo-secondary text-background-backgroundPaper' : 'bg-error text-error-contrastText',
+                isMuted ? 'bg-typo-secondary text-background-backgroundPaper' : 'bg-error text-error-contrastText',
               )}
             />
           )}

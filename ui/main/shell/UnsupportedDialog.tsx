@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useParams } from 'react-router'
 import { selectDialogPeer } from '../../../app/chat/conversation'
-import { DialogStore } from '../../../app/chat/dialogs'
+import { getConversation } from '../../../app/chat/dialogs'
 import { peerFromKey } from '../../../app/peers/peer'
 import { parentPath } from '../../../app/peers/routes'
 import { AppBar } from '../../kit/components/AppBar'
@@ -22,7 +22,7 @@ export function UnsupportedDialog() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another conversation is opened anew
   useEffect(() => {
     const peer = peerFromKey(id)
-    if (!peer || !DialogStore.getDialog(peer.key)) return go('/im', { replace: true })
+    if (!peer || !getConversation(peer.key)) return go('/im', { replace: true })
     selectDialogPeer(peer, false, 'forward')
     return () => selectDialogPeer(null)
   }, [id])

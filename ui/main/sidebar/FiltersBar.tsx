@@ -1,22 +1,24 @@
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
-import { DialogStore } from '../../../app/chat/dialogs'
+import { conversations } from '../../../app/chat/dialogs'
 import { useAppState, useSelected } from '../../../app/state'
 import { cx } from '../../kit/components/cx'
 import { categoriesOf, countCategory, readCounts } from './categories'
 
 /** Narrows the list to one kind of conversation. The address holds the choice. */
-export function FiltersBar({ isInNetwork }: { isInNetwork: boolean }) {
+export function FiltersBar({ networkId }: { networkId: number | null }) {
+  const isInNetwork = networkId !== null
   const intl = useIntl()
   const navigate = useNavigate()
   const { pathname } = useLocation()
   const chosen = useAppState(({ sidebar }) => (isInNetwork ? sidebar.networkCategory : sidebar.mainCategory))
   // The order follows use from one start to the next: chips that move under the pointer would be missed.
   const [counts] = useState(readCounts)
-  const categories = useSelected(DialogStore, ({ dialogs, initialDialogs }) =>
-    categoriesOf(isInNetwork ? dialogs : initialDialogs, counts, chosen),
-  )
+  const categories = useSelected(conversations, (all) => {
+    const dialogs = [...(all?.values() ?? [])]
+    return categoriesOf(isInNetwork ? dialogs.filter(({ parentId }) => parentId === networkId) : dialogs, counts, chosen)
+  })
   const row = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the chosen one is found by its mark
   useEffect(() => {

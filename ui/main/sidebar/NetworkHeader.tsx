@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import type { JsGroup } from '../../../api'
-import { DialogStore } from '../../../app/chat/dialogs'
+import { getConversation } from '../../../app/chat/dialogs'
 import { openModal } from '../../../app/modals'
 import { usePresence } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
@@ -22,7 +22,7 @@ export function NetworkHeader({ group }: { group: JsGroup }) {
   const category = useAppState((state) => state.sidebar.mainCategory)
   const presence = usePresence(groupPeer(group.id))
   const commands = () => {
-    const dialog = DialogStore.getDialog(`g${group.id}`)
+    const dialog = getConversation(`g${group.id}`)
     return dialog ? dialogCommands(dialog) : []
   }
   const image = useNetworkImage(group)

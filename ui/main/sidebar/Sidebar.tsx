@@ -4,7 +4,7 @@ import { useLocation } from 'react-router'
 import { Api } from '../../../api'
 import { useContacts } from '../../../app/account/live'
 import { isDialogLazyLoad } from '../../../app/chat/conversation'
-import { DialogStore, useCurrentPeer } from '../../../app/chat/dialogs'
+import { conversations, shownList, useCurrentPeer } from '../../../app/chat/dialogs'
 import { peerSearch } from '../../../app/chat/search'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
@@ -13,6 +13,7 @@ import { useAppState, useStore } from '../../../app/state'
 import { openMessageSearch } from '../../conversation/search/search'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
+import { SkeletonRows } from '../../kit/components/Skeleton'
 import { SearchIcon } from '../../kit/icons'
 import { useCreateGroup } from '../rail/use-create-group'
 import { FiltersBar } from './FiltersBar'
@@ -35,7 +36,7 @@ export function Sidebar() {
     <aside className="flex h-full min-w-0 flex-col bg-background-backgroundPaper">
       {hasSelection ? <SelectionBar /> : <TopBar />}
       {parent && <NetworkHeader group={parent} />}
-      {!isOrganRoute(pathname) && !isSearching && <FiltersBar isInNetwork={parentId !== null} />}
+      {!isOrganRoute(pathname) && !isSearching && <FiltersBar networkId={parentId} />}
       <Rows parentId={parentId} parentName={parent?.name ?? null} />
     </aside>
   )
@@ -43,24 +44,26 @@ export function Sidebar() {
 
 function Rows({ parentId, parentName }: { parentId: number | null; parentName: string | null }) {
   const intl = useIntl()
-  const { dialogs, initialDialogs } = useStore(DialogStore)
+  const shown = useStore(shownList)
+  const all = useStore(conversations)
   const search = useStore(peerSearch)
   const contacts = useContacts()
   const open = useOpenRow()
   const query = useDeferredValue(search.query.trim())
 
   const rows = useMemo(() => {
-    if (!query) return listRows(dialogs, parentId === null ? [] : Api.getGroupsByParentId(parentId))
+    if (!query) return listRows(shown ?? [], parentId === null ? [] : Api.getGroupsByParentId(parentId))
+    const known = [...(all?.values() ?? [])]
     return searchRows({
       query,
       // A search goes through everything, whichever category is chosen.
-      dialogs: parentId === null ? initialDialogs : dialogs,
+      dialogs: parentId === null ? known : known.filter((dialog) => dialog.parentId === parentId),
       contacts,
       found: search.results,
       network: parentName,
       typeOf: ({ peerInfo: { peer } }) => (peer.type === 'group' ? Api.getGroup(peer.id)?.type : undefined),
     })
-  }, [query, dialogs, initialDialogs, contacts, search.results, parentId, parentName])
+  }, [query, shown, all, contacts, search.results, parentId, parentName])
 
   if (rows.length > 0)
     return (
@@ -69,6 +72,7 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
         <RecentList rows={rows} open={open} networkName={parentName ?? ''} />
       </>
     )
+  if (!query && !shown) return <SkeletonRows />
   if (!query) return <NoDialogs isInNetwork={parentId !== null} />
   if (search.isSearching) return <EmptyScreen isBusy />
   return (

@@ -13,7 +13,8 @@ export type Row =
 export const rowHeight = ({ kind }: Row): number => (kind === 'header' ? 44 : 72)
 
 const HIDDEN = ['mailbox', 'showcase', 'note']
-const isShown = (type: string | undefined) => !HIDDEN.includes(type ?? '')
+/** Whether the list has conversations of this type. */
+export const isShown = (type: string | undefined) => !HIDDEN.includes(type ?? '')
 
 const dialogRow = (dialog: JsDialog): Row => ({ kind: 'dialog', key: dialog.peer.peer.key, dialog })
 

@@ -83,6 +83,7 @@ describe('what a list shows', () => {
   const modules = { auth: { myUid: 7 }, groups: { get: (gid: number) => groups.get(gid) ?? null } } as unknown as Modules
 
   test.each<[DialogListFilter, number[]]>([
+    [{ mode: 'ALL' }, [1, 2, 3, 4, 5, 7, 8, 9, 20, 21, 22, 3]],
     [{ mode: 'NONE' }, [1, 2, 3, 4, 20, 21, 22, 3]],
     [{ mode: 'HOME', includeSpecial: true }, [1, 2, 3, 4, 7, 8, 9, 21, 22, 3]],
     [{ mode: 'NONE', groupType: 'ORGAN' }, [5]],

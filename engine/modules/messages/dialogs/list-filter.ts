@@ -6,8 +6,8 @@ import type { Modules } from '../../container/modules'
 import { parentOf } from './grouping'
 
 export interface DialogListFilter {
-  /** HOME hides groups whose parent is in the list; SHARE shows where the own user may write. */
-  readonly mode: 'NONE' | 'HOME' | 'PRIVATE' | 'UNREAD' | 'SHARE'
+  /** ALL shows every kind that has a place; HOME hides groups whose parent is in the list; SHARE shows where the own user may write. */
+  readonly mode: 'ALL' | 'NONE' | 'HOME' | 'PRIVATE' | 'UNREAD' | 'SHARE'
   readonly groupType?: GroupType | undefined
   readonly parentId?: number | undefined
   /** Unique ids of peers. */
@@ -24,6 +24,7 @@ export function dialogFilter(modules: Modules, filter: DialogListFilter): Displa
   const { mode, groupType, parentId, excluded, includeSpecial = false } = filter
   return (dialog, all) => {
     const type = dialog.groupType
+    if (mode === 'ALL') return !isGroup(dialog.peer) || (type !== 'OTHER' && type !== 'SIGNAL')
     if (mode === 'PRIVATE' && isGroup(dialog.peer)) return false
     if (mode === 'UNREAD' && dialog.unreadCount === 0) return false
     if (mode === 'HOME' && type !== 'NETWORK' && parentOf(dialog, all)) return false
