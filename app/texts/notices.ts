@@ -19,6 +19,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'voice.noMicrophone': 'میکروفون در دسترس نیست. اجازهٔ استفاده از آن را بررسی کنید.',
     'voice.discard': 'این صدای ضبط‌شده حذف شود؟',
     'longPost.tooLong': 'این نوشته بیش از حد بلند است. آن را کوتاه‌تر کنید.',
+    'text.showMore': 'نمایش بیشتر',
   },
   en: {
     'start.failed': 'The app could not start',
@@ -37,6 +38,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'voice.noMicrophone': 'The microphone can’t be used. Check whether it is allowed.',
     'voice.discard': 'Discard this recording?',
     'longPost.tooLong': 'This post is too long to be sent. Please shorten it.',
+    'text.showMore': 'Show more',
   },
   ar: {
     'start.failed': 'تعذّر فتح التطبيق',
@@ -55,6 +57,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'voice.noMicrophone': 'لا يمكن استخدام الميكروفون. تحقّق من السماح به.',
     'voice.discard': 'هل تريد حذف هذا التسجيل؟',
     'longPost.tooLong': 'هذا المنشور أطول من أن يُرسل. يرجى اختصاره.',
+    'text.showMore': 'إظهار المزيد',
   },
   tr: {
     'start.failed': 'Uygulama açılamadı',
@@ -73,5 +76,6 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'voice.noMicrophone': 'Mikrofon kullanılamıyor. İzin verildiğini kontrol edin.',
     'voice.discard': 'Bu kayıt silinsin mi?',
     'longPost.tooLong': 'Bu gönderi gönderilemeyecek kadar uzun. Lütfen kısaltın.',
+    'text.showMore': 'Daha fazla göster',
   },
 }

@@ -13,6 +13,7 @@ import { Button } from '../../ui/kit/components/Button'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
+import { LongText } from '../../ui/kit/text/LongText'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { definitionOf, type ExamQuestion, ExamQuestionType } from './definition'
 import { StatusIcon } from './ExamSubmissionsList'
@@ -197,7 +198,11 @@ export function AnswerView({ question, answer, hasLink }: { question: ExamQuesti
     return <bdi>{question.choices.find(({ id }) => id === answer?.c_id)?.title || '-'}</bdi>
   if (question.q_type === ExamQuestionType.NUMERIC) return <bdi>{localizeDigits(answer?.text || '-')}</bdi>
   if (question.q_type !== ExamQuestionType.FILE)
-    return <bdi className="whitespace-pre-line [overflow-wrap:anywhere]">{answer?.text || '-'}</bdi>
+    return (
+      <bdi className="whitespace-pre-line [overflow-wrap:anywhere]">
+        <LongText text={answer?.text || '-'} />
+      </bdi>
+    )
   if (!answer?.f_id) return <FormattedMessage id="modals.examSubmission.noFile" />
   const content = files?.[0]?.content
   if (!content || !('fileReference' in content)) return '…'

@@ -8,6 +8,7 @@ import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../ui/kit/components/Tabs'
 import { ChartIcon, StarFilledIcon } from '../../ui/kit/icons'
+import { LongText } from '../../ui/kit/text/LongText'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { type Question, QuestionType, useSurveySchema } from './definition'
 import { type Result, resultOf } from './results'
@@ -105,7 +106,7 @@ function ResultView({ question, result: { count, bars, texts, average } }: { que
                 key={index}
                 className="select-text whitespace-pre-line rounded-xl bg-background-backgroundLight px-4 py-3 text-start text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]"
               >
-                {answer}
+                <LongText text={answer} />
               </li>
             ))}
           </ul>

@@ -5,6 +5,7 @@ import { Api } from '../../../api'
 import type { PostImage as PostPicture } from '../../../app/messages/content'
 import { cx } from '../../kit/components/cx'
 import { EmojiText } from '../../kit/text/EmojiText'
+import { LongText } from '../../kit/text/LongText'
 import { isText, MARKS, type Mark, type PostNode, type PostText, parseLongPostHtml } from './codec'
 
 /** Shared by reader and editor, so that a post looks the same in both. */
@@ -49,7 +50,8 @@ export function LongPostBody({ html, imageMap, className }: { html: string; imag
 }
 
 function draw(node: PostNode, key: number, pictures: Pictures): ReactNode {
-  if (isText(node)) return <Fragment key={key}>{marked(node, <EmojiText text={node.text} />)}</Fragment>
+  if (isText(node))
+    return <Fragment key={key}>{marked(node, <LongText text={node.text}>{(part) => <EmojiText text={part} />}</LongText>)}</Fragment>
   if (node.type === 'img') return <PostImage key={key} id={node.randomId} picture={pictures[node.randomId]} />
   const children = node.children.map((child, index) => draw(child, index, pictures))
   if (node.type === 'a')

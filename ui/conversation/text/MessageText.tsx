@@ -1,14 +1,12 @@
-import { type ReactNode, useMemo } from 'react'
+import { memo, type ReactNode } from 'react'
 import { cx } from '../../kit/components/cx'
 import { applyTextFilters } from '../../kit/text/filters'
+import { LongText } from '../../kit/text/LongText'
 import { isRtlText } from './direction'
 import { EntityLink } from './EntityLink'
 import { findEntities } from './entities'
 import { type EntityNode, organizeEntities } from './entity-tree'
 import { MentionChip } from './MentionChip'
-
-/** Programs send no longer texts than half of this. Drawing the marks of an endless one would hold up the screen. */
-const LONGEST_MARKED = 8192
 
 const SEND = 'send:'
 
@@ -26,20 +24,20 @@ export function MessageText({
   foot?: ReactNode
   className?: string
 }) {
-  const parts = useMemo(
-    () => (text.length > LONGEST_MARKED ? text : draw(text, organizeEntities(findEntities(text)), 0, text.length, onCommand)),
-    [text, onCommand],
-  )
   return (
     <div
       dir={isRtlText(text) ? 'rtl' : 'ltr'}
       className={`flow-root whitespace-pre-wrap text-start [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
     >
-      {parts}
+      <LongText text={text}>{(part) => <Marked text={part} onCommand={onCommand} />}</LongText>
       {foot && <span className="float-end ms-2.5 translate-y-0.5">{foot}</span>}
     </div>
   )
 }
+
+const Marked = memo(function Marked({ text, onCommand }: { text: string; onCommand: ((text: string) => void) | undefined }) {
+  return draw(text, organizeEntities(findEntities(text)), 0, text.length, onCommand)
+})
 
 function draw(text: string, nodes: readonly EntityNode[], from: number, to: number, onCommand?: (text: string) => void): ReactNode[] {
   const parts: ReactNode[] = []

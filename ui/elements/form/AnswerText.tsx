@@ -4,6 +4,7 @@ import { clockDigits, formatDateByLocale, localizeDigits } from '../../../app/te
 import { personOfUser } from '../../groups/people-selection/selection'
 import { PeerChip } from '../../kit/components/fields/PeoplePicker'
 import { useUsers } from '../../kit/hooks/entities'
+import { LongText } from '../../kit/text/LongText'
 import { CascadeNames } from './CascadeField'
 import { DivisionNames } from './DivisionField'
 import {
@@ -61,7 +62,11 @@ export function AnswerText({
       return <People ids={readUserIds(value)} />
     default:
       if (FILE_TYPES.includes(element.type)) return <Files element={element} rids={readRids(value)} />
-      return <bdi className="whitespace-pre-line [overflow-wrap:anywhere]">{value}</bdi>
+      return (
+        <bdi className="whitespace-pre-line [overflow-wrap:anywhere]">
+          <LongText text={value} />
+        </bdi>
+      )
   }
 }
 

@@ -2,8 +2,10 @@
 import { fireEvent, render } from '@testing-library/react'
 import { describe, expect, test } from 'vitest'
 import { nativeToUnified } from '../emoji/pictures'
+import { show } from '../testing'
 import { EmojiText } from './EmojiText'
 import { applyTextFilters, type TextFilterName } from './filters'
+import { LongText } from './LongText'
 import { fuzzyFilter } from './search'
 
 const html = (text: string, filters: TextFilterName[], params = {}) =>
@@ -47,6 +49,16 @@ test.each([
   ['\u{1F636}\u200D\u{1F32B}\uFE0F', '1f636-200d-1f32b-fe0f'],
 ])('the picture of %s is named %s', (native, name) => {
   expect(nativeToUnified(native)).toBe(name)
+})
+
+test('an endless text begins, and goes on when its reader asks', () => {
+  const words = Array.from({ length: 9000 }, (_, index) => `w${index}`)
+  const { container, getByText, queryByText } = show(<LongText text={words.join(' ')} />, { 'text.showMore': 'more' })
+  const shown = () => [...container.querySelectorAll('span')].flatMap((part) => part.textContent.split(' '))
+  expect(shown().slice(0, 1000)).toEqual(words.slice(0, 1000))
+  expect(shown().length).toBeLessThan(2000)
+  while (queryByText('more')) fireEvent.click(getByText('more'))
+  expect(shown()).toEqual(words)
 })
 
 describe('searching', () => {

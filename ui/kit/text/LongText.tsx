@@ -1,0 +1,44 @@
+import { type ReactNode, useMemo, useState } from 'react'
+import { FormattedMessage } from 'react-intl'
+import { textParts } from '../../../app/chat/text-parts'
+
+/** Nothing that people write for each other comes near this. */
+const LONGEST = 8000
+/** What each press on "show more" adds. */
+const MORE = 32_000
+/** The time that a browser takes for a Persian paragraph grows with the square of its length. */
+const PARAGRAPH = 2000
+
+/**
+ * A text of others, however long. Only the beginning of an endless one is drawn until the reader asks for more. `children` draws a
+ * piece of it; without them it stands there as it came.
+ */
+export function LongText({ text, children = (part) => part }: { text: string; children?: (part: string) => ReactNode }) {
+  const [shown, setShown] = useState(LONGEST)
+  const isLong = text.length > LONGEST
+  const parts = useMemo(() => (isLong ? textParts(text.slice(0, shown), PARAGRAPH) : []), [isLong, text, shown])
+  if (!isLong) return children(text)
+  return (
+    <>
+      {parts.map((part, index) => (
+        // Pieces only join at the end, so their places name them.
+        <span key={index} className="block">
+          {children(part)}
+        </span>
+      ))}
+      {text.length > shown && (
+        <button
+          type="button"
+          data-testid="show-more"
+          onClick={(event) => {
+            event.stopPropagation()
+            setShown(shown + MORE)
+          }}
+          className="block py-1 text-(--link,var(--color-primary)) hover:underline"
+        >
+          <FormattedMessage id="text.showMore" />
+        </button>
+      )}
+    </>
+  )
+}
