@@ -7,6 +7,7 @@ import { notices } from './notices'
 export { dayChangeLabels, formatDate, formatDateByLocale, toJalali } from './dates'
 export { clockDigits, formatFileSize, latinDigits, localizeDigits } from './digits'
 export { capital, getLanguage, isLanguage, isRtl, LANGUAGE_KEY, LANGUAGE_LOCALES, textLocale } from './language'
+export { compareNumbers, decimalText, isNumber, numberSigns, numberText, readNumber, sumNumbers } from './numbers'
 
 export interface TextTable {
   locale: string

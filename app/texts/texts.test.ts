@@ -2,7 +2,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { getWhitebrandValues } from '../brand'
 import {
+  compareNumbers,
   dayChangeLabels,
+  decimalText,
   formatDateByLocale,
   formatText,
   getI18n,
@@ -12,6 +14,7 @@ import {
   latinDigits,
   localizeDigits,
   setTexts,
+  sumNumbers,
 } from '.'
 
 const speak = (language: string) => localStorage.setItem('prefs_language', language)
@@ -67,4 +70,28 @@ test('the brand has a name in every language: the window carries it', () => {
 test('numbers inside Arabic texts have Arabic digits', () => {
   setTexts({ locale: 'ar', appName: '', messages: { members: '{count, plural, other {# عضو}}' } }, 'ar')
   expect(formatText('members', { count: 12 })).toBe('١٢ عضو')
+})
+
+test.each([
+  [['999999999999999', '999999999999999'], '1999999999999998'],
+  [['9007199254740993', '1'], '9007199254740994'],
+  [['0.1', '0.2'], '0.3'],
+  [['5', '-5.25'], '-0.25'],
+  [[], '0'],
+])('the sum of %j is exactly %s', (values, sum) => expect(sumNumbers(values)).toBe(sum))
+
+test.each([
+  [1500, '1500'],
+  ['19.90', '19.9'],
+  [1e-7, '0.0000001'],
+  [1e21, '1000000000000000000000'],
+  ['-0.50', '-0.5'],
+  ['1e999', '0'],
+  ['many', '0'],
+  [undefined, '0'],
+])('%s from another program is read as %s', (value, text) => expect(decimalText(value)).toBe(text))
+
+test('numbers are compared beyond what a JavaScript number holds', () => {
+  expect(compareNumbers('9007199254740993', '9007199254740992')).toBe(1)
+  expect(compareNumbers('2.50', '2.5')).toBe(0)
 })

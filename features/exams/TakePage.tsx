@@ -1,14 +1,14 @@
 import { useId, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { useNow } from '../../app/state'
-import { latinDigits, localizeDigits } from '../../app/texts'
+import { localizeDigits } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
 import { useMessagesByRids } from '../../ui/elements/form/place'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
+import { CodeField } from '../../ui/kit/components/fields/CodeField'
 import { RadioField } from '../../ui/kit/components/fields/choices'
 import { FileField } from '../../ui/kit/components/fields/FileField'
-import { NumberField } from '../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../ui/kit/components/fields/TextField'
 import { type ExamQuestion, ExamQuestionType } from './definition'
 import { FilePicture } from './FilePicture'
@@ -123,14 +123,7 @@ function AnswerField({
         />
       )
     case ExamQuestionType.NUMERIC:
-      return (
-        <NumberField
-          {...shared}
-          autoFocus
-          value={answer?.text ?? ''}
-          onChange={(typed) => onAnswer({ q_id: id, text: latinDigits(typed).replace(/\D/g, '') })}
-        />
-      )
+      return <CodeField {...shared} autoFocus value={answer?.text ?? ''} onChange={(text) => onAnswer({ q_id: id, text })} />
     case ExamQuestionType.FILE:
       return (
         <FileField

@@ -7,7 +7,7 @@ import { ask } from '../../ui/account/dialogs/ask'
 import { useSaving } from '../../ui/elements/use-saving'
 import { SwitchField } from '../../ui/kit/components/fields/choices'
 import { useDraft } from '../../ui/kit/components/fields/draft'
-import { NumberField } from '../../ui/kit/components/fields/NumberField'
+import { CountField } from '../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../ui/main/modals/dialog'
@@ -48,13 +48,13 @@ export default function FormSettingsModal({ isOpen, onClose, gid }: DialogProps<
           testId={`form-settings-${name}`}
         />
       ))}
-      <NumberField
+      <CountField
         className="mt-4"
         labelId="modals.formSettings.submissionLimit"
         hint={intl.formatMessage({ id: 'modals.formSettings.submissionLimitDescription' })}
-        value={String(fields.submissionLimit)}
-        onChange={(value) => set('submissionLimit', Number(value))}
-        maxLength={6}
+        value={fields.submissionLimit}
+        onChange={(value) => set('submissionLimit', value ?? 0)}
+        maxDigits={6}
         testId="form-settings-submissionLimit"
       />
       <TextField

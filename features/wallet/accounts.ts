@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Api, type JsError, type JsWalletAccount, type LongArg } from '../../api'
-import { getLanguage, getMessages, LANGUAGE_LOCALES, localizeDigits } from '../../app/texts'
+import { decimalText, getLanguage, getMessages, LANGUAGE_LOCALES, localizeDigits } from '../../app/texts'
 import { useUpdates } from '../../ui/kit/hooks/updates'
 import { queryClient } from '../../ui/kit/query'
 
@@ -30,9 +30,12 @@ export const currencyId = (currencyCode: string): string => `modals.currencySele
 
 /** An amount as the service writes it, for people to read; without its sign. */
 export function moneyText(amount: string | number): string {
-  const value = Math.abs(Number(amount))
-  if (Number.isNaN(value)) return localizeDigits(amount)
-  return localizeDigits(new Intl.NumberFormat(LANGUAGE_LOCALES[getLanguage()], { maximumFractionDigits: 6 }).format(value))
+  if (Number.isNaN(Number(amount))) return localizeDigits(amount)
+  const text = decimalText(amount).replace('-', '')
+  // Of a text every digit is kept.
+  return localizeDigits(
+    new Intl.NumberFormat(LANGUAGE_LOCALES[getLanguage()], { maximumFractionDigits: 6 }).format(text as Intl.StringNumericLiteral),
+  )
 }
 
 /** Message id of what the service said when it refused. */

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { CodeField } from '../kit/components/fields/CodeField'
 import { ComboBox } from '../kit/components/fields/ComboBox'
 import { CheckboxField, ColorField, RadioField, SliderField, StarsField, Steps, SwitchField } from '../kit/components/fields/choices'
 import { DateField } from '../kit/components/fields/DateField'
@@ -50,7 +51,7 @@ export default function Fields() {
       <TextField label="نام کاربری" value={nick} onChange={setNick} prefix="tavrune.ir/" isLatin allowed={/\w/} testId="nick" />
       <TextField label="رمز" type="password" value={password} onChange={setPassword} />
       <NumberField label="مبلغ" value={amount} onChange={setAmount} groupBy={3} unit="ریال" testId="amount" />
-      <NumberField label="شماره کارت" value={card} onChange={setCard} groupBy={4} maxLength={16} />
+      <CodeField label="شماره کارت" value={card} onChange={setCard} groupBy={4} maxLength={16} />
       <Select label="شهر" options={cities} value={city} onChange={setCity} testId="city" />
       <Select label="اولویت" options={priorities} value={priority} onChange={setPriority} />
       <MultiSelect label="برچسب‌ها" options={priorities} value={many} onChange={setMany} testId="many" />

@@ -6,7 +6,7 @@ import { ask } from '../../../ui/account/dialogs/ask'
 import { generateElementTag } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
-import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { NumberField, problemOfNumber } from '../../../ui/kit/components/fields/NumberField'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
@@ -14,6 +14,8 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { AddIcon, CheckIcon, MinusIcon } from '../../../ui/kit/icons'
 import { type Choice, type ExamQuestion, ExamQuestionType, QUESTION_TYPES } from '../definition'
 import { Words } from '../Words'
+
+const MARK = { decimals: 2 } as const
 
 /** One question of an exam. It hands the question on; the settings store it. */
 export function ExamQuestionAddOrUpdateModal({
@@ -88,7 +90,12 @@ export function ExamQuestionAddOrUpdateModal({
               <Words id="button.delete" />
             </Button>
           )}
-          <Button variant="contained" disabled={isChoice && correct === null} onPress={save} data-testid="exam-question-done">
+          <Button
+            variant="contained"
+            disabled={(isChoice && correct === null) || problemOfNumber(score, MARK) !== null}
+            onPress={save}
+            data-testid="exam-question-done"
+          >
             <Words id="button.done" />
           </Button>
         </>
@@ -114,7 +121,7 @@ export function ExamQuestionAddOrUpdateModal({
         labelId="modals.examQuestionAddOrUpdateModal.questionScoreInputText"
         value={score}
         onChange={setScore}
-        decimals={2}
+        {...MARK}
         placeholder="0"
         testId="exam-question-add-or-update-score-input"
       />

@@ -3,7 +3,7 @@ import { FormattedMessage, useIntl } from 'react-intl'
 import { localizeDigits } from '../../../app/texts'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
-import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { CountField } from '../../../ui/kit/components/fields/NumberField'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { type ExamDefinition, endProblem, isAllChoices, startProblem } from '../definition'
 import type { TabProps } from './ExamSettingsModal'
@@ -75,13 +75,13 @@ export function OtherTab({ fields, set, stored }: TabProps & { stored: ExamDefin
           testId="exam-misc-settings-duration-minute"
         />
       </div>
-      <NumberField
+      <CountField
         className="max-w-sm"
         labelId="exam.settings.submissionLimit"
         hint={intl.formatMessage({ id: 'exam.settings.submissionLimitHelper' })}
-        value={String(fields.submissionLimit)}
-        onChange={(next) => set('submissionLimit', Number(next))}
-        maxLength={6}
+        value={fields.submissionLimit}
+        onChange={(next) => set('submissionLimit', next ?? 0)}
+        maxDigits={6}
         testId="exam-misc-settings-submission-limit"
       />
       <CheckboxField

@@ -18,8 +18,6 @@ import type { Book, TransactionDirection } from '../book'
 import { currencyName, getCurrency } from '../currency'
 import { categoryOf, DAY_TIMES, type DayTime, type Entry } from '../entry'
 
-/** Up to here a number holds every amount exactly. */
-const MOST_DIGITS = 15
 /** In lists of choices: nothing chosen. */
 const OTHER = ''
 
@@ -63,7 +61,6 @@ export function TransactionFields({
         value={fields.amount}
         onChange={(amount) => set('amount', amount)}
         groupBy={3}
-        maxLength={MOST_DIGITS}
         unit={text(currencyName(getCurrency(group)))}
         required
         error={fields.amount === '' ? text('modals.transaction.errors.number') : null}

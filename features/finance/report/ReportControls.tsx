@@ -133,7 +133,6 @@ export function ReportControls({ book, group, choice, change }: ControlsProps) {
     default: {
       const amount = {
         groupBy: 3,
-        maxLength: 15,
         unit: text(currencyName(getCurrency(group))),
         className: 'min-w-36 flex-1 tablet:w-44',
       } as const

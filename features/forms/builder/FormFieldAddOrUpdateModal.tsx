@@ -102,7 +102,7 @@ export function FormFieldAddOrUpdateModal({
             onChange={(value) => set(name, value)}
             decimals={name === 'megabytes' ? 2 : 0}
             disabled={disabled}
-            maxLength={9}
+            maxDigits={9}
             autoFocus
           />
         )}
@@ -196,7 +196,7 @@ export function FormFieldAddOrUpdateModal({
               label={label(name)}
               value={draft[name]}
               onChange={(value) => set(name, value)}
-              maxLength={9}
+              maxDigits={9}
             />
           ))}
         </div>

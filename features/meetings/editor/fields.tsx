@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { capital } from '../../../app/texts'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
-import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { CountField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { Skeleton } from '../../../ui/kit/components/Skeleton'
 import { DEFAULT_PLACE, type MeetingFields, type Place } from '../model'
@@ -27,12 +27,12 @@ export function LengthField({ value, onChange, disabled = false }: LengthProps) 
   const hours = Math.floor(value / 60)
   const minutes = value % 60
   const field = (unitId: string, part: number, most: number, change: (part: number) => void) => (
-    <NumberField
-      value={part === 0 ? '' : String(part)}
-      onChange={(typed) => change(Math.min(Number(typed), most))}
+    <CountField
+      value={part || null}
+      onChange={(next) => change(next ?? 0)}
+      most={most}
       unit={intl.formatMessage({ id: unitId })}
       placeholder="0"
-      maxLength={4}
       disabled={disabled}
       testId={unitId}
       className="flex-1"

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { CountField } from '../../../ui/kit/components/fields/NumberField'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TaskRelationshipType, withDescendants } from '../dependencies'
 import type { CompiledTask } from '../model'
@@ -42,13 +42,7 @@ export function TaskRelationshipsPanel({
         set(name, null)
   }
   const days = (name: 'TIME_RELATIONSHIP_DURATION' | 'TASK_APPROXIMATE_TIME', textId: string) => (
-    <NumberField
-      label={text(textId)}
-      value={form[name] === null ? '' : String(form[name])}
-      onChange={(typed) => set(name, typed === '' ? null : Number(typed))}
-      maxLength={5}
-      disabled={disabled}
-    />
+    <CountField label={text(textId)} value={form[name]} onChange={(days) => set(name, days)} maxDigits={5} disabled={disabled} />
   )
   return (
     <fieldset className="rounded-xl border border-dividerBorder px-4 pt-2">

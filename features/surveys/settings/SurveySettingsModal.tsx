@@ -9,7 +9,7 @@ import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
-import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { CountField } from '../../../ui/kit/components/fields/NumberField'
 import { DurationField } from '../../../ui/kit/components/fields/TimeField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
@@ -58,9 +58,10 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
         height="min(720px, 92vh)"
         titleFormattedMessageId="modals.survey.settings.modalTitle"
         isBare
+        onSubmit={() => void save(saveAll)}
         testId="survey-settings"
         foot={
-          <Button variant="contained" isBusy={isBusy} onPress={() => void save(saveAll)} data-testid="survey-settings-save">
+          <Button type="submit" variant="contained" isBusy={isBusy} data-testid="survey-settings-save">
             {intl.formatMessage({ id: 'button.save' })}
           </Button>
         }
@@ -99,12 +100,12 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
                     value={fields.duration_limit * MINUTE}
                     onChange={(value) => set('duration_limit', Math.round((value ?? 0) / MINUTE))}
                   />
-                  <NumberField
+                  <CountField
                     label={text('limit')}
                     hint={text('limitHint')}
-                    value={String(fields.submission_limit)}
-                    onChange={(value) => set('submission_limit', Number(value))}
-                    maxLength={6}
+                    value={fields.submission_limit}
+                    onChange={(value) => set('submission_limit', value ?? 0)}
+                    maxDigits={6}
                   />
                   <SwitchField
                     className="mb-4"

@@ -1,6 +1,7 @@
 import { type FormEvent, type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsWalletAccount } from '../../../api'
+import { compareNumbers } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { Failure } from '../../../ui/kit/components/Failure'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
@@ -31,8 +32,8 @@ export function MoneyForm({ account, isIncomplete, isLimited, hasDescription, su
   const [wasTried, setTried] = useState(false)
   const { isBusy, error: refusal, run } = useRequest('The wallet refused', () => send(amount, description.trim()))
   const currency = text(currencyId(account.currencyCode))
-  const isTooMuch = Boolean(isLimited) && Number(amount) > Number(account.balance)
-  const error = !(Number(amount) > 0) ? 'modals.transaction.errors.number' : isTooMuch ? 'wallet.errors.NOT_ENOUGH_AMOUNT' : null
+  const isTooMuch = Boolean(isLimited) && compareNumbers(amount, account.balance) > 0
+  const error = compareNumbers(amount, 0) <= 0 ? 'modals.transaction.errors.number' : isTooMuch ? 'wallet.errors.NOT_ENOUGH_AMOUNT' : null
   const submit = (event: FormEvent) => {
     event.preventDefault()
     setTried(true)
@@ -48,7 +49,6 @@ export function MoneyForm({ account, isIncomplete, isLimited, hasDescription, su
           value={amount}
           onChange={setAmount}
           groupBy={3}
-          maxLength={15}
           unit={currency}
           hint={isLimited && `${text('modals.wallet.voucherPayment.balance')}: ${moneyText(account.balance)} ${currency}`}
           error={error && text(error)}

@@ -38,7 +38,7 @@ export function Receive({
   const change = (changes: Partial<VoucherTerms>) => setTerms((before) => ({ ...before, ...changes }))
   const mistakes = mistakesOf(terms)
   const problem = (name: keyof typeof mistakes) => ({ error: mistakes[name] && text(mistakes[name]!), showError: wasTried })
-  const money = { groupBy: 3, maxLength: 15, unit: text(currencyId(currencyCode)) } as const
+  const money = { groupBy: 3, unit: text(currencyId(currencyCode)) } as const
   const { priceType, prices, expirationType } = terms
 
   const { isBusy, error, run } = useRequest('The voucher was not made', async () => {
@@ -158,7 +158,7 @@ export function Receive({
               hint={text(`${TEXTS}.maxPaymentHint`)}
               value={terms.maxPayment}
               onChange={(maxPayment) => change({ maxPayment })}
-              maxLength={9}
+              maxDigits={9}
             />
           </>
         )}

@@ -3,8 +3,8 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Failure } from '../../../ui/kit/components/Failure'
+import { CodeField } from '../../../ui/kit/components/fields/CodeField'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
-import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { useRequest } from '../../../ui/kit/hooks/request'
@@ -87,7 +87,7 @@ export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
         disabled={isChecked}
         testId="wallet-last-name"
       />
-      <NumberField
+      <CodeField
         labelId={`${TEXTS}.nationalCode`}
         value={nationalCode}
         onChange={(code) => set('nationalCode', code)}
@@ -97,7 +97,7 @@ export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
         disabled={isChecked}
         testId="wallet-national-code"
       />
-      <NumberField
+      <CodeField
         labelId={`${TEXTS}.shebaCode`}
         value={sheba}
         onChange={(code) => set('sheba', code)}
@@ -107,7 +107,7 @@ export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
         {...problem('sheba')}
         testId="wallet-sheba"
       />
-      <NumberField
+      <CodeField
         labelId={`${TEXTS}.cardNumber`}
         value={card}
         onChange={(code) => set('card', code)}

@@ -7,8 +7,8 @@ import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Failure } from '../../../ui/kit/components/Failure'
+import { CodeField } from '../../../ui/kit/components/fields/CodeField'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
-import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFoot, ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Typography } from '../../../ui/kit/components/Typography'
@@ -196,7 +196,7 @@ function Person({ onNext, onFail }: { onNext: () => void; onFail: (error: unknow
     Api.startAuthentication(code, latinDigits(formatDateByLocale(birth!, 'YYYY/MM/DD', 'jYYYY/jMM/jDD'))).then(onNext, onFail)
   return (
     <StepForm isReady={code.length === 10 && birth !== null} onNext={next}>
-      <NumberField
+      <CodeField
         labelId={`${TEXTS}.nationalCode`}
         value={code}
         onChange={setCode}

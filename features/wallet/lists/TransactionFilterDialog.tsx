@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { CodeField } from '../../../ui/kit/components/fields/CodeField'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
-import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { Group, TransactionFilter } from './transactions'
 
@@ -40,7 +40,7 @@ export function TransactionFilterDialog({
         <DateField labelId="moment.from" value={from} onChange={(day) => change({ from: day })} className="flex-1" />
         <DateField labelId="moment.until" value={until} onChange={(day) => change({ until: day })} className="flex-1" />
       </div>
-      <NumberField
+      <CodeField
         labelId="modals.wallet.transactionsFilter.voucherReference"
         value={voucherReference}
         onChange={(reference) => change({ voucherReference: reference })}

@@ -5,8 +5,8 @@ import { openModal } from '../../../app/modals'
 import { formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
+import { CodeField } from '../../../ui/kit/components/fields/CodeField'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
-import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFoot, ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { AddIcon, FilterLinesIcon } from '../../../ui/kit/icons'
@@ -124,7 +124,7 @@ function FilterDialog({
       testId="vouchers-filter-modal"
     >
       <TextField labelId="modals.wallet.vouchersFilter.title" value={fields.title} onChange={(title) => change({ title })} autoFocus />
-      <NumberField
+      <CodeField
         labelId="modals.wallet.vouchersFilter.reference"
         value={fields.reference}
         onChange={(reference) => change({ reference })}

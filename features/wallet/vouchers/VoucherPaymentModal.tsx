@@ -2,12 +2,12 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsVoucher, type JsWalletAccount } from '../../../api'
-import { localizeDigits } from '../../../app/texts'
+import { compareNumbers, localizeDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Failure } from '../../../ui/kit/components/Failure'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
-import { NumberField } from '../../../ui/kit/components/fields/NumberField'
+import { NumberField, problemOfNumber } from '../../../ui/kit/components/fields/NumberField'
 import { ModalFoot, ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
@@ -73,9 +73,14 @@ function Payment({
   const { amounts, minAmount, maxAmount, reference, name, currency: currencyCode, tenant, username, maximumUsage } = voucher
   const [amount, setAmount] = useState(amounts.length === 1 ? amounts[0]! : '')
   const currency = text(currencyId(currencyCode))
-  const value = Number(amount)
-  const isTooMuch = value > Number(account.balance)
-  const isRight = value > 0 && value >= Number(minAmount ?? 0) && value <= Number(maxAmount ?? Number.POSITIVE_INFINITY) && !isTooMuch
+  const isNumber = amounts.length > 0 || !problemOfNumber(amount)
+  const isTooMuch = isNumber && compareNumbers(amount, account.balance) > 0
+  const isRight =
+    isNumber &&
+    compareNumbers(amount, 0) > 0 &&
+    compareNumbers(amount, minAmount ?? 0) >= 0 &&
+    (!maxAmount || compareNumbers(amount, maxAmount) <= 0) &&
+    !isTooMuch
   const { isBusy, error, run } = useRequest('The voucher was not paid', async () => {
     const paid = pay((rid) => Api.transferByQRCode(tenant, username, amount, reference, name, rid))
     paid.catch(onRefused)
@@ -110,7 +115,6 @@ function Payment({
             value={amount}
             onChange={setAmount}
             groupBy={3}
-            maxLength={15}
             unit={currency}
             required
             autoFocus

@@ -19,15 +19,13 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
   const payment = itemOf(payments, rid)
   const { fields, set, changes } = useDraft({ amount: payment?.amount ?? '', title: payment?.title ?? '', type: payment?.type ?? 'IN' })
   const { isBusy, wasTried, submit } = useItemSaving(peer, 'transaction', rid, onClose)
-  // What others sent is read as it is; the field itself lets only numbers through.
-  const error = fields.amount === '' ? 'required' : Number.isNaN(Number(fields.amount)) ? 'number' : null
   return (
     <ItemEditor
       {...{ isOpen, onClose, peer, rid, isBusy }}
       items={payments}
       texts={TEXTS}
       canDelete
-      onSubmit={() => submit(!error, fields, changes)}
+      onSubmit={() => submit(fields.amount !== '', fields, changes)}
       testId="workgroup-transaction"
     >
       <NumberField
@@ -36,7 +34,7 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
         onChange={(amount) => set('amount', amount)}
         groupBy={3}
         decimals={2}
-        error={error && text(`${TEXTS}.error.amount.${error}`)}
+        error={fields.amount === '' ? text(`${TEXTS}.error.amount.required`) : null}
         showError={wasTried}
         required
         autoFocus

@@ -1,5 +1,5 @@
 import { openModal } from '../../../app/modals'
-import { localizeDigits } from '../../../app/texts'
+import { numberText } from '../../../app/texts'
 import { cx } from '../../../ui/kit/components/cx'
 import { ArrowDownLeftIcon, ArrowUpRightIcon } from '../../../ui/kit/icons'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
@@ -21,7 +21,7 @@ export default function WorkgroupTransactionsModal({ peer, ...frame }: DialogPro
         const Arrow = isIncome ? ArrowDownLeftIcon : ArrowUpRightIcon
         return (
           <span className={cx('flex items-center gap-1.5 font-medium text-base', isIncome ? 'text-success' : 'text-error')}>
-            <span dir="ltr">{localizeDigits(amount)}</span>
+            <span dir="ltr">{numberText(amount)}</span>
             <Arrow color={isIncome ? 'success' : 'error'} className="w-5" />
           </span>
         )

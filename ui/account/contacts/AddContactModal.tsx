@@ -5,7 +5,7 @@ import { Api, type JsUser } from '../../../api'
 import { closeModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
-import { NumberField } from '../../kit/components/fields/NumberField'
+import { CodeField } from '../../kit/components/fields/CodeField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Spinner } from '../../kit/components/Spinner'
 import { AddPersonIcon, ChatIcon, SearchIcon } from '../../kit/icons'
@@ -74,7 +74,7 @@ export default function AddContactModal({ isOpen, onClose }: DialogProps<'addCon
       testId="add-contact"
       onSubmit={() => users.length === 1 && add(users[0]!)}
     >
-      <NumberField
+      <CodeField
         labelId="modals.addContact.textFieldPlaceholder"
         value={phone}
         onChange={setPhone}

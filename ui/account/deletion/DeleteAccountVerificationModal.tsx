@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { setLoggedOut } from '../../../app/account/login'
 import { Button } from '../../kit/components/Button'
-import { NumberField } from '../../kit/components/fields/NumberField'
+import { CodeField } from '../../kit/components/fields/CodeField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
 import { useRequest } from '../../kit/hooks/request'
@@ -52,7 +52,7 @@ export default function DeleteAccountVerificationModal({ isOpen, onClose }: Dial
       <Typography variant="body2" className="pb-4 leading-7">
         {text('modals.deleteAccountVerification.enterCode')}:
       </Typography>
-      <NumberField
+      <CodeField
         labelId="modals.deleteAccountVerification.code"
         value={code}
         onChange={setCode}

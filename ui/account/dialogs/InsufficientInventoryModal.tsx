@@ -1,7 +1,6 @@
 import { useIntl } from 'react-intl'
-import { localizeDigits } from '../../../app/texts'
+import { localizeDigits, numberText } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
-import { showNumber } from '../../kit/components/fields/NumberField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
 import type { DialogProps } from '../../main/modals/dialog'
@@ -38,7 +37,7 @@ export default function InsufficientInventoryModal({ isOpen, onClose, price }: D
       }
     >
       <Typography variant="body1" className="pt-4 leading-7">
-        {localizeDigits(intl.formatMessage({ id: 'modals.insufficientInventory.content' }, { value: showNumber(String(price), 3) }))}
+        {localizeDigits(intl.formatMessage({ id: 'modals.insufficientInventory.content' }, { value: numberText(price) }))}
       </Typography>
     </ModalFrame>
   )

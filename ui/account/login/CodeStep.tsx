@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { localizeDigits } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
-import { NumberField } from '../../kit/components/fields/NumberField'
+import { CodeField } from '../../kit/components/fields/CodeField'
 import { StepHeader } from './StepHeader'
 import { useFocusWhen } from './use-focus-when'
 
@@ -44,7 +44,7 @@ export function CodeStep({
           {localizeDigits(phone)}
         </span>
       </StepHeader>
-      <NumberField
+      <CodeField
         className="text-center [&_input]:h-14 [&_input]:text-center [&_input]:font-medium [&_input]:text-2xl [&_input]:tracking-[0.4em]"
         value={value}
         onChange={onChange}

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { isRtl, localizeDigits } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
-import { NumberField } from '../../kit/components/fields/NumberField'
+import { CodeField } from '../../kit/components/fields/CodeField'
 import { TextField } from '../../kit/components/fields/TextField'
 import { CountryField } from './CountryField'
 import type { Country } from './countries'
@@ -52,7 +52,7 @@ export function PhoneStep({
     >
       <StepHeader title={text('login.welcome.phoneNumberFirstHeader')}>{text('login.welcome.phoneNumberSecondHeader')}</StepHeader>
       <CountryField countries={countries} value={country} onChange={setCountry} disabled={isSending} />
-      <NumberField
+      <CodeField
         // Numbers run from left to right in every language, and the country's code stands before them.
         {...(isRtl() ? { unit: prefix } : { start: prefix })}
         className="mt-3 [&_input]:h-12 [&_input]:px-2 [&_input]:text-left [&_input]:text-base"

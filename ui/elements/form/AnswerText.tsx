@@ -1,6 +1,6 @@
 import { useIsFetching } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
-import { clockDigits, formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { clockDigits, formatDateByLocale, localizeDigits, numberText } from '../../../app/texts'
 import { personOfUser } from '../../groups/people-selection/selection'
 import { PeerChip } from '../../kit/components/fields/PeoplePicker'
 import { useUsers } from '../../kit/hooks/entities'
@@ -53,7 +53,7 @@ export function AnswerText({
       return <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: `form.yesNoTypes.${name}` })}</span>
     }
     case T.EDITTEXT_NUMBER:
-      return <bdi className="tabular-nums">{localizeDigits(value)}</bdi>
+      return <bdi>{element.ext?.isMobileValidation ? localizeDigits(value) : numberText(value)}</bdi>
     case T.COUNTRY_DIVISION:
       return <DivisionNames value={value} />
     case T.CASCADE:

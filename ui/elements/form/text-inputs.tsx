@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { Api } from '../../../api'
 import { latinDigits } from '../../../app/texts'
+import { CodeField } from '../../kit/components/fields/CodeField'
 import { ComboBox } from '../../kit/components/fields/ComboBox'
 import type { FieldProps } from '../../kit/components/fields/field'
 import { NumberField } from '../../kit/components/fields/NumberField'
@@ -38,14 +39,12 @@ export function TextInput({ ext = {}, lines, ...props }: Props & { lines: number
   return <TextField {...props} lines={lines} />
 }
 
-/** Digits with one point, as text. */
+/** Digits with one point, as text. Account numbers are longer than any amount. */
 export function NumberInput({ ext = {}, ...props }: Props) {
-  if (!ext.hideChar) return <NumberField {...props} decimals={ext.isMobileValidation ? 0 : 12} />
-  const take = (typed: string) => {
-    const text = latinDigits(typed)
-    if (/^\d*\.?\d*$/.test(text)) props.onChange(text)
-  }
-  return <TextField {...props} type="password" onChange={take} />
+  if (ext.hideChar)
+    return <TextField {...props} type="password" onChange={(typed) => props.onChange(latinDigits(typed).replace('٫', '.'))} />
+  if (ext.isMobileValidation) return <CodeField {...props} />
+  return <NumberField {...props} groupBy={3} decimals={12} maxDigits={60} />
 }
 
 /** A text of several lines, with what fits to it below. */

@@ -1,91 +1,100 @@
-import { type ReactNode, type Ref, useLayoutEffect, useRef } from 'react'
-import { latinDigits, localizeDigits } from '../../../../app/texts'
-import { box, FieldFrame, type FieldProps, useField } from './field'
+import { useState } from 'react'
+import { type IntlShape, useIntl } from 'react-intl'
+import { isNumber, latinDigits, localizeDigits, numberSigns, numberText, readNumber } from '../../../../app/texts'
+import { DigitsInput, type DigitsProps } from './DigitsInput'
 
-export interface NumberFieldProps extends FieldProps<string> {
-  /** Groups of digits: 3 for amounts, 4 for card numbers. */
-  groupBy?: 3 | 4
-  /** How many digits may follow the decimal point. */
-  decimals?: number
-  maxLength?: number
-  autoComplete?: string
-  /** Stands after the number, such as a currency. */
-  unit?: ReactNode
-  start?: ReactNode
-  ref?: Ref<HTMLInputElement>
+interface Limits {
+  /** How many digits may follow the decimal sign. */
+  decimals?: number | undefined
+  /** How many may stand before it. */
+  maxDigits?: number | undefined
+  most?: number | undefined
 }
 
-/** Latin digits of what was typed, with one decimal point at most. */
-export function readNumber(typed: string, decimals = 0, maxLength = 32): string {
-  const text = latinDigits(typed)
-    .replace(/[٫]/g, '.')
-    .replace(decimals > 0 ? /[^\d.]/g : /\D/g, '')
-  const [whole = '', ...parts] = text.split('.')
-  const number = parts.length > 0 && decimals > 0 ? `${whole}.${parts.join('').slice(0, decimals)}` : whole
-  return number.slice(0, maxLength)
+export interface NumberFieldProps extends DigitsProps, Limits {
+  /** Amounts are easier to read in groups. */
+  groupBy?: 3
 }
 
-/** The number as it is shown: in groups, with the language's digits. */
-export function showNumber(value: string, groupBy?: 3 | 4): string {
-  const [whole = '', part] = value.split('.')
-  // Amounts are grouped from their end, card numbers from their beginning.
-  const grouped = groupBy === 3 ? whole.replace(/\B(?=(\d{3})+$)/g, ',') : groupBy === 4 ? whole.replace(/(\d{4})(?=\d)/g, '$1 ') : whole
-  return localizeDigits(part === undefined ? grouped : `${grouped}.${part}`)
+/** What is wrong with a number: the message id and its limit. */
+export function problemOfNumber(value: string, { decimals = 0, maxDigits = 18, most }: Limits = {}): [id: string, limit?: number] | null {
+  if (value === '') return null
+  if (!isNumber(value)) return ['formValidation.notAValidNumber']
+  const [whole = '', part = ''] = value.split('.')
+  if (part && decimals === 0) return ['formValidation.wholeNumber']
+  if (part.length > decimals) return ['formValidation.decimals', decimals]
+  if (whole.length > maxDigits) return ['formValidation.numberLessDigitsThanLimit', maxDigits]
+  return most !== undefined && Number(value) > most ? ['formValidation.numberShouldBeLessThanOrEqual', most] : null
 }
 
-const isCounted = (character: string) => /[\d.]/.test(latinDigits(character))
+const textOf = (intl: IntlShape, [id, limit]: [string, number?]): string =>
+  intl.formatMessage({ id }, { limit: localizeDigits(limit ?? ''), value: localizeDigits(limit ?? '') })
+
+/** What one text has more than another, in the place where they differ. */
+function added(before: string, after: string): string {
+  const room = Math.min(before.length, after.length)
+  let start = 0
+  while (start < room && before[start] === after[start]) start++
+  let end = 0
+  while (end < room - start && before.at(-1 - end) === after.at(-1 - end)) end++
+  return after.slice(start, after.length - end)
+}
 
 /**
- * For amounts, codes, phone and card numbers. It takes Persian, Arabic and Latin digits, shows those of the
- * interface, and hands out a text of Latin digits, which no length can round.
+ * For amounts. It never changes what was typed into another number: what can't be read as one stays as it is, with a message, and no
+ * form around it is sent. Numbers are handed out as Latin text, which no length can round.
  */
-export function NumberField({ groupBy, decimals, maxLength, autoComplete = 'off', unit, start, ref, ...props }: NumberFieldProps) {
-  // Of several numbers below one label, each is called by its unit.
-  const { frame, control, leave, isInvalid } = useField({ ...(typeof unit === 'string' && { 'aria-label': unit }), ...props })
-  const input = useRef<HTMLInputElement>(null)
-  // Digits before the caret: the groups around it may change with each key.
-  const caret = useRef<number | null>(null)
-  const shown = showNumber(props.value ?? '', groupBy)
-  useLayoutEffect(() => {
-    const element = input.current
-    if (caret.current === null || !element || document.activeElement !== element) return
-    let place = 0
-    for (let left = caret.current; place < shown.length && left > 0; place++) if (isCounted(shown[place]!)) left--
-    element.setSelectionRange(place, place)
-    caret.current = null
-  })
+export function NumberField({ groupBy, decimals = 0, maxDigits, most, ...props }: NumberFieldProps) {
+  const intl = useIntl()
+  const { value, onChange } = props
+  const grouped = (number: string) => numberText(number, groupBy ?? null)
+  // Signs that were typed by hand stay until the field is left: "12." may become "12.5".
+  const [typed, setTyped] = useState<{ text: string | null; value: string } | null>(null)
+  const text = typed?.value === value ? typed.text : null
+  const shown = text ?? grouped(value)
+  const { group, decimal } = numberSigns()
+
+  const take = (next: string) => {
+    // The field's own separators stand anywhere once a digit came between them or went.
+    const isOwn = text === null && isNumber(value) && /^\d*$/.test(latinDigits(added(shown, next)))
+    const number = readNumber(isOwn ? next.replaceAll(group, '') : next) ?? next
+    const latin = latinDigits(next)
+    const isPlain = !/\D$/.test(latin) && latin.replaceAll(group, '').replace(decimal, '.') === number
+    setTyped({ text: isPlain ? null : next, value: number })
+    onChange(number)
+  }
+
+  const limits = { decimals, maxDigits, most }
+  const problem = problemOfNumber(value, limits)
+  const mayBecomeRight = text !== null && ['0', '00', '000'].some((rest) => !problemOfNumber(readNumber(text + rest) ?? '-', limits))
   return (
-    <FieldFrame {...frame}>
-      <div className={box(isInvalid)}>
-        {start && <span className="shrink-0 ps-3 text-typo-secondary">{start}</span>}
-        <input
-          {...control}
-          ref={(element) => {
-            input.current = element
-            if (typeof ref === 'function') ref(element)
-            else if (ref) ref.current = element
-          }}
-          inputMode={decimals ? 'decimal' : 'numeric'}
-          dir="ltr"
-          value={shown}
-          onChange={(event) => {
-            const { value, selectionStart } = event.target
-            caret.current = [...value.slice(0, selectionStart ?? value.length)].filter(isCounted).length
-            props.onChange(readNumber(value, decimals, maxLength))
-          }}
-          onBlur={leave}
-          autoComplete={autoComplete}
-          placeholder={props.placeholder && localizeDigits(props.placeholder)}
-          disabled={props.disabled}
-          // biome-ignore lint/a11y/noAutofocus: asked for by the form, for its first field
-          autoFocus={props.autoFocus}
-          required={props.required}
-          data-testid={props.testId}
-          // Groups of Arabic digits would otherwise stand in reverse order.
-          className="h-11 min-w-0 flex-1 bg-transparent px-3 tabular-nums [unicode-bidi:bidi-override] outline-none rtl:text-right"
-        />
-        {unit && <span className="shrink-0 pe-3 text-typo-secondary">{unit}</span>}
-      </div>
-    </FieldFrame>
+    <DigitsInput
+      {...props}
+      {...(problem && { error: textOf(intl, problem), showError: props.showError || !mayBecomeRight })}
+      isWrong={problem !== null && !props.disabled}
+      shown={shown}
+      separator={group}
+      inputMode={decimals ? 'decimal' : 'numeric'}
+      onText={take}
+      onLeave={() => setTyped(null)}
+    />
   )
+}
+
+interface CountProps extends Omit<NumberFieldProps, 'value' | 'onChange'> {
+  value: number | null
+  onChange: (count: number | null) => void
+}
+
+/** For small whole numbers that a form keeps as such: how many, how long. What is none changes nothing, and stays to be seen. */
+export function CountField({ value, onChange, maxDigits = 9, ...props }: CountProps) {
+  const [typed, setTyped] = useState<{ text: string; count: number } | null>(null)
+  const count = value ?? 0
+  const take = (text: string) => {
+    const isRight = !problemOfNumber(text, { ...props, maxDigits })
+    setTyped({ text, count: isRight ? Number(text) : count })
+    if (isRight) onChange(text === '' ? null : Number(text))
+  }
+  const text = typed?.count === count ? typed.text : value === null ? '' : String(value)
+  return <NumberField {...props} maxDigits={maxDigits} value={text} onChange={take} />
 }

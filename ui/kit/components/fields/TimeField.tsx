@@ -4,7 +4,7 @@ import { ClockIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
 import { box, FieldFrame, type FieldProps, useField } from './field'
-import { NumberField } from './NumberField'
+import { CountField } from './NumberField'
 
 /** A time of day, in minutes after midnight. */
 export function TimeField(props: FieldProps<number | null>) {
@@ -58,20 +58,20 @@ export function DurationField({
     parts.set(unit, Math.floor(left / UNITS[unit]))
     left %= UNITS[unit]
   }
-  const change = (unit: keyof typeof UNITS, typed: string) => {
-    const next = new Map(parts).set(unit, Number(typed))
+  const change = (unit: keyof typeof UNITS, count: number | null) => {
+    const next = new Map(parts).set(unit, count ?? 0)
     const sum = units.reduce((total, one) => total + next.get(one)! * UNITS[one], 0)
-    props.onChange(sum === 0 && typed === '' ? null : sum)
+    props.onChange(sum === 0 && count === null ? null : sum)
   }
   return (
     <FieldFrame {...frame}>
       <div role="group" aria-labelledby={`${frame.id}-label`} className="-mb-5 flex gap-2">
         {units.map((unit) => (
-          <NumberField
+          <CountField
             key={unit}
-            value={props.value === null ? '' : String(parts.get(unit))}
-            onChange={(typed) => change(unit, typed)}
-            maxLength={4}
+            value={props.value === null ? null : parts.get(unit)!}
+            onChange={(count) => change(unit, count)}
+            maxDigits={4}
             disabled={props.disabled}
             error={isInvalid ? ' ' : null}
             showError

@@ -4,20 +4,16 @@ import { useState } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { LANGUAGE_KEY } from '../../../../app/texts'
 import { show } from '../../testing'
+import { CodeField } from './CodeField'
 import { ComboBox, type ComboBoxProps } from './ComboBox'
 import { instantOf } from './DateField'
 import { useDraft } from './draft'
 import { isAccepted } from './FileField'
-import { NumberField, readNumber, showNumber } from './NumberField'
+import { CountField, NumberField } from './NumberField'
 import { TextField } from './TextField'
 
 beforeEach(() => localStorage.setItem(LANGUAGE_KEY, 'fa'))
 afterEach(cleanup)
-
-const Amount = () => {
-  const [value, setValue] = useState('1234')
-  return <NumberField label="Amount" value={value} onChange={setValue} groupBy={3} />
-}
 
 const Name = (props: { allowed?: RegExp }) => {
   const [value, setValue] = useState('')
@@ -29,33 +25,111 @@ const Place = ({ suggest }: Pick<ComboBoxProps, 'suggest'>) => {
   return <ComboBox label="Place" value={value} onChange={setValue} suggest={suggest} />
 }
 
+const given = vi.fn()
+const sent = vi.fn()
+const Amount = ({ stored = '', ...limits }: { stored?: string; decimals?: number; maxDigits?: number }) => {
+  const [value, setValue] = useState(stored)
+  const take = (next: string) => {
+    given(next)
+    setValue(next)
+  }
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault()
+        sent()
+      }}
+    >
+      <NumberField label="Amount" value={value} onChange={take} groupBy={3} {...limits} />
+    </form>
+  )
+}
+
 describe('numbers', () => {
-  test.each([
-    ['۱۲۳٤٥6', 0, '123456'],
-    ['۱۲٫۳۴۵', 2, '12.34'],
-    ['12.5', 0, '125'],
-    ['1.2.3', 2, '1.23'],
-    ['a-7 b', 0, '7'],
-    ['12345678901234567890', 0, '12345678901234567890'],
-  ])('%s is read as %s', (typed, decimals, expected) => {
-    expect(readNumber(typed, decimals)).toBe(expected)
+  const field = () => screen.getByLabelText<HTMLInputElement>('Amount')
+  const change = (value: string, caret = value.length) =>
+    fireEvent.change(field(), { target: { value, selectionStart: caret, selectionEnd: caret } })
+  const type = (keys: string) => {
+    for (const key of keys) change(field().value + key)
+  }
+  beforeEach(() => {
+    given.mockClear()
+    sent.mockClear()
   })
 
-  test('are shown in the language of the page, and handed out in Latin digits', () => {
-    expect([showNumber('1250000', 3), showNumber('6037991234', 4)]).toEqual(['۱,۲۵۰,۰۰۰', '۶۰۳۷ ۹۹۱۲ ۳۴'])
-    const change = vi.fn()
-    show(<NumberField label="Amount" value="1200" onChange={change} groupBy={3} />)
-    fireEvent.change(screen.getByLabelText('Amount'), { target: { value: '۱,۲۰۰۵' } })
-    expect(change).toHaveBeenCalledWith('12005')
+  // What was typed, key by key or pasted; what the field shows when it is left; the number, or none where it has to stay.
+  const DECIMALS: [language: string, typed: string, shown: string, number: string | null][] = [
+    ['fa', '۱۲٫۵', '۱۲٫۵', '12.5'],
+    ['fa', '12.5', '۱۲٫۵', '12.5'],
+    ['fa', '۱۲۳۴/۵۶', '۱٬۲۳۴٫۵۶', '1234.56'],
+    ['fa', '۱٬۲۵۰٬۰۰۰', '۱٬۲۵۰٬۰۰۰', '1250000'],
+    ['fa', '1,250.00', '۱٬۲۵۰٫۰۰', '1250.00'],
+    ['fa', '۱۲,۵', '۱۲,۵', null],
+    ['fa', '۵۰۰ تومان', '۵۰۰ تومان', null],
+    ['en', '12.', '12', '12'],
+    ['en', '.5', '0.5', '0.5'],
+    ['en', '1,250,000.75', '1,250,000.75', '1250000.75'],
+    ['en', '1.250,75', '1,250.75', '1250.75'],
+    ['en', '1 250 000', '1,250,000', '1250000'],
+    ['en', '12,5', '12,5', null],
+    ['en', '-500', '-500', null],
+    ['en', '1.2.3', '1.2.3', null],
+    ['ar', '١٢٫٥', '١٢٫٥', '12.5'],
+    ['ar', '١٬٢٥٠', '١٬٢٥٠', '1250'],
+    ['tr', '12,5', '12,5', '12.5'],
+    ['tr', '12.5', '12,5', '12.5'],
+    ['tr', '1.250.000,5', '1.250.000,5', '1250000.5'],
+    ['tr', '1.250', '1.250', '1250'],
+    ['tr', '1,250.00', '1.250,00', '1250.00'],
+  ]
+  const WHOLE: typeof DECIMALS = [
+    ['en', '19.99', '19.99', null],
+    ['en', '1,250', '1,250', '1250'],
+    ['en', '1500.50', '1,500.50', null],
+    ['fa', '۱۲۳۴٫۵۶', '۱٬۲۳۴٫۵۶', null],
+    ['tr', '12,5', '12,5', null],
+    ['ar', '1234567890123456789012345', '١٬٢٣٤٬٥٦٧٬٨٩٠٬١٢٣٬٤٥٦٬٧٨٩٬٠١٢٬٣٤٥', null],
+  ]
+  const cases = [...DECIMALS.map((one) => [...one, 2] as const), ...WHOLE.map((one) => [...one, 0] as const)]
+  test.each(cases)('on a page in %s, "%s" stands as "%s" and means %s', (language, typed, shown, number, decimals) => {
+    localStorage.setItem(LANGUAGE_KEY, language)
+    for (const enter of [type, change]) {
+      show(<Amount decimals={decimals} />)
+      enter(typed)
+      fireEvent.blur(field())
+      expect(field().value).toBe(shown)
+      expect(field().getAttribute('aria-invalid')).toBe(number === null ? 'true' : null)
+      if (number !== null) expect(given).toHaveBeenLastCalledWith(number)
+      fireEvent.submit(field().form!)
+      expect(sent).toHaveBeenCalledTimes(number === null ? 0 : 1)
+      sent.mockClear()
+      cleanup()
+    }
   })
 
   test('typing in the middle keeps the caret there', () => {
-    show(<Amount />)
-    const input = screen.getByLabelText<HTMLInputElement>('Amount')
-    input.focus()
-    // "۱,۲|۳۴" with a 9 typed at the bar becomes "۱۲,۹۳۴".
-    fireEvent.change(input, { target: { value: '۱,۲9۳۴', selectionStart: 4, selectionEnd: 4 } })
-    expect([input.value, input.selectionStart]).toEqual(['۱۲,۹۳۴', 4])
+    show(<Amount stored="1234" />)
+    field().focus()
+    // "۱٬۲|۳۴" with a 9 typed at the bar becomes "۱۲٬۹۳۴".
+    change('۱٬۲9۳۴', 4)
+    expect([field().value, field().selectionStart]).toEqual(['۱۲٬۹۳۴', 4])
+    // Back to three digits: the separator that is left over separates nothing.
+    change('۱۲٬۴', 3)
+    expect([field().value, given.mock.lastCall]).toEqual(['۱۲۴', ['124']])
+  })
+
+  test('a count that is none is seen, and changes nothing', () => {
+    localStorage.setItem(LANGUAGE_KEY, 'en')
+    show(<CountField label="Amount" value={3} onChange={given} most={59} />)
+    change('3.5')
+    expect([field().value, field().getAttribute('aria-invalid'), given.mock.calls]).toEqual(['3.5', 'true', []])
+  })
+
+  test('of a code only the digits count', () => {
+    show(<CodeField label="Amount" value="6037991234" onChange={given} groupBy={4} maxLength={16} />)
+    expect(field().value).toBe('۶۰۳۷ ۹۹۱۲ ۳۴')
+    change('۶۰۳۷-9912-345')
+    expect(given).toHaveBeenCalledWith('60379912345')
   })
 })
 

@@ -1,0 +1,102 @@
+import { type ReactNode, type Ref, useEffect, useLayoutEffect, useRef } from 'react'
+import { localizeDigits } from '../../../../app/texts'
+import { cx } from '../cx'
+import { box, FieldFrame, type FieldProps, useField } from './field'
+
+export interface DigitsProps extends FieldProps<string> {
+  autoComplete?: string
+  /** Stands after the digits, such as a currency. */
+  unit?: ReactNode
+  start?: ReactNode
+  ref?: Ref<HTMLInputElement>
+}
+
+/** The line in which numbers and codes are typed. The caret keeps its place among the digits while separators around it change. */
+export function DigitsInput({
+  shown,
+  separator,
+  isWrong = false,
+  inputMode,
+  onText,
+  onLeave,
+  unit,
+  start,
+  autoComplete = 'off',
+  ref,
+  ...props
+}: Omit<DigitsProps, 'onChange'> & {
+  shown: string
+  /** What the field itself puts between digits. */
+  separator: string
+  /** No form is sent with it. */
+  isWrong?: boolean
+  inputMode: 'decimal' | 'numeric'
+  onText: (text: string) => void
+  onLeave?: () => void
+}) {
+  // Of several numbers below one label, each is called by its unit.
+  const { frame, control, leave, isInvalid } = useField({ ...(typeof unit === 'string' && { 'aria-label': unit }), ...props })
+  const input = useRef<HTMLInputElement>(null)
+  // What stands before the caret, separators left out.
+  const caret = useRef<number | null>(null)
+  useLayoutEffect(() => {
+    const element = input.current
+    if (caret.current === null || !element || document.activeElement !== element) return
+    let place = 0
+    for (let left = caret.current; place < shown.length && left > 0; place++) if (shown[place] !== separator) left--
+    element.setSelectionRange(place, place)
+    caret.current = null
+  })
+  useEffect(() => {
+    const form = input.current?.form
+    if (!form || !isWrong) return
+    const refuse = (event: Event) => {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      leave()
+      input.current?.focus()
+    }
+    form.addEventListener('submit', refuse)
+    return () => form.removeEventListener('submit', refuse)
+  })
+  return (
+    <FieldFrame {...frame}>
+      <div className={box(isInvalid)}>
+        {start && <span className="shrink-0 ps-3 text-typo-secondary">{start}</span>}
+        <input
+          {...control}
+          ref={(element) => {
+            input.current = element
+            if (typeof ref === 'function') ref(element)
+            else if (ref) ref.current = element
+          }}
+          inputMode={inputMode}
+          dir="ltr"
+          value={shown}
+          onChange={(event) => {
+            const { value, selectionStart } = event.target
+            caret.current = [...value.slice(0, selectionStart ?? value.length)].filter((character) => character !== separator).length
+            onText(value)
+          }}
+          onBlur={() => {
+            leave()
+            onLeave?.()
+          }}
+          autoComplete={autoComplete}
+          placeholder={props.placeholder && localizeDigits(props.placeholder)}
+          disabled={props.disabled}
+          // biome-ignore lint/a11y/noAutofocus: asked for by the form, for its first field
+          autoFocus={props.autoFocus}
+          required={props.required}
+          data-testid={props.testId}
+          className={cx(
+            'h-11 min-w-0 flex-1 bg-transparent px-3 tabular-nums outline-none rtl:text-right',
+            // Groups of Arabic digits would otherwise stand in reverse order; words would be turned round by it.
+            !/\p{L}/u.test(shown) && '[unicode-bidi:bidi-override]',
+          )}
+        />
+        {unit && <span className="shrink-0 pe-3 text-typo-secondary">{unit}</span>}
+      </div>
+    </FieldFrame>
+  )
+}
