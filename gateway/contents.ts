@@ -1,5 +1,6 @@
 import { gunzipSync, gzipSync } from 'node:zlib'
 import { parseJson } from '../api/exact-json'
+import { searchText } from '../api/search'
 import { decode, encode, of, struct } from '../engine/schema/codec'
 import { JsonMessage, MessageContentUnion } from '../engine/schema/structs'
 
@@ -40,16 +41,7 @@ export function summaryOf(content: MessageContentUnion): Summary {
   return { ...summary('json', words ? [...new Set(words)].join(' ') : ''), dataType }
 }
 
-const summary = (kind: string, text: string): Summary => ({ kind, text: searchable(text), hasLink: LINK.test(text) })
-
-/** One spelling for what people type in different ways: Arabic and Persian letters, joiners, case. */
-export const searchable = (text: string): string =>
-  text
-    .normalize('NFKC')
-    .toLowerCase()
-    .replace(/[يى]/g, 'ی')
-    .replace(/ك/g, 'ک')
-    .replace(/[\u200b-\u200f\u064b-\u0652]/g, '')
+const summary = (kind: string, text: string): Summary => ({ kind, text: searchText(text), hasLink: LINK.test(text) })
 
 /** The JSON text of a message, unpacked; none when it can't be read. */
 export function jsonOf(content: JsonMessage): string | undefined {

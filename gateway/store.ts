@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import sqlite from 'node-sqlite3-wasm'
+import { searchFor } from '../api/search'
 import { tables } from './tables'
 
 export type Value = number | bigint | string | boolean | Uint8Array | null | undefined
@@ -13,13 +14,18 @@ export class Store {
   private readonly database: sqlite.Database
   private readonly release: () => void
 
-  /** Without a folder everything lives in memory. */
+  /** Statements may ask `holds(text, typed)`, as all searches compare. Without a folder everything lives in memory. */
   constructor(folder?: string) {
     this.release = folder === undefined ? () => {} : claim(folder)
     this.database = new sqlite.Database(folder === undefined ? ':memory:' : path.join(folder, 'gateway.db'))
     // One process owns the file, so the write-ahead log needs no shared memory; a crash loses nothing that was answered.
     this.database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = OFF')
     this.database.exec(tables)
+    let search = { typed: '', isFound: searchFor('') }
+    this.database.function('holds', (text, typed) => {
+      if (search.typed !== typed) search = { typed: String(typed), isFound: searchFor(String(typed)) }
+      return search.isFound(String(text)) ? 1 : 0
+    })
   }
 
   /** Runs a statement, which is prepared once. After a failure it would fail the next caller too, so it is prepared anew. */

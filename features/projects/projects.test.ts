@@ -91,7 +91,7 @@ test('filters', () => {
     filterProjectTasks(tasks, { ...NO_FILTERS, ...filters }, { isAdmin: false, uid: 7, now }).map(({ RANDOM_ID }) => RANDOM_ID)
   expect(pass({})).toHaveLength(6)
   expect(pass({ text: 'printer ' })).toEqual(['accepted'])
-  expect(pass({ text: '#1' })).toEqual(['late'])
+  for (const text of ['#1', '#۱۲', '۱۲', '١٢']) expect(pass({ text })).toEqual(['late'])
   expect(pass({ status: ['DONE'] })).toEqual(['done'])
   expect(pass({ status: ['ACCEPTED', 'STOPPED'] })).toEqual(['stopped', 'accepted'])
   expect(pass({ tags: ['t'] })).toEqual(['late'])

@@ -11,7 +11,7 @@ import {
 } from '../../engine/schema/structs'
 import { namedIn } from '../changes'
 import { type Chat, namedChat, peerSeenBy, VISIBLE, viewOf } from '../chats'
-import { jsonOf, readContent, searchable } from '../contents'
+import { jsonOf, readContent } from '../contents'
 import { groupsSeenBy } from '../groups'
 import { on } from '../handlers'
 import { containersOf, countHistory, deletedWithin, type Filter, loadHistory, type MessageRow, type Page } from '../messages'
@@ -97,10 +97,10 @@ const search = on(MessageSearch, (context, request) => {
   const { service, me, store } = context
   const wanted = read(request.query)
   const chat = namedChat(context, wanted.peer ?? refuse('SEARCH_NOT_SUPPORTED'))
-  const text = searchable(wanted.text ?? '').trim()
+  const text = (wanted.text ?? '').trim()
   if (wanted.text !== undefined && text === '') return MessageSearchResponse({})
   const found = store.all<MessageRow>(
-    `SELECT * FROM messages WHERE ${VISIBLE} AND kind != 'service' AND (?5 = '' OR instr(text, ?5)) AND (?6 IS NULL OR sender = ?6)
+    `SELECT * FROM messages WHERE ${VISIBLE} AND kind != 'service' AND (?5 = '' OR holds(text, ?5)) AND (?6 IS NULL OR sender = ?6)
      AND ${KINDS[wanted.contentType ?? ''] ?? 'true'} ORDER BY date DESC LIMIT ${MOST_FOUND}`,
     ...viewOf(service, me, chat),
     text,
@@ -130,9 +130,9 @@ const search = on(MessageSearch, (context, request) => {
 const searchInDialog = on(SearchInDialog, (context, request) => {
   const { service, me, store } = context
   const chat = namedChat(context, request.peer)
-  const text = searchable(request.phrase).trim()
+  const text = request.phrase.trim()
   if (text === '') return SearchInDialog.answer({ count: 0 })
-  const matching = `${VISIBLE} AND kind != 'service' AND instr(text, ?5) AND (?6 IS NULL OR parent = ?6)`
+  const matching = `${VISIBLE} AND kind != 'service' AND holds(text, ?5) AND (?6 IS NULL OR parent = ?6)`
   const values = [...viewOf(service, me, chat), text, request.parentId] as const
   const { count } = store.get<{ count: number }>(`SELECT count(*) AS count FROM messages WHERE ${matching}`, ...values)!
   const limit = Math.min(Math.max(request.limit, 0), MOST_FOUND)

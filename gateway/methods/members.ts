@@ -1,8 +1,8 @@
+import { searchFor } from '../../api/search'
 import * as rpc from '../../engine/schema/groups'
 import type { GroupOutPeer, UserOutPeer } from '../../engine/schema/structs'
 import * as update from '../../engine/schema/updates'
 import { positionOf, tell, tellMe } from '../changes'
-import { searchable } from '../contents'
 import {
   type GroupRow,
   groupsSeenBy,
@@ -80,7 +80,7 @@ const load = on(rpc.LoadMembers, (context, request) => {
   const group = namedGroup(context, request.group)
   const limit = Math.min(Math.max(request.limit, 1), LONGEST_PAGE)
   const offset = Math.max(0, Number.parseInt(new TextDecoder().decode(request.next), 10) || 0)
-  const query = searchable(request.query ?? '').trim()
+  const isFound = searchFor(request.query ?? '')
   const rows = store
     .all<MemberRow & UserRow & { local_name: string | null; local_surname: string | null }>(
       `SELECT members.*, users.name, users.surname, users.nick, r.name AS local_name, r.surname AS local_surname
@@ -89,9 +89,7 @@ const load = on(rpc.LoadMembers, (context, request) => {
        ORDER BY is_admin DESC, members.date, members.user`,
       ...[group.id, me, ...membersShownTo(group, memberOf(service, group.id, me)), listed(request.userIds)],
     )
-    .filter(
-      (row) => query === '' || searchable([row.local_name, row.local_surname, row.name, row.surname, row.nick].join(' ')).includes(query),
-    )
+    .filter((row) => isFound([row.local_name, row.local_surname, row.name, row.surname, row.nick].join(' ')))
   const page = rows.slice(offset, offset + limit)
   return rpc.LoadMembers.answer({
     members: page.map(memberRecord),
@@ -161,9 +159,9 @@ export const memberMethods = [
   }),
   on(rpc.LoadBlockMembers, (context, request) => {
     const { group } = ledGroup(context, request.group)
-    const query = searchable(request.query ?? '').trim()
+    const isFound = searchFor(request.query ?? '')
     const rows = context.store.all<UserRow>('SELECT users.* FROM banned JOIN users ON users.id = banned.user WHERE grp = ?', group.id)
-    const found = rows.filter((row) => searchable(`${row.name} ${row.surname ?? ''} ${row.nick ?? ''}`).includes(query))
+    const found = rows.filter((row) => isFound(`${row.name} ${row.surname ?? ''} ${row.nick ?? ''}`))
     return rpc.LoadBlockMembers.answer({
       users: outPeersOf(
         context.service,

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { searchFor, searchText } from '../../api/search'
 import { Seq, UserExtResponse } from '../../engine/schema/answers'
 import { encode } from '../../engine/schema/codec'
 import { PeerSearch } from '../../engine/schema/search'
@@ -6,7 +7,6 @@ import { Avatar, AvatarImage, type FileLocation, type MapValueItem, PeerSearchRe
 import * as update from '../../engine/schema/updates'
 import * as rpc from '../../engine/schema/users'
 import { own, positionOf, tellMe, type Update } from '../changes'
-import { searchable } from '../contents'
 import { type GroupRow, groupsThatFit } from '../groups'
 import { on } from '../handlers'
 import {
@@ -119,17 +119,16 @@ const importContacts = on(rpc.ImportContacts, (context, request) => {
 
 /** People by the name one knows them under; strangers only by their exact nickname or number. */
 function findPeople({ store, me }: Context, query: string): number[] {
-  const text = searchable(query).trim().replace(/^@/, '')
+  const text = searchText(query).trim().replace(/^@/, '')
   if (text === '') return []
+  const isFound = searchFor(text)
   const names = store.all<UserRow & { local_name: string | null; local_surname: string | null }>(
     `SELECT users.*, r.name AS local_name, r.surname AS local_surname FROM users LEFT JOIN relations r ON r.user = ?1 AND r.other = users.id
      WHERE is_deleted = 0 AND users.id IN (SELECT other FROM relations WHERE user = ?1 UNION SELECT peer FROM dialogs WHERE user = ?1 AND is_group = 0
        UNION SELECT b.user FROM members a JOIN members b ON a.grp = b.grp WHERE a.user = ?1)`,
     me,
   )
-  const matching = names.filter((row) =>
-    searchable([row.local_name, row.local_surname, row.name, row.surname, row.nick].join(' ')).includes(text),
-  )
+  const matching = names.filter((row) => isFound([row.local_name, row.local_surname, row.name, row.surname, row.nick].join(' ')))
   const exact = store.all<{ id: number }>(
     'SELECT id FROM users WHERE is_deleted = 0 AND (nick = ?1 OR phone = ?2)',
     text,
@@ -141,15 +140,16 @@ function findPeople({ store, me }: Context, query: string): number[] {
 const searchPeers = on(PeerSearch, (context, request) => {
   const { service, store, me } = context
   const query = request.query.flatMap((condition) => (condition.$ === 'SearchPieceText' ? [condition.query] : [])).join(' ')
-  const text = searchable(query).trim().replace(/^@/, '')
+  const text = searchText(query).trim().replace(/^@/, '')
   if (text === '') return PeerSearch.answer({})
+  const isFound = searchFor(text)
   const people = findPeople(context, query)
   const groups = store
     .all<GroupRow>(
       'SELECT * FROM groups WHERE is_deleted = 0 AND (short_name IS NOT NULL OR id IN (SELECT grp FROM members WHERE user = ?))',
       me,
     )
-    .filter((row) => searchable(`${row.title} ${row.short_name ?? ''}`).includes(text))
+    .filter((row) => isFound(`${row.title} ${row.short_name ?? ''}`))
     .slice(0, 50)
     .map((row) => row.id)
   const result = (type: 'PRIVATE' | 'GROUP') => (id: number) => PeerSearchResult({ peer: { $: 'Peer', type, id } })

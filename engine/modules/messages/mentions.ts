@@ -1,3 +1,4 @@
+import { searchText } from '../../../api/search'
 import type { GroupMember } from '../../model/group'
 import type { MentionFilterResult, TextRange } from '../../model/search-items'
 import { displayName, type User } from '../../model/user'
@@ -27,7 +28,7 @@ function calls(text: string, name: string): boolean {
 
 /** Members to offer for what is typed after "@". Too many help nobody. */
 export function findMentions(modules: Modules, gid: number, query: string): readonly MentionFilterResult[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = searchText(query).trim()
   const members = usersOf(modules, gid).map((user) => ({ user, name: displayName(user) }))
   const found = members
     .toSorted((a, b) => modules.compareNames(a.name, b.name))
@@ -58,7 +59,12 @@ function mentionOf(user: User, query: string): MentionFilterResult | null {
 /** Where a word of the text begins with the query: the first word, and the first of the others. */
 function matches(text: string, query: string): TextRange[] {
   if (!query) return []
-  const lower = text.toLowerCase()
-  const later = lower.indexOf(` ${query}`)
-  return [...(lower.startsWith(query) ? [0] : []), ...(later >= 0 ? [later + 1] : [])].map((start) => ({ start, length: query.length }))
+  const found = [...text.matchAll(/(?<=^|[\s\u200c])\S/g)].flatMap(({ index: start }) => {
+    if (!searchText(text.slice(start)).startsWith(query)) return []
+    // One letter may be written as two.
+    let length = 1
+    while (searchText(text.slice(start, start + length)).length < query.length) length++
+    return { start, length }
+  })
+  return [...found.filter(({ start }) => start === 0), ...found.filter(({ start }) => start > 0).slice(0, 1)]
 }

@@ -1,3 +1,4 @@
+import { searchFor } from '../../../api/search'
 import { startOfDay } from '../days'
 import { type CompiledTask, isTaskOverdue, isTaskVisibleToUser, type ProjectTaskStatus } from '../model'
 import type { Filters } from '../view'
@@ -22,13 +23,12 @@ export function filterProjectTasks(
   filters: Filters,
   { isAdmin, uid, now = Date.now() }: { isAdmin: boolean; uid: number; now?: number },
 ): readonly CompiledTask[] {
-  const text = filters.text.trim().toLowerCase()
-  const holds = (value: string | undefined) => !!value?.toLowerCase().includes(text)
+  const holds = searchFor(filters.text)
   return tasks.filter(
     (task) =>
       (filters.tags.length === 0 || task.TAGS.some(({ RANDOM_ID }) => filters.tags.includes(RANDOM_ID))) &&
       (filters.persons.length === 0 || task.MEMBER_USER_IDS.some((uid) => filters.persons.includes(uid))) &&
-      (!text || holds(task.TITLE) || holds(task.DESCRIPTION) || holds(`#${task.NUM ?? ''}`)) &&
+      (!filters.text.trim() || holds(task.TITLE) || holds(task.DESCRIPTION ?? '') || holds(`#${task.NUM ?? ''}`)) &&
       (filters.status.length === 0 || filters.status.some((status) => hasStatus(task, status))) &&
       isWithin(task.DATE, filters.fromCreation, filters.untilCreation) &&
       isWithin(task.DUE_DATE ? Number(task.DUE_DATE) : null, filters.fromDue, filters.untilDue) &&

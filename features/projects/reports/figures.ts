@@ -1,3 +1,4 @@
+import { searchFor } from '../../../api/search'
 import { formatDate, getLanguage, localizeDigits } from '../../../app/texts'
 import { daysBetween } from '../days'
 import { type CompiledTask, countTasksByStatus, isTaskOverdue, type ProjectTaskStatus, type STORED_STATUSES } from '../model'
@@ -62,9 +63,9 @@ export function groupTasks<Owner extends { name: string }, T>(
   belongs: (task: T, owner: Owner) => boolean,
   search: string,
 ): { owner: Owner; tasks: T[] }[] {
-  const wanted = search.trim().toLowerCase()
+  const isFound = searchFor(search)
   return owners
-    .filter(({ name }) => name.trim().toLowerCase().includes(wanted))
+    .filter(({ name }) => isFound(name))
     .map((owner) => ({ owner, tasks: tasks.filter((task) => belongs(task, owner)) }))
     .filter((group) => group.tasks.length > 0)
 }

@@ -4,12 +4,12 @@ import { ListBox, ListBoxItem } from 'react-aria-components/ListBox'
 import { Button, Popover, Select, SelectValue } from 'react-aria-components/Select'
 import { ListLayout, Virtualizer } from 'react-aria-components/Virtualizer'
 import { useIntl } from 'react-intl'
+import { searchFor } from '../../../api/search'
 import { latinDigits, localizeDigits } from '../../../app/texts'
 import { box } from '../../kit/components/fields/field'
 import { POPOVER } from '../../kit/components/fields/options'
 import { SearchBar } from '../../kit/components/SearchBar'
 import { ChevronDownIcon, FlagIcon } from '../../kit/icons'
-import { holds } from '../../kit/text/search'
 import { useKitTexts } from '../../kit/texts'
 import type { Country } from './countries'
 
@@ -44,8 +44,9 @@ export function CountryField({
   const text = useKitTexts()
   const [search, setSearch] = useState('')
   const digits = latinDigits(search).replace(/\D/g, '')
+  const isFound = searchFor(search)
   const found = search
-    ? countries.filter(({ name, code }) => holds(name, search) || (digits && code.replace(/\D/g, '').startsWith(digits)))
+    ? countries.filter(({ name, code }) => isFound(name) || (digits && code.replace(/\D/g, '').startsWith(digits)))
     : countries
   return (
     <Select

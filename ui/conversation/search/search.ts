@@ -1,6 +1,6 @@
+import { searchText } from '../../../api/search'
 import { messageSearch } from '../../../app/chat/search'
 import { createStore } from '../../../app/state'
-import { simplify } from '../../kit/text/search'
 
 /** Whether the search inside the open conversation is shown. */
 export const MessageSearchShown = createStore<boolean, { type: 'SEARCH_MESSAGES_SHOW' | 'SEARCH_MESSAGES_HIDE' }>({
@@ -24,17 +24,29 @@ const BEFORE = 24
 /** A text in three parts around what was looked for; what stands far before it is left out. */
 export function excerpt(text: string, query: string): [before: string, match: string, after: string] {
   const line = text.replace(/\s+/g, ' ').trim()
-  const wanted = simplify(query).trim()
   // Letter by letter, since one written in two ways may differ in length.
   const letters = [...line]
-  const simple = letters.map(simplify)
+  const simple = letters.map(searchText)
+  const wanted = searchText(query).trim()
+  const withoutBlanks = () =>
+    placeOf(
+      simple.map((letter) => letter.trim()),
+      wanted.replaceAll(' ', ''),
+    )
+  const place = placeOf(simple, wanted) ?? withoutBlanks() ?? placeOf(simple, wanted.split(' ')[0]!)
+  if (!place) return [line, '', '']
+  const [start, end] = place
+  const from = start > BEFORE ? letters.lastIndexOf(' ', start - BEFORE / 2) + 1 : 0
+  return [(from > 0 ? '… ' : '') + letters.slice(from, start).join(''), letters.slice(start, end).join(''), letters.slice(end).join('')]
+}
+
+function placeOf(letters: readonly string[], wanted: string): [start: number, end: number] | null {
   for (let start = 0; wanted && start < letters.length; start++) {
+    if (letters[start] === '') continue
     let found = ''
     let end = start
-    while (end < letters.length && found.length < wanted.length && wanted.startsWith(found + simple[end])) found += simple[end++]
-    if (found !== wanted) continue
-    const from = start > BEFORE ? letters.lastIndexOf(' ', start - BEFORE / 2) + 1 : 0
-    return [(from > 0 ? '… ' : '') + letters.slice(from, start).join(''), letters.slice(start, end).join(''), letters.slice(end).join('')]
+    while (end < letters.length && found.length < wanted.length && wanted.startsWith(found + letters[end])) found += letters[end++]
+    if (found === wanted) return [start, end]
   }
-  return [line, '', '']
+  return null
 }

@@ -65,9 +65,8 @@ describe('searching', () => {
   const find = (query: string, ...texts: string[]) => fuzzyFilter(query, texts, (text) => [text])
 
   test('the words must come in order, each beginning a word', () => {
-    expect(find('weekly  rep', 'WEEKLY team Report', 'weeklyrep', 'report weekly')).toEqual(['WEEKLY team Report'])
+    expect(find('weekly  rep', 'WEEKLY team Report', 'biweekly my rap', 'report weekly')).toEqual(['WEEKLY team Report'])
     expect(find('  ', 'anything')).toEqual([])
-    expect(find('علي', 'علی رضایی')).toEqual(['علی رضایی'])
   })
 
   test('a long text with many near matches costs no more than reading it', () => {

@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { Autocomplete } from 'react-aria-components/Autocomplete'
 import { Select as BaseSelect, Button, Popover, SelectValue } from 'react-aria-components/Select'
 import { useIntl } from 'react-intl'
+import { searchFor } from '../../../../api/search'
 import { ChevronDownIcon } from '../../icons'
-import { holds } from '../../text/search'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
 import { SearchBar } from '../SearchBar'
@@ -55,7 +55,8 @@ function Choice<Id extends OptionId>({
   const intl = useIntl()
   const [search, setSearch] = useState('')
   const { frame, control, leave, isInvalid } = useField(props)
-  const found = search ? options.filter(({ label, description = '' }) => holds(`${label} ${description}`, search)) : options
+  const isFound = searchFor(search)
+  const found = search ? options.filter(({ label, description = '' }) => isFound(`${label} ${description}`)) : options
   const list = <OptionList options={found} isBusy={isBusy} emptyText={emptyText} />
   const names = chosen.map((id) => options.find((option) => option.id === id)?.label).filter((name) => name !== undefined)
   return (
