@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect } from 'react'
+import { Suspense, useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { openModal } from '../../app/modals'
@@ -10,6 +10,7 @@ import { SearchBar } from '../../ui/kit/components/SearchBar'
 import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { CornersIcon, FilterLinesIcon, ListIcon, TimeTrackIcon } from '../../ui/kit/icons'
+import { lazyUnit } from '../../ui/kit/lazy-unit'
 import { ProjectBoard } from './board/ProjectBoard'
 import { ProjectBoardSkeleton } from './board/ProjectBoardSkeleton'
 import { exportCommands } from './export/commands'
@@ -17,8 +18,8 @@ import { ProjectProgressSetting } from './settings/ProjectProgressSetting'
 import { useProject } from './use-project'
 import { filterBy, hasFilters, look, lookAfresh, toggleSimpleCards, useBoardView } from './view'
 
-const Gantt = lazy(() => import('./gantt/page'))
-const Reports = lazy(() => import('./reports/page'))
+const Gantt = lazyUnit(() => import('./gantt/page'))
+const Reports = lazyUnit(() => import('./reports/page'))
 
 function ProjectScreen(props: FeatureViewProps) {
   const { pathname } = useLocation()

@@ -1,19 +1,19 @@
-import { lazy, type ReactNode, Suspense, useEffect } from 'react'
+import { type ReactNode, Suspense, useEffect } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
 import { LoginStore } from '../../app/account/login'
 import { getWhitebrandValues } from '../../app/brand'
 import '../../app/history/dialogs-progress'
 import { EngineStore } from '../../app/start/engine'
 import { useAppState, useStore } from '../../app/state'
+import { lazyUnit } from '../kit/lazy-unit'
 import { AppSkeleton } from './AppSkeleton'
 import { DeactivatedPage } from './DeactivatedPage'
 import { ForceUpdatePage } from './ForceUpdatePage'
 import { LoadingScreen } from './LoadingScreen'
 import { Splash } from './Splash'
 
-const LoginPage = lazy(() => import('../account/login/LoginPage'))
-const loadMain = () => import('../main/shell/Main')
-const Main = lazy(loadMain)
+const LoginPage = lazyUnit(() => import('../account/login/LoginPage'))
+const Main = lazyUnit(() => import('../main/shell/Main'))
 
 const AUTH = '/auth'
 
@@ -61,7 +61,7 @@ function DialogsGate() {
   const isReady = useStore(EngineStore) === 'ready'
   const progress = useAppState((state) => state.dialogs.loadProgress)
   // Fetched while the engine starts and the list loads.
-  useEffect(() => void loadMain(), [])
+  useEffect(() => void Main.load().catch(() => {}), [])
   if (!isReady) return <Splash />
   if (progress < 100) return <LoadingScreen progress={progress} />
   return (

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useId } from 'react'
+import { Suspense, useId } from 'react'
 import { useIntl } from 'react-intl'
 import { capital } from '../../../app/texts'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
@@ -6,10 +6,11 @@ import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { CountField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { Skeleton } from '../../../ui/kit/components/Skeleton'
+import { lazyUnit } from '../../../ui/kit/lazy-unit'
 import { DEFAULT_PLACE, type MeetingFields, type Place } from '../model'
 import { webAddress } from '../rules'
 
-const MapView = lazy(async () => ({ default: (await import('../../../ui/elements/map/MapView')).MapView }))
+const MapView = lazyUnit(async () => ({ default: (await import('../../../ui/elements/map/MapView')).MapView }))
 
 export const LONGEST_NOTE = 500
 

@@ -1,10 +1,11 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { getWhitebrandValues } from '../../../app/brand'
+import { lazyUnit } from '../../../ui/kit/lazy-unit'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { OwnerForm } from './OwnerForm'
 
 const BY_VIDEO = 2
-const VideoCheck = lazy(() => import('./VideoCheck'))
+const VideoCheck = lazyUnit(() => import('./VideoCheck'))
 
 /** Who owns the wallet. Some brands take the owner's word, others want to see them. */
 export default function WalletIdentityCheck(props: DialogProps<'walletAuth'>) {

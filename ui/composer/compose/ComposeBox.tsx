@@ -1,14 +1,4 @@
-import {
-  type ClipboardEvent,
-  type KeyboardEvent,
-  lazy,
-  type MouseEvent,
-  type RefObject,
-  Suspense,
-  useEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, type RefObject, Suspense, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { PreferencesStore } from '../../../app/account/preferences'
 import type { ChatTarget } from '../../../app/chat/chat'
@@ -24,6 +14,7 @@ import { IconButton } from '../../kit/components/IconButton'
 import { EmojiPickerButton } from '../../kit/emoji/picker/EmojiPickerButton'
 import { useIsTouch, useVisualViewport, useWidthClass } from '../../kit/hooks/layout'
 import { CheckIcon, SendIcon } from '../../kit/icons'
+import { lazyUnit } from '../../kit/lazy-unit'
 import { ComposeAttachmentButton, RecordingMark } from '../attach/ComposeAttachmentButton'
 import { ComposeSpeedDial } from '../attach/ComposeSpeedDial'
 import { DropZone } from '../attach/DropZone'
@@ -39,9 +30,7 @@ import { SourceBox } from './SourceBox'
 import { useComposerFocus } from './use-composer-focus'
 import { useMentions } from './use-mentions'
 
-const EmojiPanel = lazy(() =>
-  import('../../kit/emoji/picker/EmojiStickerPanel').then(({ EmojiStickerPanel }) => ({ default: EmojiStickerPanel })),
-)
+const EmojiPanel = lazyUnit(async () => ({ default: (await import('../../kit/emoji/picker/EmojiStickerPanel')).EmojiStickerPanel }))
 
 /** The field in which messages are written, and what stands around it. The text itself lives in the place that it is written for. */
 export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarget; canSendFile: boolean; isHidden: boolean }) {

@@ -3,6 +3,7 @@ import type { JsGroup } from '../../../api'
 import { featureOf } from '../../../app/features/registry'
 import type { UiPeer } from '../../../app/peers/peer'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
+import { fetchOnce } from '../../kit/lazy-unit'
 
 export interface FeatureViewProps {
   peer: UiPeer
@@ -25,18 +26,18 @@ export interface FeatureScreen {
   InfoSection?: ComponentType<FeatureViewProps>
 }
 
-const screens = new Map<string, Promise<FeatureScreen>>()
+const screens = new Map<string, () => Promise<FeatureScreen>>()
 
 export const hasScreen = (type: string | undefined): boolean => Boolean(featureOf(type)?.screen)
 
-/** The screen of a type of groups. One that could not be fetched is fetched again with the next opening. */
 export function loadScreen(type: string): Promise<FeatureScreen> {
   let screen = screens.get(type)
   if (!screen) {
-    screen = Promise.resolve(featureOf(type)?.screen?.()).then((module) => (module as { default: FeatureScreen }).default)
-    // Whoever waits for it is drawn once more and must meet the same failure, or it would be fetched again without end.
-    screen.catch(() => setTimeout(() => screens.delete(type), 1000))
+    screen = fetchOnce(async () => {
+      const module = (await featureOf(type)?.screen?.()) as { default: FeatureScreen }
+      return module.default
+    })
     screens.set(type, screen)
   }
-  return screen
+  return screen()
 }

@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense, useRef, useState } from 'react'
+import { type ReactNode, Suspense, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { Avatar } from '../../kit/components/Avatar'
@@ -6,10 +6,11 @@ import type { AvatarSize } from '../../kit/components/avatar-styles'
 import { IconButton } from '../../kit/components/IconButton'
 import { useModal } from '../../kit/hooks/modal'
 import { CameraIcon, DeleteIcon } from '../../kit/icons'
+import { lazyUnit } from '../../kit/lazy-unit'
 import { useKitTexts } from '../../kit/texts'
 import { PictureView } from './PictureView'
 
-const EditAvatarModal = lazy(() => import('../../account/profile/EditAvatarModal'))
+const EditAvatarModal = lazyUnit(() => import('../../account/profile/EditAvatarModal'))
 
 /** A person's or group's picture: seen large with a press, changed and removed with the buttons at its corners. */
 export function EditableAvatar({

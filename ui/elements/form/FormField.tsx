@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect } from 'react'
+import { Suspense, useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { useCurrentUser } from '../../../app/peers/live'
@@ -11,6 +11,7 @@ import { MultiSelect, Select } from '../../kit/components/fields/Select'
 import { TextField } from '../../kit/components/fields/TextField'
 import { TimeField } from '../../kit/components/fields/TimeField'
 import { SkeletonRows } from '../../kit/components/Skeleton'
+import { lazyUnit } from '../../kit/lazy-unit'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { blackOrWhiteText, stripAlpha } from '../../kit/theme/color'
 import { CascadeField } from './CascadeField'
@@ -34,7 +35,7 @@ import { TableField } from './TableField'
 import { NumberInput, TextInput } from './text-inputs'
 import { UsersField } from './UsersField'
 
-const LocationPicker = lazy(() => import('./LocationPicker'))
+const LocationPicker = lazyUnit(() => import('./LocationPicker'))
 
 export interface FormFieldProps {
   element: FormElement

@@ -1,7 +1,8 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useIntl } from 'react-intl'
 import { localizeDigits } from '../../../app/texts'
 import { MessageText } from '../../conversation/text/MessageText'
+import { lazyUnit } from '../../kit/lazy-unit'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { placeFromText } from '../map/place'
 import { AnswerText } from './AnswerText'
@@ -10,7 +11,7 @@ import { Note } from './FormField'
 import { Guide } from './media'
 import { TableView } from './TableField'
 
-const MapView = lazy(() => import('../map/MapView').then(({ MapView: View }) => ({ default: View })))
+const MapView = lazyUnit(async () => ({ default: (await import('../map/MapView')).MapView }))
 
 const WRITTEN: readonly number[] = [T.EDITTEXT_TEXT_SINGLELINE, T.EDITTEXT_TEXT_MULTILINE, T.QRCODE]
 

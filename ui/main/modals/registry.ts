@@ -1,5 +1,6 @@
-import { type ComponentType, lazy } from 'react'
+import type { ComponentType } from 'react'
 import type { ModalKey } from '../../../app/modals'
+import { lazyUnit } from '../../kit/lazy-unit'
 import type { DialogTable } from './dialog'
 
 // Each folder names its own dialogs; nobody keeps a list.
@@ -13,18 +14,12 @@ const loads = Object.assign({}, ...Object.values(tables).map((table) => table.de
 
 const units = new Map<ModalKey, AnyDialog>()
 
-/** The unit of a dialog. A unit that could not be fetched is fetched again with the next opening. */
 export function dialogUnit(key: ModalKey): AnyDialog | null {
   const load = loads[key]
   if (!load) return null
   let unit = units.get(key)
   if (!unit) {
-    unit = lazy(() =>
-      load().catch((error: unknown) => {
-        units.delete(key)
-        throw error
-      }),
-    )
+    unit = lazyUnit(load)
     units.set(key, unit)
   }
   return unit

@@ -1,18 +1,19 @@
-import { type ComponentType, lazy, type ReactNode, Suspense } from 'react'
+import { type ComponentType, type ReactNode, Suspense } from 'react'
 import { Route, Routes, useLocation } from 'react-router'
 import { isNetworkRoute, isOrganRoute } from '../../../app/peers/routes'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { Skeleton } from '../../kit/components/Skeleton'
+import { lazyUnit } from '../../kit/lazy-unit'
 import { HomeEmptyPage, NetworkEmptyPage } from './EmptyPages'
 import { UnsupportedDialog } from './UnsupportedDialog'
 
 // Features whose pages belong to no group stand above this floor and name themselves.
 const pages = import.meta.glob<{ default: ComponentType }>(['/features/workspace/page.tsx', '/features/showcase/page.tsx'])
 
-const Conversation = lazy(async () => ({ default: (await import('../../conversation/page')).DialogPage }))
-const Workspace = lazy(() => pages['/features/workspace/page.tsx']!())
+const Conversation = lazyUnit(async () => ({ default: (await import('../../conversation/page')).DialogPage }))
+const Workspace = lazyUnit(() => pages['/features/workspace/page.tsx']!())
 /** Also stands in place of the list while something that it opened is beside it. */
-export const Showcase = lazy(() => pages['/features/showcase/page.tsx']!())
+export const Showcase = lazyUnit(() => pages['/features/showcase/page.tsx']!())
 
 /** What the address opens beside the list. */
 export function MainArea() {

@@ -1,13 +1,14 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useIntl } from 'react-intl'
 import type { UiMessage } from '../../../../app/messages/message'
 import { openModal } from '../../../../app/modals'
 import { formatDateByLocale, localizeDigits } from '../../../../app/texts'
 import { Button } from '../../../kit/components/Button'
+import { lazyUnit } from '../../../kit/lazy-unit'
 import { EmojiText } from '../../../kit/text/EmojiText'
 import { type CardData, lineOf, numberOf } from './data'
 
-const QrCode = lazy(async () => ({ default: (await import('qrcode.react')).QRCodeSVG }))
+const QrCode = lazyUnit(async () => ({ default: (await import('qrcode.react')).QRCodeSVG }))
 
 /** A request to pay: what for, how much and until when. */
 export function VoucherMessageView({ data, message }: { data: CardData; message?: UiMessage }) {

@@ -1,12 +1,13 @@
-import { lazy, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { EmptyScreen } from '../../components/EmptyScreen'
 import { IconButton } from '../../components/IconButton'
 import { SmileyIcon } from '../../icons'
+import { lazyUnit } from '../../lazy-unit'
 import { useKitTexts } from '../../texts'
 import type { EmojiStickerPanelProps } from './EmojiStickerPanel'
 
-const Panel = lazy(() => import('./EmojiStickerPanel').then(({ EmojiStickerPanel }) => ({ default: EmojiStickerPanel })))
+const Panel = lazyUnit(async () => ({ default: (await import('./EmojiStickerPanel')).EmojiStickerPanel }))
 
 const WIDTH = 400
 const HEIGHT = 440

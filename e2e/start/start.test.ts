@@ -1,0 +1,26 @@
+import { afterAll, beforeAll, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+// The page starts, and a person gets on with it, also where the line or the browser doesn't play along.
+
+let program: Program
+beforeAll(async () => {
+  program = await startProgram()
+})
+afterAll(() => program?.close())
+
+test('a part of the program that could not be fetched is there once the network is back', async () => {
+  const page = await program.open({ serviceWorkers: 'block' })
+  await logIn(page, '9121111111')
+  const conversation = page.getByTestId('recent-item').filter({ hasText: 'Daniel Novak' }).first()
+  await conversation.waitFor()
+  await page.context().setOffline(true)
+  await conversation.click()
+  const retry = page.getByRole('button', { name: 'تلاش دوباره' })
+  await retry.waitFor()
+  await page.context().setOffline(false)
+  await page.waitForTimeout(500) // a person reads it first
+  await retry.click()
+  await page.getByTestId('compose-field').waitFor()
+  await page.context().close()
+})

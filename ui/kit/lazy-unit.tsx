@@ -1,0 +1,36 @@
+import { type ComponentType, lazy } from 'react'
+
+const AGAIN_AFTER = 1000
+const FORGET_AFTER = 300
+
+/** Fetches a unit of the program once. After a short gap in the connection it is fetched anew, and so it is when next asked for. */
+export function fetchOnce<Unit>(load: () => Promise<Unit>): () => Promise<Unit> {
+  let unit: Promise<Unit> | null = null
+  return () => {
+    if (unit) return unit
+    const fetched = load().catch(async (error: unknown) => {
+      console.warn('A part of the program is fetched again', error)
+      await new Promise((resolve) => setTimeout(resolve, AGAIN_AFTER))
+      return load()
+    })
+    // Whoever waits for it is drawn once more and must meet the same failure, or it would be fetched again without end.
+    fetched.catch(() => setTimeout(() => (unit = null), FORGET_AFTER))
+    unit = fetched
+    return fetched
+  }
+}
+
+/** A component whose code is fetched when it is first drawn, inside a `Suspense`; `load` fetches it before. */
+export function lazyUnit<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
+  const fetch = fetchOnce(load)
+  // A failure stays with the lazy component that met it.
+  const anew = () =>
+    lazy(() =>
+      fetch().catch((error: unknown) => {
+        setTimeout(() => (Unit = anew()), FORGET_AFTER)
+        throw error
+      }),
+    )
+  let Unit: ComponentType<Props> = anew()
+  return Object.assign((props: Props) => <Unit {...props} />, { load: fetch })
+}
