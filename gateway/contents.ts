@@ -1,5 +1,6 @@
 import { gunzipSync, gzipSync } from 'node:zlib'
-import { parseJson } from '../api/exact-json'
+import { MAX_CONTENT_BYTES } from '../api/content-limit'
+import { type Json, parseJson } from '../api/exact-json'
 import { searchText } from '../api/search'
 import { decode, encode, of, struct } from '../engine/schema/codec'
 import { JsonMessage, MessageContentUnion } from '../engine/schema/structs'
@@ -20,7 +21,6 @@ export interface Summary {
 const LINK = /https?:\/\/|www\./i
 /** Longer texts travel packed. */
 const PACKED_FROM = 4096
-const LARGEST = 8 * 1024 * 1024
 
 export function summaryOf(content: MessageContentUnion): Summary {
   if (content.$ === 'TextMessage') return summary('text', content.text)
@@ -43,11 +43,19 @@ export function summaryOf(content: MessageContentUnion): Summary {
 
 const summary = (kind: string, text: string): Summary => ({ kind, text: searchText(text), hasLink: LINK.test(text) })
 
+/** What was unpacked stays with its record: a message is read for its size, its rights and its words. */
+const texts = new WeakMap<JsonMessage, string | undefined>()
+
 /** The JSON text of a message, unpacked; none when it can't be read. */
 export function jsonOf(content: JsonMessage): string | undefined {
   if (!content.compress) return content.rawJson
+  if (!texts.has(content)) texts.set(content, unpacked(content.rawBytes ?? new Uint8Array()))
+  return texts.get(content)
+}
+
+function unpacked(bytes: Uint8Array): string | undefined {
   try {
-    return gunzipSync(content.rawBytes ?? new Uint8Array(), { maxOutputLength: LARGEST }).toString('utf8')
+    return gunzipSync(bytes, { maxOutputLength: MAX_CONTENT_BYTES }).toString('utf8')
   } catch {
     return undefined // damaged, or made to burst
   }
@@ -58,13 +66,22 @@ export const jsonMessage = (text: string): JsonMessage =>
     ? JsonMessage({ rawJson: '', compress: 'gz', rawBytes: new Uint8Array(gzipSync(text)) })
     : JsonMessage({ rawJson: text })
 
+export type Data = { readonly [name: string]: Json }
+
 interface Item {
   dataType?: string
-  data?: { [key: string]: unknown }
+  data?: Data
 }
 
+const items = new WeakMap<JsonMessage, Item>()
+
 export function itemIn(content: JsonMessage): Item {
-  const text = jsonOf(content)
+  let item = items.get(content)
+  if (!item) items.set(content, (item = readItem(jsonOf(content))))
+  return item
+}
+
+function readItem(text: string | undefined): Item {
   if (text === undefined) return {}
   try {
     const value = parseJson(text)
@@ -79,20 +96,62 @@ export function itemIn(content: JsonMessage): Item {
   }
 }
 
-/** Puts the item's number into its data. The rest of the text stays as it was written, digit for digit. */
-export function withNumber(content: JsonMessage, number: number): JsonMessage {
-  const text = jsonOf(content)!
-  const place = /"(?:[^"\\]|\\.)*"|[{}[\]]/gs
+// ---- Changing single fields ---------------------------------------------------------------------------------------------
+
+interface Member {
+  name: string
+  /** Where its value begins and ends in the text. */
+  from: number
+  to: number
+}
+
+const TOKEN = /"[^"\\]*(?:\\[\s\S][^"\\]*)*"|[{}[\],:]/g
+
+/** The members of the object that begins at this place of a valid JSON text. */
+function membersAt(text: string, open: number): { members: Member[]; end: number } {
+  const members: Member[] = []
+  let member: Member | undefined
   let depth = 0
-  for (let token = place.exec(text); token; token = place.exec(text)) {
-    if (token[0] === '{' || token[0] === '[') depth++
-    else if (token[0] === '}' || token[0] === ']') depth--
-    else if (depth === 1 && token[0] === '"data"') {
-      const opening = /^\s*:\s*\{(\s*\})?/.exec(text.slice(place.lastIndex))
-      if (!opening) continue
-      const at = text.indexOf('{', place.lastIndex) + 1
-      return jsonMessage(`${text.slice(0, at)}"num":${number}${opening[1] ? '' : ','}${text.slice(at)}`)
-    }
+  const token = new RegExp(TOKEN)
+  token.lastIndex = open + 1
+  for (let found = token.exec(text); found; found = token.exec(text)) {
+    const [mark] = found
+    const ends = mark === '}' || mark === ']'
+    if (depth === 0 && (mark === ',' || ends)) {
+      if (member) members.push({ ...member, to: found.index })
+      if (ends) return { members, end: found.index }
+      member = undefined
+    } else if (depth === 0 && mark === ':') member!.from = token.lastIndex
+    else if (depth === 0 && !member) member = { name: JSON.parse(mark) as string, from: 0, to: 0 }
+    else if (mark === '{' || mark === '[') depth++
+    else if (ends) depth--
   }
-  return content
+  throw new SyntaxError('The JSON text has no end')
+}
+
+/** Where the data of an item stand in its text. Of two members with one name the last one counts, as everywhere. */
+function dataIn(text: string): { open: number; end: number; members: Member[] } {
+  const data = membersAt(text, text.indexOf('{')).members.findLast(({ name }) => name === 'data')!
+  const open = text.indexOf('{', data.from)
+  return { open, ...membersAt(text, open) }
+}
+
+/** A field of an item's data as it is written, digit for digit. */
+export function writtenField(content: JsonMessage, name: string): string | undefined {
+  const text = jsonOf(content)!
+  const member = dataIn(text).members.findLast((one) => one.name === name)
+  return member && text.slice(member.from, member.to).trim()
+}
+
+/** Writes fields into an item's data, or takes them out. The rest of the text stays as it was written, digit for digit. */
+export function withFields(content: JsonMessage, fields: ReadonlyMap<string, string | undefined>): JsonMessage {
+  if (fields.size === 0) return content
+  const text = jsonOf(content)!
+  const { open, end, members } = dataIn(text)
+  const all = [
+    ...[...fields].filter(([, value]) => value !== undefined),
+    ...members.filter(({ name }) => !fields.has(name)).map(({ name, from, to }) => [name, text.slice(from, to)] as const),
+  ]
+  const written = all.map(([name, value]) => `${JSON.stringify(name)}:${value}`)
+  return jsonMessage(`${text.slice(0, open + 1)}${written.join(',')}${text.slice(end)}`)
 }

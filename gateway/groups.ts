@@ -198,6 +198,13 @@ export const groupRecord = (row: GroupRow, member: MemberRow | undefined, count:
     isNotificationTextHidden: row.text_hidden === 1,
   })
 
+/** One setting as text; flags as "true" and "false". */
+export function settingIn(group: GroupRow, key: string): string | undefined {
+  const value = readMap(group.ext)?.items.find((item) => item.key === key)?.value
+  if (value === undefined) return undefined
+  return 'text' in value ? value.text : 'value' in value ? `${value.value}` : undefined
+}
+
 export const memberRecord = (row: MemberRow): Member =>
   Member({
     uid: row.user,

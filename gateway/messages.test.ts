@@ -144,7 +144,7 @@ describe('who sees what', () => {
     ['GROUP', 'member', { only: 'o' }, 'mo'],
     ['FORM', 'member', {}, 'ma'],
     ['EXAM', 'member', { only: 'o' }, 'moa'],
-    ['SURVEY', 'member', { forcePublic: true }, 'moa'],
+    ['SURVEY', 'admin', { forcePublic: true }, 'moa'],
     ['EDUCATION', 'admin', {}, 'moa'],
     ['EDUCATION', 'admin', { only: 'm' }, 'ma'],
   ])('%s, from %s, %o: %s', (type, from, { only, ...more }: { only?: string }, expected) => {
@@ -175,7 +175,7 @@ describe('changing', () => {
     ]
     for (const [type, kind, expected] of cases) {
       const { peer } = makeGroup(ali, [sara, omid], type)
-      const sent = kind === 'TextMessage' ? text(peer, 'old') : item(peer, 'note', { old: true }, { forcePublic: true })
+      const sent = kind === 'TextMessage' ? text(peer, 'old') : item(peer, 'note', { old: true })
       sara.call(sent)
       const updatedMessage =
         kind === 'TextMessage' ? TextMessage({ text: 'new' }) : JsonMessage({ rawJson: '{"dataType":"note","data":{}}' })

@@ -15,8 +15,8 @@ import {
 import * as update from '../../engine/schema/updates'
 import { positionOf, tellMe } from '../changes'
 import { type Chat, namedChat, openDialog, ownChat, peerSeenBy, VISIBLE, viewOf } from '../chats'
-import { itemIn, jsonOf, readContent, summaryOf, withNumber, writeContent } from '../contents'
-import { type GroupRow, isConfidential, isConversation, isSharedWork, type MemberRow, maySend, maySendFiles } from '../groups'
+import { itemIn, jsonOf, readContent, summaryOf, withFields, writeContent, writtenField } from '../contents'
+import { type GroupRow, isConfidential, type MemberRow } from '../groups'
 import { on, once } from '../handlers'
 import {
   audienceOf,
@@ -35,6 +35,7 @@ import {
   WITH_ADMINS,
 } from '../messages'
 import { readMap, withEntry, writeMap } from '../people'
+import { admitChange, admitNew, mayChange, mayPublish, mayRemove, type Place } from '../rights'
 import { type Context, refuse } from '../service'
 import { listed } from '../store'
 
@@ -53,11 +54,13 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
     const { service, me } = context
     const chat = ownChat(context, request.peer)
     checkContent(context, request.message)
-    if (chat.group) checkSender(chat.group, chat.member, request.message)
-    else checkPrivate(context, chat)
+    if (!chat.group) checkPrivate(context, chat)
     if (findMessage(service, chat.key, request.rid)) refuse('RANDOM_ID_TAKEN')
 
-    const content = numbered(context, chat.group, request.message)
+    const place = placeIn(chat)
+    const content = place
+      ? numbered(context, place.group, admitNew(service, place, request.message, request.parentId || undefined))
+      : request.message
     const row = storeMessage(service, chat.key, {
       rid: request.rid,
       sender: me,
@@ -82,16 +85,11 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
 function checkContent(context: Context, content: MessageContentUnion): void {
   if (!['TextMessage', 'DocumentMessage', 'JsonMessage', 'StickerMessage'].includes(content.$)) refuse('CONTENT_INVALID')
   if (writeContent(content).length > LONGEST_CONTENT) refuse('CONTENT_TOO_LONG')
-  if (content.$ === 'JsonMessage' && jsonOf(content) === undefined) refuse('CONTENT_INVALID', 'The text cannot be unpacked')
+  if (content.$ === 'JsonMessage' && jsonOf(content) === undefined) refuse('CONTENT_TOO_LONG', 'Too long, or damaged')
   if (content.$ === 'DocumentMessage' && !context.service.files.find(content.fileId, content.accessHash)) refuse('FILE_NOT_FOUND')
 }
 
-function checkSender(group: GroupRow, member: MemberRow | undefined, content: MessageContentUnion): void {
-  // Items are what a group works on; only guests just look on.
-  const isItem = content.$ === 'JsonMessage' && !isConversation(group)
-  const isAllowed = isItem ? member?.is_guest === 0 : content.$ === 'DocumentMessage' ? maySendFiles(group, member) : maySend(group, member)
-  if (!isAllowed) refuse('NO_PERMISSION')
-}
+const placeIn = ({ group, member }: Inside): Place | undefined => group && member && { group, member }
 
 /** Nobody reaches whom they blocked, or who blocked them. */
 export function checkPrivate(context: Context, chat: Chat): void {
@@ -104,12 +102,13 @@ export function checkPrivate(context: Context, chat: Chat): void {
   if (isBlocked) refuse('USER_IS_BLOCKED')
 }
 
-function numbered(context: Context, group: GroupRow | undefined, content: MessageContentUnion): MessageContentUnion {
-  if (!group || content.$ !== 'JsonMessage') return content
+/** Only the service counts: two items never have the same number. */
+function numbered(context: Context, group: GroupRow, content: MessageContentUnion): MessageContentUnion {
+  if (content.$ !== 'JsonMessage') return content
   const { dataType, data } = itemIn(content)
-  if (!dataType || !NUMBERED.has(dataType) || !data || 'num' in data) return content
+  if (!dataType || !NUMBERED.has(dataType) || !data) return content
   const next = context.store.get<{ counter: number }>('UPDATE groups SET counter = counter + 1 WHERE id = ? RETURNING counter', group.id)!
-  return withNumber(content, next.counter)
+  return withFields(content, new Map([['num', `${next.counter}`]]))
 }
 
 /** In groups of answers and homework a message is between its writer and the administrators, unless it is meant for all. */
@@ -118,11 +117,13 @@ function meantFor(
   request: Of<typeof rpc.SendMessage>,
 ): { ext: MapValue | undefined; receiver: number | undefined; audience: number } {
   const receiver = request.isOnlyForUser || undefined
-  let { ext } = request
+  // These two say who sees a message, so nobody writes them by hand.
+  let ext = request.ext && withEntry(withEntry(request.ext, 'is-public'), 'receiver-id')
   if (request.forcePublic) ext = withEntry(ext, 'is-public', MapValueItem({ key: 'is-public', value: BoolValue({ value: true }) }))
   if (receiver !== undefined)
     ext = withEntry(ext, 'receiver-id', MapValueItem({ key: 'receiver-id', value: LongValue({ value: BigInt(receiver) }) }))
   if (!chat.group || !isConfidential(chat.group)) return { ext, receiver, audience: receiver === undefined ? EVERYBODY : ONLY_RECEIVER }
+  if (request.forcePublic && !mayPublish(placeIn(chat)!)) refuse('NO_PERMISSION')
   const isForAll = request.forcePublic || (chat.member?.is_admin === 1 && receiver === undefined)
   return { ext, receiver, audience: isForAll ? EVERYBODY : WITH_ADMINS }
 }
@@ -154,9 +155,11 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
   const row = visible(context, chat, rid) ?? refuse('MESSAGE_NOT_FOUND')
   const before = readContent(row.content)
   checkContent(context, request.updatedMessage)
-  if (before.$ !== request.updatedMessage.$ || !mayChange(chat, row, me)) refuse('NO_PERMISSION')
+  const place = placeIn(chat)
+  if (before.$ !== request.updatedMessage.$ || !(place || row.sender === me)) refuse('NO_PERMISSION')
 
-  const message = keepNumber(before, request.updatedMessage)
+  const written = keepNumber(before, request.updatedMessage)
+  const message = place ? admitChange(service, place, row, written) : written
   const { kind, dataType, text, hasLink } = summaryOf(message)
   const date = service.now()
   const parent = request.setParentId ? request.parentId || null : row.parent
@@ -194,19 +197,12 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
   return SeqDate({ ...position, date })
 })
 
-/** Texts belong to their writer. Items of shared work belong to every member, other items to those who lead too. */
-function mayChange(chat: Inside, row: MessageRow, me: number): boolean {
-  if (row.sender === me) return true
-  if (row.kind !== 'json' || !chat.group || !chat.member) return false
-  return isSharedWork(chat.group) ? !chat.member.is_guest : chat.member.is_admin === 1 || chat.member.is_moderator === 1
-}
-
-/** Editors send an item without its number. */
+/** Editors send an item without its number, or with a wrong one. */
 function keepNumber(before: MessageContentUnion, after: MessageContentUnion): MessageContentUnion {
   if (before.$ !== 'JsonMessage' || after.$ !== 'JsonMessage') return after
-  const number = itemIn(before).data?.num
-  const { data } = itemIn(after)
-  return typeof number === 'number' && data && !('num' in data) ? withNumber(after, number) : after
+  const { dataType, data } = itemIn(after)
+  if (!dataType || !NUMBERED.has(dataType) || !data || data.num === itemIn(before).data?.num) return after
+  return withFields(after, new Map([['num', writtenField(before, 'num')]]))
 }
 
 const deleteMessage = on(rpc.DeleteMessage, (context, request) => {
@@ -215,7 +211,8 @@ const deleteMessage = on(rpc.DeleteMessage, (context, request) => {
   // Ids that aren't there are fine: a client also asks so for what it never sent.
   const rows = visibles(context, chat, request.rids)
   if (rows.length === 0) return Seq(positionOf(service, me))
-  if (chat.group && !rows.every((row) => chat.member?.is_admin || mayChange(chat, row, me))) refuse('NO_PERMISSION')
+  const place = placeIn(chat)
+  if (place && !rows.every((row) => mayRemove(service, place, row))) refuse('NO_PERMISSION')
 
   const isForAll = (row: MessageRow) => chat.group !== undefined || (row.sender === me && request.revoke === true)
   for (const row of rows) {
@@ -245,9 +242,10 @@ const deleteMessage = on(rpc.DeleteMessage, (context, request) => {
 
 function archive(context: Context, request: { peer: OutPeer; rids: readonly bigint[] }, isArchived: boolean): void {
   const chat = ownChat(context, request.peer)
+  const place = placeIn(chat)
   const change = isArchived ? update.MessageArchive : update.MessageUnarchive
   for (const row of visibles(context, chat, request.rids)) {
-    if (chat.group && !chat.member?.is_admin && !mayChange(chat, row, context.me)) refuse('NO_PERMISSION')
+    if (place && !mayRemove(context.service, place, row)) refuse('NO_PERMISSION')
     context.store.run('UPDATE messages SET is_archived = ? WHERE chat = ? AND rid = ?', isArchived, chat.key, row.rid)
     // This is the only way in which the flag reaches a client, the asking one too.
     const made = (reader: number) => change({ peer: peerSeenBy(chat.key, reader), rids: [BigInt(row.rid)] })
@@ -274,7 +272,9 @@ function changeExt(context: Context, request: { peer: OutPeer; rid: bigint }, ke
   const { service, store, me } = context
   const chat = ownChat(context, request.peer)
   const row = visible(context, chat, request.rid) ?? refuse('MESSAGE_NOT_FOUND')
-  if (!chat.member?.is_admin && !mayChange(chat, row, me)) refuse('NO_PERMISSION')
+  const place = placeIn(chat)
+  const isAllowed = place ? place.member.is_admin === 1 || mayChange(service, place, row) : row.sender === me
+  if (!isAllowed) refuse('NO_PERMISSION')
   // Who may see a message is settled when it is sent.
   if (key === 'is-public' || key === 'receiver-id') refuse('KEY_RESERVED')
   const ext = withEntry(readMap(row.ext), key, entry)

@@ -1,0 +1,251 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import * as groups from '../engine/schema/groups'
+import * as rpc from '../engine/schema/messages'
+import { BoolValue, JsonMessage, MapValue, MapValueItem, StringValue, type WireGroupType } from '../engine/schema/structs'
+import { type Account, type Gateway, startGateway } from './gateway'
+import { RIGHTS } from './rights'
+import { refuse } from './service'
+
+let gateway: Gateway
+let people: Record<string, Account>
+let lastRid = 9000n
+
+beforeAll(async () => {
+  gateway = await startGateway()
+  const names = { A: 'administrator', o: 'another member', m: 'member', g: 'guest', r: 'removed', b: 'banned', s: 'stranger' }
+  people = Object.fromEntries(Object.entries(names).map(([key, name], n) => [key, gateway.account(`0912 000 000${n}`, name)]))
+})
+afterAll(() => gateway.close())
+
+const settings = (given: Record<string, string | boolean>) =>
+  MapValue({
+    items: Object.entries(given).map(([key, value]) =>
+      MapValueItem({ key, value: typeof value === 'string' ? StringValue({ text: value }) : BoolValue({ value }) }),
+    ),
+  })
+
+/** A group of this kind, with one person in every standing. */
+function make(groupType: WireGroupType, ext: Record<string, string | boolean> = {}) {
+  const { A, o, m, g, r, b } = people as Record<string, Account>
+  const users = [o, m, g, r, b].map((one) => one!.userPeer)
+  const { group } = A!.call(groups.CreateGroup({ rid: ++lastRid, title: 'x', users, groupType, ext: settings(ext) }))
+  const { peer, groupPeer } = A!.group(group!.id)
+  A!.call(groups.AddUserRole({ groupPeer, userPeer: g!.userPeer, isGuest: true }))
+  A!.call(groups.KickUser({ groupPeer, user: r!.userPeer, rid: ++lastRid }))
+  A!.call(groups.BlockMember({ groupPeer, user: b!.userPeer }))
+  return peer
+}
+type Peer = ReturnType<typeof make>
+
+const json = (kind: string, data: object) => JsonMessage({ rawJson: JSON.stringify({ dataType: kind, data }) })
+const add = (who: string, peer: Peer, kind: string, data: object, more: object = {}) => {
+  const rid = ++lastRid
+  people[who]!.call(rpc.SendMessage({ peer, rid, message: json(kind, data), ...more }))
+  return rid
+}
+const edit = (who: string, peer: Peer, rid: bigint, kind: string, data: object) =>
+  people[who]!.call(rpc.UpdateMessage({ peer, rid, updatedMessage: json(kind, data) }))
+const dataOf = (peer: Peer, rid: bigint) => {
+  const { history } = people.A!.call(rpc.LoadHistory({ peer, date: 2n ** 62n, limit: 5, randomIds: [rid] }))
+  return history[0] && JSON.parse((history[0].message as JsonMessage).rawJson).data
+}
+const isDone = (work: () => unknown) => {
+  try {
+    work()
+    return true
+  } catch (error) {
+    expect((error as { tag?: string }).tag).toMatch(/^(NO_PERMISSION|GROUP_NOT_FOUND|MESSAGE_NOT_FOUND)$/)
+    return false
+  }
+}
+const able = (work: (who: string) => unknown) =>
+  Object.keys(people)
+    .filter((who) => isDone(() => work(who)))
+    .join('')
+
+/** Who adds an item, who makes one for everybody, and who changes and removes one of another member; of an administrator where only they add. */
+const CELLS: Record<string, Record<string, [add: string, publish: string, change: string, remove: string]>> = {
+  GROUP: { longpost: ['Aom', 'Aom', 'o', 'Ao'], task: ['Aom', 'Aom', 'o', 'Ao'] },
+  CHANNEL: { longpost: ['A', 'A', 'A', 'A'] },
+  PROJECT: {
+    task: ['Aom', 'Aom', 'Ao', 'Ao'],
+    admin_list: ['A', 'A', 'A', 'A'],
+    admin_tag: ['A', 'A', 'A', 'A'],
+    unheard_of: ['Aom', 'Aom', 'Aom', 'Aom'],
+    longpost: ['Aom', 'Aom', 'o', 'Ao'],
+  },
+  FINANCE: { transaction: ['Aom', 'Aom', 'Ao', 'Ao'], admin_source: ['A', 'A', 'A', 'A'], admin_tag: ['A', 'A', 'A', 'A'] },
+  WORKGROUP: {
+    task: ['Aom', 'Aom', 'Aom', 'Aom'],
+    transaction: ['Aom', 'Aom', 'Aom', 'Aom'],
+    time_track: ['Aom', 'Aom', 'Aom', 'Aom'],
+    longpost: ['Aom', 'Aom', 'o', 'Ao'],
+  },
+  MEETING: {
+    admin_meeting: ['Aom', 'Aom', 'Ao', 'Ao'],
+    // Of no meeting that is known.
+    admin_agenda: ['Aom', 'Aom', 'Aom', 'Aom'],
+    admin_approval: ['Aom', 'Aom', 'Aom', 'Aom'],
+    admin_guest: ['Aom', 'Aom', 'Aom', 'Aom'],
+    admin_tag: ['Aom', 'Aom', 'Aom', 'Aom'],
+    admin_position: ['A', 'A', 'A', 'A'],
+  },
+  FORM: { wg_form: ['Aom', 'A', 'Ao', 'Ao'], unheard_of: ['Aom', 'A', 'Ao', 'Ao'] },
+  EXAM: { submission: ['Aom', 'A', 'Ao', 'A'] },
+  SURVEY: { submission: ['Aom', 'A', 'Ao', 'A'] },
+  EDUCATION: {
+    section: ['A', 'A', 'A', 'A'],
+    lesson: ['A', 'A', 'A', 'A'],
+    exam: ['A', 'A', 'A', 'A'],
+    survey: ['A', 'A', 'A', 'A'],
+    form: ['A', 'A', 'A', 'A'],
+    profile_info: ['Aom', 'A', 'Ao', 'Ao'],
+  },
+  FORUM: { section: ['A', 'A', 'A', 'A'], subject: ['A', 'A', 'A', 'A'] },
+  SHOWCASE: {
+    admin_showcase: ['A', 'A', 'A', 'A'],
+    admin_row: ['A', 'A', 'A', 'A'],
+    admin_row_item: ['A', 'A', 'A', 'A'],
+    unheard_of: ['A', 'A', 'A', 'A'],
+  },
+  NETWORK: { admin_row_item: ['A', 'A', 'A', 'A'] },
+  ORGAN: { unheard_of: ['A', 'A', 'A', 'A'] },
+  WEBCHANNEL: { unheard_of: ['A', 'A', 'A', 'A'] },
+  NOTE: { note: ['Aom', 'Aom', 'Aom', 'Aom'] },
+}
+
+describe('who may write which item', () => {
+  test('every cell of the table stands here', () => {
+    for (const [type, kinds] of Object.entries(RIGHTS))
+      expect(Object.keys(CELLS[type]!)).toEqual(expect.arrayContaining(Object.keys(kinds)))
+  })
+
+  test.each(Object.keys(CELLS))('%s', (type) => {
+    const peer = make(type as WireGroupType)
+    for (const [kind, expected] of Object.entries(CELLS[type]!)) {
+      const author = expected[0].includes('o') ? 'o' : 'A'
+      const forAll = { forcePublic: true }
+      const item = () => add(author, peer, kind, { title: 1 })
+      const changed = item()
+      let n = 1
+      const found = [
+        able((who) => add(who, peer, kind, { title: 1 })),
+        able((who) => add(who, peer, kind, { title: 1 }, forAll)),
+        able((who) => edit(who, peer, changed, kind, { title: ++n })),
+        able((who) => {
+          const rid = item()
+          people[who]!.call(rpc.DeleteMessage({ peer, rids: [rid] }))
+          // Ids that one can't see are passed over.
+          if (dataOf(peer, rid)) refuse('MESSAGE_NOT_FOUND')
+        }),
+      ]
+      expect([kind, ...found]).toEqual([kind, ...expected])
+    }
+  })
+})
+
+describe('single fields', () => {
+  const now = 1_700_000_000_000
+  const sheet = { start_time: now, status: 0 }
+  const marks = { q_id: 'q1', text: 'x', admin_score: 1, admin_comment: 'weak' }
+  const corrected = { ...sheet, answers: JSON.stringify([marks]), end_time: now + 5, status: 2, admin_passed: true }
+
+  /** What somebody makes of an item, beginning with what it held. `refused` where nothing of it counts. */
+  test.each<[what: string, type: WireGroupType, kind: string, before: object, who: string, after: object, stored: object | 'refused']>([
+    ['a sheet begins without marks', 'EXAM', 'submission', {}, 'new', { ...sheet, admin_passed: true }, sheet],
+    [
+      'answers come with the end',
+      'EXAM',
+      'submission',
+      sheet,
+      'o',
+      { ...sheet, answers: '[]', end_time: now + 9, status: 1 },
+      { ...sheet, answers: '[]', end_time: now + 9, status: 1 },
+    ],
+    [
+      'a participant gives no marks',
+      'EXAM',
+      'submission',
+      sheet,
+      'o',
+      { ...sheet, status: 2, start_time: now + 9, answers: JSON.stringify([{ ...marks, admin_score: 10 }]) },
+      { ...sheet, answers: JSON.stringify([{ q_id: 'q1', text: 'x' }]) },
+    ],
+    ['marks alone are refused', 'EXAM', 'submission', corrected, 'o', { ...corrected, admin_passed: false }, 'refused'],
+    ['late answers are refused', 'EXAM', 'submission', corrected, 'o', { ...corrected, answers: '[]' }, 'refused'],
+    ['the end stays', 'EXAM', 'submission', corrected, 'o', { ...sheet, end_time: null }, 'refused'],
+    ['what changes nothing is taken', 'EXAM', 'submission', corrected, 'o', corrected, corrected],
+    ['the sign-up may come last', 'EXAM', 'submission', corrected, 'o', { ...sheet, info: '[]' }, { ...corrected, info: '[]' }],
+    [
+      'an examiner marks',
+      'EXAM',
+      'submission',
+      corrected,
+      'A',
+      { ...corrected, admin_passed: false },
+      { ...corrected, admin_passed: false },
+    ],
+    ['only a leader accepts a task', 'PROJECT', 'task', { _title: 'x' }, 'o', { _title: 'x', admin_accepted: true }, 'refused'],
+    [
+      'whoever was given a task tells how far it is, not what it is',
+      'PROJECT',
+      'task',
+      { _title: 'x', member_user_ids: ['m'] },
+      'm',
+      { _title: 'y', member_user_ids: [], _progress: 5 },
+      { _title: 'x', member_user_ids: ['m'], _progress: 5 },
+    ],
+    [
+      'minutes that are closed stay',
+      'MEETING',
+      'admin_meeting',
+      { note: 'x', isFinalized: true },
+      'o',
+      { note: 'y', isFinalized: true },
+      'refused',
+    ],
+    [
+      'a secretary keeps the minutes',
+      'MEETING',
+      'admin_meeting',
+      { note: 'x', user_info: [{ id: 'm', roles: 'SECRETARY' }] },
+      'm',
+      { note: 'y', user_info: [{ id: 'm', roles: 'SECRETARY' }] },
+      { note: 'y', user_info: [{ id: 'm', roles: 'SECRETARY' }] },
+    ],
+  ])('%s', (_, type, kind, before, who, after, stored) => {
+    const peer = make(type)
+    // People stand in the table by their letter.
+    const real = (data: object) => JSON.parse(JSON.stringify(data).replaceAll('"m"', `${people.m!.id}`))
+    const rid = add('o', peer, kind, real(who === 'new' ? after : {}))
+    // An administrator may write anything, and so prepares it.
+    if (who !== 'new') {
+      edit('A', peer, rid, kind, real(before))
+      expect(isDone(() => edit(who, peer, rid, kind, real(after)))).toBe(stored !== 'refused')
+    }
+    const { num: _num, ...data } = dataOf(peer, rid)
+    expect(data).toEqual(real(stored === 'refused' ? before : stored))
+  })
+
+  test('what a form asks of administrators stays theirs, its settings bind its members, and the service alone counts', () => {
+    const schema = JSON.stringify([{ tag: 'a' }, { tag: 'b', forAdmin: true }])
+    const rules = { editable_by_users: true, deletable_by_users: false, submission_limit: 2 }
+    const peer = make('FORM', { 'meta-schema': schema, 'meta-settings': JSON.stringify(rules) })
+    const filled = (a: string, b?: string) => ({ content: { fields: [{ tag: 'a', value: a }, ...(b ? [{ tag: 'b', value: b }] : [])] } })
+    const rid = add('m', peer, 'wg_form', { ...filled('1', 'approved'), num: 7 })
+    expect(dataOf(peer, rid)).toEqual({ ...filled('1'), num: 1 })
+    edit('A', peer, rid, 'wg_form', filled('1', 'refused'))
+    edit('m', peer, rid, 'wg_form', { ...filled('2', 'approved'), num: 9 })
+    expect(dataOf(peer, rid)).toEqual({ ...filled('2', 'refused'), num: 1 })
+    expect(isDone(() => people.m!.call(rpc.DeleteMessage({ peer, rids: [rid] })))).toBe(false)
+    add('m', peer, 'wg_form', filled('3'))
+    expect(isDone(() => add('m', peer, 'wg_form', filled('4')))).toBe(false)
+    add('A', peer, 'wg_form', filled('5'))
+  })
+
+  test('a greeting does not turn into a lesson', () => {
+    const peer = make('EDUCATION')
+    const rid = add('m', peer, 'profile_info', {})
+    expect(isDone(() => edit('m', peer, rid, 'lesson', { title: 'Pay here' }))).toBe(false)
+  })
+})

@@ -1,0 +1,341 @@
+import { isDeepStrictEqual } from 'node:util'
+import { type Json, parseJson, writeJson } from '../api/exact-json'
+import type { JsonMessage, MessageContentUnion, WireGroupType } from '../engine/schema/structs'
+import { type Data, itemIn, readContent, withFields, writtenField } from './contents'
+import { type GroupRow, isConfidential, isConversation, isSharedWork, type MemberRow, maySend, maySendFiles, settingIn } from './groups'
+import { findMessage, type MessageRow } from './messages'
+import { refuse, type Service } from './service'
+
+// Who may write what in a group. Clients hide what isn't allowed; only here is it refused.
+
+/** Somebody before an item. Guests never come this far. */
+interface Asked {
+  readonly service: Service
+  readonly group: GroupRow
+  readonly member: MemberRow
+  /** Who wrote the item. */
+  readonly author: number
+  /** What it holds now; a new one, what it is to hold. */
+  readonly data: Data
+  /** The item under which it stands. */
+  readonly parent?: number | bigint | null | undefined
+}
+
+type Rule = (asked: Asked) => boolean
+
+/** What a field becomes; `STAYS` where only administrators write it, or where it is settled for good. */
+type Settled = (asked: Asked, name: string, before: Json | undefined, after: Json | undefined) => Json | undefined | typeof STAYS
+
+interface Rights {
+  create: Rule
+  change: Rule
+  /** Where nothing is said, whoever may change it. */
+  remove?: Rule
+  /** What becomes of a field that somebody other than an administrator writes. Fields "admin_…" always stay as they were. */
+  settle?: Settled
+}
+
+const STAYS = Symbol('stays')
+
+// ---- People -------------------------------------------------------------------------------------------------------------
+
+const everybody: Rule = () => true
+const admins: Rule = ({ member }) => member.is_admin === 1
+const speakers: Rule = ({ group, member }) => maySend(group, member)
+const author: Rule = ({ member, author }) => member.user === author
+const named =
+  (...fields: string[]): Rule =>
+  ({ member, data }) =>
+    fields.some((field) => idsIn(data[field]).includes(`${member.user}`))
+const any =
+  (...rules: Rule[]): Rule =>
+  (asked) =>
+    rules.some((rule) => rule(asked))
+
+const idsIn = (value: Json | undefined): string[] => (Array.isArray(value) ? value.map(String) : [])
+const isOn = (group: GroupRow, key: string, otherwise: boolean): boolean => (settingIn(group, key) ?? `${otherwise}`) === 'true'
+
+const record = (value: Json | undefined): Data => (typeof value === 'object' && value !== null && !Array.isArray(value) ? value : {})
+
+/** Lists and records stand in items and settings as they are, or as their JSON text. */
+function read(value: Json | undefined): Json | undefined {
+  if (typeof value !== 'string') return value
+  try {
+    return parseJson(value)
+  } catch {
+    return undefined
+  }
+}
+const rowsIn = (value: Json | undefined): Data[] => {
+  const rows = read(value)
+  return Array.isArray(rows) ? rows.map(record) : []
+}
+const textOf = (value: Json | undefined): string => (value === undefined || value === null ? '' : String(value))
+
+// ---- Kinds --------------------------------------------------------------------------------------------------------------
+
+/** What people say to each other, if in another form than text. */
+const said: Rights = { create: speakers, change: author, remove: any(author, admins) }
+const SAID = new Set(['longpost', 'user', 'contact', 'location', 'album', 'voucher'])
+
+const led: Rights = { create: admins, change: admins }
+const shared: Rights = { create: everybody, change: everybody }
+
+/** What a form, exam or survey asks of its members, who may answer so many times. */
+const mayAnswer =
+  (setting: string, limitOf: (rules: Data) => Json | undefined): Rule =>
+  (asked) => {
+    const rules = record(read(settingIn(asked.group, setting)))
+    const limit = Number(limitOf(rules)) || 0
+    if (textOf(rules.disabled) === 'true') return admins(asked)
+    return limit <= 0 || admins(asked) || answersBy(asked) < limit
+  }
+
+const answersBy = ({ service, group, member }: Asked): number =>
+  service.store.get<{ count: number }>(
+    "SELECT count(*) AS count FROM messages WHERE chat = ? AND sender = ? AND data_type IN ('wg_form', 'submission') AND is_deleted = 0",
+    `g${group.id}`,
+    member.user,
+  )!.count
+
+const allows =
+  (rule: string): Rule =>
+  ({ group }) => {
+    const rules = settingIn(group, 'meta-settings')
+    return rules === undefined || textOf(record(read(rules))[rule]) === 'true'
+  }
+const isClosed: Rule = ({ group }) => textOf(record(read(settingIn(group, 'meta-settings'))).disabled) === 'true'
+
+const CORRECTED = '2'
+const HANDED_IN = ['answers', 'end_time', 'status', 'start_time']
+
+/** Once a sheet is handed in, its answers stand. */
+const settleSheet: Settled = ({ data }, name, before, after) => {
+  if (HANDED_IN.includes(name) && Number(data.end_time) > 0) return STAYS
+  if (name === 'start_time' && before !== undefined) return STAYS
+  if (name === 'status' && textOf(after) === CORRECTED) return STAYS
+  return name === 'answers' ? withMarks(before, after) : after
+}
+
+/** Points and comments stand beside the answers they are for. */
+function withMarks(before: Json | undefined, after: Json | undefined): Json | undefined {
+  const isMark = (name: string) => name.startsWith('admin_')
+  const marked = rowsIn(before).filter((row) => Object.keys(row).some(isMark))
+  const given = rowsIn(after)
+  if (marked.length === 0 && !given.some((row) => Object.keys(row).some(isMark))) return after
+  const marksOf = (row: Data | undefined) => Object.fromEntries(Object.entries(row ?? {}).filter(([name]) => isMark(name)))
+  const answers = given.map((row) => ({
+    ...Object.fromEntries(Object.entries(row).filter(([name]) => !isMark(name))),
+    ...marksOf(marked.find(({ q_id }) => q_id === row.q_id)),
+  }))
+  const left = marked.filter(({ q_id }) => !given.some((row) => row.q_id === q_id))
+  return writeJson([...answers, ...left])
+}
+
+/** Rows of a list whose fields belong to administrators stay as they were. */
+function withoutForeign(before: Json | undefined, after: Json | undefined, fields: readonly Data[]): Json[] | undefined {
+  const tags = new Set(fields.map(({ tag }) => textOf(tag)))
+  const isForeign = ({ tag }: Data) => tags.has(textOf(tag))
+  const [stored, given] = [rowsIn(before).filter(isForeign), rowsIn(after)]
+  if (stored.length === 0 && !given.some(isForeign)) return undefined
+  return [...given.filter((row) => !isForeign(row)), ...stored]
+}
+
+const settleForm: Settled = ({ group }, name, before, after) => {
+  if (name !== 'content') return after
+  const foreign = rowsIn(settingIn(group, 'meta-schema')).filter(({ forAdmin }) => forAdmin === true)
+  const fields = withoutForeign(record(before).fields, record(after).fields, foreign)
+  return fields ? { ...record(after), fields } : after
+}
+
+const OWNERS = ['_title', '_due_date', '_supervision_date', 'member_user_ids', 'supervisor_ids', 'is_confidential']
+const PLACE = ['_sort_key', '_list_id', 'text']
+const hasPart = any(author, named('member_user_ids', 'supervisor_ids'))
+
+const settleTask: Settled = (asked, name, before, after) => {
+  const { group } = asked
+  if (!hasPart(asked) && !PLACE.includes(name)) return STAYS
+  if (OWNERS.includes(name) && !author(asked)) return STAYS
+  if (name === '_status' && !isOn(group, 'meta-project-member-can-change-status', true)) return before === undefined ? after : STAYS
+  if (name !== '_custom_fields') return after
+  const foreign = rowsIn(settingIn(group, 'meta-custom-fields')).filter(({ readOnlyForNonAdmins }) => readOnlyForNonAdmins === true)
+  const fields = withoutForeign(before, after, foreign)
+  return fields ? writeJson(fields) : after
+}
+
+interface Meeting {
+  readonly sender: number
+  readonly data: Data
+}
+
+/** The meeting to which an item belongs. One that isn't known here forbids nothing. */
+function meetingOf({ service, group, data, parent }: Pick<Asked, 'service' | 'group' | 'data' | 'parent'>, depth = 0): Meeting | undefined {
+  const rid = textOf(data.meeting_id ?? data.agenda_id ?? `${parent ?? ''}`)
+  const row = /^\d{1,19}$/.test(rid) ? findMessage(service, `g${group.id}`, BigInt(rid)) : undefined
+  const content = row && readContent(row.content)
+  if (content?.$ !== 'JsonMessage') return undefined
+  const item = itemIn(content)
+  if (item.dataType === 'admin_meeting') return { sender: row!.sender, data: item.data ?? {} }
+  return depth === 0 ? meetingOf({ service, group, data: item.data ?? {} }, 1) : undefined
+}
+
+/** Whoever called a meeting or keeps its minutes writes in it, until the minutes are closed. */
+const keepsMinutes = ({ member }: Asked, meeting: Meeting | undefined): boolean => {
+  if (!meeting) return true
+  const standing = rowsIn(meeting.data.user_info).find(({ id }) => textOf(id) === `${member.user}`)
+  const role = standing ? standing.roles : meeting.sender === member.user ? 'ADMIN' : 'GUEST'
+  return (role === 'ADMIN' || role === 'SECRETARY') && textOf(meeting.data.isFinalized) !== 'true'
+}
+const ofMeeting: Rule = any(admins, (asked) => keepsMinutes(asked, meetingOf(asked)))
+const meeting: Rule = any(admins, (asked) => keepsMinutes(asked, { sender: asked.author, data: asked.data }))
+
+/** What each kind of group keeps. Kinds that aren't here are written by whoever may speak there. */
+export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Rights>>>> = {
+  PROJECT: {
+    admin_list: led,
+    admin_tag: led,
+    task: {
+      create: any(admins, ({ group }) => isOn(group, 'meta-project-member-can-create-task', true)),
+      // Moving one card may move its neighbours.
+      change: any(admins, hasPart, ({ group }) => isOn(group, 'meta-project-member-can-reorder-task', false)),
+      remove: any(admins, hasPart),
+      settle: settleTask,
+    },
+  },
+  FINANCE: {
+    admin_source: led,
+    admin_tag: led,
+    transaction: { create: everybody, change: any(admins, author, named('member_user_ids')) },
+  },
+  WORKGROUP: { task: shared, transaction: shared, time_track: shared },
+  MEETING: {
+    admin_meeting: { create: speakers, change: meeting, remove: any(admins, (asked) => author(asked) && meeting(asked)) },
+    admin_agenda: { create: ofMeeting, change: ofMeeting },
+    admin_approval: { create: ofMeeting, change: ofMeeting },
+    admin_guest: { create: ofMeeting, change: ofMeeting },
+    admin_tag: shared,
+    admin_position: led,
+  },
+  FORM: {
+    wg_form: {
+      create: mayAnswer('meta-settings', ({ one_per_user, submission_limit }) => (textOf(one_per_user) === 'true' ? 1 : submission_limit)),
+      change: any(admins, (asked) => author(asked) && !isClosed(asked) && allows('editable_by_users')(asked)),
+      remove: any(admins, (asked) => author(asked) && allows('deletable_by_users')(asked)),
+      settle: settleForm,
+    },
+  },
+  EXAM: {
+    submission: {
+      create: mayAnswer('meta-schema', ({ submission_limit }) => submission_limit),
+      change: any(admins, author),
+      remove: admins,
+      settle: settleSheet,
+    },
+  },
+  SURVEY: {
+    submission: {
+      create: mayAnswer('meta-schema', ({ submission_limit }) => submission_limit),
+      change: any(admins, author),
+      remove: admins,
+      settle: settleSheet,
+    },
+  },
+  EDUCATION: {
+    section: led,
+    lesson: led,
+    exam: led,
+    survey: led,
+    form: led,
+    profile_info: { create: everybody, change: any(admins, author) },
+  },
+  FORUM: { section: led, subject: led },
+  SHOWCASE: { admin_showcase: led, admin_row: led, admin_row_item: led },
+  NOTE: { note: shared },
+}
+
+function rightsOn(group: GroupRow, kind: string | undefined): Rights {
+  const own = RIGHTS[group.type]
+  if (kind !== undefined && own && Object.hasOwn(own, kind)) return own[kind]!
+  if (isConversation(group) || (kind !== undefined && SAID.has(kind))) return said
+  return { create: speakers, change: isSharedWork(group) ? speakers : any(admins, author) }
+}
+
+// ---- Asking -------------------------------------------------------------------------------------------------------------
+
+export interface Place {
+  readonly group: GroupRow
+  readonly member: MemberRow
+}
+
+/** In groups of answers and homework only administrators speak to everybody. */
+export const mayPublish = ({ group, member }: Place): boolean => !isConfidential(group) || member.is_admin === 1
+
+/** What is stored of a new message. */
+export function admitNew(service: Service, place: Place, content: MessageContentUnion, parent?: bigint): MessageContentUnion {
+  const { group, member } = place
+  if (content.$ !== 'JsonMessage') {
+    const isAllowed = content.$ === 'DocumentMessage' ? maySendFiles(group, member) : maySend(group, member)
+    return isAllowed ? content : refuse('NO_PERMISSION')
+  }
+  const { dataType, data = {} } = itemIn(content)
+  const rights = rightsOn(group, dataType)
+  const asked: Asked = { service, ...place, author: member.user, data: {}, parent }
+  if (member.is_guest || !rights.create({ ...asked, data })) refuse('NO_PERMISSION')
+  return settled(rights, asked, content, undefined)
+}
+
+const askedOn = (service: Service, place: Place, row: MessageRow): { asked: Asked; rights: Rights; before: MessageContentUnion } => {
+  const before = readContent(row.content)
+  const { dataType, data = {} } = before.$ === 'JsonMessage' ? itemIn(before) : {}
+  return { asked: { service, ...place, author: row.sender, data, parent: row.parent }, rights: rightsOn(place.group, dataType), before }
+}
+
+/** Whether somebody may change a message at all. */
+export function mayChange(service: Service, place: Place, row: MessageRow): boolean {
+  const { asked, rights } = askedOn(service, place, row)
+  return row.kind === 'json' ? !place.member.is_guest && rights.change(asked) : author(asked)
+}
+
+export function mayRemove(service: Service, place: Place, row: MessageRow): boolean {
+  const { asked, rights } = askedOn(service, place, row)
+  if (admins(asked)) return true
+  return row.kind === 'json' ? !place.member.is_guest && (rights.remove ?? rights.change)(asked) : author(asked)
+}
+
+/** What is stored of a changed message. Fields that somebody may not change stay; where nothing else is left, the change is refused. */
+export function admitChange(service: Service, place: Place, row: MessageRow, after: MessageContentUnion): MessageContentUnion {
+  if (!mayChange(service, place, row)) refuse('NO_PERMISSION')
+  const { asked, rights, before } = askedOn(service, place, row)
+  const kindOf = (content: MessageContentUnion) => (content.$ === 'JsonMessage' ? (itemIn(content).dataType ?? '') : content.$)
+  // Nobody makes a lesson out of a greeting.
+  if (kindOf(before) !== kindOf(after)) return admitNew(service, place, after, row.parent === null ? undefined : BigInt(row.parent))
+  if (before.$ !== 'JsonMessage' || after.$ !== 'JsonMessage') return after
+  return settled(rights, asked, after, before)
+}
+
+function settled({ settle }: Rights, asked: Asked, after: JsonMessage, before: JsonMessage | undefined): JsonMessage {
+  const { data: given } = itemIn(after)
+  if (!given || admins(asked)) return after
+  const stored = asked.data
+  const corrections = new Map<string, string | undefined>()
+  let hasOther = false
+  for (const name of new Set([...Object.keys(stored), ...Object.keys(given)])) {
+    if (isSame(stored[name], given[name])) continue
+    const value = name.startsWith('admin_') ? STAYS : settle ? settle(asked, name, stored[name], given[name]) : given[name]
+    if (value === STAYS) corrections.set(name, before && writtenField(before, name))
+    else {
+      if (!isSame(value, given[name])) corrections.set(name, value === undefined ? undefined : writeJson(value))
+      if (!isSame(value, stored[name])) hasOther = true
+    }
+  }
+  if (before && corrections.size > 0 && !hasOther) refuse('NO_PERMISSION')
+  return withFields(after, corrections)
+}
+
+/** Programs write the same number as digits or as text, and leave out what is empty. */
+function isSame(one: Json | undefined, other: Json | undefined): boolean {
+  const [a, b] = [one, other].map((value) =>
+    value === null || value === false || (Array.isArray(value) && value.length === 0) ? '' : (value ?? ''),
+  )
+  return typeof a === 'object' || typeof b === 'object' ? isDeepStrictEqual(a, b) : `${a}` === `${b}`
+}
