@@ -1,8 +1,8 @@
 import { Gunzip } from 'fflate'
+import { LARGEST_ITEM_BYTES } from '../../api/limits'
 
-// A few kilobytes can unpack to gigabytes; no real message comes near this.
-const LARGEST = 16 * 1024 * 1024
-const STEP = 4096
+/** A byte unpacks to a thousand at most. */
+const STEP = 1024
 
 export function bytesFromBase64(text: string): Uint8Array {
   const binary = atob(text)
@@ -19,7 +19,7 @@ export function unpackText(base64: string): string {
   let size = 0
   const gunzip = new Gunzip((chunk, isLast) => {
     size += chunk.length
-    if (size > LARGEST) throw new Error('A packed message is too large')
+    if (size > LARGEST_ITEM_BYTES) throw new Error('A packed message is too large')
     text += decoder.decode(chunk, { stream: !isLast })
   })
   for (let at = 0; at < packed.length || at === 0; at += STEP) gunzip.push(packed.subarray(at, at + STEP), at + STEP >= packed.length)

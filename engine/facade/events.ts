@@ -55,8 +55,9 @@ export function toEntityEvents(context: PlainContext, peer: Peer | null, event: 
   const whole = (content: 'messageload' | 'messagereceive' | 'messagesend' | 'messagechange', messages: readonly Message[]) =>
     messages.flatMap((message): EntityEvent[] => {
       try {
-        const [date, rawMessage] = [new Date(message.date), messageJson(message)]
-        return [{ content, ...about(message), date, message: contentOf(message), rawMessage }]
+        const event = { content, ...about(message), date: new Date(message.date), rawMessage: messageJson(message) }
+        // Made when somebody reads it: the program's own interface takes the record.
+        return [Object.defineProperty(event, 'message', { enumerable: true, get: () => contentOf(message) }) as EntityEvent]
       } catch (failure) {
         logError('EntityProcessor', failure)
         return []

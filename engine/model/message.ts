@@ -2,7 +2,7 @@ import * as api from '../schema'
 import { bool, bytes, decode, encode, i32, i64, list, ms, type Of, of, str, struct } from '../schema/codec'
 import type { Content } from './content/content'
 import { contentJson } from './content/content-json'
-import { contentFromApi, contentFromBytes, contentToBytes } from './content/factory'
+import { contentFromApi, contentFromBytes, contentToBytes, isEndless } from './content/factory'
 import { apiJson, entityJson } from './entity-json'
 import { type MessageState, messageStateCodes, messageStateFromCode } from './enums'
 import { type Peer, peerFromApi, peerJson, restorePeer, StoredPeer, storePeer } from './peer'
@@ -100,8 +100,13 @@ function flagsOf(ext: api.MapValue | undefined): Pick<Message, 'forcePublic' | '
   return { forcePublic, receiverUserId }
 }
 
-/** Other settings of the message; what follows from them follows. */
-export const withExt = (message: Message, ext: api.MapValue | undefined): Message => ({ ...message, ext, ...flagsOf(ext) })
+/** The settings as they came, and what follows from them. */
+function settingsOf(given: api.MapValue | undefined): Pick<Message, 'ext' | 'forcePublic' | 'receiverUserId'> {
+  const ext = isEndless(given) ? undefined : given
+  return { ext, ...flagsOf(ext) }
+}
+
+export const withExt = (message: Message, ext: api.MapValue | undefined): Message => ({ ...message, ...settingsOf(ext) })
 
 /** Whatever the service says about an own message's way, the ticks come from the conversation's dates. */
 const stateFromApi = (state: api.WireMessageState | undefined): MessageState =>
@@ -131,13 +136,12 @@ export const messageFromApi = (record: api.MessageContainer, archived: boolean):
     seenByMeAt: record.seenByMeAt,
     content: contentFromApi(record.message),
     reactions: record.reactions.map(({ code, users }) => ({ code, users })),
-    ext: record.ext,
     quote: quoteFromApi(record.quotedMessage),
     parentId: record.parentId ?? 0n,
     isEdited: record.modifyDate !== undefined && record.modifyDate > record.date,
     archived,
     views: record.views,
-    ...flagsOf(record.ext),
+    ...settingsOf(record.ext),
   })
 
 /** Names the item of a feature that the engine only passes on. */

@@ -2,13 +2,13 @@ import { Gunzip } from 'fflate'
 import { CodecException } from '../schema/binary'
 import { decode, type RecordType } from '../schema/codec'
 
-/** Compressed data comes from others: a few kilobytes must not unpack into all of the memory. */
-export const MAX_EXPANDED_BYTES = 32 * 1024 * 1024
-// One piece unpacks to about a thousand times its length at most.
-const PIECE_BYTES = 8192
+/** For whole answers of the service. */
+const LARGEST_ANSWER = 32 * 1024 * 1024
+/** What a byte can unpack to. */
+const HIGHEST_RATIO = 1032
 
-/** Throws when the data is damaged or unpacks to more than anybody sends. */
-export function gunzip(data: Uint8Array): Uint8Array {
+/** Throws when the data is damaged or unpacks to more: a few kilobytes must not fill all of the memory. */
+export function gunzip(data: Uint8Array, largest = LARGEST_ANSWER): Uint8Array {
   const parts: Uint8Array[] = []
   let length = 0
   let ended = false
@@ -16,9 +16,11 @@ export function gunzip(data: Uint8Array): Uint8Array {
     parts.push(part)
     length += part.length
     ended = final
-    if (length > MAX_EXPANDED_BYTES) throw new CodecException('Compressed data is too large')
+    if (length > largest) throw new CodecException('Compressed data is too large')
   })
-  for (let at = 0; at < data.length; at += PIECE_BYTES) stream.push(data.subarray(at, at + PIECE_BYTES), at + PIECE_BYTES >= data.length)
+  // In pieces that can't unpack to more than the limit each.
+  const piece = Math.ceil(largest / HIGHEST_RATIO)
+  for (let at = 0; at < data.length; at += piece) stream.push(data.subarray(at, at + piece), at + piece >= data.length)
   if (!ended) throw new CodecException('Compressed data is cut')
   const whole = new Uint8Array(length)
   let at = 0

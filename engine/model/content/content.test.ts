@@ -1,7 +1,7 @@
 import { gzipSync } from 'fflate'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { parseJson } from '../../../api/exact-json'
-import { MAX_EXPANDED_BYTES } from '../../runtime/gzip'
+import { LARGEST_ITEM_BYTES } from '../../../api/limits'
 import { setLogHandler } from '../../runtime/log'
 import * as api from '../../schema'
 import { base64Encode } from '../../schema/binary'
@@ -74,11 +74,19 @@ test.each([
   ],
   [
     'a few bytes that unpack to too many',
-    api.JsonMessage({ rawJson: '', compress: 'gz', rawBytes: gzipSync(new Uint8Array(MAX_EXPANDED_BYTES + 1)) }),
+    api.JsonMessage({ rawJson: '', compress: 'gz', rawBytes: gzipSync(new Uint8Array(LARGEST_ITEM_BYTES + 1)) }),
   ],
 ])('%s: a line in the log, and a message that shows as unsupported', (_, message) => {
   expect(contentFromApi(message)).toMatchObject({ kind: 'unsupported', contentContainer: { message } })
   expect(log).toHaveBeenCalledOnce()
+})
+
+test('a few bytes that stand for endless cards leave nothing behind', () => {
+  const cards = api.TextModernMessage({ attaches: Array.from({ length: 100_000 }, () => api.TextModernAttach({})) })
+  const content = contentFromApi(api.TextMessage({ text: 'Hi', ext: cards }))
+  expect(content.kind).toBe('unsupported')
+  expect(entityJson(contentJson(content)).length).toBeLessThan(1000)
+  expect(contentToBytes(content).length).toBeLessThan(100)
 })
 
 test('messages of later versions and kinds without a reader are unsupported, which is no error', () => {
