@@ -1,6 +1,7 @@
-import { type AnyRecord, decode, encode } from '../engine/schema/codec'
+import { type AnyRecord, decode, encode, type Of } from '../engine/schema/codec'
 import { FatSeqUpdate, SeqUpdateTooLong, WeakUpdate } from '../engine/schema/sync'
 import * as updates from '../engine/schema/updates'
+import { hiddenSize } from './contents'
 import { groupsSeenBy } from './groups'
 import { usersSeenBy } from './people'
 import { type Context, fitting, type Service } from './service'
@@ -70,18 +71,25 @@ function written(update: Update): { header: number; body: Uint8Array } {
   return { header: type.header, body: encode(type, update) }
 }
 
+/** Items travel packed, alone or quoted. */
+function packedIn(update: Update): number {
+  const { message, quotedMessage } = update as Partial<Of<typeof updates.Message>>
+  return hiddenSize(message) + hiddenSize(quotedMessage?.quotedMessageContent)
+}
+
 function note(service: Service, update: Update, date: number): Change {
   const { header, body } = written(update)
   const named = namedIn(update)
   const users = [...named.users]
   const groups = [...named.groups]
   const { id } = service.store.run(
-    'INSERT INTO changes (header, body, date, users, groups) VALUES (?, ?, ?, ?, ?)',
+    'INSERT INTO changes (header, body, date, users, groups, size) VALUES (?, ?, ?, ?, ?, ?)',
     header,
     body,
     date,
     listed(users),
     listed(groups),
+    body.length + packedIn(update),
   )
   return { id, header, body, date, users, groups }
 }
@@ -181,11 +189,11 @@ export function missedSince(service: Service, user: number, seq: number): Missed
   const first = service.store.get<{ seq: number | null }>('SELECT min(seq) AS seq FROM log WHERE user = ?', user)?.seq ?? present.seq + 1
   if (seq < 0 || seq > present.seq || seq + 1 < first) return undefined
   const rows = fitting(
-    service.store.all<{ seq: number; header: number; body: Uint8Array; date: number; users: string; groups: string }>(
-      'SELECT log.seq, header, body, date, users, groups FROM log JOIN changes ON changes.id = log.change WHERE user = ? AND seq > ? ORDER BY seq LIMIT ?',
+    service.store.all<{ seq: number; header: number; body: Uint8Array; date: number; users: string; groups: string; size: number }>(
+      'SELECT log.seq, header, body, date, users, groups, size FROM log JOIN changes ON changes.id = log.change WHERE user = ? AND seq > ? ORDER BY seq LIMIT ?',
       ...[user, seq, PAGE],
     ),
-    (row) => row.body.length,
+    (row) => row.size || row.body.length,
   )
   const last = rows.at(-1)?.seq ?? present.seq
   const idsIn = (texts: string[]) => new Set(texts.flatMap((text) => JSON.parse(text) as number[]))

@@ -1,6 +1,6 @@
 import { gunzipSync, gzipSync } from 'node:zlib'
-import { MAX_CONTENT_BYTES } from '../api/content-limit'
 import { type Json, parseJson } from '../api/exact-json'
+import { LARGEST_ITEM_BYTES } from '../api/limits'
 import { searchText } from '../api/search'
 import { decode, encode, of, struct } from '../engine/schema/codec'
 import { JsonMessage, MessageContentUnion } from '../engine/schema/structs'
@@ -55,11 +55,15 @@ export function jsonOf(content: JsonMessage): string | undefined {
 
 function unpacked(bytes: Uint8Array): string | undefined {
   try {
-    return gunzipSync(bytes, { maxOutputLength: MAX_CONTENT_BYTES }).toString('utf8')
+    return gunzipSync(bytes, { maxOutputLength: LARGEST_ITEM_BYTES }).toString('utf8')
   } catch {
     return undefined // damaged, or made to burst
   }
 }
+
+/** What a client has to read of a content besides the bytes that travel. */
+export const hiddenSize = (content: MessageContentUnion | undefined): number =>
+  content?.$ === 'JsonMessage' && content.compress ? (jsonOf(content)?.length ?? LARGEST_ITEM_BYTES) : 0
 
 export const jsonMessage = (text: string): JsonMessage =>
   text.length > PACKED_FROM

@@ -243,6 +243,19 @@ test('dialogs whose newest messages are long come in shorter pages', () => {
   expect(found.size).toBe(4)
 })
 
+test('an item is as long as its unpacked text: pages are measured by it, and nothing over a megabyte is taken', () => {
+  const { peer } = makeGroup(ali, [sara], 'PROJECT')
+  const blanks = (length: number) => {
+    const rawBytes = new Uint8Array(gzipSync(JSON.stringify({ dataType: 'task', data: { _description: ' '.repeat(length) } })))
+    return rpc.SendMessage({ peer, rid: ++lastRid, message: JsonMessage({ rawJson: '', compress: 'gz', rawBytes }) })
+  }
+  const { seq, state } = sara.call(GetState({}))
+  for (let n = 0; n < 5; n++) ali.call(blanks(400_000))
+  expect(refusal(() => ali.call(blanks(1_100_000)))).toBe('CONTENT_TOO_LONG')
+  expect(page(sara, peer)).toMatchObject({ hasMore: true, history: { length: 2 } })
+  expect(sara.call(GetDifference({ seq, state }))).toMatchObject({ needMore: true, updates: { length: 2 } })
+})
+
 test('a search among long items finds what fits into its answer', () => {
   const { peer } = makeGroup(ali, [], 'PROJECT')
   const picture = randomBytes(500_000).toString('base64')

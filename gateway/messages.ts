@@ -11,7 +11,7 @@ import {
 import { Message, MessageReadByMe } from '../engine/schema/updates'
 import { own, type Position, tell, type Update } from './changes'
 import { type Chat, chatOfKey, dialogOf, peerSeenBy, peopleIn, sidesOf, VISIBLE, type View, viewOf } from './chats'
-import { readContent, summaryOf, writeContent } from './contents'
+import { hiddenSize, readContent, summaryOf, writeContent } from './contents'
 import { adminsOf, findGroup, isConversation } from './groups'
 import { displayName, findUser, readMap, writeMap } from './people'
 import { type Context, fitting, randomLong, type Service } from './service'
@@ -32,6 +32,7 @@ export interface MessageRow {
   audience: number
   receiver: number | null
   edited: number | null
+  size: number
   is_archived: number
   is_deleted: number
 }
@@ -62,14 +63,20 @@ export interface Draft {
 export const findMessage = (service: Service, key: string, rid: bigint): MessageRow | undefined =>
   service.store.get<MessageRow>('SELECT * FROM messages WHERE chat = ? AND rid = ?', key, rid)
 
+export const quoteIn = (row: MessageRow): StoredQuote | undefined => (row.quote === null ? undefined : decode(StoredQuote, row.quote))
+
+/** Bytes that a client reads with a message once everything in it is unpacked. */
+export const readSize = (content: MessageContentUnion, quote: StoredQuote | undefined): number =>
+  [content, quote?.quote.quotedMessageContent].reduce((sum, one) => sum + (one ? writeContent(one).length + hiddenSize(one) : 0), 0)
+
 /** Dates rise strictly within a chat, whatever the clock does. */
 export function storeMessage(service: Service, key: string, draft: Draft): MessageRow {
   const { store } = service
   const last = store.get<{ date: number }>('SELECT date FROM messages WHERE chat = ? ORDER BY date DESC LIMIT 1', key)?.date ?? 0
   const summary = summaryOf(draft.content)
   const row = store.get<MessageRow>(
-    `INSERT INTO messages (chat, rid, date, sender, content, kind, data_type, text, has_link, parent, quote, ext, audience, receiver)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
+    `INSERT INTO messages (chat, rid, date, sender, content, kind, data_type, text, has_link, parent, quote, ext, audience, receiver, size)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) RETURNING *`,
     key,
     draft.rid ?? randomLong(),
     Math.max(draft.date ?? service.now(), last + 1),
@@ -84,6 +91,7 @@ export function storeMessage(service: Service, key: string, draft: Draft): Messa
     writeMap(draft.ext),
     draft.audience ?? EVERYBODY,
     draft.receiver,
+    readSize(draft.content, draft.quote),
   )!
   // Whoever had left the chat aside has it back with the next message.
   store.run('UPDATE dialogs SET is_gone = 0, is_archived = 0 WHERE chat = ? AND (is_gone = 1 OR is_archived = 1)', key)
@@ -154,8 +162,9 @@ export function quoteOf(service: Service, source: MessageRow, isForward: boolean
 }
 
 function quoteSeenBy(service: Service, row: MessageRow, reader: number): QuotedMessage | undefined {
-  if (row.quote === null) return undefined
-  const { chat, quote } = decode(StoredQuote, row.quote)
+  const stored = quoteIn(row)
+  if (!stored) return undefined
+  const { chat, quote } = stored
   // Nobody reads in an answer what was deleted.
   const isAnswer = quote.quotedMessageContent !== undefined
   if (isAnswer && findMessage(service, chat, quote.messageId!)?.is_deleted)
@@ -290,6 +299,9 @@ export interface Page {
   more: boolean
 }
 
+/** What a client reads with a message. Those of an older gateway were not measured when they came. */
+export const sizeOf = (row: MessageRow): number => row.size || readSize(readContent(row.content), quoteIn(row))
+
 /** Messages on one side of a date, the nearest first. The bound itself is left out. */
 export function loadHistory(
   service: Service,
@@ -307,7 +319,7 @@ export function loadHistory(
     date,
     limit + 1,
   )
-  const page = fitting(rows.slice(0, limit), (row) => row.content.length + (row.quote?.length ?? 0))
+  const page = fitting(rows.slice(0, limit), sizeOf)
   return { rows: page, more: rows.length > page.length }
 }
 

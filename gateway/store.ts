@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import path from 'node:path'
 import sqlite from 'node-sqlite3-wasm'
 import { searchFor } from '../api/search'
-import { tables } from './tables'
+import { columns, tables } from './tables'
 
 export type Value = number | bigint | string | boolean | Uint8Array | null | undefined
 // A column comes back as what was stored; 64-bit numbers as `number` where that is exact.
@@ -21,6 +21,10 @@ export class Store {
     // One process owns the file, so the write-ahead log needs no shared memory; a crash loses nothing that was answered.
     this.database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = OFF')
     this.database.exec(tables)
+    for (const [table, column] of columns) {
+      const known = this.all<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`).map(({ name }) => name)
+      if (!known.includes(column.split(' ')[0]!)) this.database.exec(`ALTER TABLE ${table} ADD COLUMN ${column}`)
+    }
     let search = { typed: '', isFound: searchFor('') }
     this.database.function('holds', (text, typed) => {
       if (search.typed !== typed) search = { typed: String(typed), isFound: searchFor(String(typed)) }

@@ -1,3 +1,10 @@
+/** What came later, and is added to the tables of an older gateway. */
+export const columns = [
+  // Bytes that a client has to read once it has unpacked them.
+  ['messages', 'size INTEGER NOT NULL DEFAULT 0'],
+  ['changes', 'size INTEGER NOT NULL DEFAULT 0'],
+] as const
+
 // What the gateway remembers. Records of the protocol (avatars, contents, settings) are stored in their wire form.
 // Peers: a private chat is one row of messages for both sides, under the key "u<smaller id>:<larger id>"; a group's is "g<id>".
 export const tables = `

@@ -5,7 +5,7 @@ import { Dialog, DialogGroup, DialogShort, type OutPeer, TextMessage } from '../
 import * as update from '../../engine/schema/updates'
 import { namedIn, own, positionOf, tell, tellMyOthers } from '../changes'
 import { chatOfKey, type DialogRow, dialogOf, groupKey, namedChat, openDialog, pairKey, peerSeenBy, VISIBLE, viewOf } from '../chats'
-import { readContent } from '../contents'
+import { hiddenSize, readContent } from '../contents'
 import { groupsSeenBy } from '../groups'
 import { on } from '../handlers'
 import { openChildren } from '../membership'
@@ -58,7 +58,7 @@ function dialogRecord({ service, me }: Context, row: DialogRow): Dialog {
 /** As many of these dialogs as fit into an answer with their newest messages, and whom they name. */
 function withNames(context: Context, rows: DialogRow[]) {
   const all = rows.map((row) => dialogRecord(context, row))
-  const dialogs = fitting(all, (dialog) => encode(Dialog, dialog).length)
+  const dialogs = fitting(all, (dialog) => encode(Dialog, dialog).length + hiddenSize(dialog.message))
   const named = namedIn({ dialogs })
   // What lies open under a network is shown to its members before they join.
   for (const child of openChildren(context.service, named.groups)) named.groups.add(child)

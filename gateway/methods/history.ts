@@ -14,7 +14,7 @@ import { type Chat, namedChat, peerSeenBy, VISIBLE, viewOf } from '../chats'
 import { jsonOf, readContent } from '../contents'
 import { groupsSeenBy } from '../groups'
 import { on } from '../handlers'
-import { containersOf, countHistory, deletedWithin, type Filter, loadHistory, type MessageRow, type Page } from '../messages'
+import { containersOf, countHistory, deletedWithin, type Filter, loadHistory, type MessageRow, type Page, sizeOf } from '../messages'
 import { usersSeenBy } from '../people'
 import { type Context, fitting, refuse } from '../service'
 
@@ -106,7 +106,7 @@ const search = on(MessageSearch, (context, request) => {
     text,
     wanted.sender,
   )
-  const rows = fitting(found, (row) => row.content.length)
+  const rows = fitting(found, sizeOf)
   const searchResults = rows.map((row) =>
     MessageSearchItem({
       result: MessageSearchResult({

@@ -27,8 +27,10 @@ import {
   ONLY_RECEIVER,
   ownIn,
   post,
+  quoteIn,
   quoteOf,
   reactionsOf,
+  readSize,
   storeMessage,
   tellIn,
   tellUnread,
@@ -164,8 +166,9 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
   const date = service.now()
   const parent = request.setParentId ? request.parentId || null : row.parent
   store.run(
-    'UPDATE messages SET content = ?3, kind = ?4, data_type = ?5, text = ?6, has_link = ?7, edited = ?8, parent = ?9 WHERE chat = ?1 AND rid = ?2',
+    'UPDATE messages SET content = ?3, kind = ?4, data_type = ?5, text = ?6, has_link = ?7, edited = ?8, parent = ?9, size = ?10 WHERE chat = ?1 AND rid = ?2',
     ...[chat.key, rid, writeContent(message), kind, dataType, text, hasLink, Math.max(date, row.date + 1), parent],
+    readSize(message, quoteIn(row)),
   )
   const people = audienceOf(service, row)
   const changed = (reader: number) => update.MessageContentChanged({ peer: peerSeenBy(chat.key, reader), rid, message, modifierUserId: me })
