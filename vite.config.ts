@@ -1,4 +1,4 @@
-import { appendFileSync, cpSync, createReadStream, existsSync } from 'node:fs'
+import { appendFileSync, cpSync, createReadStream, existsSync, readdirSync } from 'node:fs'
 import path from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
@@ -49,6 +49,8 @@ function staticFiles(): Plugin {
       // A browser looks for a new version by comparing this file, so it must change with every other.
       const parts = Object.keys(bundle)
         .filter((name) => name.startsWith('assets/'))
+        .concat('first-paint.js', 'manifest.json')
+        .concat(readdirSync(path.join(outDir, 'pictures')).map((name) => `pictures/${name}`))
         .sort()
       appendFileSync(path.join(outDir, 'service-worker.js'), `self.parts = ${JSON.stringify(parts)}\n`)
     },

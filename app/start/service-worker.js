@@ -14,6 +14,9 @@ self.addEventListener('fetch', (event) => {
   event.respondWith(url.pathname.includes('/assets/') ? keptFirst(request) : freshFirst(request))
 })
 
+/** The start page is one page, whatever its address asks for: what somebody followed a link to is nobody else's business. */
+const nameOf = (request) => (request.mode === 'navigate' ? request.url.replace(/[?#].*/, '') : request)
+
 // Any dialog opens without a network, and in a page that was open while the program was updated. The build adds the names.
 self.addEventListener('message', (event) => {
   // A page that was just being loaded when this version took over was passed by.
@@ -30,7 +33,10 @@ async function keepParts() {
     for (let url = missing.pop(); url; url = missing.pop()) await fetchAndKeep(new Request(url))
   }
   await Promise.all([fetchSome(), fetchSome(), fetchSome(), fetchSome()])
-  await Promise.all(kept.slice(0, Math.max(0, kept.length - MOST)).map((old) => files.delete(old)))
+  // The first visit began before there was a worker to see its page. It comes last, since it is nothing without its parts.
+  const start = self.registration.scope
+  if (!known.has(start)) await fetchAndKeep(new Request(start))
+  await Promise.all(kept.filter(({ url }, index) => url.includes('?') || index < kept.length - MOST).map((old) => files.delete(old)))
 }
 
 async function keptFirst(request) {
@@ -42,7 +48,7 @@ async function freshFirst(request) {
   try {
     return await fetchAndKeep(request)
   } catch (error) {
-    const kept = await caches.match(request, { ignoreSearch: request.mode === 'navigate' })
+    const kept = (await caches.match(nameOf(request))) ?? (request.mode === 'navigate' && (await caches.match(self.registration.scope)))
     if (kept) return kept
     throw error
   }
@@ -54,7 +60,7 @@ async function fetchAndKeep(request) {
   const isMissing = request.url.includes('/assets/') && response.headers.get('Content-Type')?.startsWith('text/html')
   if (response.ok && response.type === 'basic' && !isMissing) {
     const files = await caches.open(FILES)
-    await files.put(request, response.clone()).catch(() => {}) // no room: the page works without
+    await files.put(nameOf(request), response.clone()).catch(() => {}) // no room: the page works without
   }
   return response
 }

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, test } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { logIn, type Program, startProgram } from '../program'
 
 // The page starts, and a person gets on with it, also where the line or the browser doesn't play along.
@@ -22,5 +22,23 @@ test('a part of the program that could not be fetched is there once the network 
   await page.waitForTimeout(500) // a person reads it first
   await retry.click()
   await page.getByTestId('compose-field').waitFor()
+  await page.context().close()
+})
+
+test('on its first day the page opens without a network, and what an address asked for is not kept', async () => {
+  const page = await program.open()
+  await logIn(page, '9121111111')
+  const conversation = page.getByTestId('recent-item').filter({ hasText: 'Daniel Novak' }).first()
+  await conversation.waitFor()
+  const kept = () => page.evaluate(async () => (await (await caches.open('files')).keys()).map(({ url }) => url))
+  await expect.poll(kept).toContain(program.url)
+  await page.context().setOffline(true)
+  await page.reload()
+  await conversation.click()
+  await page.getByTestId('compose-field').waitFor()
+  await page.context().setOffline(false)
+  await page.goto(`${program.url}?from=somebody`)
+  await conversation.waitFor()
+  expect((await kept()).filter((url) => url.includes('?'))).toEqual([])
   await page.context().close()
 })
