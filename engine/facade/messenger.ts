@@ -81,7 +81,7 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
     run: runner(modules),
     files: new Files(modules, readPicture),
     state: bindState(modules),
-    idle: new JsIdleModule(modules.events, { now: () => clock.now(), after: (ms, run) => modules.system.after(ms, run) }),
+    idle: new JsIdleModule(modules.events, { now: () => clock.steady(), after: (ms, run) => modules.system.after(ms, run) }),
     calls,
     host,
     joinEndpoint: config.joinEndpoint,

@@ -47,11 +47,11 @@ export class TimingTrace {
 
   constructor(
     private readonly tag: string,
-    private readonly clock: { now(): number },
+    private readonly clock: { steady(): number },
   ) {}
 
   section(name: string): void {
-    const now = this.clock.now()
+    const now = this.clock.steady()
     if (this.step) logDebug(this.tag, `${this.step.name} loaded in ${now - this.step.start} ms`)
     this.step = { name, start: now }
   }

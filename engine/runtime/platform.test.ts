@@ -64,7 +64,7 @@ it('writes log lines to the handler, failures with their frames, and never fails
   failure.stack = 'Error: what\n    at one\n    at two'
   logError('B', failure)
   let now = 0
-  const trace = new TimingTrace('START', { now: () => now })
+  const trace = new TimingTrace('START', { steady: () => now })
   trace.section('a')
   now = 12
   trace.section('b')

@@ -11,16 +11,25 @@ export type Timers = {
   soon(run: () => void): void
 }
 
+export interface Clock {
+  /** The time of day. It jumps when somebody sets it, and when the computer wakes. */
+  now(): number
+  /** Milliseconds since some moment, for measuring how long something lasts. Never set back; may stand still while the computer sleeps. */
+  steady(): number
+}
+
+export const pageClock: Clock = { now: () => Date.now(), steady: () => Math.floor(performance.now()) }
+
 export type Surroundings = {
   readonly storage: TextStorage
-  readonly clock: { now(): number }
+  readonly clock: Clock
   readonly timers: Timers
   /** Secure random bytes: keys, nonces and ids are drawn from here. */
   readonly random: (length: number) => Uint8Array
 }
 
 export function pageSurroundings(): Surroundings {
-  return { storage: localStorage, clock: { now: () => Date.now() }, timers: pageTimers(), random: secureRandom }
+  return { storage: localStorage, clock: pageClock, timers: pageTimers(), random: secureRandom }
 }
 
 export function secureRandom(length: number): Uint8Array {
@@ -43,7 +52,7 @@ export function pageTimers(): Timers {
   }
   const armPlain = (id: number) => {
     const timer = waiting.get(id)
-    if (timer && timer.plain === undefined) timer.plain = setTimeout(fire, Math.max(0, timer.due - Date.now()), id)
+    if (timer && timer.plain === undefined) timer.plain = setTimeout(fire, Math.max(0, timer.due - pageClock.steady()), id)
   }
 
   try {
@@ -68,7 +77,7 @@ export function pageTimers(): Timers {
     soon: makeSoon(),
     after(ms, run) {
       const id = nextId++
-      waiting.set(id, { due: Date.now() + ms, run })
+      waiting.set(id, { due: pageClock.steady() + ms, run })
       if (worker) worker.postMessage({ id, ms })
       else armPlain(id)
       return () => {

@@ -1,5 +1,5 @@
 // Surroundings for tests: storage in memory, a clock that moves only when told to, random bytes that repeat.
-import type { Surroundings, TextStorage } from './surroundings'
+import type { Clock, Surroundings, TextStorage } from './surroundings'
 import { makeSoon } from './surroundings'
 
 export type TestSurroundings = Surroundings & { readonly clock: TestClock; readonly storage: MemoryStorage }
@@ -18,8 +18,10 @@ let nextSeed = 1
 type Timer = { due: number; order: number; run: () => void }
 
 /** Work that is due now runs by itself; timers wait until the test lets time pass. */
-export class TestClock {
+export class TestClock implements Clock {
   private time: number
+  /** How far the time of day was set forward. */
+  private ahead = 0
   private timers: Timer[] = []
   private order = 0
   private outstanding = 0
@@ -30,7 +32,22 @@ export class TestClock {
   }
 
   now(): number {
+    return this.time + this.ahead
+  }
+
+  steady(): number {
     return this.time
+  }
+
+  /** Somebody sets the time of day. */
+  set(ahead: number): void {
+    this.ahead += ahead
+  }
+
+  /** The computer sleeps: time goes on, timers don't. */
+  sleep(ms: number): void {
+    this.time += ms
+    for (const timer of this.timers) timer.due += ms
   }
 
   after(ms: number, run: () => void): () => void {

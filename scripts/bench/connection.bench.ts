@@ -11,7 +11,7 @@ import { ApiBroker } from '../../engine/runtime/net/broker'
 import { parseEndpointUrl } from '../../engine/runtime/net/endpoints'
 import type { OpenSocket } from '../../engine/runtime/net/socket'
 import { memoryKey, noEvents, testNetwork } from '../../engine/runtime/net/test-network'
-import { pageTimers, secureRandom } from '../../engine/runtime/surroundings'
+import { pageClock, pageTimers, secureRandom } from '../../engine/runtime/surroundings'
 import { MemoryStorage } from '../../engine/runtime/test-surroundings'
 import { encode, GetBrandConfigs } from '../../engine/schema'
 import { memoryKeys, startTransport } from '../../gateway/transport'
@@ -108,7 +108,7 @@ async function loopback(): Promise<Row[]> {
   const { answer } = GetBrandConfigs
   const reply = { header: answer.header, body: encode(answer, answer({ jsConfig: 'x'.repeat(100) })) }
   const gateway = await startTransport({ keys: memoryKeys(), events: { request: async () => reply } })
-  const surroundings = { storage: new MemoryStorage(), clock: { now: () => Date.now() }, timers: pageTimers(), random: secureRandom }
+  const surroundings = { storage: new MemoryStorage(), clock: pageClock, timers: pageTimers(), random: secureRandom }
   const network = testNetwork({ ...gateway, openSocket }, surroundings)
   network.endpoints.list = [parseEndpointUrl(gateway.url.replace('http', 'ws'))]
   const broker = new ApiBroker(network, memoryKey(), noEvents)

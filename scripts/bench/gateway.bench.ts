@@ -1,7 +1,7 @@
 import { setLogHandler } from '../../engine/runtime/log'
 import { ApiBroker, type ApiUpdateBox } from '../../engine/runtime/net/broker'
 import { memoryKey, noEvents, testNetwork } from '../../engine/runtime/net/test-network'
-import { pageTimers, secureRandom } from '../../engine/runtime/surroundings'
+import { pageClock, pageTimers, secureRandom } from '../../engine/runtime/surroundings'
 import { MemoryStorage } from '../../engine/runtime/test-surroundings'
 import { StartPhoneAuth, ValidateCode } from '../../engine/schema/auth'
 import { CreateGroup } from '../../engine/schema/groups'
@@ -10,7 +10,7 @@ import { TextMessage } from '../../engine/schema/structs'
 import { type Gateway, startGateway } from '../../gateway'
 import type { Row } from './run'
 
-const surroundings = () => ({ storage: new MemoryStorage(), clock: { now: () => Date.now() }, timers: pageTimers(), random: secureRandom })
+const surroundings = () => ({ storage: new MemoryStorage(), clock: pageClock, timers: pageTimers(), random: secureRandom })
 
 let lastRid = 10_000n
 const text = (peer: Parameters<typeof SendMessage>[0]['peer'], words: string) =>

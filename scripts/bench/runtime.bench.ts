@@ -2,13 +2,13 @@ import { Actor } from '../../engine/runtime/actors/actor'
 import { ActorSystem } from '../../engine/runtime/actors/system'
 import { DisplayListSource } from '../../engine/runtime/storage/display-list'
 import { JsStorageProvider } from '../../engine/runtime/storage/provider'
-import { pageTimers, type Surroundings, secureRandom } from '../../engine/runtime/surroundings'
+import { pageClock, pageTimers, type Surroundings, secureRandom } from '../../engine/runtime/surroundings'
 import { MemoryStorage } from '../../engine/runtime/test-surroundings'
 import type { Row } from './run'
 
 const surroundings = (): Surroundings => ({
   storage: new MemoryStorage(),
-  clock: { now: () => Date.now() },
+  clock: pageClock,
   timers: pageTimers(),
   random: secureRandom,
 })

@@ -69,9 +69,9 @@ export function peopleOperations(core: Core): PeopleOperations {
     getGroupsByParentId(parentId) {
       const parent = long(parentId)
       const known = byParent.get(parent)
-      if (known && clock.now() - known.at < REMEMBERED_MS) return known.groups
+      if (known && clock.steady() - known.at < REMEMBERED_MS) return known.groups
       const groups = groupsWhere((group) => group.parentId !== undefined && BigInt(group.parentId) === parent)
-      byParent.set(parent, { at: clock.now(), groups })
+      byParent.set(parent, { at: clock.steady(), groups })
       return groups
     },
 

@@ -1,6 +1,7 @@
 import { type FileReference, fileReference } from '../../model/file-reference'
 import type { LocalFiles } from '../../runtime/files'
 import { asError, logDebug, logError, logWarning } from '../../runtime/log'
+import type { Clock } from '../../runtime/surroundings'
 import { uploadFile, type Way } from './upload'
 
 const TAG = 'UploadManager'
@@ -37,7 +38,7 @@ interface Upload {
 
 export interface UploadManagerContext extends Omit<Way, 'log'> {
   readonly files: LocalFiles
-  readonly clock: { now(): number }
+  readonly clock: Pick<Clock, 'steady'>
   soon(run: () => void): void
   readonly isLogging: boolean
   onUploaded(file: FileReference, descriptor: string): void
@@ -165,7 +166,7 @@ export class UploadManager {
     const tell = () => {
       isWaiting = false
       if (upload.task !== task) return
-      lastTime = clock.now()
+      lastTime = clock.steady()
       const { progress } = upload
       this.tell(upload.rid, (callback) => callback.onUploading(progress))
     }
@@ -173,7 +174,7 @@ export class UploadManager {
       if (upload.task !== task) return
       upload.progress = progress
       if (isWaiting) return
-      const wait = lastTime + PROGRESS_EVERY_MS - clock.now()
+      const wait = lastTime + PROGRESS_EVERY_MS - clock.steady()
       if (wait <= 0) return tell()
       isWaiting = true
       this.context.after(wait, tell)

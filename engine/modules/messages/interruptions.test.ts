@@ -170,7 +170,7 @@ test.each(['GROUP', 'PROJECT'] as const)('whoever comes back to a %s has what wa
 
 test('with a clock that is slow, what is on its way still stands last', async () => {
   const surroundings = testSurroundings({ clock: here.clock })
-  const slow = { ...surroundings, clock: { now: () => here.clock.now() - 600_000 } }
+  const slow = { ...surroundings, clock: { now: () => here.clock.now() - 600_000, steady: () => here.clock.steady() } }
   const { sara, daniel, toDaniel, toSara } = await here.pair({ platform: { surroundings: slow } })
   daniel.modules.messages.sendMessage(toSara, 'question', null)
   await pass()

@@ -34,8 +34,8 @@ export class TypingModule extends CoreModule {
   /** The own user is writing. Called at every key, told now and then. */
   onTyping(peer: Peer): void {
     const { clock } = this.modules.surroundings
-    if (clock.now() - this.lastNotice < NOTICE_EVERY_MS) return
-    this.lastNotice = clock.now()
+    if (clock.steady() - this.lastNotice < NOTICE_EVERY_MS) return
+    this.lastNotice = clock.steady()
     const out = outPeer(this.modules, peer)
     if (!out) return
     this.tellNow(Typing({ peer: out, typingType: 'TEXT' }))

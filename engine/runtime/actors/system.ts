@@ -153,7 +153,7 @@ export class ActorSystem {
     // Dispatchers of this system hold scopes only.
     const scope = mailbox as ActorScope
     if (scope.closed) return false
-    const start = this.surroundings.clock.now()
+    const start = this.surroundings.clock.steady()
     try {
       if (!scope.actor && (envelope === 'stop' || !this.create(scope, envelope))) return false
       if (envelope === 'stop') this.remove(scope)
@@ -163,7 +163,7 @@ export class ActorSystem {
       logError(TAG, failure)
       this.remove(scope)
     }
-    const ms = this.surroundings.clock.now() - start
+    const ms = this.surroundings.clock.steady() - start
     if (ms > TOO_LONG_MS) logWarning(TAG, `Too long ${scope.path} {${describeEnvelope(envelope)}} in ${ms} ms`)
     // Code that awaits the outcome goes on right after this turn, so nothing else may come in between.
     return typeof envelope === 'object' && 'resume' in envelope

@@ -111,7 +111,7 @@ export class ApiBroker {
     // The call was made from this very record.
     const record = type as unknown as RecordType<Call<A>, never>
     const { clock } = this.network.surroundings
-    const start = clock.now()
+    const start = clock.steady()
     const sent = { header: type.header, body: encode(record, call) }
     const { id, answer } = this.post(sent, logLine(record, call), timeoutMs, signal, onDelay)
     const { header, body } = await answer
@@ -119,7 +119,7 @@ export class ApiBroker {
     try {
       if (expected && expected.header !== header) throw new Error(`${call.$} was answered by header ${header}`)
       const value = expected ? decode(expected, body) : undefined
-      logDebug(TAG, `<- response#${id}: ${expected ? logLine(expected, value as A) : header} in ${clock.now() - start} ms`)
+      logDebug(TAG, `<- response#${id}: ${expected ? logLine(expected, value as A) : header} in ${clock.steady() - start} ms`)
       // Without a declared answer any success will do, and nobody reads it.
       return value as A
     } catch (failure) {
@@ -161,7 +161,7 @@ export class ApiBroker {
       const pending: Pending = {
         id,
         request: writeRpcRequest({ $: 'RpcRequest', ...request }),
-        start: clock.now(),
+        start: clock.steady(),
         resolve,
         reject,
         disarm: () => {},
@@ -276,7 +276,7 @@ export class ApiBroker {
       this.forget(pending)
       return pending.reject(internalError())
     }
-    const ms = this.network.surroundings.clock.now() - pending.start
+    const ms = this.network.surroundings.clock.steady() - pending.start
     switch (result.$) {
       case 'RpcOk':
         this.forget(pending)

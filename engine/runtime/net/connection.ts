@@ -176,12 +176,16 @@ export class Connection {
 
   // One timer watches everything. Each frame having its own would mean arming hundreds anew whenever the server says something.
 
+  private now(): number {
+    return this.network.surroundings.clock.steady()
+  }
+
   private hear(): void {
-    this.heard = this.network.surroundings.clock.now()
+    this.heard = this.now()
   }
 
   private expect(what: number | bigint): void {
-    this.awaited.set(what, this.network.surroundings.clock.now())
+    this.awaited.set(what, this.now())
     if (this.awaited.size === 1) this.watch()
   }
 
@@ -197,25 +201,20 @@ export class Connection {
 
   private watch(): void {
     const due = this.deadline()
-    // A timer that fires earlier finds out by itself that it has to wait on.
-    if (due < this.due) this.arm(due - this.network.surroundings.clock.now())
+    const now = this.now()
+    // A timer that fires earlier finds out by itself that it has to wait on. One that is overdue stood still while the computer slept.
+    if (due < this.due || this.due < now) this.arm(due - now)
   }
 
   private arm(ms: number): void {
-    this.due = this.network.surroundings.clock.now() + ms
+    this.due = this.now() + ms
     this.timer.schedule(ms)
   }
 
   private fire() {
     this.due = Number.POSITIVE_INFINITY
     if (this.state !== 'established') return this.close(this.state === 'opening' ? 'Timeout connectionTimeout' : 'Timeout handshakeTimeout')
-    const now = this.network.surroundings.clock.now()
-    if (now < this.heard) {
-      // The clock was set back; without this the wait would last as much longer.
-      this.heard = now
-      for (const what of this.awaited.keys()) this.awaited.set(what, now)
-    }
-    if (now < this.deadline()) return this.watch()
+    if (this.now() < this.deadline()) return this.watch()
     const [first] = this.awaited.keys()
     if (first === undefined) return this.ping()
     this.close(typeof first === 'bigint' ? 'Timeout pingTimeoutTask' : 'Timeout timeoutTask')

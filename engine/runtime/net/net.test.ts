@@ -5,7 +5,7 @@ import { memoryKeys, startTransport, type Transport } from '../../../gateway/tra
 import { encode, GetBrandConfigs, WeakUpdate } from '../../schema'
 import { HttpError } from '../http'
 import { setLogHandler } from '../log'
-import { type TestSurroundings, testSurroundings } from '../test-surroundings'
+import { type TestClock, type TestSurroundings, testSurroundings } from '../test-surroundings'
 import { ApiBroker, type BrokerEvents } from './broker'
 import { ConnectionEndpoints, parseEndpointUrl, trustedKey } from './endpoints'
 import type { Network } from './network'
@@ -93,6 +93,21 @@ describe('a line that is there but says nothing', () => {
     // An attempt made meanwhile hangs until its own time is up.
     await surroundings.clock.pass(60_000)
     expect(answered).toHaveBeenCalled()
+    broker.stop()
+  })
+
+  test.each<[string, (clock: TestClock) => void]>([
+    ['the clock was set forward', (clock) => clock.set(3_600_000)],
+    ['the clock was set back', (clock) => clock.set(-3_600_000)],
+    ['the computer slept', (clock) => clock.sleep(3_600_000)],
+  ])('is given up as soon after %s', async (_, happen) => {
+    const broker = await start()
+    await surroundings.clock.pass(40_000)
+    muted = true
+    happen(surroundings.clock)
+    void broker.request(GetBrandConfigs({ appId: 1 }))
+    await surroundings.clock.pass(31_000)
+    expect(connected).toHaveBeenLastCalledWith(false)
     broker.stop()
   })
 

@@ -3,7 +3,7 @@ import { WebSocket } from 'ws'
 import { memoryKeys, RpcFailure, startTransport, type Transport } from '../../../gateway/transport'
 import { decode, encode, GetBrandConfigs, SeqUpdateTooLong, WeakUpdate } from '../../schema'
 import { setLogHandler } from '../log'
-import { makeSoon, secureRandom } from '../surroundings'
+import { makeSoon, pageClock, secureRandom } from '../surroundings'
 import { MemoryStorage, testSurroundings } from '../test-surroundings'
 import { ApiBroker, RpcException } from './broker'
 import { ConnectionEndpoints } from './endpoints'
@@ -281,7 +281,7 @@ test('the same over real sockets: list of endpoints, key, requests, cuts', async
       return () => clearTimeout(timer)
     },
   }
-  const surroundings = { storage: new MemoryStorage(), clock: { now: () => Date.now() }, timers, random: secureRandom }
+  const surroundings = { storage: new MemoryStorage(), clock: pageClock, timers, random: secureRandom }
   const network = testNetwork({ ...gateway, openSocket }, surroundings, {
     endpoints: new ConnectionEndpoints([]),
     gateways: [gateway.url],

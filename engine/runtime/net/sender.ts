@@ -74,7 +74,7 @@ export class ProtoSender {
   confirm(id: bigint): void {
     this.log(`Confirming message #${id}`)
     this.pendingAcks.add(id)
-    if (this.pendingAcks.size === 1) this.pendingSince = this.needs.surroundings.clock.now()
+    if (this.pendingAcks.size === 1) this.pendingSince = this.needs.surroundings.clock.steady()
     if (this.pendingAcks.size === ACKS_AT_ONCE) this.timer.schedule(0)
     else if (!this.timer.isArmed) this.timer.schedule(ACK_MS)
   }
@@ -87,7 +87,7 @@ export class ProtoSender {
   private flush(): void {
     if (this.pendingAcks.size === 0) return
     // Most confirmations go along with requests, so a running timer is left alone and looks here whether it came too early.
-    const left = this.pendingSince + ACK_MS - this.needs.surroundings.clock.now()
+    const left = this.pendingSince + ACK_MS - this.needs.surroundings.clock.steady()
     if (left > 0 && this.pendingAcks.size < ACKS_AT_ONCE) this.timer.schedule(Math.min(left, ACK_MS))
     else this.needs.post(this.takeAcks())
   }
