@@ -46,6 +46,8 @@ export interface JsGroup {
   ext: JsExtMap | null
   parentId: number | null
   isMember: boolean
+  /** Its owner deleted it for everybody. */
+  isDeleted: boolean
   shortName: string | null
   /** Members of the parent network may reach the group. */
   accessInParent: boolean

@@ -16,7 +16,13 @@ export interface SelectedMessage {
  *     declare module '../../app/modals' { interface Modals { examSettings: object } }
  */
 export interface Modals {
-  confirm: { textID: string | { id: string; values: Record<string, string | number> }; onConfirm(): void; onReject?(): void }
+  /** `answerId` names what the button does; otherwise it says "OK". */
+  confirm: {
+    textID: string | { id: string; values: Record<string, string | number> }
+    answerId?: string
+    onConfirm(): void
+    onReject?(): void
+  }
   /** A text to read: one of ours by its id, or a ready one. */
   info: { textId?: string; text?: string }
   warning: { warningText: string; icon?: string; iconColor?: string; onClick?(): void }

@@ -111,26 +111,28 @@ export class JsBindingsModule {
 
   userOnline(uid: number): JsBoundValue<JsUserOnline | null> {
     return entry(this.usersOnline, uid, () => {
-      const { isBot, sex, presence } = this.modules.users.model(uid)
+      const { isBot, isDeleted, sex, presence } = this.modules.users.model(uid)
       const { texts } = this.context
       const value = new JsBoundValue<JsUserOnline | null>(() => {
+        if (isDeleted.get()) return { message: '', isOnline: false }
         const message = isBot ? texts.getText('presence.bot', []) : texts.formatPresence(presence.get(), sex)
         return message === null ? null : { message, isOnline: isBot || presence.get().state === 1 }
       })
       presence.subscribe(value.changed)
+      isDeleted.subscribe(value.changed)
       return value
     })
   }
 
   groupOnline(gid: number): JsBoundValue<JsGroupOnline | null> {
     return entry(this.groupsOnline, gid, () => {
-      const { isMember, membersCount, onlineCount } = this.modules.groups.model(gid)
+      const { isMember, isDeleted, membersCount, onlineCount } = this.modules.groups.model(gid)
       const value = new JsBoundValue<JsGroupOnline | null>(() => {
-        if (!isMember.get()) return { total: 0, online: 0, message: '' }
+        if (!isMember.get() || isDeleted.get()) return { total: 0, online: 0, message: '' }
         const [total, online] = [membersCount.get(), onlineCount.get()]
         return { total, online, message: toGroupPresence(this.context, total, online) }
       })
-      for (const model of [isMember, membersCount, onlineCount]) model.subscribe(value.changed as () => void)
+      for (const model of [isMember, isDeleted, membersCount, onlineCount]) model.subscribe(value.changed as () => void)
       return value
     })
   }

@@ -1,3 +1,4 @@
+import { deletedUser } from '../model/user'
 import type { Modules } from '../modules/container/modules'
 import type { PlainContext } from '../plain/context'
 import { asError, logWarning } from '../runtime/log'
@@ -19,6 +20,9 @@ export function createContext(modules: Modules, texts: Texts): PlainContext & { 
       if (!user) {
         if (uid > 0) load(uid)
         return undefined
+      }
+      if (user.isDeleted) {
+        return { user: deletedUser(user, texts.getText('users.deleted') ?? ''), isContact: false, presence: { state: 0, lastSeen: 0 } }
       }
       // Most uses ask for the name alone, which needs no view model.
       return {

@@ -86,6 +86,10 @@ export const changeUser = (user: User, changes: Partial<api.User>): User => make
 export const changeFullUser = (user: User, changes: Partial<api.FullUser>): User =>
   user.full ? makeUser(user.record, { ...user.full, ...changes }) : user
 
+/** What is left of somebody who deleted the account: what they did stays, under this title. */
+export const deletedUser = ({ uid, accessHash, record }: User, name: string): User =>
+  makeUser(api.User({ id: uid, accessHash, name, createdDate: record.createdDate, isDeleted: true }))
+
 const joinNames = (name: string, surname: string | undefined) => (surname ? `${name} ${surname}` : name)
 
 function hasDate(verifiedInfo: string | undefined): boolean {

@@ -37,14 +37,15 @@ export function toDialog(context: PlainContext, dialog: Dialog): JsDialog {
 function peerInfo(context: PlainContext, { peer, dialogTitle, dialogAvatar, shortName }: Dialog): JsPeerInfo {
   const user = isGroup(peer) ? undefined : context.user(peer.peerId)?.user
   const group = isGroup(peer) ? context.group(peer.peerId)?.group : undefined
+  const isDeleted = user?.isDeleted ?? false
   return {
     peer: toJsPeer(peer),
-    title: dialogTitle,
+    title: user && isDeleted ? user.name : dialogTitle,
     userName: shortName ?? null,
-    avatar: smallAvatar(context, dialogAvatar),
+    avatar: isDeleted ? null : smallAvatar(context, dialogAvatar),
     placeholder: placeholder(peer.peerId),
     verifiedInfo: isGroup(peer) ? '' : (user?.verifiedInfo ?? null),
     isVerified: (user ?? group)?.isVerified ?? false,
-    isDeleted: user?.isDeleted ?? false,
+    isDeleted,
   }
 }

@@ -40,6 +40,7 @@ export const toGroup = (context: PlainContext, { group, onlineCount }: KnownGrou
   parentId: group.parentId ?? null,
   // Nobody belongs to what is gone.
   isMember: group.isMember && !group.isDeleted,
+  isDeleted: group.isDeleted,
   shortName: group.shortName ?? null,
   accessInParent: group.accessInParent ?? false,
   asyncMembers: group.isAsyncMembers,

@@ -183,7 +183,11 @@ const deleteAccount = on(rpc.DeleteAccount, (context, request) => {
     whoKnows(service, me).filter((user) => user !== me),
     UserDeleted({ uid: me }),
   )
-  store.run('UPDATE users SET is_deleted = 1, phone = NULL, nick = NULL, avatar = NULL, about = NULL WHERE id = ?', me)
+  store.run(
+    "UPDATE users SET is_deleted = 1, name = '', surname = NULL, phone = NULL, email = NULL, nick = NULL, avatar = NULL, about = NULL WHERE id = ?",
+    me,
+  )
+  store.run('DELETE FROM relations WHERE user = ?1 OR other = ?1', me)
   for (const login of loginsOf(context)) if (login.id !== context.login) endLogin(service, login)
   store.run('UPDATE logins SET ended = ? WHERE id = ?', service.now(), context.login)
 })

@@ -9,6 +9,9 @@ import { fuzzyFilter } from '../kit/text/search'
 const PAGE = 30
 const TRIES = 3
 
+/** Who has left for good has nothing more to do. */
+const isHere = ({ peerInfo }: JsGroupMember): boolean => !peerInfo.isDeleted
+
 const pickable = ({ peerInfo: { peer, title, userName, avatar, placeholder } }: JsGroupMember): PickablePeer => ({
   key: `u${peer.id}`,
   title,
@@ -21,7 +24,7 @@ async function loadPage(gid: number, search: string, cursor: unknown): Promise<P
   for (let attempt = 1; ; attempt++) {
     try {
       const { members, next } = await Api.loadMembers(gid, PAGE, cursor as MembersCursor | null, search.trim() || null, [])
-      return { peers: members.map(pickable), next: members.length > 0 ? next : null }
+      return { peers: members.filter(isHere).map(pickable), next: members.length > 0 ? next : null }
     } catch (error) {
       if (attempt === TRIES) throw error
     }
@@ -51,7 +54,7 @@ export function MembersPicker({
   const load = async (search: string, cursor: unknown): Promise<PeoplePage> => {
     setFailed(false)
     if (!group.asyncMembers) {
-      const all = group.members.map(pickable)
+      const all = group.members.filter(isHere).map(pickable)
       return offered({
         peers: search.trim() ? fuzzyFilter(search, all, ({ title, description }) => [title, description]) : all,
         next: null,

@@ -118,7 +118,7 @@ export class ContactsServerSync {
   }
 
   private saveContactList(): void {
-    const users = [...this.uids].flatMap((uid) => this.modules.users.get(uid) ?? [])
+    const users = [...this.uids].flatMap((uid) => this.modules.users.get(uid) ?? []).filter(({ isDeleted }) => !isDeleted)
     const rows = users.map((user) => ({ user, completeName: displayName(user) }))
     rows.sort((a, b) => this.modules.compareNames(a.completeName, b.completeName))
     const contacts = rows.map(
@@ -132,7 +132,8 @@ export class ContactsServerSync {
       }),
     )
     // A new picture of one person is no reason to write them all.
-    this.list.removeItems([...this.list.all.values()].flatMap(({ uid }) => (this.uids.has(uid) ? [] : uid)))
+    const shown = new Set(users.map(({ uid }) => uid))
+    this.list.removeItems([...this.list.all.keys()].filter((uid) => !shown.has(Number(uid))))
     this.list.addOrUpdateItems(contacts.filter((contact) => !sameContact(contact, this.list.getValue(contact.uid))))
     this.modules.search.onContactsChanged(rows.map(({ user }) => user.uid))
     this.modules.conductor.milestone({ type: 'Empty', list: 'contacts', empty: this.list.isEmpty() })

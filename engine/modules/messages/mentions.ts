@@ -32,7 +32,7 @@ export function findMentions(modules: Modules, gid: number, query: string): read
   const members = usersOf(modules, gid).map((user) => ({ user, name: displayName(user) }))
   const found = members
     .toSorted((a, b) => modules.compareNames(a.name, b.name))
-    .filter(({ user }) => user.uid !== modules.auth.myUid)
+    .filter(({ user }) => user.uid !== modules.auth.myUid && !user.isDeleted)
     .flatMap(({ user }) => mentionOf(user, wanted) ?? [])
   return found.length > MOST && wanted ? [] : found
 }

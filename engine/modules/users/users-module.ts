@@ -145,7 +145,10 @@ export class UsersModule extends CoreModule {
     // The chosen name isn't shown where the own user has another one for this person.
     const hasLocalName = next.localName !== undefined || next.localSurname !== undefined
     const isShown =
-      update.$ === 'UserLocalNameChanged' || update.$ === 'UserAvatarChanged' || (update.$ === 'UserNameChanged' && !hasLocalName)
+      update.$ === 'UserDeleted' ||
+      update.$ === 'UserLocalNameChanged' ||
+      update.$ === 'UserAvatarChanged' ||
+      (update.$ === 'UserNameChanged' && !hasLocalName)
     if (!isShown) return
     this.modules.contacts.onUserChanged(uid)
     await this.modules.messages.onUserChanged(next)

@@ -5,7 +5,7 @@ import { Typography } from '../../kit/components/Typography'
 import type { DialogProps } from '../../main/modals/dialog'
 
 /** A question with two answers. */
-export default function ConfirmModal({ isOpen, onClose, textID, onConfirm, onReject }: DialogProps<'confirm'>) {
+export default function ConfirmModal({ isOpen, onClose, textID, answerId = 'button.ok', onConfirm, onReject }: DialogProps<'confirm'>) {
   const intl = useIntl()
   const text = (id: string, values?: Record<string, string | number>) => intl.formatMessage({ id }, values)
   const reject = () => {
@@ -19,7 +19,7 @@ export default function ConfirmModal({ isOpen, onClose, textID, onConfirm, onRej
   const { id, values } = typeof textID === 'string' ? { id: textID, values: undefined } : textID
   // Sentences name the kind of group in the language of the page, callers by its type.
   const type = values && 'type' in values ? text(`groupTypes.${values.type}.title`) : undefined
-  const question = text(id, type ? { ...values, type } : values)
+  const all = { ...values, ...(type && { type }) }
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -27,7 +27,7 @@ export default function ConfirmModal({ isOpen, onClose, textID, onConfirm, onRej
       noHeader
       width="xs"
       fullScreenBelow="never"
-      aria-label={question}
+      aria-label={intl.formatMessage({ id }, { ...all, strong: (words) => words.join('') }) as string}
       testId="confirm-modal"
       className="max-w-[380px]"
       foot={
@@ -36,13 +36,13 @@ export default function ConfirmModal({ isOpen, onClose, textID, onConfirm, onRej
             {text('button.cancel')}
           </Button>
           <Button variant="contained" autoFocus onPress={confirm} data-testid="confirm-modal-confirm-button" className="min-w-20">
-            {text('button.ok')}
+            {text(answerId)}
           </Button>
         </>
       }
     >
       <Typography variant="body1" className="whitespace-pre-line pt-4 leading-7">
-        {question}
+        {intl.formatMessage({ id }, { ...all, strong: (words) => <strong className="break-words font-medium">{words}</strong> })}
       </Typography>
     </ModalFrame>
   )

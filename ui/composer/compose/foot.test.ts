@@ -19,13 +19,14 @@ test.each<[string, JsUser | JsGroup | null, FootOptions, ReturnType<typeof footO
   ['a deleted person', user({ isDeleted: true }), {}, 'deleteChat'],
   ['a deleted person while messages are selected', user({ isDeleted: true }), { hasSelection: true }, 'empty'],
   ['a member', group(), {}, 'composer'],
-  ['a guest', group({ members: asGuest }), {}, 'empty'],
-  ['a member who may not write', group({ canSendMessage: false }), {}, 'empty'],
+  ['a guest', group({ members: asGuest }), {}, 'readOnly'],
+  ['a member who may not write', group({ canSendMessage: false }), {}, 'readOnly'],
   ['a reader of a channel', group({ type: 'channel' }), {}, 'notifications'],
   ['who runs a channel', group({ type: 'channel', canEditAdmins: true }), {}, 'composer'],
   ['a stranger to a channel', group({ type: 'channel', isMember: false }), {}, 'join'],
   ['a stranger to its discussions', group({ type: 'channel', isMember: false }), { isThread: true }, 'notMember'],
   ['a stranger to a group', group({ isMember: false }), {}, 'notMember'],
+  ['a deleted channel', group({ type: 'channel', isMember: false, isDeleted: true }), {}, 'deleteChat'],
 ])('%s', (_, info, options, foot) => {
   expect(footOf(info, options)).toBe(foot)
 })

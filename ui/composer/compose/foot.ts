@@ -13,6 +13,8 @@ export type Foot =
   | 'notifications'
   | 'join'
   | 'notMember'
+  /** A member who may not write. */
+  | 'readOnly'
 
 export interface FootOptions {
   /** The discussion of an item. */
@@ -31,8 +33,9 @@ export function footOf(info: JsUser | JsGroup | null, { isThread, isEmpty, hasSe
     if (info.isDeleted) return hasSelection ? 'empty' : 'deleteChat'
     return 'composer'
   }
+  if (info.isDeleted) return hasSelection ? 'empty' : 'deleteChat'
   const isChannel = info.type === 'channel'
   if (!info.isMember) return isChannel && !isThread ? 'join' : 'notMember'
   if (isChannel && !info.canEditAdmins) return 'notifications'
-  return info.canSendMessage && !isGuest(info) ? 'composer' : 'empty'
+  return info.canSendMessage && !isGuest(info) ? 'composer' : 'readOnly'
 }

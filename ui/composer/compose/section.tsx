@@ -12,6 +12,7 @@ import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { useSelected } from '../../../app/state'
 import { useChat } from '../../conversation/chat-context'
 import { useSaving } from '../../elements/use-saving'
+import { useTypeText } from '../../groups/type-text'
 import { Button, type ButtonProps } from '../../kit/components/Button'
 import { ComposeBox } from './ComposeBox'
 import { type Foot, footOf } from './foot'
@@ -60,6 +61,7 @@ export function ComposeSection({ target, hasSelectionBar = Boolean(target.parent
 
 function Instead({ foot, peer, info }: { foot: Exclude<Foot, 'composer' | 'empty'>; peer: UiPeer; info: JsUser | JsGroup }): ReactNode {
   const chat = useChat()
+  const typeText = useTypeText()
   const navigate = useNavigate()
   const { pathname } = useLocation()
   switch (foot) {
@@ -71,7 +73,13 @@ function Instead({ foot, peer, info }: { foot: Exclude<Foot, 'composer' | 'empty
       const onConfirm = () => {
         void deleteChat(peer, navigate, pathname).then(() => navigate('/im', { replace: true }), failed)
       }
-      return <FootButton textId="compose.deleteChat" run={() => openModal('confirm', { textID: 'modals.confirm.deleteChat', onConfirm })} />
+      const question = isGroupPeer(peer) ? { id: 'modal.confirm.group.delete', values: { name: info.name } } : 'modals.confirm.deleteChat'
+      return (
+        <div className="flex flex-wrap items-center justify-center gap-4 py-3">
+          {'ownerId' in info && typeText('compose.groupDeleted', info.type)}
+          <FootButton textId="compose.deleteChat" run={() => openModal('confirm', { textID: question, onConfirm })} />
+        </div>
+      )
     }
     case 'notifications':
       return <NotificationsButton peer={peer} />
@@ -79,6 +87,7 @@ function Instead({ foot, peer, info }: { foot: Exclude<Foot, 'composer' | 'empty
       return (
         <FootButton
           textId="showcase.join"
+          refusalId="compose.notJoined"
           run={async () => {
             await Api.joinGroup(info.id)
             navigate(`${pathname.replace(/\/[ug]-?\d.*$/, '')}/g${info.id}`)
@@ -87,6 +96,8 @@ function Instead({ foot, peer, info }: { foot: Exclude<Foot, 'composer' | 'empty
       )
     case 'notMember':
       return <FormattedMessage id="compose.notGroupMember" />
+    case 'readOnly':
+      return <FormattedMessage id="compose.readOnly" />
   }
 }
 
@@ -95,8 +106,13 @@ function failed(error: unknown): void {
   tell('message.notSent')
 }
 
-function FootButton({ textId, run, ...look }: { textId: string; run: () => unknown } & Pick<ButtonProps, 'variant'>) {
-  const { isBusy, save } = useSaving(() => {})
+function FootButton({
+  textId,
+  refusalId,
+  run,
+  ...look
+}: { textId: string; refusalId?: string; run: () => unknown } & Pick<ButtonProps, 'variant'>) {
+  const { isBusy, save } = useSaving(() => {}, refusalId)
   return (
     <Button variant="contained" size="large" isBusy={isBusy} onPress={() => void save(async () => run())} {...look}>
       <FormattedMessage id={textId} />

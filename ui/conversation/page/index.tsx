@@ -1,9 +1,11 @@
 import { Suspense, use } from 'react'
+import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { ComposeSection } from '../../composer/compose/section'
+import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { DialogHeader } from '../header/DialogHeader'
 import { MessageListSkeleton } from '../list/MessageListSkeleton'
@@ -22,7 +24,13 @@ export function DialogPage() {
         <DialogHeader peer={peer} />
       </ErrorBoundary>
       <ErrorBoundary key={peer.key}>
-        {group && hasScreen(group.type) ? <FeatureBody peer={peer} group={group} /> : <ConversationBody peer={peer} />}
+        {group?.isDeleted ? (
+          <DeletedBody peer={peer} />
+        ) : group && hasScreen(group.type) ? (
+          <FeatureBody peer={peer} group={group} />
+        ) : (
+          <ConversationBody peer={peer} />
+        )}
       </ErrorBoundary>
     </div>
   )
@@ -39,6 +47,17 @@ export const ConversationBody = ({ peer }: { peer: UiPeer }) => (
     </ErrorBoundary>
   </div>
 )
+
+/** Nothing is left of it but the way out. */
+function DeletedBody({ peer }: { peer: UiPeer }) {
+  const intl = useIntl()
+  return (
+    <>
+      <EmptyScreen text={intl.formatMessage({ id: 'message.dialog.noMessage' })} />
+      <ComposeSection target={{ peer }} />
+    </>
+  )
+}
 
 const FeatureBody = ({ peer, group }: { peer: UiPeer; group: JsGroup }) => (
   <Suspense fallback={<MessageListSkeleton />}>

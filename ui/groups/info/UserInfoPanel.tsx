@@ -82,7 +82,7 @@ export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose:
             <bdi dir="ltr">@{user.nick}</bdi>
           </Fact>
         )}
-        {!isOwn && <NotificationsRow peer={peer} />}
+        {!isOwn && !user.isDeleted && <NotificationsRow peer={peer} />}
       </Section>
       {notes.length > 0 && (
         <Section>
@@ -97,7 +97,7 @@ export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose:
         <Section>
           <CommandRows
             commands={[
-              {
+              !user.isDeleted && {
                 textId: user.isContact ? 'modals.dialogInfo.user.share' : 'modals.dialogInfo.user.shareUser',
                 icon: 'Share',
                 testId: 'info-share',
@@ -108,19 +108,24 @@ export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose:
                 icon: 'Contact',
                 run: () =>
                   openModal('confirm', {
-                    textID: 'modals.confirm.deleteContact',
+                    textID: { id: 'modal.confirm.user.removeContact', values: { name: user.completeName } },
                     onConfirm: () => void Api.removeContact(user.id).then(onClose, failed),
                   }),
               },
               ...endingCommands(peer, user.completeName, onClose),
-              user.isBlocked
-                ? { textId: 'modals.dialogInfo.user.unblock', icon: 'Block', run: () => void block() }
-                : {
-                    textId: 'modals.dialogInfo.user.block',
-                    icon: 'Block',
-                    isDanger: true,
-                    run: () => openModal('confirm', { textID: 'modals.confirm.blockUser', onConfirm: () => void block() }),
-                  },
+              !user.isDeleted &&
+                (user.isBlocked
+                  ? { textId: 'modals.dialogInfo.user.unblock', icon: 'Block', run: () => void block() }
+                  : {
+                      textId: 'modals.dialogInfo.user.block',
+                      icon: 'Block',
+                      isDanger: true,
+                      run: () =>
+                        openModal('confirm', {
+                          textID: { id: 'modal.confirm.user.block', values: { name: user.completeName } },
+                          onConfirm: () => void block(),
+                        }),
+                    }),
             ]}
           />
         </Section>

@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type GroupTypeName, type JsGroup } from '../../../api'
+import { openModal } from '../../../app/modals'
+import { peerFromKey } from '../../../app/peers/peer'
 import { useRequest } from '../../kit/hooks/request'
 import { reloadMembers, useMembers } from '../members/members'
 import { personOfPeer } from '../people-selection/selection'
@@ -30,7 +32,9 @@ export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; ha
       id: 'currentDialogUsersTab',
       tabName: typeText(`${TEXTS}members`, group.type),
       type: 'list',
-      users: members.map(({ peerInfo }) => personOfPeer(peerInfo)).filter(({ key }) => key !== `u${group.ownerId}`),
+      users: members
+        .filter(({ peerInfo }) => !peerInfo.isDeleted && peerInfo.peer.id !== group.ownerId)
+        .map(({ peerInfo }) => personOfPeer(peerInfo)),
     },
   ]
   if (places.length > 0)
@@ -62,7 +66,16 @@ export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; ha
       forcedSelect
       pending={isBusy}
       errorMessageId={error ? 'commonErrors.UNKNOWN' : undefined}
-      onConfirmClick={(key) => void run(String(key))}
+      onConfirmClick={(key) => {
+        const peer = peerFromKey(String(key))
+        if (peer?.type !== 'user') return void run(String(key))
+        const heir = Api.getUser(peer.id)?.completeName ?? ''
+        openModal('confirm', {
+          textID: { id: 'modals.confirm.transferOwnership', values: { name: group.name, heir } },
+          answerId: 'button.transferOwnership',
+          onConfirm: () => void run(String(key)),
+        })
+      }}
     />
   )
 }

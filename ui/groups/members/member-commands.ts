@@ -17,7 +17,8 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
         console.error('A member could not be changed', error)
         tell('common.simpleError')
       })
-  const ask = (textID: string, run: () => Promise<unknown>) => openModal('confirm', { textID, onConfirm: () => change(run()) })
+  const ask = (id: string, run: () => Promise<unknown>) =>
+    openModal('confirm', { textID: { id, values: { name: peerInfo.title } }, onConfirm: () => change(run()) })
   const commands: (MenuCommand | false)[] = [
     canEditAdmins && {
       textId: `contextmenu.groupmember.${isAdmin ? 'revoke' : 'make'}Admin`,
@@ -48,7 +49,7 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
         isDanger: true,
         startsGroup: canEditAdmins,
         testId: 'member-remove',
-        run: () => ask('modals.confirm.kick', () => Api.kickMember(gid, uid)),
+        run: () => ask('modal.confirm.group.kick', () => Api.kickMember(gid, uid)),
       },
     canEditAdmins &&
       !isFixed && {
@@ -56,7 +57,7 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
         icon: 'Block',
         isDanger: true,
         testId: 'member-block',
-        run: () => ask('modals.confirm.blockUser', () => Api.blockMember(gid, uid)),
+        run: () => ask('modal.confirm.user.block', () => Api.blockMember(gid, uid)),
       },
   ]
   return commands.filter((command) => command !== false)

@@ -59,12 +59,13 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
   const kind = formatText(`groupTypes.${type}.title`)
   const values = { name: title, type }
   const isMember = group?.isMember ?? false
+  const question = (act: 'clear' | 'delete') => ({ id: `modal.confirm.${isGroup ? 'group' : 'user'}.${act}`, values: { name: title } })
   return [
     {
       textId: 'clearHistory',
       icon: 'Broom',
       startsGroup: true,
-      run: () => openModal('confirm', { textID: 'modals.confirm.clearChat', onConfirm: () => void Api.clearChat(peer).catch(report) }),
+      run: () => openModal('confirm', { textID: question('clear'), onConfirm: () => void Api.clearChat(peer).catch(report) }),
     },
     // Also what is left of a group after one was removed from it.
     (!isGroup || (group !== null && !isMember && !isOwn)) && {
@@ -72,7 +73,7 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
       testId: 'delete-conversation',
       icon: 'Delete',
       isDanger: true,
-      run: () => openModal('confirm', { textID: 'modals.confirm.deleteChat', onConfirm: () => end(remove(peer)) }),
+      run: () => openModal('confirm', { textID: question('delete'), onConfirm: () => end(remove(peer)) }),
     },
     isMember &&
       !isOwn &&
