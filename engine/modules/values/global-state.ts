@@ -5,7 +5,7 @@ import { ValueModel } from './value-model'
 export class GlobalStateVM {
   readonly isAppVisible = new ValueModel(false)
   readonly isConnecting = new ValueModel(false)
-  /** While missed updates are loading. */
+  /** While changes by others may be missing here: from a lost connection until the difference was loaded. */
   readonly isSyncing = new ValueModel(false)
   /** The service refuses this client an address. */
   readonly endpointsForbidden = new ValueModel(false)

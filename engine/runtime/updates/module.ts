@@ -18,7 +18,15 @@ export class UpdatesModule extends CoreModule {
 
   override run(): void {
     this.sequence = this.modules.system.actorOf('actor/updates', () => new SequenceActor(this.modules))
-    this.modules.events.subscribe('new_session', () => this.sequence.send({ type: 'Invalidate' }))
+    const { events, conductor } = this.modules
+    events.subscribe('new_session', () => this.sequence.send({ type: 'Reconnected' }))
+    // From here on something may be missed, and nobody takes what is known for all there is until the difference has come.
+    const { isSyncing } = conductor.globalState
+    isSyncing.change(true)
+    events.subscribe('connecting_state_changed', ({ connecting }) => {
+      if (connecting) isSyncing.change(true)
+      else this.sequence.send({ type: 'Reconnected' })
+    })
   }
 
   /** A box from the service, or one that a module made from the answer to its own request. */

@@ -24,6 +24,8 @@ export type SequenceMessage =
   | { readonly type: 'Box'; readonly box: Box }
   /** What is known may be old: the difference has to be loaded. */
   | { readonly type: 'Invalidate' }
+  /** The connection is back, or is another. A difference that is being loaded now holds all that was missed. */
+  | { readonly type: 'Reconnected' }
   /** Applies an update between two others, whatever their numbers. */
   | { readonly type: 'ApplyNow'; readonly update: Update }
   /** Answered when everything up to this number is applied. */
@@ -46,6 +48,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
   /** Waits for a hole to close, or for the next attempt at a load that failed. */
   private timer: Cancellable | null = null
   private working = false
+  private loading = false
   /** A change could not be applied. What is loaded next passes over those that fail again. */
   private forgiving = false
   private failures = 0
@@ -65,6 +68,8 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
         return this.take(message.box)
       case 'Invalidate':
         return this.invalidate()
+      case 'Reconnected':
+        return this.loading ? undefined : this.invalidate()
       case 'ApplyNow':
         return new Promise<void>((done, failed) => {
           this.immediate.push({ update: message.update, done, failed })
@@ -92,6 +97,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     this.timer?.cancel()
     this.timer = null
     this.mustLoad = true
+    this.modules.conductor.globalState.isSyncing.change(true)
   }
 
   private loadIn(ms: number): void {
@@ -168,7 +174,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
 
   private async load(): Promise<void> {
     this.mustLoad = false
-    const { isSyncing } = this.modules.conductor.globalState
+    this.loading = true
     try {
       if (this.seq < 0) {
         logDebug(TAG, 'Loading fresh state...')
@@ -176,7 +182,6 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
         logDebug(TAG, `State loaded ${position(seq, state)}`)
         this.finish(seq, state)
       } else {
-        isSyncing.change(true)
         logDebug(TAG, `Loading difference with ${position(this.seq, this.state)}...`)
         const state = this.state ?? new Uint8Array()
         await this.applyDifference(await this.request(GetDifference({ seq: this.seq, state, optimizations })))
@@ -191,9 +196,9 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
       this.mustLoad = true
       this.loadIn(ms)
     }
+    this.loading = false
     this.loadedTo = this.seq
-    const goesOn = this.mustLoad && !this.timer
-    if (!goesOn) isSyncing.change(false)
+    if (!this.mustLoad) this.modules.conductor.globalState.isSyncing.change(false)
   }
 
   private async applyDifference(difference: Difference): Promise<void> {

@@ -168,7 +168,7 @@ describe('with a gateway', () => {
     title('1')
     module.onUpdateReceived(SeqUpdateTooLong({}))
     await clock.pass(500)
-    expect(conductor.globalState.isSyncing.get()).toBe(false)
+    expect(conductor.globalState.isSyncing.get()).toBe(true)
     expect(passed).not.toHaveBeenCalled()
     await clock.pass(5000)
     expect(shown()).toBe('1')
