@@ -1,7 +1,9 @@
 import { Api, type JsGroup } from '../../api'
+import type { Json } from '../../api/exact-json'
 import { useFeatureState } from '../../app/features/group-items'
 import { groupItems, list, long, number, text } from '../../app/features/plain-items'
 import type { UiPeer } from '../../app/peers/peer'
+import { decimalText } from '../../app/texts'
 import { readTime } from '../../ui/elements/form/element'
 
 export type TransactionDirection = 'IN' | 'OUT'
@@ -34,7 +36,8 @@ export interface Transaction {
   /** When the money moved, in epoch milliseconds. */
   time: number
   type: TransactionDirection
-  amount: number
+  /** Decimal text, which no length rounds. */
+  amount: string
   source: Source | undefined
   /** Whom it is assigned to. */
   memberId: number | null
@@ -51,12 +54,15 @@ export interface Book {
   tags: readonly Label[]
 }
 
+/** Written as a number, also one that no JavaScript number holds. */
+const amount: (value: Json | undefined) => string | number | bigint = decimalText
+
 const items = groupItems({
   transaction: {
     title: text,
     transaction_date: long,
     type: text,
-    amount: number,
+    amount,
     source_id: long,
     member_user_ids: list(number),
     tag_ids: list(long),
@@ -92,7 +98,7 @@ export function toBook({ transaction, admin_source, admin_tag }: Items): Book {
       title: item.title,
       time: readTime(item.transaction_date) || item.date,
       type: item.type === 'IN' ? 'IN' : 'OUT',
-      amount: item.amount,
+      amount: String(item.amount),
       source: sourceOf.get(item.source_id),
       memberId: item.member_user_ids[0] || null,
       category: own.find(({ type }) => type !== 'TAG'),

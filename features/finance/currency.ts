@@ -1,6 +1,6 @@
 import type { JsGroup } from '../../api'
 import { changeSetting, setting } from '../../app/peers/group'
-import { getLanguage, LANGUAGE_LOCALES, localizeDigits } from '../../app/texts'
+import { decimalText, getLanguage, numberText } from '../../app/texts'
 
 const CURRENCY = 'meta-currency'
 const DECIMALS = 'meta-chart-percentage-decimals'
@@ -30,4 +30,4 @@ export const getChartNumberPrecision = (group: JsGroup | null): number => Math.m
 export const setChartNumberPrecision = (gid: number, decimals: number): Promise<void> => changeSetting(gid, DECIMALS, decimals)
 
 /** In groups of three, with the language's digits. */
-export const amountText = (amount: number): string => localizeDigits(new Intl.NumberFormat(LANGUAGE_LOCALES[getLanguage()]).format(amount))
+export const amountText = (amount: string | number): string => numberText(decimalText(amount))

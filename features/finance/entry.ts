@@ -31,7 +31,7 @@ export const entryOf = (transaction: Transaction | null, type: TransactionDirect
   day: midnight(transaction?.time ?? now),
   dayTime: transaction ? dayTimeOf(transaction.time) : '9',
   sourceId: transaction?.source?.rid ?? null,
-  amount: transaction ? String(transaction.amount) : '',
+  amount: transaction?.amount ?? '',
   title: transaction?.title ?? '',
   tagIds: transaction?.tags.map(({ rid }) => rid) ?? [],
   memberId: transaction?.memberId ?? null,
@@ -58,7 +58,7 @@ export function fieldsOf(entry: Entry, changes: Partial<Entry>, stored: Transact
     ...(isChanged('title') && { title: entry.title.trim() }),
     ...(isChanged('day', 'dayTime') && { transaction_date: String(time()) }),
     ...(isChanged('type') && { type: entry.type }),
-    ...(isChanged('amount') && { amount: Number(entry.amount) }),
+    ...(isChanged('amount') && { amount: Number.isSafeInteger(Number(entry.amount)) ? Number(entry.amount) : BigInt(entry.amount) }),
     ...(isChanged('sourceId') && { source_id: entry.sourceId }),
     ...(isChanged('memberId') && { member_user_ids: entry.memberId === null ? null : [entry.memberId] }),
     // The list may hold a category too: it goes when another is chosen.

@@ -25,13 +25,16 @@ const COLUMNS = [
   'assignee',
 ] as const
 
+/** A spreadsheet's number has fewer digits than the largest amounts. */
+const amountCell = (amount: string): SheetCell => (String(Number(amount)) === amount ? Number(amount) : amount)
+
 const toRow = (transaction: Transaction): SheetCell[] => [
   personCell(transaction.senderId),
   ...momentCells(transaction.date),
   // Without a date of its own it counts from the moment it was written down.
   ...(transaction.time === transaction.date ? ['', '', ''] : momentCells(transaction.time)),
-  transaction.type === 'IN' ? transaction.amount : 0,
-  transaction.type === 'OUT' ? transaction.amount : 0,
+  transaction.type === 'IN' ? amountCell(transaction.amount) : 0,
+  transaction.type === 'OUT' ? amountCell(transaction.amount) : 0,
   transaction.category?.title ?? formatText('finance.defaultCategory'),
   transaction.title,
   transaction.source?.title ?? '',

@@ -3,6 +3,7 @@ import type { Item } from '../../app/features/plain-items'
 import { toCsv } from '../../ui/elements/spreadsheet/spreadsheet'
 import { toBook } from './book'
 import { entryOf, fieldsOf } from './entry'
+import { shareText } from './report/FinanceReportSummary'
 import { jalaliDay, move, periodOf } from './report/periods'
 import { axisEnd, type FinanceReportName, type ReportChoice, reported, seriesOf, yearOf } from './report/reports'
 
@@ -39,6 +40,23 @@ test('a book joins what its items refer to, also a category that stands among th
   expect(earlier).toMatchObject({ rid: 'earlier', source: { title: 'Bank' }, category: { rid: 'sales' }, tags: [] })
   expect(later).toMatchObject({ rid: 'later', category: { rid: 'rent' }, tags: [{ rid: 'urgent' }], memberId: 7, source: undefined })
 })
+
+test('amounts are exact, however large and whoever wrote them', () => {
+  const amounts = ['9007199254740993', 19.99, '1000000000000000000']
+  const received = amounts.map((amount, index) => ({ ...transaction(`${index}`, day(4, 21), 1), amount }) as never)
+  const { transactions } = toBook({ transaction: received, admin_source: [], admin_tag: [] })
+  expect(transactions.map(({ amount }) => amount)).toEqual(amounts.map(String))
+  expect(yearOf(transactions, day(4, 21)).income[1]).toBe('1009007199254741012.99')
+  const written = (amount: string) => fieldsOf({ ...entryOf(null, 'IN', 0), amount }, {}, null, [], 0).amount
+  expect([written('1500'), written('9007199254740993')]).toEqual([1500, 9007199254740993n])
+})
+
+test.each([
+  [1, 188_000_000, '<1'],
+  [187_999_999, 188_000_000, '>99'],
+  [94, 188, '50'],
+  [188, 188, '100'],
+])('%i of %i reads as %s per cent', (part, whole, text) => expect(shareText(part, whole, 0)).toBe(text))
 
 test('a time that no calendar knows counts as none', () => {
   const odd = transaction('odd', day(4, 21), 1, { transaction_date: '99999999999999999' })
@@ -88,8 +106,10 @@ describe('reports', () => {
 
   test('charts put a transaction into the bar of its Jalali month', () => {
     const { income, expense } = yearOf(book.transactions, day(6, 1))
-    expect([income[0], expense[1]]).toEqual([500, 300])
-    expect(seriesOf(book, choice('groupTimeChart', { type: 'OUT' })).map(({ id, expense: sums }) => [id, sums[1]])).toEqual([['rent', 300]])
+    expect([income[0], expense[1]]).toEqual(['500', '300'])
+    expect(seriesOf(book, choice('groupTimeChart', { type: 'OUT' })).map(({ id, expense: sums }) => [id, sums[1]])).toEqual([
+      ['rent', '300'],
+    ])
   })
 
   test('periods meet without a gap, and a short month takes its last day', () => {

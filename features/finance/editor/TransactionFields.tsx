@@ -18,6 +18,7 @@ import type { Book, TransactionDirection } from '../book'
 import { currencyName, getCurrency } from '../currency'
 import { categoryOf, DAY_TIMES, type DayTime, type Entry } from '../entry'
 
+const MOST_DECIMALS = 60
 /** In lists of choices: nothing chosen. */
 const OTHER = ''
 
@@ -26,14 +27,15 @@ export function TransactionFields({
   book,
   group,
   isReadOnly,
-  isNew,
+  stored,
   showError,
 }: {
   draft: Draft<Entry>
   book: Book
   group: JsGroup
   isReadOnly: boolean
-  isNew: boolean
+  /** The amount that is written down. */
+  stored: string | undefined
   showError: boolean
 }) {
   const intl = useIntl()
@@ -61,11 +63,13 @@ export function TransactionFields({
         value={fields.amount}
         onChange={(amount) => set('amount', amount)}
         groupBy={3}
+        // One with decimals, from another program, may stay as it is.
+        decimals={fields.amount === stored ? MOST_DECIMALS : 0}
         unit={text(currencyName(getCurrency(group)))}
         required
         error={fields.amount === '' ? text('modals.transaction.errors.number') : null}
         showError={showError}
-        autoFocus={isNew}
+        autoFocus={stored === undefined}
         testId="transaction-amount"
       />
       <Select

@@ -106,7 +106,14 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
       )}
       {tab === 'transaction' ? (
         <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-4 pb-2">
-          <TransactionFields draft={draft} book={book} group={group} isReadOnly={!canEdit} isNew={!transaction} showError={wasTried} />
+          <TransactionFields
+            draft={draft}
+            book={book}
+            group={group}
+            isReadOnly={!canEdit}
+            stored={transaction?.amount}
+            showError={wasTried}
+          />
         </div>
       ) : tab === 'media' ? (
         <ThreadMedia peer={peer} parentId={rid!} />

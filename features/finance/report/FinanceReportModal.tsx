@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useGroup } from '../../../app/peers/live'
-import { formatDate } from '../../../app/texts'
+import { formatDate, localizeDigits } from '../../../app/texts'
 import { useName } from '../../../ui/elements/use-name'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Select } from '../../../ui/kit/components/fields/Select'
@@ -12,7 +12,7 @@ import { currencyName, getCurrency } from '../currency'
 import { FinanceReportSummary } from './FinanceReportSummary'
 import { FinanceTransactionsTable } from './FinanceTransactionsTable'
 import { type Bars, MonthBars } from './MonthBars'
-import { inMonth } from './periods'
+import { inMonth, jalaliDay } from './periods'
 import { ReportControls } from './ReportControls'
 import { type FinanceReportName, REPORTS, type ReportChoice, reported, seriesOf, yearOf } from './reports'
 
@@ -63,7 +63,7 @@ export default function FinanceReportModal({ isOpen, onClose, peer }: DialogProp
             <ReportControls book={book} choice={choice} change={change} group={group} />
           </div>
           {isChart(choice.report) ? (
-            <div className="min-h-0 flex-1 overflow-y-auto px-6 pb-6">
+            <div className="flex min-h-0 flex-1 flex-col overflow-y-auto px-6 pb-6">
               <Chart book={book} choice={choice} currency={intl.formatMessage({ id: currencyName(getCurrency(group)) })} />
             </div>
           ) : (
@@ -79,8 +79,6 @@ export default function FinanceReportModal({ isOpen, onClose, peer }: DialogProp
   )
 }
 
-const NOTHING: readonly number[] = Array(12).fill(0)
-
 function Chart({ book, choice, currency }: { book: Book; choice: ReportChoice; currency: string }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
@@ -89,19 +87,27 @@ function Chart({ book, choice, currency }: { book: Book; choice: ReportChoice; c
     if (report === 'incomeOutcomeChart') {
       const { income, expense } = yearOf(book.transactions, time)
       return [
-        { id: 'IN', title: intl.formatMessage({ id: 'finance.income' }), color: 'var(--color-success)', low: NOTHING, high: income },
-        { id: 'OUT', title: intl.formatMessage({ id: 'finance.expense' }), color: 'var(--color-error)', low: NOTHING, high: expense },
+        { id: 'IN', title: intl.formatMessage({ id: 'finance.income' }), color: 'var(--color-success)', above: income },
+        { id: 'OUT', title: intl.formatMessage({ id: 'finance.expense' }), color: 'var(--color-error)', above: expense },
       ]
     }
     return seriesOf(book, choice).map(({ id, title, color, income, expense }) => ({
       id,
       title,
       color,
-      low: type === 'showAll' ? expense.map((value) => -value) : NOTHING,
-      high: type === 'OUT' ? expense : income,
+      above: type === 'OUT' ? expense : income,
+      ...(type === 'showAll' && { below: expense }),
     }))
   }, [book, choice, report, time, type, intl])
   const months = useMemo(() => Array.from({ length: 12 }, (_, index) => formatDate(inMonth(time, index + 1), 'jMMMM')), [time])
   if (series.length === 0) return <EmptyScreen text={text('modals.userSelection.nothingToShow')} />
-  return <MonthBars series={series} months={months} currency={currency} name={text(`modals.financeReport.reportTypes.${report}`)} />
+  return (
+    <MonthBars
+      series={series}
+      months={months}
+      year={localizeDigits(jalaliDay(time).year)}
+      currency={currency}
+      name={text(`modals.financeReport.reportTypes.${report}`)}
+    />
+  )
 }

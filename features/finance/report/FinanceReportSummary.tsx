@@ -1,14 +1,24 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
-import { localizeDigits } from '../../../app/texts'
+import { localizeDigits, sumNumbers } from '../../../app/texts'
 import { Doughnut } from '../../../ui/elements/Doughnut'
 import { cx } from '../../../ui/kit/components/cx'
 import type { Transaction, TransactionDirection } from '../book'
 import { amountText, currencyName, getChartNumberPrecision, getCurrency } from '../currency'
 
-export const sumOf = (transactions: readonly Transaction[], direction: TransactionDirection): number =>
-  transactions.reduce((sum, { type, amount }) => (type === direction ? sum + amount : sum), 0)
+const sumOf = (transactions: readonly Transaction[], direction: TransactionDirection): string =>
+  sumNumbers(transactions.flatMap(({ type, amount }) => (type === direction ? [amount] : [])))
+
+/** A share that is nearly all, or nearly nothing, doesn't read as if the other were none. */
+export function shareText(value: number, whole: number, decimals: number): string {
+  const percent = (value / whole) * 100
+  const step = 10 ** -decimals
+  const [least, most] = [step.toFixed(decimals), (100 - step).toFixed(decimals)]
+  const rounded = percent.toFixed(decimals)
+  if (percent < 100 && Number(rounded) === 100) return `>${most}`
+  return percent > 0 && Number(rounded) === 0 ? `<${least}` : rounded
+}
 
 /** What came in, what went out, and what is left. */
 export function FinanceReportSummary({ transactions, group }: { transactions: readonly Transaction[]; group: JsGroup }) {
@@ -18,15 +28,16 @@ export function FinanceReportSummary({ transactions, group }: { transactions: re
   if (transactions.length === 0) return null
   const income = sumOf(transactions, 'IN')
   const expense = sumOf(transactions, 'OUT')
-  const balance = income - expense
+  const balance = sumNumbers([income, expense.startsWith('-') ? expense.slice(1) : `-${expense}`])
+  const whole = Number(income) + Number(expense)
   const decimals = getChartNumberPrecision(group)
-  const slice = (id: TransactionDirection, value: number, color: string) => ({
+  const slice = (id: TransactionDirection, amount: string, color: string) => ({
     id,
-    value,
+    value: Number(amount),
     color: `var(--color-${color})`,
     textColor: `var(--color-${color}-contrast-text)`,
     // Set apart, so that the sign stays behind the number.
-    text: `\u2066${localizeDigits(((value / (income + expense)) * 100).toFixed(decimals))}%\u2069`,
+    text: `\u2066${localizeDigits(shareText(Number(amount), whole, decimals))}%\u2069`,
   })
   const rows = [
     { id: 'IN', name: text('finance.income'), amount: amountText(income), color: 'text-success' },
@@ -35,7 +46,7 @@ export function FinanceReportSummary({ transactions, group }: { transactions: re
   ]
   return (
     <section className="flex items-center justify-center gap-5 px-4 py-4 tablet:gap-8" data-testid="finance-summary">
-      {income + expense > 0 && (
+      {whole > 0 && (
         <div className="size-30 shrink-0 tablet:size-40">
           <Doughnut
             slices={[slice('IN', income, 'success'), slice('OUT', expense, 'error')]}

@@ -128,8 +128,7 @@ function Table({ rows, group, open, emptyText }: RowsProps & { emptyText: string
       width: '7.5rem',
       isNumber: true,
       render: ({ amount, type }) => (
-        // Persian digits of equal width would stand far apart.
-        <span className={cx('font-medium normal-nums', type === 'IN' ? 'text-success' : 'text-error')}>{amountText(amount)}</span>
+        <span className={cx('font-medium', type === 'IN' ? 'text-success' : 'text-error')}>{amountText(amount)}</span>
       ),
     },
     { id: 'tags', title: title('finance.tags'), width: '1fr', render: ({ tags }) => <Tags tags={tags} /> },

@@ -181,7 +181,7 @@ function Stepper({ unit, time, go, children }: TimeProps & { unit: PeriodUnit; c
     </IconButton>
   )
   return (
-    <div className="flex min-w-0 flex-1 items-start gap-1 tablet:flex-none">
+    <div className="flex w-full min-w-0 items-start gap-1 tablet:w-auto">
       {arrow(-1, 'modals.financeReport.previousArrow', ChevronLeftIcon)}
       {children}
       {arrow(1, 'modals.financeReport.nextArrow', ChevronRightIcon)}

@@ -1,3 +1,4 @@
+import { compareNumbers, isNumber, sumNumbers } from '../../../app/texts'
 import { stripAlpha } from '../../../ui/kit/theme/color'
 import { type Book, personOf, type Transaction, type TransactionDirection } from '../book'
 import { jalaliDay, type PeriodUnit, periodOf } from './periods'
@@ -55,7 +56,10 @@ export function reported(transactions: readonly Transaction[], choice: ReportCho
     byTag: ({ tags }) => tags.some(({ rid }) => tagIds.includes(rid)),
     byAssignee: (transaction) => personOf(transaction) === memberId,
     byRange: ({ amount, type: own }) =>
-      amount >= Number(from) && (to === '' || amount <= Number(to)) && (type === 'showAll' || own === type),
+      [from, to].every((limit) => limit === '' || isNumber(limit)) &&
+      compareNumbers(amount, from || 0) >= 0 &&
+      (to === '' || compareNumbers(amount, to) <= 0) &&
+      (type === 'showAll' || own === type),
   }
   return transactions.filter(isIn[report] ?? (() => false))
 }
@@ -65,16 +69,16 @@ export interface Series {
   id: string
   title: string
   color: string
-  income: readonly number[]
-  expense: readonly number[]
+  income: readonly string[]
+  expense: readonly string[]
 }
 
 const PALETTE = ['#4f8ef5', '#f5a524', '#2eb77c', '#8d5ce3', '#e5484d', '#12a5b8', '#c2569b', '#7a8b2f', '#a5673f', '#5c6f82']
 
 function sums(id: string, title: string, color: string, transactions: readonly Transaction[]): Series {
-  const series = { id, title, color, income: Array(12).fill(0) as number[], expense: Array(12).fill(0) as number[] }
-  for (const { time, type, amount } of transactions) series[type === 'IN' ? 'income' : 'expense'][jalaliDay(time).month - 1]! += amount
-  return series
+  const amounts = { IN: Array.from({ length: 12 }, (): string[] => []), OUT: Array.from({ length: 12 }, (): string[] => []) }
+  for (const { time, type, amount } of transactions) amounts[type][jalaliDay(time).month - 1]!.push(amount)
+  return { id, title, color, income: amounts.IN.map(sumNumbers), expense: amounts.OUT.map(sumNumbers) }
 }
 
 /** What a chart draws for the year around the chosen time: each source, category or tag by itself. */

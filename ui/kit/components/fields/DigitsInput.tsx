@@ -37,15 +37,16 @@ export function DigitsInput({
   // Of several numbers below one label, each is called by its unit.
   const { frame, control, leave, isInvalid } = useField({ ...(typeof unit === 'string' && { 'aria-label': unit }), ...props })
   const input = useRef<HTMLInputElement>(null)
-  // What stands before the caret, separators left out.
-  const caret = useRef<number | null>(null)
+  // What was typed, and how much of it stands before the caret, separators left out.
+  const typed = useRef<{ text: string; before: number } | null>(null)
   useLayoutEffect(() => {
     const element = input.current
-    if (caret.current === null || !element || document.activeElement !== element) return
+    const { text = shown, before = 0 } = typed.current ?? {}
+    typed.current = null
+    if (text === shown || !element || document.activeElement !== element) return
     let place = 0
-    for (let left = caret.current; place < shown.length && left > 0; place++) if (shown[place] !== separator) left--
+    for (let left = before; place < shown.length && left > 0; place++) if (shown[place] !== separator) left--
     element.setSelectionRange(place, place)
-    caret.current = null
   })
   useEffect(() => {
     const form = input.current?.form
@@ -75,7 +76,8 @@ export function DigitsInput({
           value={shown}
           onChange={(event) => {
             const { value, selectionStart } = event.target
-            caret.current = [...value.slice(0, selectionStart ?? value.length)].filter((character) => character !== separator).length
+            const before = [...value.slice(0, selectionStart ?? value.length)].filter((character) => character !== separator).length
+            typed.current = { text: value, before }
             onText(value)
           }}
           onBlur={() => {
