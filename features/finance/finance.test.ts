@@ -43,7 +43,7 @@ test('a book joins what its items refer to, also a category that stands among th
 
 test('amounts are exact, however large and whoever wrote them', () => {
   const amounts = ['9007199254740993', 19.99, '1000000000000000000']
-  const received = amounts.map((amount, index) => ({ ...transaction(`${index}`, day(4, 21), 1), amount }) as never)
+  const received = amounts.map((amount, index) => transaction(`${index}`, day(4, 21), 1, { amount }))
   const { transactions } = toBook({ transaction: received, admin_source: [], admin_tag: [] })
   expect(transactions.map(({ amount }) => amount)).toEqual(amounts.map(String))
   expect(yearOf(transactions, day(4, 21)).income[1]).toBe('1009007199254741012.99')
