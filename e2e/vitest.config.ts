@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
 // Tests that open a real browser; `npm test` runs them last, on the built page.
@@ -6,8 +7,8 @@ export default defineConfig({
     root: import.meta.dirname,
     include: ['**/*.test.ts'],
     globalSetup: './build.ts',
-    // Each has browsers of its own, which need room.
-    maxWorkers: 3,
+    // Each has browsers of its own, which wait more than they work.
+    maxWorkers: Math.max(2, availableParallelism() - 2),
     // A busy machine takes its time; where all is well nobody waits for these.
     testTimeout: 240_000,
     hookTimeout: 240_000,

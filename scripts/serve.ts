@@ -45,7 +45,7 @@ async function serveBuilt(): Promise<string> {
   const mark = path.join(data, 'page.built')
   if (!existsSync(mark) || readFileSync(mark, 'utf8') !== stamp) {
     console.log('Building the page …')
-    await build({ root, logLevel: 'warn', build: { outDir, emptyOutDir: true } })
+    await build({ root, logLevel: 'error', build: { outDir, emptyOutDir: true } })
     writeFileSync(mark, stamp)
   }
   const server = await preview({ root, build: { outDir }, preview: { port: Number(values.port), host: '127.0.0.1' }, logLevel: 'warn' })

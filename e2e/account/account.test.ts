@@ -49,7 +49,7 @@ test('others see a changed name and picture', async () => {
   await daniel.getByTestId('edit-avatar').getByTestId('submit-button').click()
   await daniel.getByTestId('edit-avatar').waitFor({ state: 'detached' })
   const picture = daniel.getByTestId('editable-avatar').locator('img')
-  expect(await picture.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth))).toBeGreaterThan(250)
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth))).toBeGreaterThan(250)
   await sara.context().close()
 })
 
@@ -69,7 +69,7 @@ test('another language holds on every device, and signing out leaves nothing beh
   await daniel.getByTestId('settings-sign-out').click()
   await agree(daniel)
   await daniel.getByTestId('phone-number').waitFor()
-  expect(await daniel.evaluate(() => Object.keys(localStorage).filter((key) => /^(kv|list)_|uid/.test(key)))).toEqual([])
+  await expect.poll(() => daniel.evaluate(() => Object.keys(localStorage).filter((key) => /^(kv|list)_|uid/.test(key)))).toEqual([])
   await logIn(daniel, PHONE)
   expect(program.complaints).toEqual([])
 })

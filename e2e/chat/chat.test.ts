@@ -29,7 +29,7 @@ test('they find each other and talk', async () => {
   await rows(daniel, 'سلام دنیل، see you at ten?').waitFor()
   await write(daniel, 'Yes, at ten.')
   await rows(sara, 'Yes, at ten.').waitFor()
-  expect(await daniel.evaluate(() => document.documentElement.dir || document.body.dir)).toBe('ltr')
+  await expect.poll(() => daniel.evaluate(() => document.documentElement.dir || document.body.dir)).toBe('ltr')
   expect(program.complaints).toEqual([])
 })
 

@@ -30,7 +30,7 @@ test('pictures open over the window, and what is downloaded is the one on screen
   await bubble('night').getByRole('button').first().click()
   const latin = (text: string) => text.replace(/[۰-۹]/g, (digit) => String(digit.charCodeAt(0) - 0x6f0))
   const place = async () => latin(await daniel.getByTestId('media-place').innerText())
-  expect(await place()).toBe('2 / 2')
+  await expect.poll(place).toBe('2 / 2')
   // The page runs from right to left, and so do its pictures. The viewer has the keyboard a moment after it opened.
   const back = async () => {
     await daniel.keyboard.press('ArrowRight')

@@ -99,7 +99,7 @@ test('the keyboard stays in the list when a dialog closes, and when its message 
   }
   await list().focus()
   await page.keyboard.press('ArrowUp')
-  expect(await focused()).toContain('my answer')
+  await expect.poll(focused).toContain('my answer')
   await askToDelete()
   await page.keyboard.press('Escape')
   await expect.poll(focused).toContain('my answer')

@@ -45,7 +45,7 @@ test('a plan over time follows what a colleague changes, and keeps what was chos
   await daniel.getByTestId('taskModalTitleField').fill('Model, 1:20')
   await daniel.getByTestId('saveTaskModal').click()
   await sara.getByTestId('gantt-bar-Model, 1:20').waitFor()
-  expect(await rows()).toHaveLength(4)
+  await expect.poll(rows).toHaveLength(4)
 
   // The day at the edge stays there through coarser columns, which all fit into the view.
   const place = () => sara.getByTestId('gantt').evaluate((chart) => chart.scrollLeft)

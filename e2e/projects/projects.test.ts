@@ -85,7 +85,7 @@ test('a task that the service refuses is open again with all that was written', 
   await sara.getByTestId('taskModalTitleField').fill('Water the roses')
   await sara.getByTestId('saveTaskModal').click()
   await expect.poll(() => program.complaints.length).toBe(1)
-  expect(await sara.getByTestId('taskModalTitleField').inputValue()).toBe('Water the roses')
+  await expect.poll(() => sara.getByTestId('taskModalTitleField').inputValue()).toBe('Water the roses')
   await sara.getByTestId('saveTaskModal').click()
   await card(sara, 'Water the roses').waitFor()
 })
