@@ -4,14 +4,13 @@ import { type GroupType, groupTypeCodes } from '../model/enums'
 import { type Message, messageJson } from '../model/message'
 import { isGroup, type Peer } from '../model/peer'
 import type { EntityEvent as CoreEvent } from '../modules/conductor/entity-events'
-import type { Update } from '../modules/container/update'
+import { typeOfUpdate, type Update } from '../modules/container/update'
 import { toContent } from '../plain/content'
 import type { PlainContext } from '../plain/context'
 import { toGroup } from '../plain/group'
 import { toJsPeer } from '../plain/peer-info'
 import { logError } from '../runtime/log'
 import { toJson } from '../schema/forms'
-import * as updates from '../schema/updates'
 
 const kinds: Record<EntityProcessorKind, true> = { private: true, group: true, dialog: true, all: true }
 
@@ -112,6 +111,4 @@ export function toEntityEvents(context: PlainContext, peer: Peer | null, event: 
   }
 }
 
-const updateTypes = new Map<string, unknown>(Object.values(updates).map((type) => [type.name, type]))
-
-export const updateJson = (update: Update): string => toJson(updateTypes.get(update.$) as Parameters<typeof toJson<Update>>[0], update)
+export const updateJson = (update: Update): string => toJson(typeOfUpdate(update), update)

@@ -129,7 +129,11 @@ export const DocumentMessage = struct(
   'keep',
 )
 export type DocumentMessage = Of<typeof DocumentMessage>
-export const JsonMessage = struct('JsonMessage', { rawJson: str(1).as('hidden'), compress: str(2).opt, rawBytes: bytes(3).opt }, 'keep')
+export const JsonMessage = struct(
+  'JsonMessage',
+  { rawJson: str(1).as('hidden'), compress: str(2).opt, rawBytes: bytes(3).opt.as('hidden') },
+  'keep',
+)
 export type JsonMessage = Of<typeof JsonMessage>
 export const UnsupportedMessage = struct('UnsupportedMessage', {}, 'keep')
 export type UnsupportedMessage = Of<typeof UnsupportedMessage>

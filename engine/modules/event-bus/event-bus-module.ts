@@ -1,3 +1,4 @@
+import { logDebug } from '../../runtime/log'
 import type { Of } from '../../schema/codec'
 import type { EventBusDeviceConnected, EventBusDeviceDisconnected, EventBusDisposed, EventBusMessage } from '../../schema/updates'
 import { CoreModule } from '../container/core-module'
@@ -46,6 +47,7 @@ export class EventBusModule extends CoreModule {
   private onBusUpdate(update: BusUpdate) {
     const owner = this.owners.get(update.id)
     if (owner) return owner.onBusUpdate(update)
+    if (update.$ === 'EventBusDeviceDisconnected') logDebug('EVENTBUS', 'Not Delivered')
     const early = this.early.get(update.id)
     if (early) return void early.push(update)
     this.early.set(update.id, [update])

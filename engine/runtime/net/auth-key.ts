@@ -16,6 +16,7 @@ const TRIES_A_STEP = 3
 /** Agrees a new key with the server, however often that takes. Comes to nothing only when it is stopped. */
 export function agreeKey(network: Network, onKey: (key: AuthKey) => void): { stop(): void } {
   const line = new ExchangeLine(network)
+  logDebug(TAG, 'startKeyCreation')
   const run = async () => {
     while (!line.stopped) {
       try {
@@ -135,7 +136,9 @@ class ExchangeLine {
     if (this.stopped) throw new Error('stopped')
     if (this.connection) return
     const { network } = this
-    if (network.endpoints.list.length === 0) await loadEndpoints(network, this.attempts++)
+    const attempt = this.attempts++
+    logDebug(TAG, `Trying to connect... #${attempt + 1}`)
+    if (network.endpoints.mustLoad) await loadEndpoints(network, attempt)
     const endpoint = network.endpoints.nextEndpoint()
     if (!endpoint) throw new Error('None of the endpoints can be opened here')
     if (this.stopped) throw new Error('stopped')
@@ -151,7 +154,6 @@ class ExchangeLine {
         },
       })
     })
-    this.backoff.reset()
   }
 
   private exchange(request: ProtoStruct): Promise<ProtoStruct> {

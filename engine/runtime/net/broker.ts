@@ -15,6 +15,11 @@ const TAG = 'ApiBroker'
 /** A whole package has to fit into one frame; this much goes to the layers around a request. */
 const LONGEST_REQUEST = MAX_VALUE_BYTES - 4096
 
+/** The service says how long to wait. Where that is nothing, or too long for a timer, these hold. */
+const SHORTEST_WAIT_MS = 1000
+const LONGEST_OWN_WAIT_MS = 60_000
+const DAY_MS = 86_400_000
+
 /** Why a request failed. `tag` is what the interface has texts for. */
 export class RpcException extends Error {
   override readonly name = 'RpcException'
@@ -63,6 +68,8 @@ interface Pending {
   readonly onDelay: (() => void) | undefined
   /** Names the request inside its session; none while it isn't sent. */
   messageId: bigint | null
+  /** How often the service has put it off. */
+  delays: number
 }
 
 /**
@@ -142,7 +149,7 @@ export class ApiBroker {
   changeEndpoints(urls: readonly string[]): void {
     const list = urls.length > 0 ? urls.map(parseEndpointUrl) : this.configured
     if (sameEndpoints(list, this.network.endpoints.list)) return
-    this.network.endpoints.list = list
+    this.network.endpoints.set(list)
     if (this.key) this.openSession(this.key)
   }
 
@@ -168,6 +175,7 @@ export class ApiBroker {
         detach: () => signal?.removeEventListener('abort', callOff),
         onDelay,
         messageId: null,
+        delays: 0,
       }
       if (signal?.aborted) return
       const callOff = () => this.forget(pending)
@@ -206,11 +214,13 @@ export class ApiBroker {
   }
 
   private resend(pending: Pending, seconds: number): void {
+    // Off the wire at once: when the same answer comes again, nobody must take it for another one.
+    this.recall(pending)
     pending.onDelay?.()
-    this.network.surroundings.timers.after(seconds * 1000, () => {
-      if (!this.pending.has(pending.id)) return
-      this.recall(pending)
-      this.send(pending)
+    const wait = Math.max(seconds * 1000, Math.min(SHORTEST_WAIT_MS * 2 ** pending.delays++, LONGEST_OWN_WAIT_MS))
+    this.network.surroundings.timers.after(Math.min(wait, DAY_MS), () => {
+      // A new session may have sent it meanwhile.
+      if (this.pending.has(pending.id) && pending.messageId === null) this.send(pending)
     })
   }
 

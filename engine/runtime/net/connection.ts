@@ -87,6 +87,7 @@ export class Connection {
   close(reason = 'its owner needs it no longer'): void {
     if (this.state === 'closed') return
     logWarning(this.tag, `close: ${reason}`)
+    if (this.state !== 'established') this.network.endpoints.tried(false)
     this.state = 'closed'
     this.timer.cancel()
     this.awaited.clear()
@@ -169,6 +170,7 @@ export class Connection {
     }
     logDebug(this.tag, 'Handshake successful')
     this.state = 'established'
+    this.network.endpoints.tried(true)
     this.hear()
     this.watch()
     this.owner.established(this)

@@ -49,14 +49,46 @@ export function trustedKey(hex: string): TrustedKey {
   return { id: keyId(publicKey), publicKey }
 }
 
+/** After so many failures in a row the service may have moved. */
+const FAILURES_UNTIL_OLD = 10
+
 /** The endpoints in use. Everyone who connects takes the next one, so that a dead one is left by itself. */
 export class ConnectionEndpoints {
   private turn = 0
+  private isFetched = false
+  private failures = 0
 
   constructor(
     public list: readonly ConnectionEndpoint[],
     private readonly canOpen: (address: string) => boolean = () => true,
   ) {}
+
+  /** Whether to ask a gateway before the next attempt. */
+  get mustLoad(): boolean {
+    return this.list.length === 0 || (this.isFetched && this.failures >= FAILURES_UNTIL_OLD)
+  }
+
+  /** A gateway is asked. Should it not answer, an old list has its turns again before the next question. */
+  loading(): void {
+    this.failures = 0
+  }
+
+  /** From a gateway. It doesn't take the place of a list that somebody set. */
+  loaded(list: readonly ConnectionEndpoint[]): void {
+    if (this.list.length > 0 && !this.isFetched) return
+    this.list = list
+    this.isFetched = true
+  }
+
+  set(list: readonly ConnectionEndpoint[]): void {
+    this.list = list
+    this.isFetched = false
+  }
+
+  /** How an attempt to connect ended. */
+  tried(hasSucceeded: boolean): void {
+    this.failures = hasSucceeded ? 0 : this.failures + 1
+  }
 
   nextEndpoint(): ConnectionEndpoint | null {
     const usable = this.list.filter(({ address }) => address !== null && this.canOpen(address))

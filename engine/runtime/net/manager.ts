@@ -92,7 +92,7 @@ export class Manager {
     if (this.stopped || this.current || this.loading || this.attempts.size >= ATTEMPTS_AT_ONCE) return
     if (!this.network.mayConnect()) return logDebug(TAG, 'Force Stop trying to create connection manually')
     const { endpoints } = this.network
-    if (endpoints.list.length === 0) {
+    if (endpoints.mustLoad) {
       this.loading = true
       loadEndpoints(this.network, this.attemptCount++).then(
         () => {

@@ -164,6 +164,7 @@ describe('a line that is there but says nothing', () => {
     await surroundings.clock.pass(600_000)
     expect(answered).not.toHaveBeenCalled()
     expect(opened).toBeGreaterThan(10)
+    expect(opened).toBeLessThan(100)
     broker.stop()
   })
 
@@ -183,6 +184,30 @@ describe('a line that is there but says nothing', () => {
     await surroundings.clock.pass(60_000)
     expect(fetchText.mock.calls.map(([url]) => url)).toEqual(['http://a', 'http://b', 'http://c'])
     expect(onRefused.mock.calls).toEqual([[true], [false], [false]])
+    expect(connected).toHaveBeenLastCalledWith(true)
+    broker.stop()
+  })
+
+  test('a service that moved is found again; while its gateway names no place, it is asked now and then', async () => {
+    let place: string | null = 'ws://old'
+    const fetchText = vi.fn(async () => JSON.stringify({ webSocket: place === null ? [] : [place] }))
+    const broker = await start({
+      endpoints: new ConnectionEndpoints([]),
+      fetchText,
+      openSocket: (address, events) => {
+        if (address !== `${place}:80/`) throw new Error('Nobody there')
+        return openSocket(address, events)
+      },
+    })
+    expect(connected).toHaveBeenLastCalledWith(true)
+    place = null
+    gateway.cut()
+    fetchText.mockClear()
+    await surroundings.clock.pass(3_600_000)
+    expect(fetchText.mock.calls.length).toBeGreaterThan(10)
+    expect(fetchText.mock.calls.length).toBeLessThan(200)
+    place = 'ws://new'
+    await surroundings.clock.pass(300_000)
     expect(connected).toHaveBeenLastCalledWith(true)
     broker.stop()
   })
@@ -262,6 +287,31 @@ describe('a server that answers in other ways', () => {
     await surroundings.clock.pass(200)
     expect(seen.value).toBe('7')
     expect(times).toBe(2)
+  })
+
+  test('asked to wait twice by the same answer, it asks once', async () => {
+    let times = 0
+    serve = (id, appId) => {
+      if (++times > 1) return answer(id, answerTo(appId))
+      // As after a lost connection, when the server doesn't know whether the first one arrived.
+      for (const _ of [1, 2]) answer(id, { $: 'RpcFloodWait', seconds: 3 })
+    }
+    const seen = ask(7)
+    await surroundings.clock.pass(60_000)
+    expect(seen.value).toBe('7')
+    expect(times).toBe(2)
+  })
+
+  test('a server in trouble that names no time is asked less and less often', async () => {
+    let times = 0
+    serve = (id) => {
+      times++
+      answer(id, { $: 'RpcInternalError', canTryAgain: 1, seconds: 0 })
+    }
+    ask(7)
+    await surroundings.clock.pass(600_000)
+    expect(times).toBeGreaterThan(10)
+    expect(times).toBeLessThan(20)
   })
 
   test('answers that cannot be read fail their request and nothing else', async () => {

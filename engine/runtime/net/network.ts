@@ -23,8 +23,9 @@ export interface Network {
   readonly verbose: boolean
 }
 
-/** Fills the endpoints from a gateway; each attempt asks the next one. */
+/** Fills the endpoints from a gateway; each attempt asks the next one. Fails when there is none to connect to. */
 export async function loadEndpoints(network: Network, attempt: number): Promise<void> {
+  network.endpoints.loading()
   const gateway = network.gateways[attempt % network.gateways.length]
   if (gateway === undefined) throw new Error('No gateway is configured')
   let answer: string
@@ -37,8 +38,8 @@ export async function loadEndpoints(network: Network, attempt: number): Promise<
   network.onRefused(false)
   const { webSocket } = JSON.parse(answer) as { webSocket?: unknown }
   if (!Array.isArray(webSocket) || !webSocket.every((url) => typeof url === 'string')) throw new Error('The gateway lists no endpoints')
-  const list = webSocket.map(parseEndpointUrl)
-  if (network.endpoints.list.length === 0) network.endpoints.list = list
+  if (webSocket.length === 0) throw new Error('The gateway knows no endpoint at present')
+  network.endpoints.loaded(webSocket.map(parseEndpointUrl))
 }
 
 export async function fetchText(url: string): Promise<string> {

@@ -24,7 +24,8 @@ export function messageBytes(message: ProtoMessage): Uint8Array {
 const messages = {
   read(input: BinaryInput): readonly ProtoMessage[] {
     const count = input.readVarint()
-    if (count < 0n || count > MAX_VALUES) throw new CodecException('Too many messages')
+    // An id and a length each: what can't be there needs no room.
+    if (count < 0n || count > input.remaining / 9) throw new CodecException('Too many messages')
     return Array.from({ length: Number(count) }, () => readMessage(input))
   },
   write(output: BinaryOutput, value: readonly ProtoMessage[]) {
@@ -61,3 +62,23 @@ const table = {
 
 export type ProtoStruct = OneOf<typeof table>
 export const { read: readProtoStruct, write: writeProtoStruct } = records(table)
+
+const texts: { [N in ProtoStruct['$']]?: (record: Extract<ProtoStruct, { $: N }>) => string } = {
+  Ping: ({ id }) => `Ping{${id}}`,
+  Pong: ({ id }) => `Pong{${id}}`,
+  ResponseBox: ({ requestId }) => `ResponseBox [${requestId}]`,
+  MessageAck: ({ messageIds }) => `Ack [${messageIds.join(', ')}]`,
+  UnsentMessage: ({ messageId }) => `UnsentMessage[${messageId}]`,
+  UnsentResponse: ({ requestId, responseId }) => `UnsentResponse[${requestId}->${responseId}]`,
+  Container: ({ messages }) => `Container[${messages.length} items]`,
+  NewSession: ({ sessionId }) => `NewSession {${sessionId}}`,
+  Drop: ({ text }) => `Drop[${text}]`,
+  RequestStartAuth: ({ randomId }) => `RequestStartAuth{${randomId}}`,
+}
+
+/** For the log. */
+export const protoText = (record: ProtoStruct): string =>
+  // Found by the record's own name.
+  (texts[record.$] as ((record: ProtoStruct) => string) | undefined)?.(record) ?? record.$
+
+export const messageText = ({ id }: ProtoMessage): string => `ProtoMessage [#${id}]`

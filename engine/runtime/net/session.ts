@@ -2,7 +2,7 @@ import { asError, logError, logWarning } from '../log'
 import { nextRandomId } from '../random'
 import { type AuthKey, Manager } from './manager'
 import type { Network } from './network'
-import { type ProtoMessage, type ProtoStruct, readProtoStruct, writeProtoStruct } from './proto-records'
+import { messageText, type ProtoMessage, type ProtoStruct, protoText, readProtoStruct, writeProtoStruct } from './proto-records'
 import { ProtoSender } from './sender'
 
 const TAG = 'ProtoReceiver'
@@ -71,7 +71,8 @@ export class ProtoSession {
     return id
   }
 
-  private receive({ id, payload }: ProtoMessage) {
+  private receive(message: ProtoMessage) {
+    const { id, payload } = message
     this.sender.packageReceived()
     this.received.add(id)
     if (this.received.size > REMEMBERED) this.received.delete(this.received.values().next().value!)
@@ -79,7 +80,7 @@ export class ProtoSession {
     try {
       record = readProtoStruct(payload)
     } catch (failure) {
-      logWarning(TAG, `Unable to parse message: ignoring: ${asError(failure).message}`)
+      logWarning(TAG, `Unable to parse message: ignoring: ${messageText(message)}: ${asError(failure).message}`)
       return this.sender.confirm(id)
     }
     let confirmed = true
@@ -124,7 +125,7 @@ export class ProtoSession {
         this.events.authIdInvalid()
         return false
       default:
-        logWarning(TAG, `Unsupported package ${record.$}`)
+        logWarning(TAG, `Unsupported package ${protoText(record)}`)
         return true
     }
   }

@@ -1,14 +1,14 @@
 import { peerFromApi } from '../../model/peer'
 import { parseBrandConfig } from '../../modules/auth/brand-config'
 import type { Modules } from '../../modules/container/modules'
-import type { Update } from '../../modules/container/update'
+import { type Update, updateLine } from '../../modules/container/update'
 import { GetReferencedEntitites, type Group, type GroupOutPeer, type User, type UserOutPeer } from '../../schema'
 import { parseUpdateByHeader } from '../../schema/codec'
 import { unzipAnswer } from '../gzip'
 import { logDebug, logError } from '../log'
 import { combineUpdates } from './combine'
 
-const TAG = 'Updates'
+const TAG = 'SequenceHandlerActor'
 const GROUPS_A_REQUEST = 100
 
 /** Null when the update is damaged or of a later version. */
@@ -24,19 +24,23 @@ export function readUpdate(box: { readonly updateHeader: number; readonly update
 
 /** Ends when the module that takes the update has applied it. */
 export async function applyUpdate(modules: Modules, update: Update): Promise<void> {
-  logDebug(TAG, `Processing update: ${update.$}`)
+  logDebug(TAG, `Processing update: ${updateLine(update)}`)
   const { conductor, contacts, groups, messages, settings, stickers, typing, users } = modules
   conductor.notifyUpdate(update)
   if (update.$ === 'Message') typing.onMessageReceived(peerFromApi(update.peer), update.senderUid)
   if (update.$ === 'BrandConfigsChanged') modules.brandConfig = parseBrandConfig(update.jsConfig) ?? modules.brandConfig
   for (const module of [messages, users, groups, contacts, stickers, settings]) {
     const applied = module.applyUpdate(update)
-    if (applied) return void (await applied)
+    if (!applied) continue
+    await applied
+    break
   }
+  logDebug(TAG, `Ended processing update: ${updateLine(update)}`)
 }
 
 /** Typing, presence, calls: nothing depends on their order, and late ones are worthless. */
 export function applyWeakUpdate(modules: Modules, update: Update, date: number): void {
+  logDebug(TAG, `Processing weak update: ${updateLine(update)}`)
   modules.conductor.notifyUpdate(update)
   const { typing, presence, eventBus, calls } = modules
   try {
@@ -53,6 +57,7 @@ export async function applyCombinedUpdates(
   onFailure: (failure: unknown) => void,
 ): Promise<void> {
   const { messages } = modules
+  if (missed.length > 0) logDebug(TAG, `Difference updates:${missed.map((update) => `\n| ${updateLine(update)}`).join('')}`)
   messages.differenceStarts()
   try {
     for (const step of combineUpdates(missed, modules.auth.myUid)) {

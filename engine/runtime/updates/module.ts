@@ -1,16 +1,14 @@
 import { CoreModule } from '../../modules/container/core-module'
-import type { Update } from '../../modules/container/update'
+import { typeOfUpdate, type Update } from '../../modules/container/update'
 import type { Group, GroupOutPeer, User, UserOutPeer } from '../../schema'
-import { encode, type RecordType } from '../../schema/codec'
+import { encode } from '../../schema/codec'
 import { SeqUpdate } from '../../schema/sync'
-import * as updates from '../../schema/updates'
+import { EmptyUpdate } from '../../schema/updates'
 import type { ActorHandle } from '../actors/system'
 import { logWarning } from '../log'
 import type { ApiUpdateBox } from '../net/broker'
 import { applyWeakUpdate, loadMissingPeers, readUpdate, storeUsersAndGroups } from './apply'
 import { SequenceActor, type SequenceMessage } from './sequence'
-
-const types = new Map(Object.values(updates).map((type) => [type.name as string, type]))
 
 /** Keeps the account's data current: everything the service changes comes in here. */
 export class UpdatesModule extends CoreModule {
@@ -52,9 +50,8 @@ export class UpdatesModule extends CoreModule {
 
   /** Applies a change that this client caused itself, in its place in the sequence; ends when it is applied. */
   async applyLocalUpdate(seq: number, state: Uint8Array | undefined, update: Update): Promise<void> {
-    const type = types.get(update.$)!
-    // The update's name says that this is its type.
-    const body = encode(type as unknown as RecordType<Update, never>, update)
+    const type = typeOfUpdate(update)
+    const body = encode(type, update)
     const box = SeqUpdate({ seq, state: state ?? new Uint8Array(), updateHeader: type.header, update: body, date: update.updateDate })
     this.onUpdateReceived(box)
     await this.waitForSeq(seq)
@@ -63,7 +60,7 @@ export class UpdatesModule extends CoreModule {
   /** Applies a change that this client caused itself at once, whatever waits before it; its number only has to count as done. */
   async applyAhead({ seq, state, date }: { seq: number; state: Uint8Array; date: number }, update: Update): Promise<void> {
     await this.sequence.ask({ type: 'ApplyNow', update })
-    this.onUpdateReceived(SeqUpdate({ seq, state, updateHeader: updates.EmptyUpdate.header, update: new Uint8Array(), date }))
+    this.onUpdateReceived(SeqUpdate({ seq, state, updateHeader: EmptyUpdate.header, update: new Uint8Array(), date }))
   }
 
   /** Ends when everything up to this number is applied. */

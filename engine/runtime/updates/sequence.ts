@@ -5,6 +5,7 @@ import { type FatSeqUpdate, GetDifference, GetState, type SeqUpdate } from '../.
 import { BinaryInput } from '../../schema/binary'
 import type { Of } from '../../schema/codec'
 import type { Cancellable } from '../actors/system'
+import { equalBytes } from '../crypto/mac'
 import { asError, logDebug, logError, logWarning } from '../log'
 import { RpcException } from '../net/broker'
 import { applyCombinedUpdates, applyUpdate, loadMissingPeers, readUpdate, storeUsersAndGroups } from './apply'
@@ -16,6 +17,7 @@ const GAP_MS = 2000
 const WIDEST_HOLE = 10
 const RETRY_MS = 1000
 const LONGEST_RETRY_MS = 60_000
+const NO_STATE = new Uint8Array()
 
 type Difference = Of<typeof GetDifference.answer>
 type Box = Of<typeof SeqUpdate> | Of<typeof FatSeqUpdate>
@@ -82,7 +84,12 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
   }
 
   private take(box: Box) {
-    if (this.seq >= 0 && box.seq < this.seq) return logDebug(TAG, `Ignored SeqUpdate {seq:${box.seq}, currentSeq: ${this.seq}}`)
+    const state = stateText(box.state)
+    if (this.seq >= 0 && box.seq < this.seq) {
+      const current = `currentSeq: ${this.seq} state:${state}, currentState: ${stateText(this.state)}`
+      return logDebug(TAG, `Ignored SeqUpdate {seq:${box.seq}, ${current}}`)
+    }
+    logDebug(TAG, `SeqUpdate {seq:${box.seq} state:${state}}`)
     const after = this.waiting.findLastIndex(({ seq }) => seq <= box.seq)
     this.waiting.splice(after + 1, 0, box)
     this.work()
@@ -141,7 +148,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     } else if (!this.timer) {
       logWarning(TAG, 'Out of sequence: starting timer for invalidation')
       this.loadIn(GAP_MS)
-    }
+    } else logWarning(TAG, 'Out of sequence: timer already started')
   }
 
   private async apply(box: Box): Promise<void> {
@@ -151,12 +158,15 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
       logWarning(TAG, 'Invalidating: No Users of Groups available for update')
       return this.demandLoad()
     }
+    const place = `seq:${box.seq} state:${stateText(box.state)}`
+    if (update) logDebug(TAG, `Handling update ${place}`)
     try {
       if (fat) await this.turn(storeUsersAndGroups(this.modules, fat.users, fat.groups))
       if (update) await this.turn(applyUpdate(this.modules, update))
     } catch (failure) {
       return this.failed(failure)
     }
+    if (update) logDebug(TAG, `Handling update ended ${place}`)
     this.finish(box.seq, box.state)
   }
 
@@ -183,8 +193,9 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
         this.finish(seq, state)
       } else {
         logDebug(TAG, `Loading difference with ${position(this.seq, this.state)}...`)
-        const state = this.state ?? new Uint8Array()
-        await this.applyDifference(await this.request(GetDifference({ seq: this.seq, state, optimizations })))
+        const start = this.now()
+        const difference = await this.request(GetDifference({ seq: this.seq, state: this.state ?? NO_STATE, optimizations }))
+        await this.applyDifference(difference, this.now() - start)
       }
       this.failures = 0
     } catch (failure) {
@@ -201,10 +212,16 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     if (!this.mustLoad) this.modules.conductor.globalState.isSyncing.change(false)
   }
 
-  private async applyDifference(difference: Difference): Promise<void> {
+  private now(): number {
+    return this.modules.surroundings.clock.steady()
+  }
+
+  private async applyDifference(difference: Difference, loadingMs: number): Promise<void> {
     const { users, groups, userRefs, groupRefs, seq = this.seq, state, needMore } = difference
+    const start = this.now()
     const missed = difference.updates.map(readUpdate).filter((update) => update !== null)
-    logDebug(TAG, `Difference loaded ${position(seq, state)}, userRefs: ${userRefs.length}, groupRefs: ${groupRefs.length}`)
+    const times = `in ${loadingMs} ms, parsed in ${this.now() - start} ms`
+    logDebug(TAG, `Difference loaded ${position(seq, state)} ${times}, userRefs: ${userRefs.length}, groupRefs: ${groupRefs.length}`)
     const passOver = this.forgiving
     const onFailure = (failure: unknown) => {
       if (!passOver) throw failure
@@ -215,11 +232,16 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
       await this.turn(loadMissingPeers(this.modules, userRefs, groupRefs)).catch(onFailure)
       await this.turn(applyCombinedUpdates(this.modules, missed, onFailure))
     } catch (failure) {
+      logDebug(TAG, `Difference not applied in ${this.now() - start} ms`)
       return this.failed(failure)
     }
+    logDebug(TAG, `Difference applied in ${this.now() - start} ms`)
     this.forgiving = false
-    if (needMore) this.mustLoad = true
+    const hasMoved = seq !== this.seq || !equalBytes(state ?? NO_STATE, this.state ?? NO_STATE)
     this.finish(seq, state)
+    // Asked again at once it would say the same.
+    if (needMore && !hasMoved) throw new Error('There is more, but the service gives nothing new')
+    if (needMore) this.mustLoad = true
     logDebug(TAG, `DifferenceUpdate ${needMore ? 'applied' : 'Ended'} ${position(seq, state)}`)
   }
 

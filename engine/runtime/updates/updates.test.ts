@@ -176,6 +176,23 @@ describe('with a gateway', () => {
     expect(conductor.globalState.isSyncing.get()).toBe(false)
   })
 
+  test('a difference that has more but gives nothing new is asked for again with pauses', async () => {
+    const { api } = engine.modules
+    const request = api.request.bind(api)
+    let times = 0
+    vi.spyOn(api, 'request').mockImplementation(async (call, ...rest) => {
+      const answer = await request(call, ...rest)
+      if (call.$ === 'GetDifference' && ++times < 5) Object.assign(answer as object, { needMore: true, updates: [] })
+      return answer
+    })
+    engine.modules.updates.onUpdateReceived(SeqUpdateTooLong({}))
+    await clock.pass(1500)
+    expect(times).toBe(2)
+    title('1')
+    await clock.pass(60_000)
+    expect(shown()).toBe('1')
+  })
+
   test('what a full storage refused is asked for again at the next start', async () => {
     const before = stored()
     engine.storage.full = true
