@@ -44,7 +44,7 @@ export interface JsConversationState {
 export interface LoadFilterModel {
   /** "backward" when absent. */
   loadMode?: 'backward' | 'forward' | 'both'
-  /** Where to go on, in epoch milliseconds. */
+  /** Where to begin, in epoch milliseconds, whatever was loaded before. Without it a load goes on where the last one ended. */
   lastLoadedMessageDate?: LongArg | null
   justArchive?: boolean
   /** Also messages that stand under an item. */
@@ -54,8 +54,6 @@ export interface LoadFilterModel {
   dataTypes?: readonly string[] | null
   notDataTypes?: readonly string[] | null
   randomIds?: readonly LongArg[] | null
-  /** Loads until a message from before this date is here, in epoch milliseconds. One page when absent. */
-  olderThan?: number
 }
 
 export interface JsCounter {

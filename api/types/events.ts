@@ -18,7 +18,16 @@ export type EntityEvent =
   | { content: 'groupchange'; peer: JsPeer; group: JsGroup }
   | { content: 'dialogsloadprogress'; value: number; maximum: number }
   | { content: 'dialogsloadcomplete' }
-  | { content: 'loadprogress'; peer: JsPeer; value: number; maximum: number; isCollectionData: false; conductorId: LongText }
+  | {
+      content: 'loadprogress'
+      peer: JsPeer
+      value: number
+      maximum: number
+      isCollectionData: false
+      conductorId: LongText
+      /** The messages between these dates, all of which have been told by now; null for an end of the history. */
+      stretch: { from: number | null; to: number | null } | null
+    }
   /** `conductorId` is the empty text for a load that was started without one. */
   | { content: 'loadcomplete' | 'loadcancel' | 'loadfailed'; peer: JsPeer; conductorId: LongText }
   | { content: 'collectiondataload'; peer: JsPeer; collectionData: readonly JsCollectionItem[]; type: number }

@@ -10,6 +10,7 @@ import { type Message, makeMessage, messageJson } from '../../engine/model/messa
 import * as service from '../../engine/schema'
 import { toJson } from '../../engine/schema/forms'
 import { MessageContentChanged } from '../../engine/schema/updates'
+import type { Extent } from '../messages/database'
 import type { UiMessage } from '../messages/message'
 import { groupPeer, userPeer } from '../peers/peer'
 
@@ -79,18 +80,21 @@ async function startPage() {
     await bridge.whenHandled()
   }
   /** What a view of the conversation shows. */
-  const show = (peer: typeof CHAT, newest?: number) => {
-    const view = { messages: [] as UiMessage[], lists: 0 }
+  const show = (peer: typeof CHAT, page?: number) => {
+    const view = { messages: [] as UiMessage[], extent: null as Extent | null, news: [] as string[] }
     const binding = MessagesDB(peer.key).bindMessages({
-      ...(newest && { newest }),
-      setMessages: (messages) => {
-        view.messages = messages
-        view.lists++
-      },
-      setSingleMessage: (rid, parts, isUpdate) => {
-        view.messages = isUpdate
-          ? view.messages.map((message) => (message.rid === rid ? { ...message, ...parts } : message))
-          : [...view.messages, parts as UiMessage]
+      ...(page && { page }),
+      setMessages: (messages, extent) => Object.assign(view, { messages, extent }),
+      ...(page && {
+        addMessages(more, extent, news) {
+          const all = new Map([...view.messages, ...more].map((message) => [message.rid, message]))
+          view.messages = [...all.values()].sort((a, b) => a.sortDate - b.sortDate)
+          view.extent = extent
+          view.news.push(...news.map(({ rid }) => rid))
+        },
+      }),
+      setSingleMessage(rid, parts) {
+        view.messages = view.messages.map((message) => (message.rid === rid ? { ...message, ...parts } : message))
       },
     })
     return Object.assign(view, { binding })
@@ -199,7 +203,7 @@ test('a full device loses nothing: shown at once, and told again after a restart
   full.mockRestore()
   const later = next.show(CHAT)
   await next.hear(event('messageload', CHAT, record({ rid: 1n, content: text('message 1') })), second!)
-  await next.MessagesDB(CHAT.key).dispatchAllMessages()
+  await next.MessagesDB(CHAT.key).showArrived()
   expect(texts(later.messages)).toEqual(['message 1', 'message 2'])
   await next.whenStored()
 })
@@ -257,7 +261,7 @@ test('one damaged message neither vanishes nor takes others with it', async () =
     event('messageload', CHAT, record({ rid: 3n, content: packed })),
     event('messageload', CHAT, record({ rid: 4n, content: text('four') })),
   )
-  await page.MessagesDB(CHAT.key).dispatchAllMessages()
+  await page.MessagesDB(CHAT.key).showArrived()
   expect(texts(view.messages)).toEqual(['one', 'unsupported', 'unsupported', 'four'])
 })
 
@@ -323,23 +327,43 @@ test('deleting a message empties the quotes of it and brings back the message be
   expect(sent).toEqual(['last 1'])
 })
 
-test('a long conversation opens with its newest messages and gives older ones on demand', async () => {
+test('a list begins anywhere in a history, grows at both ends and never jumps over what is missing', async () => {
   const page = await startPage()
-  await page.hear(
-    ...Array.from({ length: 250 }, (_, index) =>
-      event('messageload', CHAT, record({ rid: BigInt(index + 1), content: text(`${index + 1}`) })),
-    ),
-  )
-  const view = page.show(CHAT, 100)
-  await view.binding.ready
-  expect([view.messages.length, texts(view.messages)[0]]).toEqual([100, '151'])
-  await page.hear(event('messagereceive', CHAT, record({ rid: 251n, content: text('251') })))
-  view.binding.loadOlder(50)
-  await page.MessagesDB(CHAT.key).dispatchAllMessages()
-  expect([view.messages.length, texts(view.messages)[0], texts(view.messages).at(-1)]).toEqual([151, '101', '251'])
-  expect(await view.binding.reach('7')).toBe(true)
-  expect(texts(view.messages)[0]).toBe('7')
-  expect(await view.binding.reach('9999')).toBe(false)
+  const message = (n: number) => record({ rid: BigInt(n), content: text(`${n}`) })
+  const load = (from: number, to: number, stretch: { from: number | null; to: number | null }) =>
+    page.hear(...Array.from({ length: to - from + 1 }, (_, index) => event('messageload', CHAT, message(from + index))), {
+      ...{ content: 'loadprogress', peer: CHAT, value: 1, maximum: 1, isCollectionData: false, conductorId: '' },
+      stretch: { from: stretch.from && start + stretch.from, to: stretch.to && start + stretch.to },
+    })
+  const view = page.show(CHAT, 20)
+  const ends = () => [texts(view.messages)[0], texts(view.messages).at(-1), view.extent?.hasOlder, view.extent?.hasNewer]
+  expect(await view.binding.show('newest')).toBe(false)
+  await load(300, 330, { from: 300, to: null })
+  await load(100, 130, { from: 100, to: 130 })
+  expect(await view.binding.show(start + 50)).toBe(false)
+  expect(await view.binding.show(start + 110)).toBe(true)
+  expect(ends()).toEqual(['100', '119', false, true])
+  // What is written meanwhile is news, but no part of this place.
+  await page.hear(event('messagereceive', CHAT, message(331)))
+  await page.MessagesDB(CHAT.key).showArrived()
+  expect([...ends(), view.news]).toEqual(['100', '119', false, true, ['331']])
+  await view.binding.loadMore('newer', 50)
+  expect(ends()).toEqual(['100', '130', false, false])
+  expect(view.extent?.piece).toEqual({ from: start + 100, to: start + 130 })
+
+  await load(131, 299, { from: 130, to: 300 })
+  await view.binding.loadMore('newer', 500)
+  expect([view.messages.length, ...ends()]).toEqual([232, '100', '331', false, false])
+  await page.hear(event('messagereceive', CHAT, message(332)))
+  await page.MessagesDB(CHAT.key).showArrived()
+  expect(texts(view.messages).at(-1)).toBe('332')
+
+  // The next start finds the same places, also without a network.
+  await page.whenStored()
+  const next = await startPage()
+  const later = next.show(CHAT, 20)
+  expect(await later.binding.show(start + 200)).toBe(true)
+  expect(later.extent).toEqual({ piece: { from: start + 100, to: Number.POSITIVE_INFINITY }, hasOlder: true, hasNewer: true })
 })
 
 test('each item knows what was written under it', async () => {

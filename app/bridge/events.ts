@@ -9,6 +9,7 @@ import type { EngineContent } from '../messages/content'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import type { MessageRow } from '../messages/message'
+import { endPage, isPage } from '../messages/pages'
 import { rowFromRecord } from '../messages/record'
 import { tell } from '../notices'
 import { isGroupPeer, toEnginePeer, type UiPeer } from '../peers/peer'
@@ -29,11 +30,8 @@ type Incoming = PeerEvent | MessageUpdate
 
 /** A history load brings one event a message; they are written and handed on by the page. */
 const PAGE = 200
-/** From here on, new messages are a backlog rather than a conversation. */
-const MANY = 10
-
-const isNew = (event: Incoming): event is RecordEvent =>
-  event.content === 'messageload' || event.content === 'messagereceive' || event.content === 'messagesend'
+const isNew = ({ content }: Incoming): boolean => content === 'messagereceive' || content === 'messagesend'
+const isRecord = (event: Incoming): event is RecordEvent => event.content === 'messageload' || isNew(event)
 
 /** What happens to one conversation, in order and one thing after another, whether it is open or not. */
 class Inbox {
@@ -69,7 +67,9 @@ class Inbox {
   }
 
   private takePage(): RecordEvent[] {
-    const end = this.events.findIndex((event) => !isNew(event))
+    const [first] = this.events
+    // Those of the history and new ones are written apart.
+    const end = this.events.findIndex((event) => !isRecord(event) || isNew(event) !== isNew(first!))
     return this.events.splice(0, Math.min(PAGE, end < 0 ? this.events.length : end)) as RecordEvent[]
   }
 
@@ -82,9 +82,10 @@ class Inbox {
       const row = this.rowOf(event)
       return row ? [{ kind: event.content, row }] : []
     })
-    const isLoad = page.length > MANY || page.some(({ content }) => content === 'messageload')
-    if (isLoad) await this.messages.addMessages(rows.map(({ row }) => row))
-    else for (const { row } of rows) await this.messages.addMessage(row)
+    await this.messages.addMessages(
+      rows.map(({ row }) => row),
+      isNew(page[0]!),
+    )
     await handleItems(
       this.peer,
       rows.map(({ kind, row }) => itemEvent(kind, this.peer, row)),
@@ -150,6 +151,8 @@ class Inbox {
       case 'collectiondataload':
         return handleItems(peer, [{ ...this.about('collectiondataload'), collectionData: event.collectionData }])
       case 'loadprogress':
+        if (event.stretch) await messages.addPiece({ from: event.stretch.from ?? -Infinity, to: event.stretch.to ?? Infinity })
+        if (isPage(event.conductorId)) return undefined
         if (event.conductorId) setDialogLoadProgress(peer, event.value, event.maximum, event.conductorId)
         return handleItems(peer, [{ ...this.about('loadprogress'), load: { id: event.conductorId, done: event.value, of: event.maximum } }])
       case 'loadcomplete':
@@ -204,6 +207,7 @@ class Inbox {
     const isComplete = kind === 'loadcomplete' && this.messages.isSaved
     // Whoever hears that the load is over finds its messages in the list.
     await this.messages.showArrived()
+    if (endPage(conductorId, kind === 'loadcomplete')) return
     if (conductorId) (isComplete ? completeDialogLoad : failDialogLoad)(this.peer, conductorId)
     await handleItems(this.peer, [{ ...this.about(kind), load: { id: conductorId, done: 1, of: 1 } }])
   }
@@ -242,6 +246,6 @@ export async function whenStored(): Promise<void> {
 }
 
 /** How far the sides of the open conversation have read. */
-export function setReadDates(peer: UiPeer, dates: { receiveDate?: number; readDate?: number; readByMeDate?: number }): void {
+export function setReadDates(peer: UiPeer, dates: Parameters<typeof conversation.setRead>[0]): void {
   if (conversation.target()?.peer.key === peer.key) conversation.setRead(dates)
 }

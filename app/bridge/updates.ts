@@ -31,6 +31,7 @@ interface Update {
   rid: Long
   rids: readonly Long[]
   startDate: Long
+  unreadCounter: number | null
   message: EngineContent
   reactions: readonly EngineReaction[]
   ext: EngineExt | null
@@ -79,9 +80,9 @@ function toMessageUpdate(update: Update): MessageUpdate | null {
   }
 }
 
-function readDates({ headerKey, startDate }: Update) {
+function readDates({ headerKey, startDate, unreadCounter }: Update) {
   const until = Number(startDate) / 1000
-  if (headerKey === UpdateHeaderKey.MESSAGE_READ_BY_ME) return { readByMeDate: until }
+  if (headerKey === UpdateHeaderKey.MESSAGE_READ_BY_ME) return { readByMeDate: until, unreadCount: unreadCounter ?? 0 }
   // What was read has also been received.
   return headerKey === UpdateHeaderKey.MESSAGE_READ ? { readDate: until, receiveDate: until } : { receiveDate: until }
 }

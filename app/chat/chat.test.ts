@@ -3,13 +3,13 @@ import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type JsDialog, type JsUser, type Operations } from '../../api'
 import { getConductorId, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
-import { MessagesDB } from '../messages/database'
+import { type Extent, MessagesDB } from '../messages/database'
 import type { MessageRow, UiMessage } from '../messages/message'
 import { groupPeer, userPeer } from '../peers/peer'
 import { AppStore } from '../state'
 import { conversation, openThread, selectDialogPeer } from './conversation'
 import { setConversations } from './dialogs'
-import { emptyList, getDisplayState, reduceMessages } from './message-list'
+import { emptyList, followsRead, getDisplayState, reduceMessages, unreadAfter } from './message-list'
 
 const ME = 1
 const ANNA = userPeer(12)
@@ -19,6 +19,7 @@ const drafts = new Map<string, { draft: string; rid: string }>()
 let ready: () => void = () => {}
 
 const preferences = {
+  bindConnectState: () => ({ unbind() {} }),
   preferencesGetString: (key: string) => localStorage.getItem(key),
   preferencesPutString: (key: string, value: string | null) => (value ? localStorage.setItem(key, value) : localStorage.removeItem(key)),
 }
@@ -78,19 +79,23 @@ const row = (peer: typeof ANNA, rid: number, more: Partial<MessageRow> = {}): Me
 const shown = (messages: readonly UiMessage[]) => messages.map(({ rid }) => rid)
 
 test('a conversation opens from the device; the engine hears of it once it is ready', async () => {
-  await MessagesDB(ANNA.key).addMessages([1, 2, 3].map((rid) => row(ANNA, rid)))
+  await MessagesDB(ANNA.key).addMessages(
+    [1, 2, 3].map((rid) => row(ANNA, rid)),
+    true,
+  )
   drafts.set(draftKey(ANNA), { draft: 'half a', rid: '2' })
   selectDialogPeer(ANNA)
   await vi.waitFor(() => expect(shown(conversation.messages.getState().messages)).toEqual(['1', '2', '3']))
   // The third is the only one after what was read, and the draft finds the message that it answers.
-  expect(conversation.messages.getState()).toMatchObject({ unreadId: '3', isAllRendered: true })
+  expect(conversation.messages.getState()).toMatchObject({ unreadId: '3' })
   expect(conversation.compose.getState()).toMatchObject({ text: 'half a', replySource: { rid: '2' } })
   expect(calls).toEqual([])
   ready()
-  await vi.waitFor(() => expect(calls.map((call) => call.split(' ')[0])).toEqual(['onConversationOpen', 'loadMoreHistory']))
-  // Whatever the engine remembers of earlier loads: what comes is older than what is here.
-  conversation.loadMoreMessages()
-  expect(calls.at(-1)).toMatch(/^loadMoreHistory .*"olderThan":1000/)
+  await vi.waitFor(() => expect(calls.map((call) => call.split(' ')[0])).toEqual(['onConversationOpen']))
+  // Only what lies before all that is here is asked for.
+  conversation.loadMore('older')
+  ready()
+  await vi.waitFor(() => expect(calls.at(-1)).toMatch(/^loadMoreHistory .*{"loadMode":"backward","lastLoadedMessageDate":1000},false,/))
 })
 
 test('what is typed in one place never turns up in another', async () => {
@@ -102,10 +107,11 @@ test('what is typed in one place never turns up in another', async () => {
   const open = openThread({ ...lesson, isPublic: true })
   expect(open.compose.getState().text).toBe('')
   open.sendText('x'.repeat(5000))
-  expect(calls).toHaveLength(1)
-  expect(calls[0]).toContain('"5",[{"content":"bool","key":"is-public","value":"true"}],true,null]')
+  const sent = () => calls.filter((call) => call.startsWith('sendTextMessage'))
+  expect(sent()).toHaveLength(1)
+  expect(sent()[0]).toContain('"5",[{"content":"bool","key":"is-public","value":"true"}],true,null]')
   toBob.sendCommand('/start')
-  expect(calls[1]).toContain('"/start",null,"5",[],null,"20"]')
+  expect(sent()[1]).toContain('"/start",null,"5",[],null,"20"]')
   toBob.close()
   open.close()
   expect(openThread({ ...lesson, receiverId: 21 }).compose.getState().text).toBe('')
@@ -166,7 +172,10 @@ test('an edit leaves the new text alone, and one that is refused is open again',
 })
 
 test('an answer or edit ends when its message is deleted, also by somebody else', async () => {
-  await MessagesDB(ANNA.key).addMessages([1, 2, 3].map((rid) => row(ANNA, rid)))
+  await MessagesDB(ANNA.key).addMessages(
+    [1, 2, 3].map((rid) => row(ANNA, rid)),
+    true,
+  )
   selectDialogPeer(ANNA)
   const { messages, compose } = conversation
   await vi.waitFor(() => expect(messages.getState().count).toBe(3))
@@ -213,33 +222,44 @@ test('ticks follow the dates up to which the other side received and read', () =
   expect(getDisplayState(own, 2, 9, 9)).toBe('unknown')
 })
 
-test('the list says how it grew, and keeps its place in a backlog that is still loading', () => {
-  const message = (rid: number, sender = 12) =>
-    ({ rid: String(rid), sortDate: rid, sender: { peer: userPeer(sender) }, isOut: sender === ME }) as UiMessage
-  const list = (state: typeof emptyList, ...rids: number[]) =>
-    reduceMessages(state, { type: 'MESSAGES_CHANGED', messages: rids.map((rid) => message(rid)), isWhole: false })
-  const opened = list({ ...emptyList, unreadReadByMeDate: 4 }, 8, 9)
-  expect(opened).toMatchObject({ changeReason: 'UNKNOWN', unreadId: '8' })
-  const older = list(opened, 3, 4, 5, 8, 9)
-  expect(older).toMatchObject({ changeReason: 'UNSHIFT', unreadId: '5', count: 5 })
-  expect(older.messages[3]).toBe(opened.messages[0])
-  const next = reduceMessages(older, { type: 'SINGLE_MESSAGE_CHANGED', randomId: '10', messageUpdatedParts: message(10), isUpdate: false })
-  expect(next).toMatchObject({ changeReason: 'PUSH', unreadId: '5', lastId: '10' })
-  // The service gives a sent message its own date, and with it another place.
-  const moved = reduceMessages(next, {
-    type: 'SINGLE_MESSAGE_CHANGED',
-    randomId: '8',
-    messageUpdatedParts: { sortDate: 11 },
-    isUpdate: true,
-  })
-  expect(shown(moved.messages)).toEqual(['3', '4', '5', '9', '10', '8'])
+const all: Extent = { piece: { from: Number.NEGATIVE_INFINITY, to: Number.POSITIVE_INFINITY }, hasOlder: false, hasNewer: false }
+const piece = (from: number, to: number): Extent => ({ ...all, piece: { from: from * 1000, to: to * 1000 } })
+const message = (rid: number, sender = 12) =>
+  ({ rid: String(rid), sortDate: rid, sender: { peer: userPeer(sender) }, isOut: sender === ME }) as UiMessage
+
+test('the unread line stays where the list opened, whatever comes at both ends; a sent message takes its new place', () => {
+  const opened = reduceMessages(
+    { ...emptyList, readByMeDate: 4 },
+    { type: 'MESSAGES_CHANGED', messages: [3, 4, 5, 6].map((rid) => message(rid)), extent: piece(3, 6) },
+  )
+  expect(opened).toMatchObject({ unreadId: '5', count: 4 })
+  const more = reduceMessages(opened, { type: 'MESSAGES_ADDED', messages: [message(2), message(7)], extent: all, news: [] })
+  expect(more).toMatchObject({ unreadId: '5', count: 6 })
+  expect(more.messages[1]).toBe(opened.messages[0])
+  const moved = reduceMessages(more, { type: 'SINGLE_MESSAGE_CHANGED', randomId: '3', messageUpdatedParts: { sortDate: 11 } })
+  expect(shown(moved.messages)).toEqual(['2', '4', '5', '6', '7', '3'])
 })
 
-test('what was read on another device has no date here: the number of unread messages tells where they begin', () => {
-  const messages = [12, 12, ME, 12, 12, 12].map((id, index) => ({ rid: String(index), sortDate: index + 1, sender: { peer: { id } } }))
+test('what is left unread is the counter of the conversation less what was read, also where most of it is not here', () => {
+  const messages = [4, 5, 6].map((rid) => message(rid))
+  const open = (extent: Extent) =>
+    reduceMessages({ ...emptyList, readByMeDate: 4, unreadCount: 900 }, { type: 'MESSAGES_CHANGED', messages, extent })
+  const far = open(piece(4, 6))
+  expect([followsRead(far), unreadAfter(far, 4), unreadAfter(far, 6)]).toEqual([true, 900, 898])
+  // One more is written, far from here.
+  const news = reduceMessages(far, { type: 'MESSAGES_ADDED', messages: [], extent: far.extent, news: [message(99)] })
+  expect(unreadAfter(news, 5)).toBe(900)
+  // The list reaches the end: what is there counts.
+  expect(unreadAfter(open({ ...all, piece: { from: 4000, to: Number.POSITIVE_INFINITY } }), 5)).toBe(1)
+  // Between what was read and these, something is missing.
+  expect(followsRead(open(piece(5, 6)))).toBe(false)
+})
+
+test('where nobody has told a date, the number of unread messages tells where they begin', () => {
+  const messages = [12, 12, ME, 12, 12, 12].map((id, index) => message(index, id))
   const unreadId = (unreadCount: number) => {
-    const opened = reduceMessages(emptyList, { type: 'BIND_DIALOG_PEER', conductorId: null, conversation: null, unreadCount })
-    return reduceMessages(opened, { type: 'MESSAGES_CHANGED', messages: messages as never, isWhole: true }).unreadId
+    const opened = reduceMessages(emptyList, { type: 'BIND_DIALOG_PEER', conversation: null, unreadCount })
+    return reduceMessages(opened, { type: 'MESSAGES_CHANGED', messages, extent: all }).unreadId
   }
   expect([0, 2, 3, 40].map(unreadId)).toEqual([null, '4', '3', '3'])
 })
@@ -247,14 +267,15 @@ test('what was read on another device has no date here: the number of unread mes
 test('older messages come from the device page by page, none twice and none left out, also where many share a moment', async () => {
   await MessagesDB(ANNA.key).addMessages(
     Array.from({ length: 400 }, (_, index) => row(ANNA, 1000 + index, { date: Math.ceil(index / 90) })),
+    true,
   )
   selectDialogPeer(ANNA)
   const { messages } = conversation
-  await vi.waitFor(() => expect(messages.getState().count).toBeGreaterThanOrEqual(100))
-  for (let page = 0; page < 20 && !messages.getState().isAllRendered; page++) {
-    const { count } = messages.getState()
-    conversation.loadMoreMessages()
-    await vi.waitFor(() => expect(messages.getState().count > count || messages.getState().isAllRendered).toBe(true))
+  await vi.waitFor(() => expect(messages.getState().count).toBeGreaterThan(0))
+  for (let page = 0; page < 20 && messages.getState().extent.hasOlder; page++) {
+    const { count, extent } = messages.getState()
+    conversation.loadMore('older')
+    await vi.waitFor(() => expect(messages.getState().count > count || messages.getState().extent !== extent).toBe(true))
   }
   const rids = shown(messages.getState().messages)
   expect(new Set(rids).size).toBe(400)
@@ -264,5 +285,5 @@ test('older messages come from the device page by page, none twice and none left
 test('a list that still asks for more when its conversation has closed does no harm', () => {
   const thread = openThread({ peer: ANNA, parentId: '5' })
   thread.close()
-  expect(() => thread.loadMoreMessages()).not.toThrow()
+  expect(() => thread.loadMore('older')).not.toThrow()
 })

@@ -8,18 +8,26 @@ import {
   type UploadCallback,
   type VideoThumb,
 } from '../../api'
-import { getDialogStatus, startHistoryLoad } from '../history/load-status'
+import { loadWhole } from '../history/load-status'
 import { type MessageBinding, MessagesDB } from '../messages/database'
 import type { UiMessage } from '../messages/message'
 import { showOwnFile } from '../messages/own-files'
 import type { SelectedMessage } from '../modals'
 import { tell } from '../notices'
-import { isChatType } from '../peers/group'
-import { isGroupPeer, type UiPeer, userPeer } from '../peers/peer'
+import { type UiPeer, userPeer } from '../peers/peer'
 import { Bus, createStore, type Store } from '../state'
 import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer } from './composer'
 import { keepEdit, loadDraft, loadEdit, saveDraft } from './drafts'
-import { emptyList, getLastOwnTextMessage, type MessageListAction, type MessageListState, reduceMessages } from './message-list'
+import { type History, openHistory } from './history'
+import {
+  emptyList,
+  getLastOwnTextMessage,
+  isNewest,
+  type MessageListAction,
+  type MessageListState,
+  reduceMessages,
+  type Way,
+} from './message-list'
 import { resizePhoto } from './picture'
 import { textParts } from './text-parts'
 import { dropProgress, updateProgress } from './transfers'
@@ -59,17 +67,17 @@ export interface LongPost {
   images: readonly LongPostImageArg[]
 }
 
-const holds = (messages: readonly UiMessage[], { rid }: UiMessage): boolean => messages.some((message) => message.rid === rid)
-
-/** A group that carries work was loaded whole when it was opened. */
-const isLoadedWhole = ({ peer, parentId }: ChatTarget): boolean =>
-  isGroupPeer(peer) && !parentId && !isChatType(Api.getGroup(peer.id)?.type)
-
-/** Messages that a list asks for when its end comes into view. */
-const PAGE = 50
+/** Messages that a list begins with: more than a screen shows, so that the first scrolling needs no wait. */
+const PAGE = 100
 const SAVE_DRAFT_AFTER = 500
 /** What the engine calls every picture from the clipboard. */
 const CLIPBOARD_NAME = 'clipboard.jpg'
+
+/** The discussion of an item comes whole: it is short, and nothing of it belongs to the history around it. */
+const loadThread = (peer: UiPeer, parentId: string) =>
+  loadWhole(peer, { loadMode: 'backward', parentIds: [parentId], loadChildren: true }).catch((error) =>
+    console.warn(`The discussion of ${parentId} could not be loaded`, error),
+  )
 
 export type Chat = ReturnType<typeof createChat>
 
@@ -99,8 +107,7 @@ export function createChat() {
   let target: ChatTarget | null = null
   let binding: MessageBinding | null = null
   let draftDue: ReturnType<typeof setTimeout> | undefined
-  /** The oldest message when the service was last asked for more. */
-  let askedBefore: string | null | undefined
+  let history: History | null = null
 
   const here = (): ChatTarget => {
     if (!target) throw new Error('No conversation is open here')
@@ -125,74 +132,58 @@ export function createChat() {
     if (!target) return
     keepDraft()
     openChats.delete(keepDraft)
+    history?.close()
+    history = null
     binding?.unbind()
     binding = null
     target = null
     dispatch({ type: 'UNBIND_DIALOG_PEER' })
   }
 
-  /** Shows what the device holds of the target, at once and without the service. */
-  function open(
-    next: ChatTarget,
-    { newest, conductorId = null, unreadCount = 0 }: { newest?: number; conductorId?: string | null; unreadCount?: number } = {},
-  ): void {
+  /**
+   * Begins to show the target, at the first message after `readByMeDate` that is unread. `isLazy`: a part of a long history, more of
+   * which comes as it is scrolled to; otherwise all that the device holds.
+   */
+  function open(next: ChatTarget, { isLazy = false, unreadCount = 0 }: { isLazy?: boolean; unreadCount?: number } = {}): void {
     close()
     target = next
     openChats.add(keepDraft)
-    askedBefore = undefined
-    dispatch({ type: 'BIND_DIALOG_PEER', conductorId, conversation: Api.getConversation(next.peer), unreadCount })
+    dispatch({ type: 'BIND_DIALOG_PEER', conversation: Api.getConversation(next.peer), unreadCount })
     dispatch({ type: 'DRAFT_LOAD', draft: loadDraft(next) })
     const edit = loadEdit(next)
     if (edit && !saving.has(edit.message.rid)) {
       startEdit(edit.message)
       dispatch({ type: 'COMPOSE_TYPING', text: edit.text })
     }
-    binding = MessagesDB(next.peer.key).bindMessages({
-      setMessages(list, _, isWhole) {
-        const before = messages.getState().messages
-        dispatch({ type: 'MESSAGES_CHANGED', messages: list, isWhole })
-        const { replySource, editMessage } = compose.getState()
-        const isDeleted = (message: UiMessage | null) => message !== null && holds(before, message) && !holds(list, message)
-        if (isDeleted(replySource)) cancelReply()
-        if (isDeleted(editMessage)) cancelEdit()
+    const bound = MessagesDB(next.peer.key).bindMessages({
+      setMessages(list, extent) {
+        const isEmptied = list.length === 0
+        dispatch({ type: 'MESSAGES_CHANGED', messages: list, extent })
+        if (isEmptied) forget(() => true)
       },
-      addMessages: (more, isWhole) => dispatch({ type: 'MESSAGES_ADDED', messages: more, isWhole }),
-      setSingleMessage: (randomId, messageUpdatedParts, isUpdate) =>
-        dispatch({ type: 'SINGLE_MESSAGE_CHANGED', randomId, messageUpdatedParts, isUpdate }),
+      addMessages(more, extent, news) {
+        dispatch({ type: 'MESSAGES_ADDED', messages: more, extent, news })
+        // Whoever writes wants to see it, wherever he was reading.
+        if (news.some(({ state }) => state === 'pending') && !isNewest(messages.getState())) void history?.toNewest()
+      },
+      removeMessages(rids) {
+        dispatch({ type: 'MESSAGES_REMOVED', rids })
+        forget(({ rid }) => rids.includes(rid))
+      },
+      setSingleMessage: (randomId, messageUpdatedParts) => dispatch({ type: 'SINGLE_MESSAGE_CHANGED', randomId, messageUpdatedParts }),
       parentId: next.parentId ?? null,
-      ...(newest !== undefined && { newest }),
+      ...(isLazy && { page: PAGE }),
     })
+    binding = bound
+    if (isLazy) history = openHistory(next.peer, bound, messages, dispatch)
+    else if (next.parentId) void loadThread(next.peer, next.parentId)
   }
 
-  /** Older messages: from the device, and from the service when that has none left. */
-  function loadMoreMessages(): void {
-    // A list on its way off the screen may still ask.
-    if (!target) return
-    const { peer, parentId } = target
-    const { isAllRendered, firstId, messages: shown, loadMoreConductorId: last } = messages.getState()
-    binding?.loadOlder(PAGE)
-    if (!isAllRendered || isLoadedWhole(target)) return
-    const status = last ? getDialogStatus(peer, last) : null
-    // Running, or answered without an older message: then there is none.
-    if (status?.isLoading || (status?.loadComplete && askedBefore === firstId)) return
-    askedBefore = firstId
-    // What the engine remembers of its loads may lag behind what is here.
-    askForOlder({ peer, parentId }, shown[0]?.fullDate.getTime() ?? Number.MAX_SAFE_INTEGER)
-  }
-
-  function askForOlder({ peer, parentId }: ChatTarget, olderThan: number): string {
-    const filters = { loadMode: 'backward' as const, ...(parentId && { parentIds: [parentId], loadChildren: true }) }
-    const { conductorId } = startHistoryLoad(peer, filters, false, olderThan)
-    dispatch({ type: 'MESSAGES_SET_LOAD_MORE_CONDUCTOR', conductorId })
-    return conductorId
-  }
-
-  /** Loads from the service all that was written since a date. Gives what calls it off; null where there is nothing to load. */
-  function loadSince(date: number): (() => void) | null {
-    if (!target || isLoadedWhole(target)) return null
-    const { peer } = target
-    const conductorId = askForOlder(target, date + 1)
-    return () => Api.cancelLoadChat(peer, conductorId)
+  /** What is being answered or edited was deleted, perhaps by somebody else. */
+  function forget(isGone: (message: UiMessage) => boolean): void {
+    const { replySource, editMessage } = compose.getState()
+    if (replySource && isGone(replySource)) cancelReply()
+    if (editMessage && isGone(editMessage)) cancelEdit()
   }
 
   const quoteOf = ({ rid, sender, content }: UiMessage): QuoteArg => ({ peer: here().peer, rid, sender, content })
@@ -346,10 +337,15 @@ export function createChat() {
     isAt,
     open,
     close,
-    loadMoreMessages,
-    loadSince,
-    /** Shows the list from this message on, if the device holds it. */
-    reach: async (rid: string): Promise<boolean> => (await binding?.reach(rid)) ?? false,
+    /** What lies beyond one end of the list. A list on its way off the screen may still ask. */
+    loadMore: (way: Way): void => void history?.loadMore(way),
+    /** Shows the newest messages. With them all before counts as read. */
+    toNewest: async (): Promise<boolean> => history?.toNewest() ?? true,
+    /** Whoever moves by himself no longer waits for a place that he had asked for. */
+    stay: (): void => history?.stay(),
+    /** Shows the list around a message. False when there is no such message, or when it can't be had now. */
+    toMessage: async (rid: string): Promise<boolean> =>
+      messages.getState().messages.some((message) => message.rid === rid) || ((await history?.toMessage(rid)) ?? false),
     sendText,
     sendCommand,
     sendFile,
@@ -389,7 +385,8 @@ export function createChat() {
     clearSelected: () => dispatch({ type: 'MESSAGES_CLEAR_SELECTED' }),
     markAllRead: () => dispatch({ type: 'MESSAGES_MARK_ALL_READ' }),
     /** Up to when each side has read, in seconds. */
-    setRead: (dates: { receiveDate?: number; readDate?: number; readByMeDate?: number }) => dispatch({ type: 'MESSAGES_READ', ...dates }),
+    setRead: (dates: { receiveDate?: number; readDate?: number; readByMeDate?: number; unreadCount?: number }) =>
+      dispatch({ type: 'MESSAGES_READ', ...dates }),
   }
 }
 

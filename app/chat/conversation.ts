@@ -1,5 +1,5 @@
-import { Api, type BindingHandle, type LoadFilterModel } from '../../api'
-import { getConductorId, getDialogStatus, startHistoryLoad } from '../history/load-status'
+import { Api, type BindingHandle } from '../../api'
+import { fullLoadDialog } from '../history/load-status'
 import { isChatType } from '../peers/group'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
 import { routeNetworkId } from '../peers/routes'
@@ -8,11 +8,6 @@ import { getConversation, getCurrentPeer, setCurrentPeer } from './dialogs'
 
 /** The open conversation. */
 export const conversation = createChat()
-
-/** More than a screen shows, so that the first scrolling needs no wait. */
-const FIRST_MESSAGES = 100
-/** With a larger backlog the list opens all the same, and goes on loading while the person scrolls. */
-const MOST_UNREAD = 500
 
 let following: BindingHandle[] = []
 
@@ -39,11 +34,7 @@ async function whenReady(isOpen: () => boolean): Promise<boolean> {
 }
 
 /** Opens a conversation, or closes the open one with `null`. What the device holds shows at once. */
-export function selectDialogPeer(
-  peer: UiPeer | null,
-  isLazy = peer ? isDialogLazyLoad(peer) : true,
-  loadMode: NonNullable<LoadFilterModel['loadMode']> = isLazy ? 'backward' : 'forward',
-): void {
+export function selectDialogPeer(peer: UiPeer | null): void {
   const old = getCurrentPeer()
   if (old) {
     conversation.close()
@@ -53,11 +44,10 @@ export function selectDialogPeer(
   }
   if (!peer) return
 
-  const filters: LoadFilterModel = { loadMode }
-  const { id: conductorId } = getConductorId(peer, filters)
+  const isLazy = isDialogLazyLoad(peer)
   const unreadCount = getConversation(peer.key)?.counter ?? 0
   setCurrentPeer(peer)
-  conversation.open({ peer }, { conductorId, unreadCount, ...(isLazy && { newest: FIRST_MESSAGES + Math.min(unreadCount, MOST_UNREAD) }) })
+  conversation.open({ peer }, { isLazy, unreadCount })
 
   let isOpen = true
   following = [{ unbind: () => (isOpen = false) }]
@@ -65,7 +55,7 @@ export function selectDialogPeer(
     if (!isReady) return
     Api.onConversationOpen(peer)
     if (shouldReadOnOpen(peer)) Api.readMessages(peer, String(Date.now()))
-    if (!isLazy || !getDialogStatus(peer, conductorId)?.loadComplete) startHistoryLoad(peer, filters, !isLazy)
+    if (!isLazy) fullLoadDialog(peer)
   })
 }
 

@@ -1,28 +1,22 @@
 import { Api, type JsConversationState } from '../../api'
+import type { Extent } from '../messages/database'
 import type { UiMessage } from '../messages/message'
 import type { SelectedMessage } from '../modals'
 import { equal } from '../state'
 
-/** Why the list changed: the view keeps or moves its place by it. */
-type ChangeReason =
-  | 'UNKNOWN'
-  /** Messages were added at the end. */
-  | 'PUSH'
-  /** Older messages were added at the start. */
-  | 'UNSHIFT'
-  | 'UPDATE'
+export type Way = 'older' | 'newer'
 
 export interface MessageListState {
   /** Oldest first. */
   messages: readonly UiMessage[]
   count: number
-  firstId: string | null
-  lastId: string | null
-  changeReason: ChangeReason
   /** The first list has arrived. */
   isLoaded: boolean
-  /** The device holds no older messages: the next ones come from the service. */
-  isAllRendered: boolean
+  extent: Extent
+  /** The service has been asked for what lies beyond the piece that is on the device. */
+  loading: Way | null
+  /** It could not be had. */
+  hasFailed: boolean
   /** Where the unread messages began when the conversation was opened. */
   unreadId: string | null
   isUnreadFixed: boolean
@@ -32,37 +26,38 @@ export interface MessageListState {
   receiveDate: number
   readDate: number
   readByMeDate: number
-  /** `readByMeDate` as it was when the conversation was opened. */
-  unreadReadByMeDate: number
-  /** How many messages were unread then, as the service counts them. */
+  /** Messages of others after that, whether they are here or not. */
   unreadCount: number
-  initialLoadConductorId: string | null
-  loadMoreConductorId: string | null
+  /** The user asked for the newest messages: with them all before counts as read, also what isn't here. */
+  isNewestChosen: boolean
 }
 
 export type MessageListAction =
-  | { type: 'BIND_DIALOG_PEER'; conductorId: string | null; conversation: JsConversationState | null; unreadCount?: number }
+  | { type: 'BIND_DIALOG_PEER'; conversation: JsConversationState | null; unreadCount?: number }
   | { type: 'UNBIND_DIALOG_PEER' }
-  | { type: 'MESSAGES_CHANGED'; messages: readonly UiMessage[]; isWhole: boolean }
-  /** Some more, oldest first. */
-  | { type: 'MESSAGES_ADDED'; messages: readonly UiMessage[]; isWhole: boolean }
-  | { type: 'SINGLE_MESSAGE_CHANGED'; randomId: string; messageUpdatedParts: Partial<UiMessage>; isUpdate: boolean }
-  | { type: 'MESSAGES_READ'; receiveDate?: number; readDate?: number; readByMeDate?: number }
+  | { type: 'MESSAGES_CHANGED'; messages: readonly UiMessage[]; extent: Extent }
+  /** Some more, oldest first, and those among them and beyond them that have just been written. */
+  | { type: 'MESSAGES_ADDED'; messages: readonly UiMessage[]; extent: Extent; news: readonly UiMessage[] }
+  | { type: 'SINGLE_MESSAGE_CHANGED'; randomId: string; messageUpdatedParts: Partial<UiMessage> }
+  | { type: 'MESSAGES_REMOVED'; rids: readonly string[] }
+  | { type: 'MESSAGES_LOADING'; way: Way | null; hasFailed: boolean }
+  | { type: 'MESSAGES_READ'; receiveDate?: number; readDate?: number; readByMeDate?: number; unreadCount?: number }
   | { type: 'MESSAGES_MARK_ALL_READ' }
-  | { type: 'MESSAGES_SET_LOAD_MORE_CONDUCTOR'; conductorId: string }
+  | { type: 'MESSAGES_CHOOSE_NEWEST' }
   | { type: 'MESSAGES_TOGGLE_SELECTED'; selectedSource: SelectedMessage }
   | { type: 'MESSAGES_CLEAR_SELECTED' }
   | { type: 'MESSAGES_EDIT_START'; message: UiMessage }
   | { type: 'MESSAGES_EDIT_END' }
 
+const NOWHERE: Extent = { piece: { from: Number.POSITIVE_INFINITY, to: Number.POSITIVE_INFINITY }, hasOlder: false, hasNewer: false }
+
 export const emptyList: MessageListState = {
   messages: [],
   count: 0,
-  firstId: null,
-  lastId: null,
-  changeReason: 'UNKNOWN',
   isLoaded: false,
-  isAllRendered: false,
+  extent: NOWHERE,
+  loading: null,
+  hasFailed: false,
   unreadId: null,
   isUnreadFixed: false,
   editId: null,
@@ -70,37 +65,65 @@ export const emptyList: MessageListState = {
   receiveDate: 0,
   readDate: 0,
   readByMeDate: 0,
-  unreadReadByMeDate: 0,
   unreadCount: 0,
-  initialLoadConductorId: null,
-  loadMoreConductorId: null,
+  isNewestChosen: false,
+}
+
+/** Nothing was written before the first of these messages, or after the last. */
+export const isBeginning = ({ extent }: MessageListState): boolean => !extent.hasOlder && extent.piece.from === Number.NEGATIVE_INFINITY
+export const isNewest = ({ extent }: MessageListState): boolean => !extent.hasNewer && extent.piece.to === Number.POSITIVE_INFINITY
+
+/** Between what was read last and these messages nothing is missing. */
+export const followsRead = ({ extent, readByMeDate }: MessageListState): boolean =>
+  readByMeDate === 0 || extent.piece.from <= readByMeDate * 1000 + 1
+
+/** How many messages of others are left when somebody has read up to a date. */
+export function unreadAfter(state: MessageListState, date: number): number {
+  const { messages, readByMeDate, unreadCount } = state
+  const others = (from: number, to: number) => messages.filter(({ isOut, sortDate }) => !isOut && sortDate > from && sortDate <= to).length
+  // Everything after the date is here and can be counted; otherwise only the service knows what lies beyond.
+  if (isNewest(state) && messages[0] && (messages[0].sortDate <= date || isBeginning(state))) return others(date, Number.POSITIVE_INFINITY)
+  return Math.max(0, unreadCount - others(readByMeDate, date))
 }
 
 export function reduceMessages(state: MessageListState, action: MessageListAction): MessageListState {
   switch (action.type) {
     case 'BIND_DIALOG_PEER': {
       const { receiveDate = 0, readDate = 0, readByMeDate = 0 } = action.conversation ?? {}
-      const dates = { receiveDate, readDate, readByMeDate, unreadReadByMeDate: readByMeDate }
-      return { ...emptyList, ...dates, unreadCount: action.unreadCount ?? 0, initialLoadConductorId: action.conductorId }
+      return { ...emptyList, receiveDate, readDate, readByMeDate, unreadCount: action.unreadCount ?? 0 }
     }
     case 'UNBIND_DIALOG_PEER':
       return emptyList
     case 'MESSAGES_CHANGED':
-      return findUnread(
-        withMessages({ ...state, isLoaded: true, isAllRendered: action.isWhole }, keepSame(state.messages, action.messages)),
-      )
-    case 'MESSAGES_ADDED':
-      return findUnread(withMessages({ ...state, isAllRendered: action.isWhole }, mergeInto(state.messages, action.messages)))
+      return findUnread(withMessages({ ...state, isLoaded: true, extent: action.extent }, keepSame(state.messages, action.messages)))
+    case 'MESSAGES_ADDED': {
+      const { messages, extent, news } = action
+      const unread = news.filter(({ isOut, sortDate }) => !isOut && sortDate > state.readByMeDate).length
+      const next = { ...state, extent, unreadCount: state.unreadCount + unread }
+      return findUnread(messages.length > 0 ? withMessages(next, mergeInto(state.messages, messages)) : next)
+    }
     case 'SINGLE_MESSAGE_CHANGED':
-      return changeOne(state, action.randomId, action.messageUpdatedParts, action.isUpdate)
+      return changeOne(state, action.randomId, action.messageUpdatedParts)
+    case 'MESSAGES_REMOVED': {
+      const isLeft = ({ rid }: UiMessage) => !action.rids.includes(rid)
+      const messages = state.messages.filter(isLeft)
+      const selected = state.selected.filter(({ message }) => isLeft(message))
+      return messages.length === state.count && selected.length === state.selected.length
+        ? state
+        : withMessages({ ...state, selected }, messages)
+    }
+    case 'MESSAGES_LOADING':
+      return { ...state, loading: action.way, hasFailed: action.hasFailed }
     case 'MESSAGES_READ': {
-      const { type: _, ...dates } = action
-      return { ...state, ...dates, changeReason: 'UPDATE' }
+      const { type: _, readByMeDate, unreadCount, ...others } = action
+      // What this device has told comes back from the service, perhaps after it has told more.
+      if (readByMeDate === undefined || readByMeDate < state.readByMeDate) return { ...state, ...others }
+      return { ...state, ...others, readByMeDate, unreadCount: unreadCount ?? state.unreadCount, isNewestChosen: false }
     }
     case 'MESSAGES_MARK_ALL_READ':
-      return { ...state, unreadId: null, isUnreadFixed: true }
-    case 'MESSAGES_SET_LOAD_MORE_CONDUCTOR':
-      return { ...state, loadMoreConductorId: action.conductorId }
+      return { ...state, unreadId: null }
+    case 'MESSAGES_CHOOSE_NEWEST':
+      return { ...state, isNewestChosen: true }
     case 'MESSAGES_TOGGLE_SELECTED': {
       const { rid } = action.selectedSource.message
       const others = state.selected.filter(({ message }) => message.rid !== rid)
@@ -140,42 +163,25 @@ function mergeInto(messages: readonly UiMessage[], more: readonly UiMessage[]): 
   return all.sort((a, b) => a.sortDate - b.sortDate)
 }
 
-function withMessages(state: MessageListState, messages: readonly UiMessage[]): MessageListState {
-  const first = messages[0]?.rid ?? null
-  const last = messages.at(-1)?.rid ?? null
-  const left = state.selected.length > 0 ? new Set(messages.map(({ rid }) => rid)) : null
-  return {
-    ...state,
-    messages,
-    count: messages.length,
-    firstId: first,
-    lastId: last,
-    changeReason: reasonOf(state, messages, first, last),
-    selected: left ? state.selected.filter(({ message }) => left.has(message.rid)) : state.selected,
-  }
-}
+const withMessages = (state: MessageListState, messages: readonly UiMessage[]): MessageListState => ({
+  ...state,
+  messages,
+  count: messages.length,
+})
 
-function reasonOf(old: MessageListState, messages: readonly UiMessage[], first: string | null, last: string | null): ChangeReason {
-  if (old.messages.length === 0 || messages.length === 0) return 'UNKNOWN'
-  if (first !== old.firstId && messages.some(({ rid }) => rid === old.firstId)) return 'UNSHIFT'
-  return first === old.firstId && last !== old.lastId && messages.length > old.messages.length ? 'PUSH' : 'UPDATE'
-}
-
-/**
- * Where the unread messages began at the opening. Once found it stays, so that what arrives later doesn't move the view; only
- * while everything shown is unread, older messages that are loaded may be unread too.
- */
+/** Where the unread messages began at the opening. Once found it stays, so that what arrives later doesn't move the view. */
 function findUnread(state: MessageListState): MessageListState {
   if (state.isUnreadFixed || state.messages.length === 0) return state
-  const index = firstUnread(state, Api.getUid())
-  return { ...state, unreadId: state.messages[index]?.rid ?? null, isUnreadFixed: index !== 0 }
+  const index = followsRead(state) ? firstUnread(state, Api.getUid()) : -1
+  return { ...state, unreadId: state.messages[index]?.rid ?? null, isUnreadFixed: true }
 }
 
-function firstUnread({ messages, unreadReadByMeDate, unreadCount }: MessageListState, uid: number): number {
-  if (unreadReadByMeDate > 0 || unreadCount === 0) return findUnreadIndex(messages, unreadReadByMeDate, uid)
-  // What was read on another device has no date on this one: the number tells.
+function firstUnread(state: MessageListState, uid: number): number {
+  const { messages, readByMeDate, unreadCount } = state
+  if (readByMeDate > 0 || unreadCount === 0) return findUnreadIndex(messages, readByMeDate, uid)
+  // Where nobody has told a date, the number tells.
   const tail = findUnreadIndex(messages, Number.MIN_VALUE, uid)
-  return tail < 0 ? tail : Math.max(tail, messages.length - unreadCount)
+  return tail < 0 || !isNewest(state) ? -1 : Math.max(tail, messages.length - unreadCount)
 }
 
 /** Index of the oldest message of the unread tail; -1 for none. The own user's answer ends it, as does a read message. */
@@ -185,24 +191,14 @@ export function findUnreadIndex(messages: readonly UiMessage[], readDate: number
   return lastRead === messages.length - 1 ? -1 : lastRead + 1
 }
 
-function changeOne(state: MessageListState, rid: string, parts: Partial<UiMessage>, isUpdate: boolean): MessageListState {
+function changeOne(state: MessageListState, rid: string, parts: Partial<UiMessage>): MessageListState {
   const at = state.messages.findIndex((message) => message.rid === rid)
-  if (at < 0) {
-    if (isUpdate) return state // older than what is shown
-    return withMessages(state, insert(state.messages, parts as UiMessage)) // a new message comes whole
-  }
+  if (at < 0) return state // outside of what is shown
   const changed = { ...state.messages[at]!, ...parts }
   const isMoved = parts.sortDate !== undefined && parts.sortDate !== state.messages[at]!.sortDate
   const messages = isMoved ? insert(state.messages.toSpliced(at, 1), changed) : state.messages.with(at, changed)
   const selected = state.selected.map((entry) => (entry.message.rid === rid ? { ...entry, message: changed } : entry))
-  return {
-    ...state,
-    messages,
-    selected,
-    firstId: messages[0]!.rid,
-    lastId: messages.at(-1)!.rid,
-    changeReason: 'UPDATE',
-  }
+  return { ...state, messages, selected }
 }
 
 function insert(messages: readonly UiMessage[], message: UiMessage): readonly UiMessage[] {

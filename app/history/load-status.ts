@@ -118,15 +118,11 @@ export function forgetDialogLoads(peer: UiPeer): void {
   store(true)
 }
 
-/**
- * Asks the engine for messages. They arrive in the conversation's database, the progress under the conductor id. How far back a load
- * goes (`olderThan`) doesn't make it another one.
- */
+/** Asks the engine for messages. They arrive in the conversation's database, the progress under the conductor id. */
 export function startHistoryLoad(
   peer: UiPeer,
   filters: LoadFilterModel = { loadMode: 'backward' },
   loadFull = false,
-  olderThan?: number,
 ): { peer: UiPeer; conductorId: string } {
   const { id: conductorId, hash: filterHash } = getConductorId(peer, filters)
   change('STARTED', peer, {
@@ -139,7 +135,7 @@ export function startHistoryLoad(
     loadingParams: { filters, loadFull },
   })
   try {
-    Api.loadMoreHistory(peer, olderThan === undefined ? filters : { ...filters, olderThan }, loadFull, conductorId)
+    Api.loadMoreHistory(peer, filters, loadFull, conductorId)
   } catch (error) {
     console.error('The history load could not be started', error)
     failDialogLoad(peer, conductorId)

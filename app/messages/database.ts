@@ -2,42 +2,69 @@ import { stringToPeer, type UiPeer } from '../peers/peer'
 import type { EngineContent } from './content'
 import { lookup } from './lookup'
 import { type MessageRow, REMOVED_QUOTE, toUiMessage, type UiMessage } from './message'
+import { join, newestPiece, type Piece, pieceAt, receive } from './pieces'
 import { MessageRows } from './rows'
 
+/** Which part of a conversation a list holds. */
+export interface Extent {
+  /** The stretch of history around it. Beyond that, the service has to be asked. */
+  readonly piece: Piece
+  /** The device holds more of the piece before the first message, or after the last. */
+  readonly hasOlder: boolean
+  readonly hasNewer: boolean
+}
+
 export interface MessageBindings {
-  /** A new message whole, or the changed parts of one that was delivered before. */
-  setSingleMessage(rid: string, parts: Partial<UiMessage>, isUpdate: boolean): void
-  /** The list, oldest first. `isWhole` when the device holds no older ones. */
-  setMessages(messages: UiMessage[], peer: UiPeer, isWhole: boolean): void
-  /** More of the list: older messages, or those that a load brought. Without it the whole list is delivered again. */
-  addMessages?(messages: UiMessage[], isWhole: boolean): void
+  /** The changed parts of a message that was delivered before. */
+  setSingleMessage(rid: string, parts: Partial<UiMessage>): void
+  /** The list, oldest first. */
+  setMessages(messages: UiMessage[], extent: Extent): void
+  /**
+   * More of the list, oldest first. `news` are those that have just been written, also where the list doesn't reach them. Without
+   * it the whole list is delivered again.
+   */
+  addMessages?(messages: UiMessage[], extent: Extent, news: readonly UiMessage[]): void
+  /** Messages were deleted. Without it the whole list is delivered again. */
+  removeMessages?(rids: readonly string[]): void
   /** Only the discussion of this item. */
   parentId?: string | null
-  /** Only the newest messages at first. All without it. */
-  newest?: number
+  /** Only so many messages at a time, from the place that `show` names. All, and at once, without it. */
+  page?: number
 }
 
 export interface MessageBinding {
   unbind(): void
-  /** Delivers so many older messages. */
-  loadOlder(count: number): void
-  /** Delivers the list from this message on. False when the device doesn't hold it. */
-  reach(rid: string): Promise<boolean>
-  /** Resolves once the first list was delivered. */
+  /** Delivers so many more messages at one end, as far as the device holds them. */
+  loadMore(way: 'older' | 'newer', count: number): Promise<void>
+  /**
+   * Delivers the list anew, around a date or from the newest message back. False where the device holds nothing of that time;
+   * 'rest' takes what there is at the end, as a last resort.
+   */
+  show(place: number | 'newest' | 'rest'): Promise<boolean>
+  /** Resolves once the first list was delivered, if that is all of it. */
   ready: Promise<void>
 }
 
 interface Bound extends MessageBindings {
-  limit: number
-  /** Date of the oldest delivered message, where older ones were left out. */
-  from: number
+  /** All messages between these dates are in the list. */
+  range: Piece
   isDelivered: boolean
 }
+
+const isWhole = ({ parentId, page }: Bound): boolean => !!parentId || page === undefined
+const isIn = ({ parentId, range }: Bound, row: MessageRow): boolean =>
+  parentId ? row.parentId === parentId : range.from <= row.date && row.date <= range.to
+
+const ALL: Piece = { from: Number.NEGATIVE_INFINITY, to: Number.POSITIVE_INFINITY }
+const WHOLE: Extent = { piece: ALL, hasOlder: false, hasNewer: false }
+/** Where nothing of the history is here, it is asked for from its end. */
+const NO_PIECE: Piece = { from: Number.POSITIVE_INFINITY, to: Number.POSITIVE_INFINITY }
 
 /** Messages at the end of a list whose pictures and names are worth asking for before they are scrolled to. */
 const ASK_AHEAD = 200
 const GATHER = 50
-const DELIVER_EVERY = 200
+/** What arrives is shown at once, and what follows soon after that together. */
+const SHOW_EVERY = 100
 
 /** The parts of a shown message that come from each field of a stored one. */
 const PARTS: { [Field in keyof MessageRow]?: readonly (keyof UiMessage)[] } = {
@@ -65,8 +92,8 @@ export class ConversationMessages {
   private last: Promise<unknown> = Promise.resolve()
   private readonly incomplete = new Set<string>()
   private readonly watchers = new Set<() => void>()
-  /** Loaded messages that the views don't show yet. */
-  private readonly arrived = new Set<string>()
+  /** What has come and the views don't show yet, by id. */
+  private readonly arrived = new Map<string, { row: MessageRow; isNew: boolean }>()
   private showingDue: ReturnType<typeof setTimeout> | undefined
   private shownAt = 0
 
@@ -98,46 +125,86 @@ export class ConversationMessages {
   }
 
   bindMessages(bindings: MessageBindings): MessageBinding {
-    const bound: Bound = { ...bindings, limit: bindings.newest ?? Number.POSITIVE_INFINITY, from: 0, isDelivered: false }
+    const bound: Bound = { ...bindings, range: ALL, isDelivered: false }
     this.bound.add(bound)
     return {
       unbind: () => void this.bound.delete(bound),
-      loadOlder: (count) => void this.turn(() => this.deliverOlder(bound, count)),
-      reach: (rid) =>
-        this.turn(async () => {
-          const [row] = await this.rows.get([rid])
-          if (!row) return false
-          bound.limit = Math.max(bound.limit, await this.rows.countSince(row.date))
-          await this.deliver(bound)
-          return true
-        }),
-      ready: this.turn(() => this.deliver(bound)),
+      loadMore: (way, count) => this.turn(() => this.deliverMore(bound, way, count)),
+      show: (place) => this.turn(() => this.deliverAt(bound, place)),
+      ready: this.turn(async () => {
+        if (isWhole(bound)) await this.deliver(bound)
+      }),
     }
   }
 
+  /** The list as it is now, from its first message to its last. */
   private async deliver(bound: Bound): Promise<void> {
     if (!this.bound.has(bound)) return
-    const rows = bound.parentId ? await this.rows.under(bound.parentId) : await this.rows.newest(bound.limit)
-    if (!this.bound.has(bound)) return
-    const isWhole = !!bound.parentId || rows.length < bound.limit
-    bound.from = isWhole ? Number.NEGATIVE_INFINITY : rows[0]!.date
-    bound.isDelivered = true
-    const messages = rows.map((row, index) => this.convert(row, rows.length - index <= ASK_AHEAD))
-    bound.setMessages(messages, this.peer, isWhole)
+    const rows = bound.parentId ? await this.rows.under(bound.parentId) : (await this.rows.between(bound.range)).rows
+    await this.deliverRows(bound, rows)
   }
 
-  private async deliverOlder(bound: Bound, count: number): Promise<void> {
+  private async deliverRows(bound: Bound, rows: readonly MessageRow[]): Promise<void> {
+    const extent = await this.extentOf(bound)
     if (!this.bound.has(bound)) return
-    bound.limit += count
-    if (!bound.addMessages || !bound.isDelivered) return this.deliver(bound)
-    if (bound.from === Number.NEGATIVE_INFINITY) return
-    const { rows, isWhole } = await this.rows.until(bound.from, count)
+    bound.isDelivered = true
+    const messages = rows.map((row, index) => this.convert(row, rows.length - index <= ASK_AHEAD))
+    bound.setMessages(messages, extent)
+  }
+
+  private async deliverAt(bound: Bound, place: number | 'newest' | 'rest'): Promise<boolean> {
+    const { page = Number.POSITIVE_INFINITY } = bound
+    const pieces = await this.rows.pieces()
+    if (typeof place === 'number') {
+      const piece = pieceAt(pieces, place)
+      if (!piece) return false
+      const older = await this.rows.between({ from: piece.from, to: place - 1 }, Math.ceil(page / 2))
+      const newer = await this.rows.between({ from: place, to: piece.to }, Math.ceil(page / 2), 'first')
+      bound.range = {
+        from: older.isAll ? piece.from : older.rows[0]!.date,
+        to: newer.isAll ? piece.to : newer.rows.at(-1)!.date,
+      }
+      await this.deliverRows(bound, [...older.rows, ...newer.rows])
+      return true
+    }
+    const newest = newestPiece(pieces)
+    if (!newest && place === 'newest') return false
+    // Own messages that wait to be sent may be all there is.
+    const end = newest ?? { from: (pieces.at(-1)?.to ?? Number.NEGATIVE_INFINITY) + 1, to: Number.POSITIVE_INFINITY }
+    const { rows, isAll } = await this.rows.between(end, page)
+    bound.range = isAll ? end : { from: rows[0]!.date, to: end.to }
+    await this.deliverRows(bound, rows)
+    return newest !== null
+  }
+
+  private async deliverMore(bound: Bound, way: 'older' | 'newer', count: number): Promise<void> {
+    if (!this.bound.has(bound) || !bound.addMessages || isWhole(bound)) return
+    const { piece, hasOlder, hasNewer } = await this.extentOf(bound)
+    const { from, to } = bound.range
+    let rows: readonly MessageRow[] = []
+    if (way === 'older' && hasOlder) {
+      const older = await this.rows.between({ from: piece.from, to: from - 1 }, count)
+      rows = older.rows
+      bound.range = { from: older.isAll ? piece.from : rows[0]!.date, to }
+    } else if (way === 'newer' && hasNewer) {
+      const newer = await this.rows.between({ from: to + 1, to: piece.to }, count, 'first')
+      rows = newer.rows
+      bound.range = { from, to: newer.isAll ? piece.to : rows.at(-1)!.date }
+    }
+    const extent = await this.extentOf(bound)
     if (!this.bound.has(bound)) return
-    bound.from = isWhole ? Number.NEGATIVE_INFINITY : rows[0]!.date
     bound.addMessages(
       rows.map((row) => this.convert(row)),
-      isWhole,
+      extent,
+      [],
     )
+  }
+
+  private async extentOf(bound: Bound): Promise<Extent> {
+    if (isWhole(bound)) return WHOLE
+    const { from, to } = bound.range
+    const piece = pieceAt(await this.rows.pieces(), to) ?? NO_PIECE
+    return { piece, hasOlder: from > piece.from, hasNewer: to < piece.to }
   }
 
   private convert(row: MessageRow, isAsking = true): UiMessage {
@@ -160,66 +227,69 @@ export class ConversationMessages {
         for (const row of await this.rows.get(rids)) {
           if (!row) continue
           const { sender, content, quote } = toUiMessage(row)
-          this.notify(row, { sender, content, quote }, true)
+          this.notify(row, { sender, content, quote })
         }
       })
     }, GATHER)
   }
 
-  private notify(row: MessageRow, parts: Partial<UiMessage>, isUpdate: boolean): void {
+  private notify(row: MessageRow, parts: Partial<UiMessage>, old = row): void {
     for (const bound of [...this.bound]) {
-      if (!bound.isDelivered || row.date < bound.from) continue
-      if (bound.parentId && bound.parentId !== row.parentId) continue
-      if (!isUpdate) bound.limit++
-      bound.setSingleMessage(row.rid, parts, isUpdate)
+      if (!bound.isDelivered || !isIn(bound, old)) continue
+      if (row.date < bound.range.from) bound.range = { ...bound.range, from: row.date }
+      bound.setSingleMessage(row.rid, parts)
     }
   }
 
-  /** Stores a new message and shows it; one that is stored already is shown as it is now. */
-  addMessage(row: MessageRow): Promise<void> {
+  /** Stores messages and shows them. `areNew`: they have just been written; others come from the history. */
+  addMessages(rows: readonly MessageRow[], areNew = false): Promise<void> {
     return this.write(async () => {
-      const [old] = await this.rows.get([row.rid])
-      const saved = this.rows.put([row])
-      this.notify(row, this.convert(row), !!old)
+      const pieces = await this.rows.pieces()
+      // One on its way has no place in the history yet.
+      const dates = areNew ? rows.flatMap(({ date, state }) => (state === 'pending' ? [] : [date])) : []
+      const saved = this.rows.put(rows, dates.length > 0 ? receive(pieces, Math.min(...dates)) : pieces)
+      for (const row of rows) this.arrived.set(row.rid, { row, isNew: areNew })
+      const wait = this.shownAt + SHOW_EVERY - Date.now()
+      // One's own stands there at once.
+      if (wait <= 0 || rows.some(({ state }) => state === 'pending')) await this.show()
+      else this.showingDue ??= setTimeout(() => void this.showArrived(), wait)
       await saved
     })
   }
 
-  /** Stores a page of loaded messages. The views get them soon, several pages at a time. */
-  addMessages(rows: readonly MessageRow[]): Promise<void> {
-    if (this.bound.size > 0) {
-      for (const { rid } of rows) this.arrived.add(rid)
-      this.showingDue ??= setTimeout(() => void this.showArrived(), Math.max(0, this.shownAt + DELIVER_EVERY - Date.now()))
-    }
-    return this.write(() => this.rows.put(rows))
+  /** All messages of a stretch of history are here. */
+  addPiece(stretch: Piece): Promise<void> {
+    return this.turn(async () => this.rows.keepPieces(join(await this.rows.pieces(), stretch)))
   }
 
-  /** Shows what loads have brought so far. */
+  /** Shows what has come so far. */
   showArrived(): Promise<void> {
+    return this.turn(() => this.show())
+  }
+
+  private async show(): Promise<void> {
     clearTimeout(this.showingDue)
     this.showingDue = undefined
-    return this.turn(async () => {
-      this.shownAt = Date.now()
-      const rids = [...this.arrived]
-      this.arrived.clear()
-      if (rids.length === 0) return
-      // As they are now: an edit or a deletion may have overtaken them.
-      const rows = (await this.rows.get(rids)).filter((row) => row !== undefined).sort((a, b) => a.date - b.date)
-      for (const bound of [...this.bound]) {
-        if (!bound.isDelivered) continue
-        if (!bound.addMessages) {
-          await this.deliver(bound)
-          continue
-        }
-        const own = rows.filter((row) => row.date >= bound.from && (!bound.parentId || bound.parentId === row.parentId))
-        if (own.length === 0) continue
-        bound.limit += own.length
-        bound.addMessages(
-          own.map((row, index) => this.convert(row, own.length - index <= ASK_AHEAD)),
-          bound.from === Number.NEGATIVE_INFINITY,
-        )
+    this.shownAt = Date.now()
+    const arrived = [...this.arrived.values()].sort((a, b) => a.row.date - b.row.date)
+    this.arrived.clear()
+    if (arrived.length === 0) return
+    for (const bound of [...this.bound]) {
+      if (!bound.isDelivered) continue
+      const isFollowing = !bound.parentId && bound.range.to === Number.POSITIVE_INFINITY
+      const own = arrived.filter(({ row, isNew }) => isIn(bound, row) || (isNew && isFollowing))
+      const missed = bound.parentId ? [] : arrived.filter((one) => one.isNew && !own.includes(one))
+      if (own.length === 0 && missed.length === 0) continue
+      if (!bound.addMessages) {
+        await this.deliver(bound)
+        continue
       }
-    })
+      if (own[0]) bound.range = { ...bound.range, from: Math.min(bound.range.from, own[0].row.date) }
+      const extent = await this.extentOf(bound)
+      const shown = own.map(({ row }, index) => this.convert(row, own.length - index <= ASK_AHEAD))
+      const news = [...shown.filter((_, index) => own[index]!.isNew), ...missed.map(({ row }) => this.convert(row, false))]
+      bound.addMessages(shown, extent, news)
+    }
   }
 
   /** Changes the same fields of some messages. Gives the changed rows; what isn't stored is left out. */
@@ -232,19 +302,24 @@ export class ConversationMessages {
   private async change(rids: readonly string[], fieldsOf: (row: MessageRow) => Partial<MessageRow>): Promise<MessageRow[]> {
     const changed: MessageRow[] = []
     const told: (() => void)[] = []
+    let pieces = await this.rows.pieces()
     for (const row of await this.rows.get(rids)) {
       if (!row) continue
       const fields = fieldsOf(row)
       const next = { ...row, ...fields }
       changed.push(next)
+      // An own message gets its place in the history when it is sent.
+      if (next.state === 'sent' && fields.date !== undefined) pieces = receive(pieces, next.date)
+      const unseen = this.arrived.get(row.rid)
+      if (unseen) unseen.row = next
       told.push(() => {
         const message = this.convert(next)
         const parts = Object.keys(fields).flatMap((field) => PARTS[field as keyof MessageRow] ?? [])
-        this.notify(next, Object.fromEntries(parts.map((part) => [part, message[part]])), true)
+        this.notify(next, Object.fromEntries(parts.map((part) => [part, message[part]])), row)
       })
     }
     if (changed.length === 0) return changed
-    const saved = this.rows.put(changed)
+    const saved = this.rows.put(changed, pieces)
     for (const tell of told) tell()
     await saved
     return changed
@@ -264,24 +339,21 @@ export class ConversationMessages {
   /** Gives the newest message that is left. */
   deleteMessages(rids: readonly string[]): Promise<UiMessage | null> {
     return this.write(async () => {
+      for (const rid of rids) this.arrived.delete(rid)
       await this.rows.remove(rids)
       const quoting = await this.rows.quoting(rids)
       await this.change(
         quoting.map(({ rid }) => rid),
         () => ({ quotedMessage: REMOVED_QUOTE }),
       )
-      await this.deliverAll()
-      const [newest] = await this.rows.newest(1)
+      for (const bound of [...this.bound]) {
+        if (bound.isDelivered && bound.removeMessages) bound.removeMessages(rids)
+        else if (isWhole(bound)) await this.deliver(bound)
+      }
+      const piece = newestPiece(await this.rows.pieces())
+      const newest = piece && (await this.rows.between(piece, 1)).rows.at(-1)
       return newest ? this.convert(newest) : null
     })
-  }
-
-  dispatchAllMessages(): Promise<void> {
-    return this.turn(() => this.deliverAll())
-  }
-
-  private async deliverAll(): Promise<void> {
-    for (const bound of [...this.bound]) await this.deliver(bound)
   }
 
   getMessages(rids: readonly string[]): Promise<(MessageRow | undefined)[]> {
@@ -312,10 +384,6 @@ export class ConversationMessages {
     return this.rows.whenSaved()
   }
 
-  chatIsEmpty(): Promise<boolean> {
-    return this.turn(async () => (await this.rows.count()) === 0)
-  }
-
   /** Forgets the conversation. Its views show an empty list. */
   delete(): Promise<void> {
     return this.write(async () => {
@@ -324,7 +392,8 @@ export class ConversationMessages {
       } catch (error) {
         console.error(`The messages of ${this.peer.key} can't be deleted`, error)
       }
-      await this.deliverAll()
+      this.arrived.clear()
+      for (const bound of [...this.bound]) await (isWhole(bound) ? this.deliver(bound) : this.deliverAt(bound, 'rest'))
     })
   }
 }

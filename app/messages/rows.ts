@@ -1,10 +1,18 @@
 import type { Table } from 'dexie'
 import { tell } from '../notices'
+import { equal } from '../state'
 import { type Database, isOutOfRoom, openDatabase, reopenDatabase } from '../storage/database'
 import type { MessageRow } from './message'
+import type { Piece, Pieces } from './pieces'
 
 // Every index makes each write slower, so there are only those that something is looked up by.
-const TABLES = { messages: '&rid, date, parentId, quotedMessage.messageId' }
+const TABLES = { messages: '&rid, date, parentId, quotedMessage.messageId', pieces: '&id' }
+
+interface Stored {
+  messages: MessageRow
+  /** One row for all, under 0. */
+  pieces: { id: number; pieces: Pieces }
+}
 
 const RETRY_AFTER = 30_000
 
@@ -19,6 +27,8 @@ export class MessageRows {
   private readonly name: string
   // Null stands for a message that was deleted.
   private readonly unsaved = new Map<string, MessageRow | null>()
+  private known: Pieces | null = null
+  private isPiecesSaved = true
   private retryAt = 0
   private retry: ReturnType<typeof setTimeout> | undefined
   /** A message that couldn't be read may have missed a change. */
@@ -29,8 +39,8 @@ export class MessageRows {
     this.name = name
   }
 
-  private get database(): Database<{ messages: MessageRow }> {
-    return openDatabase<{ messages: MessageRow }>(TABLES, this.name)
+  private get database(): Database<Stored> {
+    return openDatabase<Stored>(TABLES, this.name)
   }
 
   private async read<Value>(what: (table: Table<MessageRow, string>) => PromiseLike<Value>, fallback: Value): Promise<Value> {
@@ -42,8 +52,10 @@ export class MessageRows {
     }
   }
 
-  async put(rows: readonly MessageRow[]): Promise<void> {
+  /** Stores messages, and the stretches of history that are whole with them. */
+  async put(rows: readonly MessageRow[], pieces: Pieces): Promise<void> {
     for (const row of rows) this.unsaved.set(row.rid, row)
+    this.notePieces(pieces)
     await this.save()
   }
 
@@ -79,8 +91,21 @@ export class MessageRows {
       return
     }
     for (const [rid, row] of changes) if (this.unsaved.get(rid) === row) this.unsaved.delete(rid)
+    await this.savePieces()
     this.retryAt = 0
     this.tellSaved()
+  }
+
+  /** After the messages: a piece must not promise what isn't here. */
+  private async savePieces(): Promise<void> {
+    if (this.isPiecesSaved || !this.known || !this.isSaved) return
+    this.isPiecesSaved = true
+    try {
+      await this.database.pieces.put({ id: 0, pieces: this.known })
+    } catch (error) {
+      this.isPiecesSaved = false
+      this.fail(error)
+    }
   }
 
   private fail(error: unknown): void {
@@ -110,35 +135,69 @@ export class MessageRows {
     return rids.map((rid, index) => (this.unsaved.has(rid) ? (this.unsaved.get(rid) ?? undefined) : stored?.[index]))
   }
 
-  /** The newest messages, oldest first; all without a count. */
-  async newest(count = Number.POSITIVE_INFINITY): Promise<MessageRow[]> {
-    const stored = await this.read(
-      async (table) =>
-        Number.isFinite(count) ? (await table.orderBy('date').reverse().limit(count).toArray()).reverse() : table.orderBy('date').toArray(),
-      [],
-    )
-    const rows = this.merge(stored)
-    return rows.length > count ? rows.slice(-count) : rows
+  /**
+   * Messages from one date to another, oldest first: of more than `count`, the first or the last. Those of one date stay together.
+   * `isAll` when there are no more of them.
+   */
+  async between(
+    { from, to }: Piece,
+    count = Number.POSITIVE_INFINITY,
+    which: 'first' | 'last' = 'last',
+  ): Promise<{ rows: MessageRow[]; isAll: boolean }> {
+    const inOrder = (table: Table<MessageRow, string>, low: number, high: number) => {
+      const found = table.where('date').between(low, high, true, true)
+      return which === 'last' ? found.reverse() : found
+    }
+    let isAll = true
+    let stored = await this.read(async (table) => {
+      if (!Number.isFinite(count)) return inOrder(table, from, to).toArray()
+      const rows = await inOrder(table, from, to)
+        .limit(count + 1)
+        .toArray()
+      const next = rows[count]
+      if (!next) return rows
+      isAll = false
+      const kept = rows.filter(({ date }) => date !== next.date)
+      // All of one date: only together they lead on.
+      return kept.length > 0 ? kept : table.where('date').equals(next.date).toArray()
+    }, [])
+    if (which === 'last') stored = stored.reverse()
+    const low = isAll || which === 'first' ? from : stored[0]!.date
+    const high = isAll || which === 'last' ? to : stored.at(-1)!.date
+    return { rows: this.merge(stored, ({ date }) => low <= date && date <= high), isAll }
   }
 
-  /** Messages that are no newer than the date, so many and those of the date itself; `isWhole` when there are no older ones. */
-  async until(date: number, count: number): Promise<{ rows: MessageRow[]; isWhole: boolean }> {
-    const same = await this.read((table) => table.where('date').equals(date).count(), 0)
-    const stored = await this.read(
-      async (table) =>
-        (
-          await table
-            .where('date')
-            .belowOrEqual(date)
-            .reverse()
-            .limit(count + same)
-            .toArray()
-        ).reverse(),
-      [],
-    )
-    const isWhole = stored.length < count + same
-    const from = isWhole ? Number.NEGATIVE_INFINITY : stored[0]!.date
-    return { rows: this.merge(stored, (row) => row.date <= date && row.date >= from), isWhole }
+  /** The stretches of history that are here whole. */
+  async pieces(): Promise<Pieces> {
+    if (this.known) return this.known
+    const kept = await this.readPieces()
+    this.known ??= kept
+    return this.known
+  }
+
+  private async readPieces(): Promise<Pieces> {
+    try {
+      const kept = await this.database.pieces.get(0)
+      if (kept) return kept.pieces
+      this.isPiecesSaved = false
+      // Older releases kept only the newest messages, without a gap.
+      const oldest = await this.database.messages.orderBy('date').first()
+      return oldest ? [{ from: oldest.date, to: Number.POSITIVE_INFINITY }] : []
+    } catch (error) {
+      this.fail(error)
+      return []
+    }
+  }
+
+  async keepPieces(pieces: Pieces): Promise<void> {
+    this.notePieces(pieces)
+    await this.savePieces()
+  }
+
+  private notePieces(pieces: Pieces): void {
+    if (equal(pieces, this.known)) return
+    this.known = pieces
+    this.isPiecesSaved = false
   }
 
   /** The discussion of one item, oldest first. */
@@ -165,17 +224,6 @@ export class MessageRows {
     return this.merge(stored, (row) => !!row.quotedMessage && rids.includes(row.quotedMessage.messageId))
   }
 
-  /** How many messages are at least as new as the date. */
-  async countSince(date: number): Promise<number> {
-    const unsaved = [...this.unsaved.values()].filter((row) => row && row.date >= date).length
-    return unsaved + (await this.read((table) => table.where('date').aboveOrEqual(date).count(), 0))
-  }
-
-  async count(): Promise<number> {
-    const unsaved = [...this.unsaved.values()].filter(Boolean).length
-    return unsaved + (await this.read((table) => table.count(), 0))
-  }
-
   /** All messages from the oldest on, a page at a time, whatever is written or deleted meanwhile. Throws when they can't be read. */
   async *pages(size: number): AsyncGenerator<MessageRow[]> {
     const { messages } = this.database
@@ -190,6 +238,8 @@ export class MessageRows {
 
   async delete(): Promise<void> {
     this.unsaved.clear()
+    this.known = []
+    this.isPiecesSaved = false
     clearTimeout(this.retry)
     this.retryAt = 0
     await this.database.delete()

@@ -48,17 +48,7 @@ export function extras({ quote, parentId, ext, forcePublic, receiverUserId, rid 
 const modes: Record<string, HistoryFilter['mode']> = { forward: 'FORWARD', both: 'BOTH' }
 
 export function historyFilter(filter: LoadFilterModel): HistoryFilter {
-  const {
-    loadMode = 'backward',
-    lastLoadedMessageDate,
-    justArchive,
-    loadChildren,
-    parentIds,
-    dataTypes,
-    notDataTypes,
-    randomIds,
-    olderThan,
-  } = filter
+  const { loadMode = 'backward', lastLoadedMessageDate, justArchive, loadChildren, parentIds, dataTypes, notDataTypes, randomIds } = filter
   return {
     mode: modes[loadMode] ?? 'BACKWARD',
     startDate: optionalLong(lastLoadedMessageDate),
@@ -68,7 +58,6 @@ export function historyFilter(filter: LoadFilterModel): HistoryFilter {
     dataTypes: dataTypes ?? undefined,
     notDataTypes: notDataTypes ?? undefined,
     randomIds: randomIds?.map(long),
-    olderThan,
   }
 }
 

@@ -86,8 +86,8 @@ export function toEntityEvents(context: PlainContext, peer: Peer | null, event: 
       return group ? [{ content: event.kind, ...at, group: toGroup(context, group) }] : []
     }
     case 'loadprogress': {
-      const { value, maximum, conductorId } = event
-      return [{ content: event.kind, ...at, value, maximum, isCollectionData: false, conductorId: longText(conductorId) }]
+      const { value, maximum, conductorId, stretch } = event
+      return [{ content: event.kind, ...at, value, maximum, isCollectionData: false, conductorId: longText(conductorId), stretch }]
     }
     case 'loadcomplete':
     case 'loadcancel':

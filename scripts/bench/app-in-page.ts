@@ -57,8 +57,8 @@ export async function openConversation(stored: number): Promise<number> {
     closeDatabases() // as after a start
     const from = performance.now()
     await new Promise<void>((done) => {
-      const binding = MessagesDB(peer.key).bindMessages({ newest: 100, setMessages: () => done(), setSingleMessage: () => {} })
-      void binding.ready.then(binding.unbind)
+      const binding = MessagesDB(peer.key).bindMessages({ page: 100, setMessages: () => done(), setSingleMessage: () => {} })
+      void binding.show('newest').then(binding.unbind)
     })
     times.push(performance.now() - from)
   }

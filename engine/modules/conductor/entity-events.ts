@@ -4,6 +4,12 @@ import type { Peer } from '../../model/peer'
 import type { CollectionData } from '../../schema'
 import type { Update } from '../container/update'
 
+/** Dates between which nothing of a history is missing. Null: it ends there. */
+export interface Stretch {
+  readonly from: number | null
+  readonly to: number | null
+}
+
 /** What happened to messages, dialogs, groups and history loads, as the interface is told. */
 export type EntityEvent =
   /** Messages of a page of history, or new ones from the service, or edited ones. */
@@ -16,7 +22,14 @@ export type EntityEvent =
   | { readonly kind: 'groupadd' | 'groupchange'; readonly group: Group }
   | { readonly kind: 'dialogsloadprogress'; readonly value: number; readonly maximum: number }
   | { readonly kind: 'dialogsloadcomplete' }
-  | { readonly kind: 'loadprogress'; readonly value: number; readonly maximum: number; readonly conductorId: bigint | null }
+  | {
+      readonly kind: 'loadprogress'
+      readonly value: number
+      readonly maximum: number
+      readonly conductorId: bigint | null
+      /** What the last page has made whole. */
+      readonly stretch: Stretch | null
+    }
   | { readonly kind: 'loadcomplete' | 'loadcancel' | 'loadfailed'; readonly conductorId: bigint | null }
   | { readonly kind: 'collectiondataload'; readonly data: readonly CollectionData[]; readonly type: number }
   | {

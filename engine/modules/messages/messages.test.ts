@@ -324,24 +324,33 @@ describe('history', () => {
     expect(of('loadcomplete')).toHaveLength(4)
   })
 
-  test('goes back as far as a message is wanted that was written before a date', async () => {
+  test('begins at any date and in any direction, beside every record, and says what is whole now', async () => {
     const { sara, toDaniel } = await here.pair()
     write(sara, 450)
     await pass()
-    const old = await sara.engine.wait(sara.modules.messages.loadPinnedMessage(toDaniel, 5100n))
-    const request = vi.spyOn(sara.modules.api, 'request')
-    const pages = () => request.mock.calls.filter(([call]) => call.$ === 'LoadHistory').length
-    const loadBefore = async (olderThan: number) => {
+    const { date } = await sara.engine.wait(sara.modules.messages.loadPinnedMessage(toDaniel, 5100n))
+    const page = async (mode: 'BACKWARD' | 'FORWARD' | 'BOTH', startDate: bigint) => {
       sara.told.length = 0
-      sara.modules.messages.loadMoreHistory(toDaniel, { mode: 'BACKWARD', olderThan }, false, 1n)
+      sara.modules.messages.loadMoreHistory(toDaniel, { mode, startDate }, false, 1n)
       await pass()
-      return sara.told.flatMap((event) => (event.kind === 'messageload' ? event.messages : [])).map(({ rid }) => rid)
+      const rids = sara.told.flatMap((event) => (event.kind === 'messageload' ? event.messages : [])).map(({ rid }) => Number(rid))
+      const stretch = sara.told.findLast((event) => event.kind === 'loadprogress')?.stretch
+      return { rids: [Math.min(...rids), Math.max(...rids)], isFrom: stretch?.from, isTo: stretch?.to }
     }
-    expect(await loadBefore(old.date + 1)).toContain(5100n)
-    expect(pages()).toBe(3)
-    // There is more before it, which nobody wanted.
-    expect(await loadBefore(old.date)).toHaveLength(20)
-    expect(pages()).toBe(4)
+    const at = BigInt(date)
+    for (let round = 0; round < 2; round++) {
+      expect(await page('BACKWARD', at)).toEqual({ rids: [5050, 5099], isFrom: expect.any(Number), isTo: date })
+      expect(await page('FORWARD', at)).toEqual({ rids: [5101, 5150], isFrom: date, isTo: expect.any(Number) })
+      expect(await page('BOTH', at)).toMatchObject({ rids: [5076, 5125] })
+    }
+    const newest = await page('BACKWARD', 2n ** 63n - 1n)
+    expect(newest).toMatchObject({ rids: [5400, 5449], isTo: null })
+    expect(await page('FORWARD', BigInt(newest.isFrom!))).toMatchObject({ isTo: null })
+    // Loads with a record go on as if nothing had happened.
+    sara.told.length = 0
+    load(sara, toDaniel, 2n)
+    await pass()
+    expect(sara.told.find(({ kind }) => kind === 'messageload')).toMatchObject({ messages: { length: 20 } })
   })
 
   test('asked for by id comes as often as it is asked for, in any number', async () => {

@@ -49,8 +49,13 @@ export function MessageList({
   const isCompact = useBreakpoint() === 'mobile'
   const [menu, setMenu] = useState<OpenMessageMenu | null>(null)
 
+  // Where the unread messages began. Once they are read it fades, and goes when nobody sees it: nothing moves under the reader.
+  const [unreadLine, setUnreadLine] = useState(unreadId)
   const { unreadCount, see } = useReadMarking(peer, group?.type === 'channel' && !isThread)
-  const scroll = useMessagesScroll(messages, isThread, see)
+  const scroll = useMessagesScroll(messages, isThread, (rids) => {
+    see(rids)
+    if (unreadLine && unreadId === null && !rids.includes(unreadLine)) setUnreadLine(null)
+  })
   useUnreadLine(scroll.isAtEnd)
   const onRowFocus = useRowFocus(scroll.rows)
   const actions = useRowActions(peer, isThread, setMenu, scroll.toMessage, onLeave)
@@ -67,8 +72,6 @@ export function MessageList({
     const labels = dayChangeLabels(messages.slice(Math.max(0, start - 1), end))
     return start > 0 ? labels.slice(1) : labels
   }, [messages, start, end])
-  // The line stays where it was when the list opened, and keeps its room after it was read.
-  const [unreadLine] = useState(unreadId)
 
   const uid = Api.getUid()
   const kitText = useKitTexts()
@@ -122,12 +125,8 @@ export function MessageList({
             ))}
           </div>
         </div>
-        {(!scroll.isAtEnd || scroll.isSeeking) && (
-          <ScrollToBottomButton
-            unreadCount={isThread ? 0 : unreadCount}
-            isLoading={scroll.isLoadingMore || scroll.isSeeking}
-            onClick={scroll.toEnd}
-          />
+        {(!scroll.isAtEnd || scroll.isLoading) && (
+          <ScrollToBottomButton unreadCount={isThread ? 0 : unreadCount} isLoading={scroll.isLoading} onClick={scroll.toEnd} />
         )}
         <NewMessages messages={messages} />
         <MessageMenu menu={menu} onClose={() => setMenu(null)} />

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { Api } from '../../../api'
-import { useLoadRecord } from '../../../app/history/load-status'
+import { isBeginning } from '../../../app/chat/message-list'
+import { useLoadStatus } from '../../../app/history/load-status'
 import { useGroup } from '../../../app/peers/live'
 import { isGroupPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
@@ -11,8 +11,6 @@ import { type MessageFilter, MessageList } from './MessageList'
 import { MessageListSkeleton } from './MessageListSkeleton'
 import { Wallpaper } from './Wallpaper'
 
-/** With more unread messages than this, the list opens all the same and goes on loading while the person scrolls. */
-const ENOUGH = 200
 /** Without a word from the service, what the device holds is all there is to show. */
 const PATIENCE = 3000
 
@@ -21,40 +19,20 @@ export function MessagesSection({ filter, onLeave }: { filter?: MessageFilter; o
   const chat = useChat()
   const target = chat.target()
   const state = useStore(chat.messages)
-  const isThread = Boolean(target?.parentId)
   const group = useGroup(target && isGroupPeer(target.peer) ? target.peer.id : null)
   const messages = useMemo(() => filter?.(state.messages) ?? state.messages, [filter, state.messages])
-  const firstLoad = useLoadRecord(target?.peer, state.initialLoadConductorId)
-  const moreLoad = useLoadRecord(target?.peer, state.loadMoreConductorId)
+  // A group that carries work is loaded whole when it is opened for the first time.
+  const isLoadingWhole = useLoadStatus(target?.peer, { loadMode: 'forward' })?.isLoading
   const isPatient = usePatience()
-
-  const isUnanswered = !firstLoad || firstLoad.isLoading
-  // All that is here is unread, and there is more of it: the list would open in the middle.
-  const lacksUnread = !isThread && state.count > 0 && !state.isUnreadFixed && state.count < Math.min(state.unreadCount, ENOUGH)
-  const [isOpen, setOpen] = useState(false)
-  const isReady = isOpen || (messages.length > 0 && !(lacksUnread && isPatient && !firstLoad?.loadFailed))
-  const isIdle = !isUnanswered && !moreLoad?.isLoading
-  const { count } = state
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each page that came asks for the next
+  const isEmpty = state.isLoaded && state.count === 0
+  const isComing = isEmpty && !isBeginning(state)
   useEffect(() => {
-    if (lacksUnread && isIdle && !isOpen) chat.loadMoreMessages()
-  }, [chat, lacksUnread, isIdle, isOpen, count])
-  useEffect(() => {
-    // Once it is open it stays: what is read or deleted later doesn't bring the loading picture back.
-    if (isReady) setOpen(true)
-  }, [isReady])
-
-  useEffect(() => {
-    // With the messages comes how far the others have read; later the service tells of every change.
-    if (!isIdle || !target) return
-    const { receiveDate, readDate } = Api.getConversation(target.peer)
-    const known = chat.messages.getState()
-    if (receiveDate > known.receiveDate || readDate > known.readDate) chat.setRead({ receiveDate, readDate })
-  }, [chat, target, isIdle])
+    if (isComing) chat.loadMore('older')
+  }, [chat, isComing])
 
   if (!target) return <MessageListSkeleton />
-  if (isReady && messages.length > 0) return <MessageList peer={target.peer} group={group} messages={messages} onLeave={onLeave} />
-  if (!state.isLoaded || (isPatient && !isThread && state.count === 0 && isUnanswered)) return <MessageListSkeleton />
+  if (messages.length > 0) return <MessageList peer={target.peer} group={group} messages={messages} onLeave={onLeave} />
+  if (!state.isLoaded || isComing || (isPatient && isEmpty && isLoadingWhole)) return <MessageListSkeleton />
   return <NoMessages />
 }
 

@@ -10,7 +10,7 @@ export const DateDivider = ({ label }: { label: string }) => (
   </div>
 )
 
-/** Where the unread messages began. Once they are read it fades but keeps its room, so that nothing moves under the reader. */
+/** Where the unread messages began. Faded, it keeps its room. */
 export function UnreadDivider({ isShown }: { isShown: boolean }) {
   const intl = useIntl()
   return (

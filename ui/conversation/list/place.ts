@@ -20,8 +20,9 @@ export class Place {
     this.list = list
   }
 
+  /** Of the message itself: the lines above it, for a day or for what is unread, come and go. */
   private top(row: Element): number {
-    return row.getBoundingClientRect().top - this.list.getBoundingClientRect().top
+    return (row.lastElementChild ?? row).getBoundingClientRect().top - this.list.getBoundingClientRect().top
   }
 
   /** To be called when the reader has scrolled, and after everything that brings another row into view. */

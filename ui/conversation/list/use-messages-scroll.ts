@@ -1,11 +1,10 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { useLoadRecord } from '../../../app/history/load-status'
+import { isBeginning, isNewest, type Way } from '../../../app/chat/message-list'
 import type { UiMessage } from '../../../app/messages/message'
 import { useStore } from '../../../app/state'
 import { useChat } from '../chat-context'
 import { Place } from './place'
-import { seek } from './seek'
-import { type ListWindow, newerWindow, newestWindow, olderWindow, rangeOf, windowAround } from './window'
+import { type ListWindow, newerWindow, newestWindow, olderWindow, rangeOf, trimmedWindow, windowAround } from './window'
 
 const MARKED_FOR = 500
 /** After a failed load, the next scroll tries again, but not at once. */
@@ -15,7 +14,7 @@ const SAY_AFTER = 300
 /** Room above a message that was jumped to, so that it doesn't cling to the edge. */
 const SPACE = 12
 
-/** What the next drawing brings into view. Without one, the reader's place is kept. */
+/** What is brought into view as soon as it is there. Without one, the reader's place is kept. */
 type Goal = 'start' | 'end' | { rid: string }
 
 export interface Scroll {
@@ -25,9 +24,8 @@ export interface Scroll {
   /** Which of the messages are to be drawn. */
   range: [start: number, end: number]
   isAtEnd: boolean
-  isLoadingMore: boolean
-  /** A message that isn't here yet is being looked for. */
-  isSeeking: boolean
+  /** What isn't here yet is being fetched. */
+  isLoading: boolean
   /** Nothing was written before the first message. */
   isBeginning: boolean
   /** The message that was jumped to, for a moment. */
@@ -46,14 +44,15 @@ export function useMessagesScroll(
   onView: (rids: readonly string[]) => void,
 ): Scroll {
   const chat = useChat()
-  const { unreadId, firstId, isAllRendered, initialLoadConductorId, loadMoreConductorId } = useStore(chat.messages)
-  const peer = chat.target()?.peer
-  const firstLoad = useLoadRecord(peer, initialLoadConductorId)
-  const moreLoad = useLoadRecord(peer, loadMoreConductorId)
-  const isLoadingMore = Boolean(moreLoad?.isLoading)
+  const state = useStore(chat.messages)
+  const { unreadId, hasFailed } = state
+  const hasNewest = isNewest(state)
 
   const indexOf = (rid: string | null) => (rid ? messages.findIndex((message) => message.rid === rid) : -1)
-  const [view, setView] = useState<ListWindow>(() => newestWindow(messages, indexOf(unreadId)))
+  const [view, setView] = useState<ListWindow>(() => {
+    const unread = indexOf(unreadId)
+    return unread < 0 ? newestWindow(messages) : windowAround(messages, unread)
+  })
   const range = rangeOf(messages, view)
   const [isAtEnd, setAtEnd] = useState(true)
   const [marked, setMarked] = useState<string | null>(null)
@@ -63,13 +62,7 @@ export function useMessagesScroll(
   const rows = useRef<HTMLDivElement>(null)
   const place = useRef<Place>(null)
   const goal = useRef<Goal | null>('start')
-  const asked = useRef('')
   const askedAt = useRef(0)
-  const wanted = useRef<string | null>(null)
-
-  // One question for each state of things: its answer changes them, or there is nothing older.
-  const question = `${firstId} ${isAllRendered}`
-  const isBeginning = range[0] === 0 && isAllRendered && asked.current === question && !isLoadingMore && Boolean(moreLoad?.loadComplete)
 
   /** Draws more rows, or loads more messages, where the reader comes near an edge. */
   const extend = () => {
@@ -81,15 +74,16 @@ export function useMessagesScroll(
     const near = height * 1.5
     const nearForLoading = height * 4
     const newer = below < near ? newerWindow(messages, view) : null
-    if (newer) return setView(newer)
-    const older = olderWindow(messages, view)
-    if (older) return above < near ? setView(older) : undefined
-    if (above >= nearForLoading) return
-    const isAgain = question === asked.current && !(moreLoad?.loadFailed && Date.now() - askedAt.current > ASK_AGAIN)
-    if (isAgain || isLoadingMore || firstLoad?.isLoading) return
-    asked.current = question
-    askedAt.current = Date.now()
-    chat.loadMoreMessages()
+    const older = above < near ? olderWindow(messages, view) : null
+    const more = newer ?? older
+    if (more) return setView(more)
+    if (hasFailed && Date.now() - askedAt.current < ASK_AGAIN) return
+    const load = (way: Way) => {
+      askedAt.current = Date.now()
+      chat.loadMore(way)
+    }
+    if (range[1] === messages.length && below < nearForLoading && !hasNewest) load('newer')
+    if (range[0] === 0 && above < nearForLoading && !isBeginning(state)) load('older')
   }
   const settle = () => {
     const here = place.current
@@ -110,7 +104,9 @@ export function useMessagesScroll(
       latest.current.settle()
     }
     const onMove = () => {
-      wanted.current = null
+      // Whoever moves by himself no longer waits for a place.
+      goal.current = null
+      chat.stay()
     }
     // Pictures and fonts that come late, and a composer that grows.
     const observer = new ResizeObserver(() => {
@@ -126,40 +122,45 @@ export function useMessagesScroll(
       observer.disconnect()
       element.removeEventListener('scroll', onScroll)
       for (const name of moves) element.removeEventListener(name, onMove)
-      wanted.current = null
       // Whoever still holds a function of this list doesn't hold its rows.
       place.current = null
     }
-  }, [])
+  }, [chat])
 
   // One's own new message is always shown; those of others only to who is at the end.
   const last = messages.at(-1)
-  const lastSeen = useRef(last?.rid)
+  const lastSeen = useRef(last)
   useLayoutEffect(() => {
-    if (lastSeen.current === last?.rid) return
-    const isNew = lastSeen.current === undefined || messages.at(-2)?.rid === lastSeen.current || last?.state === 'pending'
-    lastSeen.current = last?.rid
-    if (!last || !isNew || !(last.isOut || isFollowingAll)) return
-    goal.current = 'end'
-    setView((before) => (before.to === Number.POSITIVE_INFINITY ? before : newestWindow(messages)))
-  }, [last, messages, isFollowingAll])
+    const before = lastSeen.current
+    lastSeen.current = last
+    if (!last || before?.rid === last.rid || !hasNewest) return
+    const isOwn = last.isOut && (!before || last.state === 'pending' || messages.at(-2)?.rid === before.rid)
+    if (isOwn || (isFollowingAll && last.sortDate > (before?.sortDate ?? 0))) goal.current = 'end'
+  }, [last, messages, isFollowingAll, hasNewest])
 
   // After every drawing, before it is painted.
   useLayoutEffect(() => {
     const here = place.current!
-    const rowOf = (rid: string) => rows.current!.querySelector(`[data-rid="${CSS.escape(rid)}"]`)
-    here.hasMoreBelow = range[1] < messages.length
-    const now = goal.current
-    const rid = now === 'start' ? unreadId : typeof now === 'object' ? now?.rid : null
-    const row = rid && rowOf(rid)
-    // What isn't drawn yet comes with the next drawing.
-    if (now === 'end' ? here.hasMoreBelow : rid && !row && indexOf(rid) >= 0) here.keep()
-    else {
+    here.hasMoreBelow = range[1] < messages.length || !hasNewest
+    const now = goal.current === 'start' ? (unreadId ? { rid: unreadId } : 'end') : goal.current
+    const index = typeof now === 'object' && now ? indexOf(now.rid) : -1
+    const row = index >= 0 && rows.current!.querySelector(`[data-rid="${CSS.escape(messages[index]!.rid)}"]`)
+    if (row) {
+      here.toRow(row, goal.current === 'start' ? 0 : SPACE)
+      if (goal.current !== 'start') setMarked(messages[index]!.rid)
       goal.current = null
-      if (row) here.toRow(row, now === 'start' ? 0 : SPACE)
-      else if (now) here.toEnd()
-      else here.keep()
+    } else if (now === 'end' && !here.hasMoreBelow) {
+      here.toEnd()
+      goal.current = null
+    } else {
+      here.keep()
+      // What isn't drawn yet comes with the next drawing, what isn't here yet with a later one.
+      if (index >= 0) return setView(windowAround(messages, index))
+      if ((now === 'end' && hasNewest) || (range[0] === range[1] && messages.length > 0)) return setView(newestWindow(messages))
     }
+    const { above, below } = here.room
+    const trimmed = trimmedWindow(messages, view, above > below)
+    if (trimmed !== view) return setView(trimmed)
     latest.current.extend()
     latest.current.settle()
   })
@@ -170,37 +171,27 @@ export function useMessagesScroll(
     return () => clearTimeout(timer)
   }, [marked])
 
-  const all = useRef(messages)
-  all.current = messages
-  const toEnd = useCallback(() => {
-    goal.current = 'end'
-    wanted.current = null
-    setView({ ...newestWindow(all.current) })
+  const [, redraw] = useState({})
+  const sought = useRef<Goal | null>(null)
+  /** Sets a goal and fetches what it needs. */
+  const go = useCallback(async (next: Goal, fetch: () => Promise<boolean>) => {
+    goal.current = sought.current = next
+    const showing = setTimeout(setSeeking, SAY_AFTER, true)
+    const isThere = await fetch()
+    clearTimeout(showing)
+    // Another place may be wanted by now.
+    if (sought.current !== next) return
+    setSeeking(false)
+    if (!isThere && goal.current === next) goal.current = null
+    redraw({})
   }, [])
-  const toMessage = useCallback(
-    async (rid: string) => {
-      wanted.current = rid
-      const showing = setTimeout(() => wanted.current === rid && setSeeking(true), SAY_AFTER)
-      const isFound = await seek(chat, rid, () => wanted.current === rid)
-      clearTimeout(showing)
-      // Another one may be wanted by now.
-      if (wanted.current === null || wanted.current === rid) setSeeking(false)
-      if (!isFound) return
-      wanted.current = null
-      const index = all.current.findIndex((message) => message.rid === rid)
-      if (index < 0) return // it isn't among those that are shown here
-      goal.current = { rid }
-      setMarked(rid)
-      setView((before) => {
-        const [start, end] = rangeOf(all.current, before)
-        return index >= start && index < end ? { ...before } : windowAround(all.current, index)
-      })
-    },
-    [chat],
-  )
+  const toEnd = useCallback(() => void go('end', chat.toNewest), [go, chat])
+  const toMessage = useCallback((rid: string) => void go({ rid }, () => chat.toMessage(rid)), [go, chat])
 
+  const isLoading = isSeeking || state.loading !== null
+  const isFirst = range[0] === 0 && isBeginning(state)
   return useMemo(
-    () => ({ frame, rows, range, isAtEnd, isLoadingMore, isSeeking, isBeginning, marked, toEnd, toMessage: (rid) => void toMessage(rid) }),
-    [range[0], range[1], isAtEnd, isLoadingMore, isSeeking, isBeginning, marked, toEnd, toMessage],
+    () => ({ frame, rows, range, isAtEnd, isLoading, isBeginning: isFirst, marked, toEnd, toMessage }),
+    [range[0], range[1], isAtEnd, isLoading, isFirst, marked, toEnd, toMessage],
   )
 }

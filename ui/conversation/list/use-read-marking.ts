@@ -1,8 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { Api } from '../../../api'
-import { findUnreadIndex } from '../../../app/chat/message-list'
+import { followsRead, unreadAfter } from '../../../app/chat/message-list'
 import { MessagesDB } from '../../../app/messages/database'
-import type { UiMessage } from '../../../app/messages/message'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
 import { useChat } from '../chat-context'
@@ -18,15 +17,10 @@ const OPENING = 500
 /** The unread line goes so long after its reader has come to the end. */
 const READ_AFTER = 1000
 
-const after = (messages: readonly UiMessage[], date: number) => {
-  const index = findUnreadIndex(messages, date, Api.getUid())
-  return index < 0 ? 0 : messages.length - index
-}
-
 /** Tells the service what the person reads. Gives the number of unread messages, and what takes the rows in view. */
 export function useReadMarking(peer: UiPeer, isChannel: boolean): { unreadCount: number; see: (rids: readonly string[]) => void } {
   const chat = useChat()
-  const { messages, readByMeDate, unreadCount } = useStore(chat.messages)
+  const state = useStore(chat.messages)
   const isThread = Boolean(chat.target()?.parentId)
   const visible = useRef<readonly string[]>([])
   const due = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -37,7 +31,7 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean): { unreadCount:
       createReadMarking((date, unreadCount) => {
         Api.readMessages(peer, String(Math.round(date * 1000)), unreadCount)
         // The service tells the person's other devices; this one knows.
-        chat.setRead({ readByMeDate: date })
+        chat.setRead({ readByMeDate: date, unreadCount })
       }),
     [peer, chat],
   )
@@ -47,13 +41,18 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean): { unreadCount:
   const take = useCallback(() => {
     // A page in the background shows nothing to anybody.
     if (document.visibilityState === 'hidden') return
-    const { messages, readByMeDate } = chat.messages.getState()
+    const state = chat.messages.getState()
+    const { messages, readByMeDate, isNewestChosen } = state
     const inView = new Set(visible.current)
     const rows = messages.filter(({ rid }) => inView.has(rid))
     const newest = rows.at(-1)
     if (!newest) return
     showViews?.(rows)
-    if (!isThread) return marking.see(newest.sortDate, readByMeDate, after(messages, newest.sortDate))
+    if (!isThread) {
+      // The service knows one date only: with these, everything that lies between would count as read.
+      if (followsRead(state) || isNewestChosen) marking.see(newest.sortDate, readByMeDate, unreadAfter(state, newest.sortDate))
+      return
+    }
     // Of a discussion, each message is marked by itself, and once.
     const unseen = messages.filter(({ rid, isSeenByMe, isOut }) => !isSeenByMe && !isOut && !seen.current.has(rid)).map(({ rid }) => rid)
     if (unseen.length === 0) return
@@ -97,9 +96,7 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean): { unreadCount:
     return () => clearInterval(timer)
   }, [take, showViews])
 
-  // Until something was read here, only the service knows.
-  const left = useMemo(() => (readByMeDate > 0 ? after(messages, readByMeDate) : unreadCount), [messages, readByMeDate, unreadCount])
-  return { unreadCount: left, see }
+  return { unreadCount: useMemo(() => unreadAfter(state, state.readByMeDate), [state]), see }
 }
 
 /** Lets the unread line go once its reader has been at the end for a moment. */

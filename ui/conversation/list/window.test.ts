@@ -1,16 +1,21 @@
 import { describe, expect, test } from 'vitest'
-import { newerWindow, newestWindow, olderWindow, rangeOf, windowAround } from './window'
+import { newerWindow, newestWindow, olderWindow, rangeOf, trimmedWindow, windowAround } from './window'
 
 const messages = (count: number, from = 0) => Array.from({ length: count }, (_, index) => ({ sortDate: from + index + 1 }))
 
 describe('the drawn part of a long list', () => {
   const all = messages(10_000)
 
-  test('opens at the end, or at the first unread message with some before it', () => {
-    expect(rangeOf(all, newestWindow(all))).toEqual([9960, 10_000])
-    expect(rangeOf(all, newestWindow(all, 9000))).toEqual([8975, 10_000])
-    expect(rangeOf(all, newestWindow(all, 9990))).toEqual([9960, 10_000])
+  test('at the end it stays as small as it was, however many arrive', () => {
     expect(rangeOf([], newestWindow([]))).toEqual([0, 0])
+    let window = newestWindow(all)
+    for (let count = 10_000; count < 12_000; count += 7) {
+      window = trimmedWindow(messages(count), window, true)
+      const [start, end] = rangeOf(messages(count), window)
+      expect([end, end - start <= 300]).toEqual([count, true])
+    }
+    // Who reads further up keeps the rows around him.
+    expect(rangeOf(all, trimmedWindow(all, { from: 9001, to: Number.POSITIVE_INFINITY }, false))[0]).toBe(9000)
   })
 
   test('new messages belong to it while it stands at the end, older ones that are loaded do not', () => {

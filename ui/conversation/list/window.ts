@@ -43,11 +43,10 @@ export function rangeOf(messages: readonly Dated[], { from, to }: ListWindow): [
   return [indexOfDate(messages, from), end]
 }
 
-/** The newest messages, and more where the reader begins further up. */
-export function newestWindow(messages: readonly Dated[], firstUnread = -1): ListWindow {
-  const start = messages.length - FIRST_ROWS
-  return { from: at(messages, firstUnread < 0 ? start : Math.min(start, firstUnread - AROUND / 2)), to: Number.POSITIVE_INFINITY }
-}
+export const newestWindow = (messages: readonly Dated[]): ListWindow => ({
+  from: at(messages, messages.length - FIRST_ROWS),
+  to: Number.POSITIVE_INFINITY,
+})
 
 export const windowAround = (messages: readonly Dated[], index: number): ListWindow => ({
   from: at(messages, index - AROUND),
@@ -67,4 +66,12 @@ export function newerWindow(messages: readonly Dated[], window: ListWindow): Lis
   if (end >= messages.length) return null
   const to = Math.min(end + STEP, messages.length)
   return { from: to - start > MOST_ROWS ? at(messages, to - MOST_ROWS) : window.from, to: endOf(messages, to) }
+}
+
+/** Of more rows than that, as after many arrivals, those at the end that is further from the reader are no longer drawn. */
+export function trimmedWindow(messages: readonly Dated[], window: ListWindow, isOldestFurther: boolean): ListWindow {
+  const [start, end] = rangeOf(messages, window)
+  if (end - start <= MOST_ROWS) return window
+  const kept = MOST_ROWS - 2 * STEP
+  return isOldestFurther ? { from: at(messages, end - kept), to: window.to } : { from: window.from, to: endOf(messages, start + kept) }
 }

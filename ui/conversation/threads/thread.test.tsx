@@ -63,7 +63,7 @@ test('the discussion of an item shows its own messages, and each is marked as se
   // Nothing is laid out here, so every row counts as out of view; a real list says what it shows.
   for (const element of container.querySelectorAll('[data-testid=message-list], [data-rid]'))
     element.getBoundingClientRect = () => ({ top: 0, bottom: 10 }) as DOMRect
-  await MessagesDB(PROJECT.key).addMessage(row(5, 2, '7'))
+  await MessagesDB(PROJECT.key).addMessages([row(5, 2, '7')], true)
   await findByText('comment 5')
   // Only what arrived is read out, not the list.
   await vi.waitFor(() => expect(container.querySelector('[aria-live]')?.textContent).toBe('Person 2: comment 5'))

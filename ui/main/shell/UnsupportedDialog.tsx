@@ -23,7 +23,7 @@ export function UnsupportedDialog() {
   useEffect(() => {
     const peer = peerFromKey(id)
     if (!peer || !getConversation(peer.key)) return go('/im', { replace: true })
-    selectDialogPeer(peer, false, 'forward')
+    selectDialogPeer(peer)
     return () => selectDialogPeer(null)
   }, [id])
   return (

@@ -2,6 +2,7 @@ import { messageFromApi } from '../../../model/message'
 import type { Peer } from '../../../model/peer'
 import { asError, logDebug, logWarning } from '../../../runtime/log'
 import { HistoryCount, type MessageContainer } from '../../../schema'
+import type { Stretch } from '../../conductor/entity-events'
 import { ModuleActor } from '../../container/module-actor'
 import type { Modules } from '../../container/modules'
 import { known } from '../../container/peers'
@@ -14,6 +15,8 @@ import { filterKey, type HistoryFilter, type HistoryLoadState, type LoadStore } 
 const TAG = 'HistoryActor'
 const SMALL_PAGE = 20
 const LARGE_PAGE = 200
+/** Around a date somebody waits to read: more than a screen holds. */
+const READING_PAGE = 50
 /** In a chat where something changes all the time, the changes themselves will set it right. */
 const TRIES = 5
 
@@ -30,8 +33,6 @@ interface Load {
   readonly callers: Set<bigint | null>
   readonly abort: AbortController
   isWhole: boolean
-  /** A message from before this date is wanted. */
-  olderThan: number
   record: HistoryLoadState
 }
 
@@ -64,16 +65,14 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
 
   private async load(filter: HistoryFilter, conductorId: bigint | null, isWhole: boolean): Promise<void> {
     const key = keyOf(filter)
-    const { olderThan = Number.POSITIVE_INFINITY } = filter
     const running = this.loads.get(key)
     if (running) {
       running.callers.add(conductorId)
       running.isWhole ||= isWhole
-      running.olderThan = Math.min(running.olderThan, olderThan)
       return this.tellProgress(running)
     }
     const record = { conductorId, messageCount: undefined, loadedCount: 0, cursor: undefined, isComplete: false }
-    const load: Load = { filter, callers: new Set([conductorId]), abort: new AbortController(), isWhole, olderThan, record }
+    const load: Load = { filter, callers: new Set([conductorId]), abort: new AbortController(), isWhole, record }
     this.loads.set(key, load)
     try {
       await this.run(load)
@@ -102,8 +101,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       this.tellProgress(load)
     }
     let direction = stored ? this.direction : filter.mode
-    let limit = this.isFeature || isFiltered(filter) ? LARGE_PAGE : SMALL_PAGE
-    let oldest = Number.POSITIVE_INFINITY
+    const limit = this.isFeature || isFiltered(filter) ? LARGE_PAGE : filter.startDate === undefined ? SMALL_PAGE : READING_PAGE
     do {
       const date = load.record.cursor ?? filter.startDate ?? startOf(direction)
       const page = await this.loadPage(filter, { date, loadMode: direction, limit }, abort.signal)
@@ -111,12 +109,11 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       logDebug(TAG, `Apply ${date}`)
       // A page that leads nowhere would come again for ever.
       const next = cursorAfter(page.messages, direction === 'BOTH' ? this.direction : direction) ?? date
+      const isComplete = !page.hasMore || next === date
+      this.apply(load, page.messages, next, isComplete)
+      this.tellProgress(load, isFiltered(filter) ? null : stretchOf(page.messages, direction, date, isComplete))
       if (direction === 'BOTH') direction = this.direction
-      this.apply(load, page.messages, next, !page.hasMore || next === date)
-      this.tellProgress(load)
-      for (const { message, date } of page.messages) if (message.$ !== 'EmptyMessage') oldest = Math.min(oldest, date)
-      if (load.olderThan < oldest) limit = LARGE_PAGE
-    } while ((load.isWhole || !isReached(load, oldest)) && !load.record.isComplete && !abort.signal.aborted)
+    } while (load.isWhole && !load.record.isComplete && !abort.signal.aborted)
   }
 
   /** A page that a change has overtaken is asked for again: it would bring back what was deleted or edited meanwhile. */
@@ -142,7 +139,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       messages: present.map((message) => messageFromApi(message, isArchive)),
       receivedDate: newest('RECEIVED', 'READ'),
       readDate: newest('READ'),
-      isWhole: isComplete && !isFiltered(filter),
+      isWhole: isComplete && !isFiltered(filter) && !isOnce(filter),
     })
     // After the messages were handed over: better the same page twice than one that nobody got.
     load.record = { ...load.record, cursor, isComplete, loadedCount: load.record.loadedCount + present.length }
@@ -193,21 +190,18 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
     for (const conductorId of load.callers) this.modules.conductor.notifyEvent(this.peer, { kind, conductorId })
   }
 
-  private tellProgress({ callers, record }: Load): void {
+  private tellProgress({ callers, record }: Load, stretch: Stretch | null = null): void {
     const { loadedCount: value, messageCount: maximum = 1 } = record
-    for (const conductorId of callers) this.modules.conductor.notifyEvent(this.peer, { kind: 'loadprogress', value, maximum, conductorId })
+    for (const conductorId of callers)
+      this.modules.conductor.notifyEvent(this.peer, { kind: 'loadprogress', value, maximum, conductorId, stretch })
   }
 }
-
-/** A page may bring nothing but what the interface has already, or what was deleted. */
-const isReached = ({ olderThan }: Load, oldest: number): boolean => olderThan === Number.POSITIVE_INFINITY || oldest < olderThan
 
 const isFiltered = ({ justArchive, parentIds, dataTypes, notDataTypes, randomIds }: HistoryFilter): boolean =>
   justArchive === true || [parentIds, dataTypes, notDataTypes, randomIds].some((list) => (list?.length ?? 0) > 0)
 
-/** Messages named by id, or those around a date, are loaded as often as somebody asks: nothing continues there. */
-const isOnce = ({ randomIds, mode, startDate }: HistoryFilter): boolean =>
-  (randomIds?.length ?? 0) > 0 || (mode === 'BOTH' && startDate !== undefined)
+/** Messages named by id, or those at a date, are loaded as often as somebody asks: nothing continues there. */
+const isOnce = ({ randomIds, startDate }: HistoryFilter): boolean => (randomIds?.length ?? 0) > 0 || startDate !== undefined
 
 /** Loads under way with the same key are one. */
 const keyOf = (filter: HistoryFilter): string => filterKey(filter) + (isOnce(filter) ? `${filter.mode} ${filter.startDate}` : '')
@@ -216,6 +210,20 @@ function cursorAfter(messages: readonly MessageContainer[], direction: 'FORWARD'
   if (messages.length === 0) return null
   const dates = messages.map(({ date }) => date)
   return BigInt(direction === 'FORWARD' ? Math.max(...dates) : Math.min(...dates))
+}
+
+/** What a page has made whole. Of a page around a date nobody knows at which end there is more. */
+function stretchOf(
+  messages: readonly MessageContainer[],
+  direction: HistoryFilter['mode'],
+  date: bigint,
+  isComplete: boolean,
+): Stretch | null {
+  const dates = messages.map(({ date }) => date)
+  const asked = date === OLDEST || date === NEWEST ? null : Number(date)
+  if (direction === 'BACKWARD') return { from: isComplete ? null : Math.min(...dates), to: asked }
+  if (direction === 'FORWARD') return { from: asked, to: isComplete ? null : Math.max(...dates) }
+  return messages.length > 0 ? { from: Math.min(...dates), to: Math.max(...dates) } : null
 }
 
 function startOf(mode: HistoryFilter['mode']): bigint {

@@ -5,7 +5,7 @@ import { logError } from '../../../runtime/log'
 /** Which messages of a conversation to load. */
 export interface HistoryFilter {
   readonly mode: 'FORWARD' | 'BACKWARD' | 'BOTH'
-  /** Where to begin, when nothing was loaded before. */
+  /** Begins here, whatever was loaded before, and leaves no record. */
   readonly startDate?: bigint | undefined
   readonly justArchive?: boolean
   readonly loadChildren?: boolean
@@ -13,8 +13,6 @@ export interface HistoryFilter {
   readonly dataTypes?: readonly string[] | undefined
   readonly notDataTypes?: readonly string[] | undefined
   readonly randomIds?: readonly bigint[] | undefined
-  /** Not one page, but as many as it takes until a message from before this date is here. */
-  readonly olderThan?: number | undefined
 }
 
 /** How far a load has come. */

@@ -84,7 +84,9 @@ export function onChatGroupsChanged(modules: Modules, groups: readonly DialogGro
 export function onDialogsLoaded(modules: Modules, loaded: readonly LoadedDialog[]): void {
   const { chats, dialogs } = modules.messages
   const me = modules.auth.myUid
-  for (const { peer, unreadCount: unreadThen, date, isRead, isReceived, lastReadAt } of loaded) {
+  for (const { peer, unreadCount: unreadThen, date, isRead, isReceived, lastReadAt, firstUnreadDate } of loaded) {
+    // Where nothing was ever read, it is read up to the first unread message.
+    const readUpTo = lastReadAt ?? (firstUnreadDate && firstUnreadDate - 1)
     const state = chats.state(peer)
     chats.noteCounted(peer, date)
     // The page knows nothing of what came since.
@@ -95,7 +97,7 @@ export function onDialogsLoaded(modules: Modules, loaded: readonly LoadedDialog[
       ...(unreadCount > 0 && { unreadCount, inMaxMessageDate: Math.max(date, state.inMaxMessageDate) }),
       ...(isRead && { outReadDate: date }),
       ...((isRead || isReceived) && { outReceiveDate: date }),
-      ...(lastReadAt !== undefined && { inReadDate: lastReadAt }),
+      ...(readUpTo !== undefined && { inReadDate: readUpTo }),
     })
   }
   dialogs.addLoaded(loaded)

@@ -1,0 +1,127 @@
+import { Api } from '../../api'
+import { ConnectionStore } from '../account/live'
+import { type MessageBinding, MessagesDB } from '../messages/database'
+import { loadPage } from '../messages/pages'
+import type { UiPeer } from '../peers/peer'
+import type { Store } from '../state'
+import type { MessageListAction, MessageListState, Way } from './message-list'
+
+/** Messages that a list takes from the device when one of its ends comes near. */
+const MORE = 50
+/** With no more unread messages than this, the newest page holds them all, and some before them. */
+const NEAR_END = 25
+/** Without a word from the service for so long, what the device holds has to do. */
+const PATIENCE = 3000
+const NEWEST = Number.POSITIVE_INFINITY
+
+export type History = ReturnType<typeof openHistory>
+
+/**
+ * Leads a list through a long history: to the first unread message, further back and forth, to a message of any time, and to the
+ * newest. What the device holds is shown at once; for the rest the service is asked, one page at a time.
+ */
+export function openHistory(
+  peer: UiPeer,
+  binding: MessageBinding,
+  list: Store<MessageListState>,
+  dispatch: (action: MessageListAction) => void,
+) {
+  let isOpen = true
+  /** The place that was asked for last: an answer for another one comes too late. */
+  let wanted: number | 'newest' | null = null
+  let isBusy = false
+
+  async function load(way: Way | null, mode: 'backward' | 'forward' | 'both', date: number): Promise<boolean> {
+    if (way) dispatch({ type: 'MESSAGES_LOADING', way, hasFailed: false })
+    const isLoaded = await loadPage(peer, mode, date)
+    if (!isOpen) return false
+    dispatch({ type: 'MESSAGES_LOADING', way: null, hasFailed: !isLoaded })
+    // With the messages comes how far the others have read; later the service tells of every change.
+    const { receiveDate, readDate } = Api.getConversation(peer)
+    const known = list.getState()
+    if (receiveDate > known.receiveDate || readDate > known.readDate) dispatch({ type: 'MESSAGES_READ', receiveDate, readDate })
+    return isLoaded
+  }
+
+  /** Shows a place, with the help of the service where the device doesn't hold it. */
+  async function show(place: number | 'newest', ask: () => Promise<boolean>): Promise<boolean> {
+    wanted = place
+    const isHere = await binding.show(place)
+    if (isHere || !isOpen || wanted !== place) return isHere
+    return (await ask()) && wanted === place && binding.show(place)
+  }
+
+  const askNewest = () => load(null, 'backward', NEWEST)
+
+  async function begin(): Promise<void> {
+    const { readByMeDate, unreadCount } = list.getState()
+    if (unreadCount === 0 || readByMeDate === 0) return void (await show('newest', askNewest))
+    const read = Math.round(readByMeDate * 1000)
+    if (unreadCount <= NEAR_END && (await show(read + 1, askNewest))) return
+    await show(read + 1, () => load(null, 'forward', read))
+  }
+
+  function start(): void {
+    const late = setTimeout(async () => {
+      if (!isOpen || list.getState().isLoaded) return
+      await binding.show('rest')
+      // What is being read doesn't go for what comes later.
+      if (list.getState().count > 0) wanted = null
+    }, PATIENCE)
+    void begin().finally(() => clearTimeout(late))
+  }
+
+  async function loadMore(way: Way): Promise<void> {
+    if (isBusy || !isOpen) return
+    isBusy = true
+    try {
+      const { piece, hasOlder, hasNewer } = list.getState().extent
+      const isHere = way === 'older' ? hasOlder : hasNewer
+      const date = way === 'older' ? piece.from : piece.to
+      if (!isHere && date === (way === 'older' ? Number.NEGATIVE_INFINITY : NEWEST)) return
+      if (isHere || (await load(way, way === 'older' ? 'backward' : 'forward', date))) await binding.loadMore(way, MORE)
+    } finally {
+      isBusy = false
+    }
+  }
+
+  /** When a message was written; null when nobody has it. */
+  async function dateOf(rid: string): Promise<number | null> {
+    const [row] = await MessagesDB(peer.key).getMessages([rid])
+    if (row) return row.date
+    try {
+      return (await Api.loadPinnedMessage(peer, rid, 0)).fullDate.getTime()
+    } catch (error) {
+      console.warn(`Message ${rid} was not found`, error)
+      return null
+    }
+  }
+
+  start()
+  const end = ConnectionStore.subscribe(() => {
+    const { hasFailed, count } = list.getState()
+    if (!hasFailed || ConnectionStore.getState() !== 'online') return
+    // The list asks again for what it lacks.
+    dispatch({ type: 'MESSAGES_LOADING', way: null, hasFailed: false })
+    if (count === 0) start()
+  })
+  return {
+    loadMore,
+    toNewest(): Promise<boolean> {
+      dispatch({ type: 'MESSAGES_CHOOSE_NEWEST' })
+      return show('newest', askNewest)
+    },
+    async toMessage(rid: string): Promise<boolean> {
+      const date = await dateOf(rid)
+      return date !== null && isOpen && show(date, () => load(null, 'both', date))
+    },
+    /** The reader has moved on: what he had asked for no longer counts. */
+    stay(): void {
+      wanted = null
+    },
+    close(): void {
+      isOpen = false
+      end()
+    },
+  }
+}
