@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useLocation, useNavigate, useParams } from 'react-router'
 import { Api } from '../../api'
 import { getWhitebrandValues } from '../brand'
@@ -39,7 +39,8 @@ export function useRouteState(colorOf?: (name: string) => string | undefined): v
   const navigate = useNavigate()
   const shown = useRef({ path: '/im', query: search })
 
-  useEffect(() => {
+  // Before anything is painted: the list must not show under the next address what belongs to the last one.
+  useLayoutEffect(() => {
     // A join link is carried out over what was shown before.
     if (!token) shown.current = { path: pathname, query: search }
     const { path, query } = shown.current

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { capital, localizeDigits } from '../../app/texts'
 import { Button } from '../../ui/kit/components/Button'
@@ -102,14 +102,15 @@ function Section({
 }) {
   const intl = useIntl()
   const isFull = children.length > 0
-  const [isOpen, setOpen] = useState(isFull)
+  // What somebody chose holds until something comes into an empty section, or the last thing leaves it.
+  const [chosen, setChosen] = useState({ isFull, isOpen: isFull })
+  const isOpen = chosen.isFull === isFull ? chosen.isOpen : isFull
   const [count, setCount] = useState(PAGE)
-  useEffect(() => setOpen(isFull), [isFull])
   return (
     <section data-testid={testId}>
       <Panel
         isOpen={isOpen}
-        onChange={setOpen}
+        onChange={(next) => setChosen({ isFull, isOpen: next })}
         className="rounded-2xl bg-background-backgroundLight p-1.5"
         title={
           <span className="flex min-w-0 flex-1 items-center gap-3 py-0.5">

@@ -117,8 +117,13 @@ function useStates<State extends object>(groups: readonly JsGroup[]): States<Sta
   return states
 }
 
-/** The own user's month around a day, over all projects and meeting groups. */
-export function useWorkspaceData(projects: readonly JsGroup[], meetingGroups: readonly JsGroup[], day: number): Agenda {
+/** What the page showed last. It stands there again at once, until the groups are read. */
+let last: { uid: number; from: number; agenda: Agenda } | null = null
+/** So long the page waits for all groups, so that it is drawn once and not group by group. */
+const PATIENCE = 1000
+
+/** The own user's month around a day, over all projects and meeting groups; null until they are read. */
+export function useWorkspaceData(projects: readonly JsGroup[], meetingGroups: readonly JsGroup[], day: number): Agenda | null {
   const projectStates = useStates<ProjectState>(projects)
   const meetingStates = useStates<MeetingsState>(meetingGroups)
   const changes = useStore(ChangesStore)
@@ -137,5 +142,16 @@ export function useWorkspaceData(projects: readonly JsGroup[], meetingGroups: re
     const known = meetingGroups.flatMap((group) => (meetingStates[group.id] ? [{ group, state: meetingStates[group.id]! }] : []))
     return meetingsIn(known, { from, to }, uid)
   }, [meetingGroups, meetingStates, from, to, uid])
-  return useMemo(() => ({ ...tasks, ...meetings }), [tasks, meetings])
+  const agenda = useMemo(() => ({ ...tasks, ...meetings }), [tasks, meetings])
+  const [isLate, setLate] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(true), PATIENCE)
+    return () => clearTimeout(timer)
+  }, [])
+  const isRead = isLate || (projects.every(({ id }) => projectStates[id]) && meetingGroups.every(({ id }) => meetingStates[id]))
+  useEffect(() => {
+    if (isRead) last = { uid, from, agenda }
+  }, [isRead, uid, from, agenda])
+  if (isRead) return agenda
+  return last?.uid === uid && last.from === from ? last.agenda : null
 }

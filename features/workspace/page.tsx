@@ -6,6 +6,7 @@ import { BrandLogo } from '../../ui/kit/components/BrandLogo'
 import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { Panel } from '../../ui/kit/components/Panel'
+import { SkeletonRows } from '../../ui/kit/components/Skeleton'
 import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { CardViewIcon, ListIcon } from '../../ui/kit/icons'
 import { WorkspaceNotes } from '../notes/WorkspaceNotes'
@@ -56,7 +57,7 @@ export default function Workspace() {
         )}
       >
         <div className={cx(column, !isNarrow && 'sticky top-0')}>
-          <WorkspaceCalendar day={day} marked={timesOf(agenda)} />
+          <WorkspaceCalendar day={day} marked={agenda ? timesOf(agenda) : []} />
           <OccasionPanel day={day} />
           {!isWide && !isNarrow && notes}
         </div>
@@ -67,7 +68,13 @@ export default function Workspace() {
             </h1>
             <p className="text-sm text-typo-secondary leading-6">{intl.formatMessage({ id: 'workspace.header.description' })}</p>
           </div>
-          {view === 'grid' ? <WorkspaceFilters agenda={agenda} /> : <WorkspaceTimeline agenda={agenda} day={day} />}
+          {!agenda ? (
+            <SkeletonRows count={4} />
+          ) : view === 'grid' ? (
+            <WorkspaceFilters agenda={agenda} />
+          ) : (
+            <WorkspaceTimeline agenda={agenda} day={day} />
+          )}
         </div>
         {(isWide || isNarrow) && <div className={column}>{notes}</div>}
       </div>

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, memo, type PointerEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, memo, type PointerEvent, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { useStore } from '../../../app/state'
@@ -15,25 +15,38 @@ import { useRowWindow } from './window'
 const LONG_PRESS = 400
 const PAGE = 8
 
+/** How far each list was scrolled when another one took its place. */
+const positions = new Map<string, number>()
+
 /** The rows of the side bar. Only those in sight are drawn, so the work doesn't grow with their number. */
-export function RecentList({ rows, open, networkName }: { rows: readonly Row[]; open: OpenRow; networkName: string }) {
+export function RecentList({
+  rows,
+  open,
+  networkName,
+  name,
+}: {
+  rows: readonly Row[]
+  open: OpenRow
+  networkName: string
+  /** Tells one list from the next; each is found again where it was left. What a search finds has none and begins at its top. */
+  name?: string
+}) {
   const intl = useIntl()
   const id = useId()
   const list = useRef<HTMLDivElement>(null)
   const heights = useMemo(() => rows.map((row) => textScale() * rowHeight(row)), [rows])
-  const view = useRowWindow(list, heights)
   const { pathname } = useLocation()
   const selected = useStore(SelectionStore)
   const [active, setActive] = useState<string | null>(null)
   const press = useRef<{ timer?: ReturnType<typeof setTimeout>; wasLong: boolean }>({ wasLong: false })
 
-  // Another list begins at its top.
   const first = rows[0]?.kind === 'header' ? rows[0].key : ''
   // biome-ignore lint/correctness/useExhaustiveDependencies: the kind of list is what matters
-  useEffect(() => {
+  useLayoutEffect(() => {
     setActive(null)
-    list.current?.scrollTo({ top: 0 })
-  }, [first])
+    list.current!.scrollTop = (name && positions.get(name)) || 0
+  }, [name, first])
+  const view = useRowWindow(list, heights)
 
   const activeIndex = active === null ? -1 : rows.findIndex(({ key }) => key === active)
   const isOpen = (key: string) => pathname.split('/').includes(key)
@@ -99,6 +112,7 @@ export function RecentList({ rows, open, networkName }: { rows: readonly Row[]; 
       data-testid="recent-list"
       onScroll={() => {
         pressEnd()
+        if (name) positions.set(name, list.current!.scrollTop)
         view.onScroll()
       }}
       onKeyDown={pressKey}

@@ -49,6 +49,7 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
   const search = useStore(peerSearch)
   const contacts = useContacts()
   const open = useOpenRow()
+  const category = useAppState(({ sidebar }) => (parentId === null ? sidebar.mainCategory : sidebar.networkCategory))
   const query = useDeferredValue(search.query.trim())
 
   const rows = useMemo(() => {
@@ -69,11 +70,11 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
     return (
       <>
         {query && <SearchHere query={query} />}
-        <RecentList rows={rows} open={open} networkName={parentName ?? ''} />
+        <RecentList rows={rows} open={open} networkName={parentName ?? ''} name={query ? undefined : `${parentId} ${category}`} />
       </>
     )
   if (!query && !shown) return <SkeletonRows />
-  if (!query) return <NoDialogs isInNetwork={parentId !== null} />
+  if (!query) return <NoDialogs isInNetwork={parentId !== null} category={category} />
   if (search.isSearching) return <EmptyScreen isBusy />
   return (
     <>
@@ -87,10 +88,9 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
 }
 
 /** The ways to a first conversation. Those with contacts stand outside of networks. */
-function NoDialogs({ isInNetwork }: { isInNetwork: boolean }) {
+function NoDialogs({ isInNetwork, category }: { isInNetwork: boolean; category: string }) {
   const intl = useIntl()
   const createGroup = useCreateGroup()
-  const category = useAppState(({ sidebar }) => (isInNetwork ? sidebar.networkCategory : sidebar.mainCategory))
   if (category !== 'all') return <EmptyScreen text={intl.formatMessage({ id: 'mediaGird.nothingToShow' })} />
   return (
     <EmptyScreen
