@@ -1,5 +1,6 @@
 import type { Operations } from './operations'
 import { type OperationKind, operationKinds } from './operations/kinds'
+import { pageStorage } from './page-storage'
 import type { BindingHandle } from './types'
 
 type Call = (...args: unknown[]) => unknown
@@ -64,6 +65,6 @@ export function createApi() {
 }
 
 /** The engine keeps the login as a preference, a text in any letter case. */
-const wasLoggedIn = () => globalThis.localStorage?.getItem('prefs_auth_yes')?.toLowerCase() === 'true'
+const wasLoggedIn = () => pageStorage.getItem('prefs_auth_yes')?.toLowerCase() === 'true'
 
 export const { Api, applyOperations } = createApi()

@@ -1,7 +1,7 @@
 import { Api } from '../../api'
+import { pageStorage } from '../../api/page-storage'
 import { createStore } from '../state'
 import { closeDatabases, deleteDatabases } from '../storage/database'
-import { readStored, writeStored } from '../storage/local'
 
 /** Choices of the person at this device, not of the account. */
 const KEPT = ['prefs_language', 'night-mode', 'animations_enabled', 'shouldNotShowBrowserRecommendation']
@@ -28,9 +28,9 @@ export async function setLoggedOut(isAccountDeleted = false): Promise<void> {
   await Promise.race([ended, new Promise((done) => setTimeout(done, ANSWER_WITHIN))])
   closeDatabases()
   await deleteDatabases()
-  const kept = KEPT.map((key) => [key, readStored(key)] as const)
-  localStorage.clear() // last, since the engine may still write
-  for (const [key, value] of kept) if (value) writeStored(key, value)
+  pageStorage.endWriting()
+  const keys = Array.from({ length: pageStorage.length }, (_, index) => pageStorage.key(index)!)
+  for (const key of keys) if (!KEPT.includes(key)) pageStorage.removeItem(key)
   replaceRoute('/auth')
   location.reload()
 }

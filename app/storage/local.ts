@@ -1,28 +1,22 @@
+import { pageStorage } from '../../api/page-storage'
+
 // The browser's key-value storage may be full, switched off or hold what an older version wrote. Reading then gives nothing and
 // writing is skipped with a line in the log: neither may stop the program.
 
-const storage = (): Storage | undefined => {
-  try {
-    return globalThis.localStorage
-  } catch {
-    return undefined // refused by the browser's settings
-  }
-}
-
 export function readStored(key: string): string | null {
   try {
-    return storage()?.getItem(key) ?? null
+    return pageStorage.getItem(key)
   } catch (error) {
     console.warn(`"${key}" can't be read`, error)
     return null
   }
 }
 
-/** Whether the value was stored. */
+/** Whether the value was stored, and will be there after a reload. */
 export function writeStored(key: string, value: string): boolean {
   try {
-    storage()?.setItem(key, value)
-    return true
+    pageStorage.setItem(key, value)
+    return pageStorage.isKept
   } catch (error) {
     console.warn(`"${key}" can't be stored`, error)
     return false
@@ -31,7 +25,7 @@ export function writeStored(key: string, value: string): boolean {
 
 export function removeStored(key: string): void {
   try {
-    storage()?.removeItem(key)
+    pageStorage.removeItem(key)
   } catch (error) {
     console.warn(`"${key}" can't be removed`, error)
   }

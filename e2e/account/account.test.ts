@@ -60,16 +60,26 @@ test('another language holds on every device, and signing out leaves nothing beh
   await agree(daniel)
   await Promise.all([daniel, phone].map((page) => page.getByPlaceholder('Search').first().waitFor()))
 
+  const unsent = 'Nobody else should read this'
+  const write = async () => {
+    await phone.getByTestId('recent-item').first().click()
+    await phone.getByTestId('compose-field').fill(unsent)
+  }
+  const kept = () => phone.evaluate(() => JSON.stringify(localStorage))
+  await write()
   await openSettings(daniel)
   await daniel.getByText('Active sessions').click()
   await daniel.getByRole('button', { name: 'End session' }).click()
-  await phone.waitForURL(/#\/auth/)
-  await daniel.keyboard.press('Escape')
+  await phone.getByTestId('phone-number').waitFor()
+  await expect.poll(kept).not.toContain(unsent)
 
-  await daniel.getByTestId('settings-sign-out').click()
-  await agree(daniel)
-  await daniel.getByTestId('phone-number').waitFor()
-  await expect.poll(() => daniel.evaluate(() => Object.keys(localStorage).filter((key) => /^(kv|list)_|uid/.test(key)))).toEqual([])
-  await logIn(daniel, PHONE)
+  await logIn(phone, PHONE)
+  await write()
+  await openSettings(phone)
+  await phone.getByTestId('settings-sign-out').click()
+  await agree(phone)
+  await phone.getByTestId('phone-number').waitFor()
+  await expect.poll(kept).not.toMatch(/"(kv|list)_|uid|Nobody else/)
+  await logIn(phone, PHONE)
   expect(program.complaints).toEqual([])
 })

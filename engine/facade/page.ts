@@ -1,3 +1,4 @@
+import { pageStorage } from '../../api/page-storage'
 import { logWarning } from '../runtime/log'
 import { fetchText } from '../runtime/net/network'
 import { canOpenFromPage, openPageSocket } from '../runtime/net/page-socket'
@@ -35,7 +36,10 @@ export function pageSurroundings(): Surroundings & { finishWipe(): Promise<void>
     canOpen: canOpenFromPage,
     fetchText,
     fetch: (...request) => fetch(...request),
-    restart: () => void deleteDatabases().finally(() => location.reload()),
+    restart: (isSignedOut) => {
+      void deleteDatabases().finally(() => location.reload())
+      if (isSignedOut) pageStorage.endWriting()
+    },
     host: findHost(),
     readPicture: resizeImageThumb,
     playTone: playToneInPage,

@@ -1,3 +1,5 @@
+import { pageStorage } from '../../api/page-storage'
+
 // What the engine takes from the place it runs in. Everything comes as one record of arguments, so that whole engines can run
 // side by side in one process, on storage in memory and a clock that a test holds (see test-surroundings.ts).
 
@@ -29,7 +31,7 @@ export type Surroundings = {
 }
 
 export function pageSurroundings(): Surroundings {
-  return { storage: localStorage, clock: pageClock, timers: pageTimers(), random: secureRandom }
+  return { storage: pageStorage, clock: pageClock, timers: pageTimers(), random: secureRandom }
 }
 
 export function secureRandom(length: number): Uint8Array {

@@ -56,8 +56,11 @@ export interface Platform {
   readonly fetchText: (url: string) => Promise<string>
   /** Uploads and downloads. */
   readonly fetch: typeof fetch
-  /** Starts the program anew on what is stored: a page loads itself again. The engine has stopped by then. */
-  readonly restart: () => void
+  /**
+   * Starts the program anew on what is stored: a page loads itself again. The engine has stopped by then. After a sign-out nothing of
+   * the account may be stored in the meantime.
+   */
+  readonly restart: (isSignedOut: boolean) => void
   /** The interface empties databases of its own whenever the engine empties its storage. */
   readonly clearCache?: () => void
   /** Ends when the interface has stored all that the engine has told it so far; absent where nothing is stored. */

@@ -82,7 +82,7 @@ export class StorageModule {
     this.modules.stop()
     this.reset(!signOut)
     if (signOut) this.modules.auth.resetAuth()
-    this.modules.platform.restart()
+    this.modules.platform.restart(signOut)
   }
 
   private reset(keepLogin: boolean): void {
