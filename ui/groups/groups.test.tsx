@@ -74,7 +74,7 @@ describe('making a group', () => {
     expect(screen.getByText('id should start with an english character')).toBeTruthy()
     type('dialogManagement-publicLink', 'taken')
     create()
-    await screen.findByText('your id is invalid or have been taken before')
+    await screen.findByText('your id is invalid or has been taken before')
     expect(onClose).not.toHaveBeenCalled()
     await waitFor(() => expect(screen.getByTestId('place').textContent).toBe('/im/g9'))
     type('dialogManagement-publicLink', 'free')
