@@ -162,10 +162,10 @@ test('what is changed without a connection is handed over by the next start', as
   const follow = (from: typeof page) => {
     const state = from.featureState<{ notes: { rid: string; text: string; isDone: boolean; pending: boolean }[] }>(group.id)
     state.subscribe(() => {})
-    return () => state.getState()?.notes.find(({ text, pending }) => text.startsWith('call Omid') && !pending)
+    return () => state.getState()?.notes.find(({ text, pending }) => text.startsWith('pay the printer') && !pending)
   }
   const before = follow(page)
-  await phone.wait(page.notes.sendNoteMessage(group, 'call Omid', clock.now(), false))
+  await phone.wait(page.notes.sendNoteMessage(group, 'pay the printer', clock.now(), false))
   await vi.waitFor(() => expect(before()).toBeDefined())
 
   network.isOnline = false
@@ -175,11 +175,11 @@ test('what is changed without a connection is handed over by the next start', as
   await clock.pass(1000)
   page.close()
   phone.stop()
-  const note = { dataType: 'note', data: { text: 'call Omid at ten', date: String(clock.now()) } }
+  const note = { dataType: 'note', data: { text: 'pay the printer at ten', date: String(clock.now()) } }
   await office.wait(office.api.editJsonMessage(group, before()!.rid, JSON.stringify(note)))
   network.isOnline = true
   const after = follow(await startPage(phone.start()))
   await clock.pass(5000)
-  await vi.waitFor(() => expect(after()).toMatchObject({ text: 'call Omid at ten', isDone: true }))
+  await vi.waitFor(() => expect(after()).toMatchObject({ text: 'pay the printer at ten', isDone: true }))
   await vi.waitFor(() => expect(phone.api.preferencesGetString('item-changes')).toBeFalsy())
 })
