@@ -12,7 +12,8 @@ import { CommitFileUpload, GetFileUploadPartUrl, GetFileUploadUrl, GetFileUrls }
 import * as messages from '../engine/schema/messages'
 import { GetBrandConfigs, InitWebaction } from '../engine/schema/settings'
 import { DocumentMessage, MapValue, TextMessage } from '../engine/schema/structs'
-import { GetDifference, GetState } from '../engine/schema/sync'
+import { GetDifference, GetReferencedEntitites, GetState } from '../engine/schema/sync'
+import { EditName } from '../engine/schema/users'
 import { type Gateway, startGateway } from './gateway'
 
 let gateway: Gateway
@@ -144,6 +145,39 @@ test.runIf(existsSync('/proc/self/stat'))('a killed gateway leaves its folder fr
   await expect(startGateway({ data })).rejects.toThrow('Another gateway')
   writeFileSync(mark, `${process.ppid} 1`)
   await start({ data })
+})
+
+test('a connection that somebody recorded does nothing when it is played again, also after a restart', async () => {
+  const data = mkdtempSync(path.join(tmpdir(), 'gateway-'))
+  stops.push(() => rmSync(data, { recursive: true }))
+  await start({ data, seed: 'small' })
+  const recorded: Uint8Array[][] = []
+  const real = gateway
+  const listener: typeof gateway.openSocket = (address, events) => {
+    const socket = real.openSocket(address, events)
+    const bytes: Uint8Array[] = []
+    recorded.push(bytes)
+    return { close: () => socket.close(), send: (sent) => (bytes.push(sent), socket.send(sent)) }
+  }
+  gateway = { ...real, openSocket: listener }
+  const ask = client()
+  await logIn(ask, 9121111111n)
+  await ask(EditName({ name: 'Old' }))
+  stops.pop()!()
+  await real.close()
+
+  await start({ data })
+  const sara = gateway.account('0912 111 1111')
+  const nameNow = () => sara.call(GetReferencedEntitites({ users: [sara.userPeer] })).users[0]!.name
+  sara.call(EditName({ name: 'New' }))
+  for (const bytes of recorded) {
+    const heard: Uint8Array[] = []
+    const socket = gateway.openSocket('', { opened() {}, received: (answer) => heard.push(answer), closed() {} })
+    for (const sent of bytes) socket.send(sent)
+    await surroundings.clock.pass(1000)
+    expect(heard.length).toBeGreaterThan(0)
+  }
+  expect(nameNow()).toBe('New')
 })
 
 describe('files', () => {

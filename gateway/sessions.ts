@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { type ProtoMessage, type ProtoStruct, readProtoStruct, writeProtoStruct } from '../engine/runtime/net/proto-records'
 import { type Body, type RpcResult, readRpcRequest, writeProtoUpdate, writeRpcResult } from '../engine/runtime/net/rpc-records'
 import { MAX_VALUE_BYTES } from '../engine/schema/binary'
@@ -47,6 +48,9 @@ const WAITING_UPDATES = 500
 const REMEMBERED_REQUESTS = 20_000
 const LONGEST_ANSWER = MAX_VALUE_BYTES - 4096
 
+/** Bytes of a session's first messages that wait until it has shown itself. */
+const HELD_BYTES = 1_000_000
+
 interface Unconfirmed {
   readonly message: ProtoMessage
   readonly isUpdate: boolean
@@ -63,6 +67,13 @@ export class GatewaySession implements Session {
   private readonly requests = new Map<bigint, bigint | null>()
   /** The client doesn't know yet that this session is new, or that updates were dropped. */
   private isNew = true
+  /**
+   * Whoever recorded a connection can play it again, and after a restart, or long after, nobody here remembers what was done. So a
+   * session is served once it has asked for a message whose id was drawn just now.
+   */
+  private readonly proof = randomBytes(8).readBigInt64BE()
+  private held: ProtoMessage[] | null = []
+  private heldBytes = 0
   lastSeen: number
 
   constructor(
@@ -90,13 +101,42 @@ export class GatewaySession implements Session {
   receive(line: SessionLine, message: ProtoMessage): void {
     const record = readProtoStruct(message.payload)
     if (this.line !== line) this.moveTo(line)
+    if (this.held) {
+      if (!this.proves(record)) return this.hold(message)
+      this.unconfirmed.clear()
+      const before = this.held
+      this.held = null
+      for (const one of before) this.take(one.id, readProtoStruct(one.payload))
+    }
+    this.take(message.id, record)
+  }
+
+  get isKnown(): boolean {
+    return this.held === null
+  }
+
+  private proves(record: ProtoStruct): boolean {
+    if (record.$ === 'Container')
+      return record.messages.some(({ payload }) => readProtoStruct(payload).$ === 'RequestResend' && this.proves(readProtoStruct(payload)))
+    return record.$ === 'RequestResend' && record.messageId === this.proof
+  }
+
+  private hold(message: ProtoMessage): void {
+    if (this.unconfirmed.size === 0) this.send({ $: 'UnsentMessage', messageId: this.proof, length: 0 })
+    this.heldBytes += message.payload.length
+    // What doesn't fit is sent again by the client: it is told that the session began later.
+    if (this.heldBytes <= HELD_BYTES) this.held!.push(message)
+    else this.held = []
+  }
+
+  private take(id: bigint, record: ProtoStruct): void {
     if (this.isNew) {
       this.isNew = false
-      let first = message.id
-      if (record.$ === 'Container') for (const { id } of record.messages) if (id < first) first = id
+      let first = id
+      if (record.$ === 'Container') for (const inner of record.messages) if (inner.id < first) first = inner.id
       this.send({ $: 'NewSession', sessionId: this.id, firstMessageId: first })
     }
-    this.handle(message.id, record)
+    this.handle(id, record)
   }
 
   /** The connection has ended. */

@@ -77,7 +77,10 @@ export async function startTransport(options: TransportOptions): Promise<Transpo
     sessions.set(authId, known)
     let session = known.get(id)
     if (!session) {
-      const closed = [...known.values()].filter(({ isOpen }) => !isOpen).sort((a, b) => b.lastSeen - a.lastSeen)
+      // A recording that is played again must not push out the sessions that people had.
+      const closed = [...known.values()]
+        .filter(({ isOpen }) => !isOpen)
+        .sort((a, b) => Number(b.isKnown) - Number(a.isKnown) || b.lastSeen - a.lastSeen)
       for (const old of closed.slice(CLOSED_SESSIONS - 1)) known.delete(old.id)
       session = new GatewaySession(authId, id, owner, clock)
       known.set(id, session)

@@ -92,8 +92,8 @@ export class ConnectionEndpoints {
 
   nextEndpoint(): ConnectionEndpoint | null {
     const usable = this.list.filter(({ address }) => address !== null && this.canOpen(address))
-    // A connection is encrypted by itself; the plain socket under it is the quicker one.
-    const candidates = usable.some(({ tls }) => !tls) ? usable.filter(({ tls }) => !tls) : usable
+    // A connection is encrypted by itself, but what goes over a plain socket can be recorded by anybody on the way.
+    const candidates = usable.some(({ tls }) => tls) ? usable.filter(({ tls }) => tls) : usable
     if (candidates.length === 0) return null
     this.turn = (this.turn + 1) % candidates.length
     return candidates[this.turn]!

@@ -42,8 +42,8 @@ test('endpoints take turns; those that cannot be opened here are left out', () =
   expect(() => parseEndpointUrl('http://h')).toThrow('Unknown scheme type: http')
   const list = ['tcp://a', 'ws://b', 'ws://c', 'wss://d'].map(parseEndpointUrl)
   const take = (endpoints: ConnectionEndpoints) => [1, 2, 3].map(() => endpoints.nextEndpoint()?.host)
-  expect(take(new ConnectionEndpoints(list))).toEqual(['c', 'b', 'c'])
-  expect(take(new ConnectionEndpoints(list, (address) => address.startsWith('wss')))).toEqual(['d', 'd', 'd'])
+  expect(take(new ConnectionEndpoints(list))).toEqual(['d', 'd', 'd'])
+  expect(take(new ConnectionEndpoints(list, (address) => address.startsWith('ws:')))).toEqual(['c', 'b', 'c'])
   expect(new ConnectionEndpoints([parseEndpointUrl('tcp://a')]).nextEndpoint()).toBeNull()
 })
 
