@@ -1,2 +1,16 @@
 /** The JSON text of an item, unpacked. A few packed kilobytes can hold gigabytes; the service takes no larger items either. */
 export const LARGEST_ITEM_BYTES = 1_048_576
+
+/** Mentions, cards, settings and their fields together. Each can be two bytes on its way and a hundred in the interface. */
+const MOST_ENTRIES = 1000
+
+/** Whether a record of others holds more than anybody means to say. */
+export const isEndless = (record: object | undefined): boolean => entriesOf(record) > MOST_ENTRIES
+
+function entriesOf(value: unknown): number {
+  if (typeof value !== 'object' || value === null || value instanceof Uint8Array) return 0
+  let entries = Array.isArray(value) ? value.length : 0
+  if (entries > MOST_ENTRIES) return entries
+  for (const one of Object.values(value)) entries += entriesOf(one)
+  return entries
+}

@@ -157,7 +157,11 @@ test('a connection that somebody recorded does nothing when it is played again, 
     const socket = real.openSocket(address, events)
     const bytes: Uint8Array[] = []
     recorded.push(bytes)
-    return { close: () => socket.close(), send: (sent) => (bytes.push(sent), socket.send(sent)) }
+    const send = (sent: Uint8Array) => {
+      bytes.push(sent)
+      socket.send(sent)
+    }
+    return { close: () => socket.close(), send }
   }
   gateway = { ...real, openSocket: listener }
   const ask = client()

@@ -252,6 +252,10 @@ test('an item is as long as its unpacked text: pages are measured by it, and not
   const { seq, state } = sara.call(GetState({}))
   for (let n = 0; n < 5; n++) ali.call(blanks(400_000))
   expect(refusal(() => ali.call(blanks(1_100_000)))).toBe('CONTENT_TOO_LONG')
+  const mentions = Array.from({ length: 1001 }, () => sara.id)
+  expect(refusal(() => ali.call(rpc.SendMessage({ peer, rid: ++lastRid, message: TextMessage({ text: 'x', mentions }) })))).toBe(
+    'CONTENT_TOO_LONG',
+  )
   expect(page(sara, peer)).toMatchObject({ hasMore: true, history: { length: 2 } })
   expect(sara.call(GetDifference({ seq, state }))).toMatchObject({ needMore: true, updates: { length: 2 } })
 })

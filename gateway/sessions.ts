@@ -102,7 +102,10 @@ export class GatewaySession implements Session {
     const record = readProtoStruct(message.payload)
     if (this.line !== line) this.moveTo(line)
     if (this.held) {
-      if (!this.proves(record)) return this.hold(message)
+      if (!this.proves(record)) {
+        this.hold(message)
+        return
+      }
       this.unconfirmed.clear()
       const before = this.held
       this.held = null

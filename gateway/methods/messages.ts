@@ -1,3 +1,4 @@
+import { isEndless } from '../../api/limits'
 import { MessageExtResponse, ReactionsResponse, Seq, SeqDate } from '../../engine/schema/answers'
 import type { Of } from '../../engine/schema/codec'
 import * as rpc from '../../engine/schema/messages'
@@ -56,6 +57,7 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
     const { service, me } = context
     const chat = ownChat(context, request.peer)
     checkContent(context, request.message)
+    if (isEndless(request.ext)) refuse('CONTENT_TOO_LONG')
     if (!chat.group) checkPrivate(context, chat)
     if (findMessage(service, chat.key, request.rid)) refuse('RANDOM_ID_TAKEN')
 
@@ -86,7 +88,7 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
 
 function checkContent(context: Context, content: MessageContentUnion): void {
   if (!['TextMessage', 'DocumentMessage', 'JsonMessage', 'StickerMessage'].includes(content.$)) refuse('CONTENT_INVALID')
-  if (writeContent(content).length > LONGEST_CONTENT) refuse('CONTENT_TOO_LONG')
+  if (writeContent(content).length > LONGEST_CONTENT || isEndless(content)) refuse('CONTENT_TOO_LONG')
   if (content.$ === 'JsonMessage' && jsonOf(content) === undefined) refuse('CONTENT_TOO_LONG', 'Too long, or damaged')
   if (content.$ === 'DocumentMessage' && !context.service.files.find(content.fileId, content.accessHash)) refuse('FILE_NOT_FOUND')
 }
@@ -281,6 +283,7 @@ function changeExt(context: Context, request: { peer: OutPeer; rid: bigint }, ke
   // Who may see a message is settled when it is sent.
   if (key === 'is-public' || key === 'receiver-id') refuse('KEY_RESERVED')
   const ext = withEntry(readMap(row.ext), key, entry)
+  if (isEndless(ext)) refuse('CONTENT_TOO_LONG')
   store.run('UPDATE messages SET ext = ? WHERE chat = ? AND rid = ?', writeMap(ext), chat.key, row.rid)
   const changed = (reader: number) => update.MessageExtChanged({ peer: peerSeenBy(chat.key, reader), rid: request.rid, ext })
   return MessageExtResponse({ ...ownIn(context, chat.key, audienceOf(service, row), changed), ext })

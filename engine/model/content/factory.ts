@@ -1,4 +1,5 @@
 // From a message of the service to its content, and from contents to bytes and back.
+import { isEndless } from '../../../api/limits'
 import { logError } from '../../runtime/log'
 import * as api from '../../schema'
 import { bytes, CodecException, decode, encode, i32, of, struct } from '../../schema/codec'
@@ -12,8 +13,6 @@ import { textContent } from './text'
 
 // Contents can be packed into contents; who needs more levels than this wants to do harm.
 const DEEPEST = 4
-/** Mentions, cards, settings and their fields together. Each can be two bytes on its way and a hundred in the interface. */
-const MOST_ENTRIES = 1000
 
 /** Never throws: one message that can't be read must not cost a page of history. */
 export const contentFromApi = (message: api.MessageContentUnion): Content => fromApi(message, 0)
@@ -38,17 +37,6 @@ function fromApi(message: api.MessageContentUnion, depth: number): Content {
     logError('Content', error)
   }
   return makeContent('unsupported', {}, remote(message))
-}
-
-/** Whether a record of others holds more than anybody means to say. */
-export const isEndless = (record: object | undefined): boolean => entriesOf(record) > MOST_ENTRIES
-
-function entriesOf(value: unknown): number {
-  if (typeof value !== 'object' || value === null || value instanceof Uint8Array) return 0
-  let entries = Array.isArray(value) ? value.length : 0
-  if (entries > MOST_ENTRIES) return entries
-  for (const one of Object.values(value)) entries += entriesOf(one)
-  return entries
 }
 
 export const unsupportedContent = (): Content => contentFromApi(api.UnsupportedMessage({}))
