@@ -163,7 +163,7 @@ test.each<[ContentType, string | null, sender: number, related: number, GroupTyp
   ['SERVICE_CREATED', '', 1, 0, 'PROJECT', 'You created the project', 'شما پروژه را ساختید'],
   ['SERVICE_CREATED', '', 1, 0, 'CHANNEL', 'Channel created', 'کانال ایجاد شد'],
   ['SERVICE_ADD', '', 2, 1, 'NOTE', 'Benny invited You', 'Benny از شما دعوت کرد'],
-  ['SERVICE_ADD', '', 2, 1, 'CHANNEL', 'You has invited', 'شما به کانال دعوت شدید'],
+  ['SERVICE_ADD', '', 2, 1, 'CHANNEL', 'Invited You', 'شما به کانال دعوت شدید'],
   ['SERVICE_KICK', '', 1, 4, 'GROUP', 'You kicked سارا', 'شما عضویت سارا را لغو کردید'],
   ['SERVICE_TITLE', 'x', 1, 0, 'CHANNEL', 'The channel name changed', 'نام کانال تغییر کرد'],
   ['SERVICE_ARCHIVED', '3', 2, 2, 'GROUP', 'Benny archived 3 item(s)', 'Benny 3 مورد را بایگانی کرد'],
@@ -191,7 +191,7 @@ test.each<[name: string, content: ServiceContent, sender: number, GroupType, eng
   ['created', service('serviceGroupCreated', {}), 4, 'OTHER', 'سارا created the group', 'أنشأت سارا المجموعة'],
   ['created by oneself', service('serviceGroupCreated', {}), 1, 'FORUM', 'You created the forum', 'أنشأت المنتدى'],
   ['invited', service('serviceUserInvited', { addedUid: 1 }), 2, 'GROUP', 'Benny invited You', 'قام Benny بإضافة حسابك إلى المجموعة'],
-  ['invited to a channel', service('serviceUserInvited', { addedUid: 2 }), 1, 'CHANNEL', 'Benny has invited', 'تمت إضافة Benny إلى القناة'],
+  ['invited to a channel', service('serviceUserInvited', { addedUid: 2 }), 1, 'CHANNEL', 'Invited Benny', 'تمت إضافة Benny إلى القناة'],
   [
     'renamed',
     service('serviceTitleChanged', { newTitle: '{name}' }),
