@@ -102,3 +102,16 @@ export const closeModal = (key: ModalKey): void => AppStore.dispatch({ type: 'MO
 export const closeAllModals = (): void => AppStore.dispatch({ type: 'MODAL_STATE_RESET', payload: undefined })
 
 export const useModal = <Key extends ModalKey>(key: Key): ModalState[Key] => useAppState((state) => state.modal[key])
+
+/** Asks a question with two answers. Turning away from it means no, and so does a question that could not be shown. */
+export const ask = (textID: string): Promise<boolean> =>
+  new Promise((resolve) => {
+    const onConfirm = () => resolve(true)
+    openModal('confirm', { textID, onConfirm })
+    const end = AppStore.subscribe(() => {
+      const { confirm } = AppStore.getState().modal
+      if (confirm?.isOpen && confirm.onConfirm === onConfirm) return
+      end()
+      resolve(false)
+    })
+  })

@@ -73,7 +73,7 @@ export default function EditProfileModal({ isOpen, onClose }: DialogProps<'editP
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => isSaving || !hasChanges || ask('modals.editProfile.discard')}
+      hasChanges={hasChanges}
       width="xs"
       titleFormattedMessageId="modals.editProfile.title"
       onSubmit={() => void save()}

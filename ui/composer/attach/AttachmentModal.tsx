@@ -98,6 +98,7 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={items.length > 0}
       canClose={canClose}
       width="xs"
       fullScreenBelow="xs"

@@ -7,7 +7,6 @@ import { FileTooLarge } from '../../../app/chat/upload'
 import { isWebPage } from '../../../app/host'
 import type { UiContent } from '../../../app/messages/content'
 import { tell } from '../../../app/notices'
-import { ask } from '../../account/dialogs/ask'
 import { Button } from '../../kit/components/Button'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -154,11 +153,7 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
   }
 
   /** A draft brings the text back, but no pictures; an edit has no draft. */
-  const canClose = () => {
-    const hasPictures = imagesOf(post.body).length > 0
-    const wouldLose = isSending || (edited ? postJson(post, []) !== postJson(first, []) : hasPictures)
-    return !wouldLose || ask('modals.editProfile.discard')
-  }
+  const hasChanges = post !== first && (isSending || (edited ? postJson(post, []) !== postJson(first, []) : imagesOf(post.body).length > 0))
 
   return (
     <ModalFrame
@@ -168,7 +163,7 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
         if (!edited && !isSent.current) keepPostDraft(target, post)
         onClose()
       }}
-      canClose={canClose}
+      hasChanges={hasChanges}
       width="sm"
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.longPost.modalTitle"

@@ -22,6 +22,7 @@ import { Api } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { IconButton } from '../../kit/components/IconButton'
+import { useLayer } from '../../kit/hooks/layers'
 import { AddIcon, CloseIcon, DownloadIcon, ForwardIcon, MinusIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import type { DialogProps } from '../../main/modals/dialog'
@@ -69,6 +70,7 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
   const { media, message } = items[index] ?? items[at]!
   const url = media.fileUrl || urls[media.fileReference.fileId]
   const text = (id: string) => intl.formatMessage({ id })
+  useLayer(isOpen, { close: onClose })
   return (
     <ModalOverlay
       isOpen={isOpen}

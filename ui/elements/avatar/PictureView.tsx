@@ -1,12 +1,14 @@
 import { Dialog } from 'react-aria-components/Dialog'
 import { Modal, ModalOverlay } from 'react-aria-components/Modal'
 import { IconButton } from '../../kit/components/IconButton'
+import { useLayer } from '../../kit/hooks/layers'
 import { CloseIcon } from '../../kit/icons'
 import { useKitTexts } from '../../kit/texts'
 
 /** One picture over the whole window, put away by Escape or a press beside it. */
 export function PictureView({ src, name, isOpen, onClose }: { src: string; name: string; isOpen: boolean; onClose: () => void }) {
   const text = useKitTexts()
+  useLayer(isOpen, { close: onClose })
   return (
     <ModalOverlay
       isOpen={isOpen}

@@ -155,6 +155,7 @@ function FormTableModal({
       }),
     ),
   )
+  const [first] = useState(values)
   const [isTried, setTried] = useState(false)
   const { isBusy, save } = useSaving(onClose)
   const saveRow = async () => {
@@ -171,6 +172,7 @@ function FormTableModal({
   return (
     <ModalFrame
       onClose={onClose}
+      hasChanges={values !== first}
       width="xs"
       title={title}
       onSubmit={submit}

@@ -4,7 +4,6 @@ import type { Json } from '../../../api/exact-json'
 import { upload } from '../../../app/chat/upload'
 import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
-import { ask } from '../../account/dialogs/ask'
 import { Button } from '../../kit/components/Button'
 import { Failure } from '../../kit/components/Failure'
 import { useDraft } from '../../kit/components/fields/draft'
@@ -109,7 +108,8 @@ export function EntryModal({
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => state === 'saving' || (!hasChanges && picture === undefined) || ask('modals.editProfile.discard')}
+      hasChanges={hasChanges || picture !== undefined}
+      isBusy={state === 'saving'}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId={titleId}

@@ -4,7 +4,6 @@ import { useNavigate } from 'react-router'
 import { Api, type JsPeer } from '../../../api'
 import { closeModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
-import { ask } from '../../account/dialogs/ask'
 import { Button } from '../../kit/components/Button'
 import { ColorField } from '../../kit/components/fields/choices'
 import { Select } from '../../kit/components/fields/Select'
@@ -154,7 +153,8 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
       isOpen={isOpen}
       onClose={close}
       // A press beside the dialog must not cost the members one has just gathered.
-      canClose={() => isBusy || made !== null || members.chosen.length === 0 || ask('modals.editProfile.discard')}
+      isBusy={isBusy}
+      hasChanges={made === null && (title.trim() !== '' || members.chosen.length > 0)}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId={`modals.createGroup.title.${type}`}

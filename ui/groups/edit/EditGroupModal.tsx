@@ -7,7 +7,6 @@ import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { routeNetworkId } from '../../../app/peers/routes'
 import { AppStore } from '../../../app/state'
-import { ask } from '../../account/dialogs/ask'
 import { changeAvatar } from '../../account/profile/change-avatar'
 import { EditableAvatar } from '../../elements/avatar/EditableAvatar'
 import { Failure } from '../../kit/components/Failure'
@@ -71,7 +70,7 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => isBusy || !isChanged || ask('modals.editProfile.discard')}
+      hasChanges={isChanged}
       width="xs"
       fullScreenBelow="sm"
       title={typeText('menu.groupActions.edit', group.type)}

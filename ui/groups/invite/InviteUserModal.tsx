@@ -56,6 +56,8 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={selection.chosen.length > 0}
+      isBusy={isBusy}
       width="xs"
       fullScreenBelow="sm"
       height="min(720px, 92vh)"

@@ -24,6 +24,7 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
   const [chosen, setChosen] = useState<readonly string[]>(() =>
     limit === 'SOME' ? allowedReactions(stored).map(({ native }) => native) : [],
   )
+  const [first] = useState({ limit, chosen })
   const { isBusy, error, run } = useRequest('The reactions were not limited', async () => {
     await changeSetting(gid, KEY, limit !== 'SOME' ? limit : chosen.length > 0 ? JSON.stringify(chosen) : 'NONE')
     onClose()
@@ -32,6 +33,7 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={limit !== first.limit || chosen !== first.chosen}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.dialogInfo.group.reactionSettingsButton"

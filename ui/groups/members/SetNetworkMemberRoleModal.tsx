@@ -13,7 +13,8 @@ export default function SetNetworkMemberRoleModal({ isOpen, onClose, gid, uid }:
   const group = useGroup(gid)
   const user = useUser(uid)
   const key = `meta-member-pos_${uid}`
-  const [role, setRole] = useState(() => setting(group, key) ?? '')
+  const [stored] = useState(() => setting(group, key) ?? '')
+  const [role, setRole] = useState(stored)
   const { isBusy, error, run } = useRequest('The role was not saved', async () => {
     await changeSetting(gid, key, role.trim() || null)
     onClose()
@@ -22,6 +23,7 @@ export default function SetNetworkMemberRoleModal({ isOpen, onClose, gid, uid }:
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={role !== stored}
       width="xs"
       fullScreenBelow="never"
       titleFormattedMessageId="modals.addOrUpdateNetworkMemberRole.modalTitle"

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { Dialog } from 'react-aria-components/Dialog'
 import { Modal, ModalOverlay } from 'react-aria-components/Modal'
+import { useLayer } from '../hooks/layers'
 import { cx } from './cx'
 
 /** A panel that slides in over the start of the screen. */
@@ -17,6 +18,7 @@ export function Drawer({
   className?: string
   children: ReactNode
 }) {
+  useLayer(isOpen, { close: onClose })
   return (
     <ModalOverlay
       isOpen={isOpen}

@@ -2,7 +2,9 @@ import { type CSSProperties, type FormEvent, type ReactNode, type RefObject, use
 import { Dialog } from 'react-aria-components/Dialog'
 import { Modal, ModalOverlay } from 'react-aria-components/Modal'
 import { useIntl } from 'react-intl'
+import { ask } from '../../../app/modals'
 import { useKeyboardReturn } from '../hooks/keyboard'
+import { LayerAround, useLayer } from '../hooks/layers'
 import { Button } from './Button'
 import { cx } from './cx'
 import { ErrorBoundary } from './ErrorBoundary'
@@ -25,7 +27,9 @@ export interface ModalFrameProps
   extends Pick<ModalHeaderProps, 'titleFormattedMessageId' | 'title' | 'backHandler' | 'actions' | 'hideCloseIcon'> {
   isOpen?: boolean
   onClose: () => void
-  /** Asked by cross, Escape and backdrop alike; false, or a promise of it, keeps the dialog open. */
+  /** Something is typed or chosen that isn't saved. Cross, Escape, backdrop and Back ask before it is thrown away. */
+  hasChanges?: boolean
+  /** A question of the dialog's own in place of that one; false, or a promise of it, keeps the dialog open. */
   canClose?: () => boolean | Promise<boolean>
   width?: keyof typeof WIDTHS
   /** The dialog fills the screen on windows narrower than this. */
@@ -54,6 +58,7 @@ export interface ModalFrameProps
 export function ModalFrame({
   isOpen = true,
   onClose,
+  hasChanges,
   canClose,
   width = 'sm',
   fullScreenBelow = 'xs',
@@ -72,15 +77,25 @@ export function ModalFrame({
 }: ModalFrameProps) {
   const dialog = useRef<HTMLElement>(null)
   const asking = useRef(false)
-  const close = async () => {
-    if (asking.current) return
+  const mayClose = () => {
+    if (hasChanges === false) return true
+    if (canClose) return canClose()
+    // What is being saved goes on without its dialog.
+    return !hasChanges || isBusy || ask('modals.editProfile.discard')
+  }
+  const close = async (): Promise<boolean> => {
+    if (asking.current) return false
     asking.current = true
     try {
-      if (!canClose || (await canClose())) onClose()
+      const answer = mayClose()
+      const isClosing = answer === true || (await answer) === true
+      if (isClosing) onClose()
+      return isClosing
     } finally {
       asking.current = false
     }
   }
+  const layer = useLayer(isOpen, { close, hasChanges: () => hasChanges ?? canClose !== undefined })
   const submit = (event: FormEvent) => {
     event.preventDefault()
     // A form inside a dialog opened from this one bubbles up to here through the component tree.
@@ -88,7 +103,7 @@ export function ModalFrame({
     if (!isBusy && !isSubmitDisabled) onSubmit?.()
   }
   const Body = onSubmit ? 'form' : 'div'
-  return (
+  const overlay = (
     <ModalOverlay
       isOpen={isOpen}
       onOpenChange={(next) => {
@@ -137,6 +152,7 @@ export function ModalFrame({
       </Modal>
     </ModalOverlay>
   )
+  return <LayerAround value={layer}>{overlay}</LayerAround>
 }
 
 /** A field that takes the keyboard before its dialog is in front loses it again to the dialog below. */

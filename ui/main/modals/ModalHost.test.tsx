@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { closeAllModals, openModal } from '../../../app/modals'
 import { NoticeStore } from '../../../app/notices'
@@ -16,9 +17,15 @@ afterEach(() => {
   cleanup()
 })
 
+const host = (
+  <MemoryRouter>
+    <ModalHost />
+  </MemoryRouter>
+)
+
 test('a dialog opened from a dialog lies on top, and Escape closes one at a time', async () => {
   const onReject = vi.fn()
-  show(<ModalHost />, getMessages())
+  show(host, getMessages())
   act(() =>
     openModal('confirm', {
       textID: { id: 'modals.confirm.deleteSubsystem', values: { name: 'Pine', type: 'project' } },
@@ -40,7 +47,7 @@ test('a dialog opened from a dialog lies on top, and Escape closes one at a time
 })
 
 test('a dialog that is not built yet says so and leaves nothing open', async () => {
-  show(<ModalHost />, getMessages())
+  show(host, getMessages())
   act(() => openModal('unknown' as 'settings'))
   await waitFor(() => expect(NoticeStore.getState().map(({ textId }) => textId)).toContain('willBeImplementedSoon'))
   expect(screen.queryByRole('dialog')).toBeNull()

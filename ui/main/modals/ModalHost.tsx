@@ -1,7 +1,10 @@
 import { Component, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { useLocation } from 'react-router'
 import { closeModal, type ModalKey } from '../../../app/modals'
 import { tell } from '../../../app/notices'
+import { peerFromPath } from '../../../app/peers/routes'
 import { useAppState } from '../../../app/state'
+import { closeUnchangedLayers, followAddress } from '../../kit/hooks/layers'
 import { dialogUnit } from './registry'
 
 /** As long as the slowest dialog needs to fade out. */
@@ -9,8 +12,21 @@ const FADE = 300
 
 /** Shows every dialog that is open, the one opened last on top. Each loads and fails by itself. */
 export function ModalHost() {
+  useConversationEnd()
   const modals = useAppState((state) => state.modal) as Partial<Record<ModalKey, { isOpen: boolean }>>
   return Object.entries(modals).map(([key, entry]) => <HostedDialog key={key} name={key as ModalKey} entry={entry} />)
+}
+
+/** Another conversation closes what was opened over the last one, but for half-written forms: they know where they belong. */
+function useConversationEnd() {
+  const key = peerFromPath(useLocation().pathname)?.key
+  const last = useRef(key)
+  useEffect(() => {
+    if (key !== last.current) closeUnchangedLayers()
+    last.current = key
+  }, [key])
+  // After every change of the address.
+  useEffect(followAddress)
 }
 
 function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolean } }) {

@@ -24,3 +24,6 @@ export function dialogUnit(key: ModalKey): AnyDialog | null {
   }
   return unit
 }
+
+// Whoever may have to ask has the question at hand, also when the connection is gone by then.
+loads.confirm?.().catch((error) => console.warn('The question could not be fetched', error))

@@ -3,8 +3,9 @@ import { useNavigate } from 'react-router'
 import { Api } from '../../../api'
 import { join } from '../../../app/frame/join'
 import { onHost } from '../../../app/host'
-import { closeAllModals, openModal } from '../../../app/modals'
+import { openModal } from '../../../app/modals'
 import { readStored } from '../../../app/storage/local'
+import { closeUnchangedLayers } from '../../kit/hooks/layers'
 import { closeMenu } from '../menus/menu'
 
 /** What the desktop program and the browser around the page ask for, and what a fresh main screen starts. */
@@ -21,9 +22,9 @@ export function useHostMessages(): void {
 
     const ends = [
       onHost('gohome', () => {
-        closeAllModals()
         closeMenu()
-        void go.current('/im')
+        // People put the window away with half a form in it. It is there when they come back.
+        if (closeUnchangedLayers()) void go.current('/im')
       }),
       // A page loaded anew would lose what is half written, and calls and uploads with it. Measuring again is all that's needed.
       onHost('reload', () => window.dispatchEvent(new Event('resize'))),

@@ -1,0 +1,78 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+let program: Program
+let phone: Page
+
+beforeAll(async () => {
+  program = await startProgram()
+  phone = await program.open({ viewport: { width: 400, height: 760 } })
+  await logIn(phone, '9121111111')
+})
+afterAll(() => program?.close())
+
+const back = () => phone.evaluate(() => history.back())
+const dialogs = () => phone.locator('[role=dialog]')
+const openGroup = async (page: Page) => {
+  await page.locator('[data-testid=recent-item][data-key^=g]').first().click()
+  await page.waitForURL(/\/im\/g/)
+  await page.getByTestId('compose-field').waitFor()
+}
+
+test('on a phone Back closes the topmost dialog, then leaves the conversation', async () => {
+  await openGroup(phone)
+  await phone.getByTestId('dialog-title').click()
+  await phone.getByTestId('dialog-info-modal').waitFor()
+  // Closed by hand: its step of the history must not cost a second press.
+  await phone.keyboard.press('Escape')
+  await expect.poll(() => dialogs().count()).toBe(0)
+  await phone.getByTestId('dialog-title').click()
+  await phone.getByTestId('dialog-info-modal').waitFor()
+  await back()
+  await expect.poll(() => dialogs().count()).toBe(0)
+  expect(phone.url()).toMatch(/\/im\/g/)
+  await back()
+  await phone.waitForURL((url) => !/\/im\/g/.test(url.href))
+  expect(program.complaints).toEqual([])
+})
+
+test('what was typed into a dialog is only thrown away after a question, and it outlives another conversation', async () => {
+  await openGroup(phone)
+  const group = phone.url()
+  await phone.getByTestId('dialog-title').click()
+  await phone.getByTestId('open-edit-group').click()
+  const name = phone.getByTestId('editGroup-title')
+  await name.fill('A better name')
+  await back()
+  await phone.getByTestId('confirm-modal').waitFor()
+  await back()
+  await phone.getByTestId('confirm-modal').waitFor({ state: 'detached' })
+  expect(await name.inputValue()).toBe('A better name')
+
+  // A notification leads elsewhere.
+  await phone.evaluate(() => {
+    location.hash = '#/im'
+  })
+  await phone.getByTestId('recent-item').first().waitFor()
+  expect(await name.inputValue()).toBe('A better name')
+  await back()
+  await phone.getByTestId('confirm-modal-confirm-button').click()
+  await expect.poll(() => dialogs().count()).toBe(0)
+  expect(phone.url()).not.toBe(group)
+  expect(program.complaints).toEqual([])
+})
+
+test('what only shows something closes with its conversation', async () => {
+  const desk = await program.open()
+  await logIn(desk, '9122222222')
+  await desk.locator('[data-testid=recent-item][data-key^=u]').first().click()
+  await openGroup(desk)
+  const steps = await desk.evaluate(() => history.length)
+  await desk.getByTestId('dialog-title').click()
+  await desk.getByTestId('dialog-info-modal').waitFor()
+  expect(await desk.evaluate(() => history.length)).toBe(steps)
+  await desk.goBack()
+  await expect.poll(() => desk.locator('[role=dialog]').count()).toBe(0)
+  expect(program.complaints).toEqual([])
+})

@@ -1,0 +1,77 @@
+import { createContext, useContext, useEffect, useRef, useState } from 'react'
+import { getBreakpoint } from './layout'
+
+/** A dialog, picture or drawer that lies over the page. */
+interface Layer {
+  /** As the person closes it, who may be asked first. False: it stays open. */
+  close(): unknown
+  /** Whether closing it would throw something away. */
+  hasChanges?(): boolean
+  around: Layer | null
+}
+
+/** Those that are open, the topmost last. */
+const layers: Layer[] = []
+
+// On a narrow window every open layer has an entry of the browser's history above the page's own one, so that Back closes
+// it. Once it is closed by hand its entry stays, for the next layer; Back passes over it. Taking it out at once would end a
+// move to another page that begins in the same moment.
+
+const place = () => {
+  const { idx = 0, layer = 0 } = (history.state ?? {}) as { idx?: number; layer?: number }
+  return { page: idx, layer }
+}
+let last = { page: 0, layer: 0 }
+
+function keepBackSteps(): void {
+  const isNarrow = ['mobile', 'tablet'].includes(getBreakpoint())
+  if (isNarrow) while (place().layer < layers.length) history.pushState({ ...history.state, layer: place().layer + 1 }, '')
+  last = place()
+}
+
+/** To be called after every change of the address: what is still open stands above the new page, too. */
+export function followAddress(): void {
+  if (place().page !== last.page) keepBackSteps()
+}
+
+async function onBack() {
+  const before = last
+  last = place()
+  if (last.page !== before.page) return keepBackSteps()
+  if (last.layer >= before.layer) return
+  if (layers.length <= last.layer) history.back()
+  else if ((await layers.at(-1)!.close()) === false) keepBackSteps()
+}
+globalThis.window?.addEventListener('popstate', () => void onBack())
+
+/** The layer that the component stands in; it can't close without what it holds. */
+export const LayerAround = createContext<Layer | null>(null)
+
+/** Puts what the caller shows among the open layers. */
+export function useLayer(isOpen: boolean, layer: Omit<Layer, 'around'>): Layer {
+  const around = useContext(LayerAround)
+  const latest = useRef(layer)
+  latest.current = layer
+  const [own] = useState<Layer>(() => ({
+    close: () => latest.current.close(),
+    hasChanges: () => latest.current.hasChanges?.() ?? false,
+    around,
+  }))
+  useEffect(() => {
+    if (!isOpen) return
+    layers.push(own)
+    keepBackSteps()
+    return () => void layers.splice(layers.indexOf(own), 1)
+  }, [isOpen, own])
+  return own
+}
+
+/** Closes what would throw nothing away, without a question. Tells whether all is closed. */
+export function closeUnchangedLayers(): boolean {
+  const kept = new Set<Layer | null>()
+  for (const layer of [...layers].reverse()) {
+    if (layer.hasChanges?.() || kept.has(layer)) kept.add(layer).add(layer.around)
+    else void layer.close()
+  }
+  return kept.size === 0
+}
