@@ -23,30 +23,63 @@ const sized = (code: Code): Code => {
   const bytes = flat(code)
   return [unsigned(bytes.length), bytes]
 }
-const section = (id: number, code: Code): Code => [id, sized(code)]
+const sections = { types: 1, imports: 2, functions: 3, exports: 7, bodies: 10 }
+/** Kinds of imports and exports, and of a memory's limits. */
+const [FUNCTION, MEMORY, AT_LEAST] = [0, 2, 0]
+const section = (name: keyof typeof sections, code: Code): Code => [sections[name], sized(code)]
 
-const I32 = 0x7f
-const I64 = 0x7e
-const V128 = 0x7b
+const type = { i32: 0x7f, i64: 0x7e, v128: 0x7b, func: 0x60, none: 0x40 }
+const { i32: I32, i64: I64, v128: V128 } = type
 
-const get = (local: number): Code => [0x20, unsigned(local)]
-const set = (local: number, value: Code): Code => [value, 0x21, unsigned(local)]
-const i32 = (value: number): Code => [0x41, signed(value)]
-const i64 = (value: number): Code => [0x42, signed(value)]
-const add = (a: Code, b: Code): Code => [a, b, 0x6a]
-const wide = { load: 0x29, store: 0x37, xor: 0x85, and: 0x83, left: 0x86, right: 0x88 }
-const loadWide = (address: Code, offset: number): Code => [address, wide.load, 3, unsigned(offset)]
-const load = (address: Code, offset: number): Code => [address, 0xfd, 0, 4, unsigned(offset)]
-const store = (address: Code, offset: number, value: Code): Code => [address, value, 0xfd, 11, 4, unsigned(offset)]
-const xor = (a: Code, b: Code): Code => [a, b, 0xfd, 0x51]
+/** The instructions in use, by the names of the WebAssembly text format. */
+const op = {
+  loop: 0x03,
+  end: 0x0b,
+  branchIf: 0x0d,
+  call: 0x10,
+  localGet: 0x20,
+  localSet: 0x21,
+  i32Const: 0x41,
+  i32LessUnsigned: 0x49,
+  i32Add: 0x6a,
+  i32WrapI64: 0xa7,
+  i64Load: 0x29,
+  i64Store: 0x37,
+  i64Const: 0x42,
+  i64And: 0x83,
+  i64Xor: 0x85,
+  i64ShiftLeft: 0x86,
+  i64ShiftRight: 0x88,
+  v128Load: [0xfd, 0],
+  v128Store: [0xfd, 11],
+  v128Xor: [0xfd, 0x51],
+  i64x2ExtractLane: [0xfd, 0x1d],
+} satisfies Record<string, Code[number]>
+
+/** Loads and stores promise an address that is a multiple of 8 or 16: 2 to this power. */
+const ALIGNED_8 = 3
+const ALIGNED_16 = 4
+/** The innermost loop around a branch. */
+const INNERMOST = 0
+
+const get = (local: number): Code => [op.localGet, unsigned(local)]
+const set = (local: number, value: Code): Code => [value, op.localSet, unsigned(local)]
+const i32 = (value: number): Code => [op.i32Const, signed(value)]
+const i64 = (value: number): Code => [op.i64Const, signed(value)]
+const add = (a: Code, b: Code): Code => [a, b, op.i32Add]
+const loadWide = (address: Code, offset: number): Code => [address, op.i64Load, ALIGNED_8, unsigned(offset)]
+const load = (address: Code, offset: number): Code => [address, op.v128Load, ALIGNED_16, unsigned(offset)]
+const store = (address: Code, offset: number, value: Code): Code => [address, value, op.v128Store, ALIGNED_16, unsigned(offset)]
+const xor = (a: Code, b: Code): Code => [a, b, op.v128Xor]
 /** Runs the body at least once, and again while the condition holds. */
-const repeat = (body: Code, condition: Code): Code => [0x03, 0x40, body, condition, 0x0d, 0, 0x0b]
-const below = (a: Code, b: Code): Code => [a, b, 0x49]
+const repeat = (body: Code, condition: Code): Code => [op.loop, type.none, body, condition, op.branchIf, INNERMOST, op.end]
+const below = (a: Code, b: Code): Code => [a, b, op.i32LessUnsigned]
 
 /** The address of a table's entry for one byte of a 64-bit number: the byte times the size of an entry. */
 const entry = (word: Code, place: number, sizeBits: number): Code => {
   const shift = place * 8 - sizeBits
-  return [word, i64(Math.abs(shift)), shift < 0 ? wide.left : wide.right, i64(255 << sizeBits), wide.and, 0xa7]
+  const direction = shift < 0 ? op.i64ShiftLeft : op.i64ShiftRight
+  return [word, i64(Math.abs(shift)), direction, i64(255 << sizeBits), op.i64And, op.i32WrapI64]
 }
 
 // Where everything lies in the memory that both sides see.
@@ -78,7 +111,7 @@ function moduleBytes(): Uint8Array<ArrayBuffer> {
   // Locals of the two ciphers: from, to, key's offset | low and high half | state, previous block, this block.
   const [FROM, TO, KEY, LOW, HIGH, STATE, PREVIOUS, CURRENT] = [0, 1, 2, 3, 4, 5, 6, 7]
   const state = get(STATE)
-  const extract = (lane: number): Code => [state, 0xfd, 0x1d, lane]
+  const extract = (lane: number): Code => [state, op.i64x2ExtractLane, lane]
   const round = (table: number): Code => [
     set(LOW, extract(0)),
     set(HIGH, extract(1)),
@@ -129,16 +162,18 @@ function moduleBytes(): Uint8Array<ArrayBuffer> {
   const word = (i: number) => 3 + i
   const eight = [0, 1, 2, 3, 4, 5, 6, 7]
   const mix: Code = [
-    eight.map((i) => set(word(i), [loadWide(get(1), i * 8), loadWide(get(2), i * 8), wide.xor])),
+    eight.map((i) => set(word(i), [loadWide(get(1), i * 8), loadWide(get(2), i * 8), op.i64Xor])),
     eight.map((i) => [
       get(0),
-      eight.map((j) => [loadWide(entry(get(word(j)), i, 3), PLACES.streebogTable + j * 2048), j > 0 ? wide.xor : []]),
-      wide.store,
-      3,
+      eight.map((j) => [loadWide(entry(get(word(j)), i, 3), PLACES.streebogTable + j * 2048), j > 0 ? op.i64Xor : []]),
+      op.i64Store,
+      ALIGNED_8,
       unsigned(i * 8),
     ]),
   ]
-  const callMix = (target: number, a: number, b: Code): Code => [i32(target), i32(a), b, 0x10, 3]
+  /** The fourth function of the module. */
+  const MIX = 3
+  const callMix = (target: number, a: number, b: Code): Code => [i32(target), i32(a), b, op.call, MIX]
   const { hash, counter, block, key, state: text, streebogConstants: constants } = PLACES
   const CONSTANT = 0
   const compress: Code = [
@@ -160,23 +195,23 @@ function moduleBytes(): Uint8Array<ArrayBuffer> {
   ]
 
   const name = (text: string) => sized([...text].map((letter) => letter.charCodeAt(0)))
-  const body = (locals: Code, code: Code) => sized([locals, code, 0x0b])
+  const body = (locals: Code, code: Code) => sized([locals, code, op.end])
   return Uint8Array.from(
     flat([
       [0, 0x61, 0x73, 0x6d, 1, 0, 0, 0],
       section(
-        1,
+        'types',
         vector([
-          [0x60, 2, I32, I32, 0],
-          [0x60, 0, 0],
-          [0x60, 3, I32, I32, I32, 0],
+          [type.func, 2, I32, I32, 0],
+          [type.func, 0, 0],
+          [type.func, 3, I32, I32, I32, 0],
         ]),
       ),
-      section(2, vector([[name('at'), name('memory'), 2, 0, PLACES.pages]])),
-      section(3, vector([[0], [0], [1], [2]])),
-      section(7, vector(['encrypt', 'decrypt', 'compress'].map((text, i) => [name(text), 0, i]))),
+      section('imports', vector([[name('at'), name('memory'), MEMORY, AT_LEAST, PLACES.pages]])),
+      section('functions', vector([[0], [0], [1], [2]])),
+      section('exports', vector(['encrypt', 'decrypt', 'compress'].map((text, i) => [name(text), FUNCTION, i]))),
       section(
-        10,
+        'bodies',
         vector([
           body(cipherLocals, encrypt),
           body(cipherLocals, decrypt),
