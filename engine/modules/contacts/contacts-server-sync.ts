@@ -13,6 +13,7 @@ import type { PhoneLinks } from './phone-links'
 
 const TAG = 'ContactsServerSync'
 const STORED = 'contact_list'
+const TRY_AGAIN_MS = 15_000
 
 /** Keeps the contact list as the service has it. */
 export class ContactsServerSync {
@@ -68,6 +69,7 @@ export class ContactsServerSync {
       this.modules.conductor.milestone({ type: 'Loaded', load: 'contacts' })
     } catch (failure) {
       logError(TAG, failure)
+      this.modules.system.after(TRY_AGAIN_MS, () => void this.performSync())
     }
     this.syncing = false
     if (this.invalidated) await this.performSync()

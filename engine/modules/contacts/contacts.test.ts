@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type Gateway, startGateway } from '../../../gateway/gateway'
 import { setLogHandler } from '../../runtime/log'
 import { TestClock } from '../../runtime/test-surroundings'
+import { GetContacts } from '../../schema'
 import { TestEngine } from '../test-engine'
 import { nameHash } from './contacts-import'
 import { hashOf } from './contacts-server-sync'
@@ -23,6 +24,16 @@ test('hashes are those of earlier versions and of the service', () => {
   expect(nameHash('مریم', 'رستمی')).toBe(nameHash('مریم', 'رستمی'))
   expect(hashOf([12, 5, 300])).toBe(hashOf([300, 12, 5]))
   expect(hashOf([12, 5, 300])).toBe('5138a7c8a63da5ed5e21a8b84445f33ad4e6270bed1f586e4639dc4da8623be1')
+})
+
+test('a list of contacts that did not load is asked for again', async () => {
+  gateway.failNext('BUSY', GetContacts.header)
+  const engine = await new TestEngine(gateway, { clock }).logIn('09121111111')
+  await clock.pass(1000)
+  expect(engine.modules.contacts.list.isEmpty()).toBe(true)
+  await clock.pass(20_000)
+  expect(engine.modules.contacts.list.isEmpty()).toBe(false)
+  engine.stop()
 })
 
 test('the phone book is sent in batches, once, and its names are taken over', async () => {
