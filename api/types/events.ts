@@ -14,7 +14,8 @@ export type EntityEvent =
   | { content: 'messageerror'; peer: JsPeer; senderId: number; rid: LongText; message: JsContent | null }
   | { content: 'messagedelete'; peer: JsPeer; rids: readonly LongText[]; dates: readonly Date[] }
   | { content: 'messagepending'; rawPendings: JsonText }
-  | { content: 'dialogdelete'; peer: JsPeer }
+  /** `keepsUnsent`: only what the service had is gone. Own messages that were never sent stay until the person deletes them. */
+  | { content: 'dialogdelete'; peer: JsPeer; keepsUnsent: boolean }
   | { content: 'groupchange'; peer: JsPeer; group: JsGroup }
   | { content: 'dialogsloadprogress'; value: number; maximum: number }
   | { content: 'dialogsloadcomplete' }

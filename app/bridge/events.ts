@@ -145,7 +145,7 @@ class Inbox {
       case 'dialogdelete':
         forgetDialogLoads(peer)
         await handleItems(peer, [this.about('dialogdelete')])
-        return messages.delete()
+        return messages.delete(event.keepsUnsent)
       case 'groupchange':
         return handleItems(peer, [{ ...this.about('groupchange'), group: event.group }])
       case 'collectiondataload':

@@ -183,3 +183,37 @@ test('what is changed without a connection is handed over by the next start', as
   await vi.waitFor(() => expect(after()).toMatchObject({ text: 'pay the printer at ten', isDone: true }))
   await vi.waitFor(() => expect(phone.api.preferencesGetString('item-changes')).toBeFalsy())
 })
+
+test('a text that could not be sent outlives its writer being invited to the group again', async () => {
+  const { gateway, network, surroundings } = await startService()
+  const sara = await new TestMessenger(gateway, clock).logIn(SARA)
+  const daniel = await new TestMessenger(gateway, clock, { surroundings }).logIn(DANIEL)
+  ends.push(
+    () => sara.stop(),
+    () => daniel.stop(),
+  )
+  const page = await startPage(daniel)
+  const group = await sara.wait(sara.api.createGroup('Office', null, [daniel.api.getUid()], 'group'))
+  await clock.pass(1000)
+  page.selectDialogPeer(group)
+  const texts = () => page.conversation.messages.getState().messages.map(({ content, state }) => 'text' in content && [content.text, state])
+  sara.api.sendTextMessage(group, 'before')
+  await clock.pass(1000)
+  await vi.waitFor(() => expect(texts()).toContainEqual(['before', 'unknown']))
+  network.isOnline = false
+  gateway.cut()
+  page.conversation.type('the minutes')
+  page.conversation.sendText()
+  await clock.pass(1000)
+  await sara.wait(sara.api.kickMember(group.id, daniel.api.getUid()))
+  network.isOnline = true
+  await clock.pass(60_000)
+  await vi.waitFor(() => expect(texts()).toContainEqual(['the minutes', 'error']))
+  await sara.wait(sara.api.inviteMember(group.id, daniel.api.getUid()))
+  sara.api.sendTextMessage(group, 'welcome back')
+  await clock.pass(5000)
+  await vi.waitFor(() => expect(texts()).toContainEqual(['welcome back', 'unknown']))
+  await vi.waitFor(() => expect(texts()).toContainEqual(['before', 'unknown']))
+  expect(texts()).toContainEqual(['the minutes', 'error'])
+  page.close()
+})

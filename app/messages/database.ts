@@ -384,11 +384,11 @@ export class ConversationMessages {
     return this.rows.whenSaved()
   }
 
-  /** Forgets the conversation. Its views show an empty list. */
-  delete(): Promise<void> {
+  /** Forgets the conversation, or with `keepsUnsent` what the service had of it. Its views show what is left. */
+  delete(keepsUnsent = false): Promise<void> {
     return this.write(async () => {
       try {
-        await this.rows.delete()
+        await (keepsUnsent ? this.rows.deleteSent() : this.rows.delete())
       } catch (error) {
         console.error(`The messages of ${this.peer.key} can't be deleted`, error)
       }

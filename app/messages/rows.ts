@@ -16,6 +16,7 @@ interface Stored {
 
 const RETRY_AFTER = 30_000
 
+const isUnsent = ({ state }: MessageRow) => state === 'pending' || state === 'error'
 const byDate = (a: MessageRow, b: MessageRow) => a.date - b.date || (a.rid < b.rid ? -1 : 1)
 
 /**
@@ -234,6 +235,22 @@ export class MessageRows {
       const rows = await messages.bulkGet(page)
       yield page.flatMap((rid, index) => (this.unsaved.has(rid) ? this.unsaved.get(rid) : rows[index]) ?? [])
     }
+  }
+
+  /** Own messages that the service never got stand nowhere else, and stay. */
+  async deleteSent(): Promise<void> {
+    for (const [rid, row] of this.unsaved) if (!row || !isUnsent(row)) this.unsaved.delete(rid)
+    this.known = []
+    this.isPiecesSaved = true
+    const { database } = this
+    const { messages, pieces } = database
+    await database.transaction('rw', messages, pieces, async () => {
+      const unsent = await messages.filter(isUnsent).toArray()
+      await messages.clear()
+      await messages.bulkPut(unsent)
+      await pieces.clear()
+    })
+    await this.save()
   }
 
   async delete(): Promise<void> {

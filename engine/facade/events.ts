@@ -80,7 +80,7 @@ export function toEntityEvents(context: PlainContext, peer: Peer | null, event: 
     case 'messagedelete':
       return [{ content: event.kind, ...at, rids: event.rids.map(longText), dates: event.dates.map((date) => new Date(date)) }]
     case 'dialogdelete':
-      return [{ content: event.kind, ...at }]
+      return [{ content: event.kind, ...at, keepsUnsent: event.keepsUnsent }]
     case 'groupchange': {
       const group = context.group(event.group.gid)
       return group ? [{ content: event.kind, ...at, group: toGroup(context, group) }] : []

@@ -18,7 +18,8 @@ export type EntityEvent =
   | { readonly kind: 'messagedelete'; readonly rids: readonly bigint[]; readonly dates: readonly number[] }
   /** The JSON text of all messages on their way out. */
   | { readonly kind: 'messagepending'; readonly rawPendings: string }
-  | { readonly kind: 'dialogdelete' }
+  /** `keepsUnsent`: own messages that the service never got are still there. */
+  | { readonly kind: 'dialogdelete'; readonly keepsUnsent: boolean }
   | { readonly kind: 'groupadd' | 'groupchange'; readonly group: Group }
   | { readonly kind: 'dialogsloadprogress'; readonly value: number; readonly maximum: number }
   | { readonly kind: 'dialogsloadcomplete' }

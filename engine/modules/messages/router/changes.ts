@@ -1,5 +1,5 @@
 import type { Content } from '../../../model/content/content'
-import { type Message, replaceContent } from '../../../model/message'
+import { isOnServer, type Message, replaceContent } from '../../../model/message'
 import { type Peer, uniqueId } from '../../../model/peer'
 import type { Modules } from '../../container/modules'
 import { notificationOf } from '../../notifications/pending-notification'
@@ -73,22 +73,24 @@ export function change(modules: Modules, peer: Peer, rids: readonly bigint[], ne
 }
 
 /**
- * Nothing of the conversation is left; `dialog` says what becomes of its place in the list. What is still on its way will be sent all the
- * same, so it is shown again.
+ * Nothing of the conversation is left; `dialog` says what becomes of its place in the list. With 'keep' only what the service had is
+ * forgotten, and own messages that it never got stay. What is still on its way will be sent all the same, so it is shown again.
  */
 export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | 'remove'): void {
   const { chats, dialogs } = modules.messages
   chats.noteChange([uniqueId(peer)])
-  const waiting = chats.list(peer).ordered.filter(({ messageState }) => messageState === 'PENDING')
+  const unsent = chats.list(peer).ordered.filter((message) => !isOnServer(message))
+  const waiting = unsent.filter(({ messageState }) => messageState === 'PENDING')
   const later = dialog === 'keep' ? [] : chats.takeSentAfterEmptying(peer)
   if (dialog !== 'keep') chats.forgetTold(peer)
   chats.clear(peer)
+  if (dialog === 'keep') chats.put(peer, unsent)
   // Once the service has said so, there is nothing left to load or to read: what others delete of it later counts no more.
   const { inReadDate, inMaxMessageDate } = chats.state(peer)
   const read = { unreadCount: 0, inReadDate: Math.max(inReadDate, inMaxMessageDate) }
   chats.change(peer, { isLoaded: dialog !== 'keep', ...(dialog !== 'keep' && read) })
   if (dialog !== 'keep') modules.notifications.onMessagesRead(peer, read.inReadDate)
-  modules.conductor.notifyEvent(peer, { kind: 'dialogdelete' })
+  modules.conductor.notifyEvent(peer, { kind: 'dialogdelete', keepsUnsent: dialog === 'keep' })
   if (dialog === 'clear') dialogs.clear(peer)
   if (dialog === 'remove') dialogs.remove(peer)
   if (later[0]) {
