@@ -16,6 +16,7 @@ import {
   type WireGroupType,
 } from '../engine/schema/structs'
 import { GetDifference, GetState } from '../engine/schema/sync'
+import * as people from '../engine/schema/users'
 import { jsonOf } from './contents'
 import { type Account, type Gateway, startGateway } from './gateway'
 
@@ -328,6 +329,25 @@ test('every device counts all changes of its account without a hole, and the dif
   expect(missed.updates).toHaveLength(seq - start.seq)
   expect([missed.seq, missed.needMore]).toEqual([seq, false])
   expect(refusal(() => phone.call(GetDifference({ seq: seq + 1, state: new Uint8Array() })))).toBe('SEQUENCE_EXPIRED')
+})
+
+test('a mention gets nobody to know strangers, and knowing somebody is not having their number', () => {
+  const eve = gateway.account('0912 000 0009', 'Eve')
+  const mentions = [ali.id, sara.id, omid.id]
+  const note = rpc.SendMessage({ peer: eve.peer, rid: ++lastRid, message: TextMessage({ text: 'me', mentions }) })
+  eve.call(note)
+  expect(page(eve, eve.peer)).toMatchObject({ users: [{ id: eve.id }], history: [{ message: { mentions: [] } }] })
+  eve.call(rpc.UpdateMessage({ peer: eve.peer, rid: note.rid, updatedMessage: TextMessage({ text: 'me', mentions }) }))
+  expect(page(eve, eve.peer).users).toHaveLength(1)
+
+  const { peer } = makeGroup(ali, [sara, eve])
+  eve.call(rpc.SendMessage({ peer, rid: ++lastRid, message: TextMessage({ text: 'all', mentions }) }))
+  expect(page(sara, peer).history[0]!.message).toMatchObject({ mentions: [ali.id, sara.id] })
+  const numbers = () => eve.call(people.LoadFullUsers({ userPeers: [sara.userPeer] })).fullUsers[0]!.contactInfo.length
+  eve.call(people.AddContact({ uid: sara.id, accessHash: sara.peer.accessHash }))
+  expect(numbers()).toBe(0)
+  eve.call(people.AddContact({ uid: sara.id, accessHash: sara.peer.accessHash, phoneNumber: 9120000002n }))
+  expect(numbers()).toBe(1)
 })
 
 test('a client that asks for what it may not gets an error and changes nothing', () => {

@@ -28,6 +28,7 @@ interface Relation {
   local_name: string | null
   local_surname: string | null
   is_contact: number | null
+  has_number: number | null
   is_blocked: number | null
 }
 
@@ -120,9 +121,13 @@ export const userRecord = (row: UserRow & Partial<Relation>): User =>
   })
 
 export function fullUser(service: Service, reader: number, row: UserRow): FullUser {
-  const relation = service.store.get<Relation>('SELECT is_contact, is_blocked FROM relations WHERE user = ? AND other = ?', reader, row.id)
+  const relation = service.store.get<Relation>(
+    'SELECT is_contact, has_number, is_blocked FROM relations WHERE user = ? AND other = ?',
+    reader,
+    row.id,
+  )
   // A phone number is shown to its owner and to those who had it already.
-  const phone = row.phone !== null && (reader === row.id || relation?.is_contact) ? BigInt(row.phone) : undefined
+  const phone = row.phone !== null && (reader === row.id || (relation?.is_contact && relation.has_number)) ? BigInt(row.phone) : undefined
   return FullUser({
     id: row.id,
     contactInfo: phone === undefined ? [] : [{ $: 'ContactRecord', type: 'PHONE', longValue: phone, title: 'Mobile' }],

@@ -21,9 +21,9 @@ export class Store {
     // One process owns the file, so the write-ahead log needs no shared memory; a crash loses nothing that was answered.
     this.database.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = OFF')
     this.database.exec(tables)
-    for (const [table, column] of columns) {
+    for (const [table, column, fill] of columns) {
       const known = this.all<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`).map(({ name }) => name)
-      if (!known.includes(column.split(' ')[0]!)) this.database.exec(`ALTER TABLE ${table} ADD COLUMN ${column}`)
+      if (!known.includes(column.split(' ')[0]!)) this.database.exec(`ALTER TABLE ${table} ADD COLUMN ${column}; ${fill ?? ''}`)
     }
     let search = { typed: '', isFound: searchFor('') }
     this.database.function('holds', (text, typed) => {

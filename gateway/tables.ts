@@ -3,6 +3,8 @@ export const columns = [
   // Bytes that a client has to read once it has unpacked them.
   ['messages', 'size INTEGER NOT NULL DEFAULT 0'],
   ['changes', 'size INTEGER NOT NULL DEFAULT 0'],
+  // Only who had somebody's phone number before is shown it.
+  ['relations', 'has_number INTEGER NOT NULL DEFAULT 0', 'UPDATE relations SET has_number = is_contact'],
 ] as const
 
 // What the gateway remembers. Records of the protocol (avatars, contents, settings) are stored in their wire form.

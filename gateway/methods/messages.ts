@@ -12,10 +12,11 @@ import {
   type OutPeer,
   ServiceExAct,
   ServiceMessage,
+  type TextMessage,
 } from '../../engine/schema/structs'
 import * as update from '../../engine/schema/updates'
 import { positionOf, tellMe } from '../changes'
-import { type Chat, namedChat, openDialog, ownChat, peerSeenBy, VISIBLE, viewOf } from '../chats'
+import { type Chat, namedChat, openDialog, ownChat, peerSeenBy, peopleIn, VISIBLE, viewOf } from '../chats'
 import { itemIn, jsonOf, readContent, summaryOf, withFields, writeContent, writtenField } from '../contents'
 import { type GroupRow, isConfidential, type MemberRow } from '../groups'
 import { on, once } from '../handlers'
@@ -37,7 +38,7 @@ import {
   tellUnread,
   WITH_ADMINS,
 } from '../messages'
-import { readMap, withEntry, writeMap } from '../people'
+import { isKnownTo, readMap, withEntry, writeMap } from '../people'
 import { admitChange, admitNew, mayChange, mayPublish, mayRemove, type Place } from '../rights'
 import { type Context, refuse } from '../service'
 import { listed } from '../store'
@@ -62,9 +63,8 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
     if (findMessage(service, chat.key, request.rid)) refuse('RANDOM_ID_TAKEN')
 
     const place = placeIn(chat)
-    const content = place
-      ? numbered(context, place.group, admitNew(service, place, request.message, request.parentId || undefined))
-      : request.message
+    const said = withoutStrangers(context, chat, request.message)
+    const content = place ? numbered(context, place.group, admitNew(service, place, said, request.parentId || undefined)) : said
     const row = storeMessage(service, chat.key, {
       rid: request.rid,
       sender: me,
@@ -91,6 +91,21 @@ function checkContent(context: Context, content: MessageContentUnion): void {
   if (writeContent(content).length > LONGEST_CONTENT || isEndless(content)) refuse('CONTENT_TOO_LONG')
   if (content.$ === 'JsonMessage' && jsonOf(content) === undefined) refuse('CONTENT_TOO_LONG', 'Too long, or damaged')
   if (content.$ === 'DocumentMessage' && !context.service.files.find(content.fileId, content.accessHash)) refuse('FILE_NOT_FOUND')
+}
+
+/**
+ * A mention hands out whom it names. So nobody mentions people whom they neither know nor meet in this chat: by trying all numbers
+ * they would get to know everybody.
+ */
+function withoutStrangers(context: Context, chat: Chat, content: MessageContentUnion): MessageContentUnion {
+  if (content.$ === 'DocumentMessage' && content.caption) {
+    const caption = withoutStrangers(context, chat, content.caption)
+    return caption === content.caption ? content : { ...content, caption: caption as TextMessage }
+  }
+  if (content.$ !== 'TextMessage' || !content.mentions?.length) return content
+  const present = new Set(peopleIn(context.service, chat.key))
+  const mentions = content.mentions.filter((user) => present.has(user) || isKnownTo(context.service, context.me, user))
+  return mentions.length === content.mentions.length ? content : { ...content, mentions }
 }
 
 const placeIn = ({ group, member }: Inside): Place | undefined => group && member && { group, member }
@@ -162,7 +177,7 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
   const place = placeIn(chat)
   if (before.$ !== request.updatedMessage.$ || !(place || row.sender === me)) refuse('NO_PERMISSION')
 
-  const written = keepNumber(before, request.updatedMessage)
+  const written = keepNumber(before, withoutStrangers(context, chat, request.updatedMessage))
   const message = place ? admitChange(service, place, row, written) : written
   const { kind, dataType, text, hasLink } = summaryOf(message)
   const date = service.now()

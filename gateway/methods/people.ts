@@ -70,12 +70,11 @@ function changeMyExt(context: Context, key: string, entry?: MapValueItem) {
 
 // ---- Contacts ---------------------------------------------------------------------------------------------------------
 
-const setContact = (context: Context, other: number, isContact: boolean): void =>
+const setContact = (context: Context, other: number, isContact: boolean, hasNumber = false): void =>
   void context.store.run(
-    'INSERT INTO relations (user, other, is_contact) VALUES (?1, ?2, ?3) ON CONFLICT DO UPDATE SET is_contact = ?3',
-    context.me,
-    other,
-    isContact,
+    `INSERT INTO relations (user, other, is_contact, has_number) VALUES (?1, ?2, ?3, ?4)
+     ON CONFLICT DO UPDATE SET is_contact = ?3, has_number = max(has_number, ?4)`,
+    ...[context.me, other, isContact, hasNumber],
   )
 
 const contactsOf = ({ store, me }: Context): number[] =>
@@ -109,7 +108,7 @@ const importContacts = on(rpc.ImportContacts, (context, request) => {
   for (const { phoneNumber, name, surname } of request.phones.slice(0, 100)) {
     const user = store.get<UserRow>('SELECT * FROM users WHERE phone = ? AND is_deleted = 0 AND id != ?', plainPhone(phoneNumber), me)
     if (!user) continue
-    setContact(context, user.id, true)
+    setContact(context, user.id, true, true)
     if (name) setLocalName(context, user.id, name, surname)
     found.push(user.id)
   }
@@ -210,8 +209,8 @@ export const peopleMethods = [
   ),
   getContacts,
   on(rpc.AddContact, (context, request) => {
-    const { id } = namedUser(context, request)
-    setContact(context, id, true)
+    const { id, phone } = namedUser(context, request)
+    setContact(context, id, true, phone !== null && plainPhone(request.phoneNumber ?? 0n) === phone)
     return Seq(own(context, update.ContactsAdded({ uids: [id] })))
   }),
   on(rpc.RemoveContact, (context, request) => {

@@ -68,7 +68,11 @@ export class Scene {
     for (const one of people) {
       for (const other of people) {
         if (one !== other)
-          this.service.store.run('INSERT OR IGNORE INTO relations (user, other, is_contact) VALUES (?, ?, 1)', one.id, other.id)
+          this.service.store.run(
+            'INSERT OR IGNORE INTO relations (user, other, is_contact, has_number) VALUES (?, ?, 1, 1)',
+            one.id,
+            other.id,
+          )
       }
     }
   }
