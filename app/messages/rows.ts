@@ -1,4 +1,5 @@
 import type { Table } from 'dexie'
+import { pageStorage } from '../../api/page-storage'
 import { tell } from '../notices'
 import { equal } from '../state'
 import { type Database, isOutOfRoom, openDatabase, reopenDatabase } from '../storage/database'
@@ -111,7 +112,8 @@ export class MessageRows {
 
   private fail(error: unknown): void {
     console.error(`The messages of ${this.name} can't be stored`, error)
-    tell(isOutOfRoom(error) ? 'storage.full' : 'storage.broken')
+    // Where the browser keeps nothing at all, the start has said so.
+    if (pageStorage.isKept) tell(isOutOfRoom(error) ? 'storage.full' : 'storage.broken')
     reopenDatabase(this.name)
     this.retryAt = Date.now() + RETRY_AFTER
     clearTimeout(this.retry)

@@ -1,8 +1,10 @@
 import type { ComponentType } from 'react'
 import { createRoot } from 'react-dom/client'
+import { pageStorage } from '../../api/page-storage'
 import { loadBrandConfigs } from '../frame/brand-configs'
 import { followFont } from '../frame/font'
 import { isDesktop, toHost } from '../host'
+import { tell } from '../notices'
 import { getI18n, loadTexts } from '../texts'
 import './slices'
 import { initCrashReporting } from './crash-reports'
@@ -19,6 +21,7 @@ async function start(): Promise<void> {
   const view = Object.values(screens)[0]?.()
   await loadTexts()
   document.title = getI18n().appName
+  if (!pageStorage.isKept) tell('storage.refused')
   if (isDeactivated()) returnWhenAlone()
   else {
     singleTabGuard()

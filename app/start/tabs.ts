@@ -1,3 +1,4 @@
+import { pageStorage } from '../../api/page-storage'
 import { keepAllDrafts } from '../chat/chat'
 
 // Two engines on one storage would send twice and overwrite each other's place in the updates. Only the latest tab has one.
@@ -19,7 +20,7 @@ interface Init {
 
 /** Tells the other tabs that this one has started, and gives way to one that starts later. */
 export function singleTabGuard(): void {
-  if (isDeactivated() || !('BroadcastChannel' in globalThis)) return
+  if (isDeactivated() || !pageStorage.isKept || !('BroadcastChannel' in globalThis)) return
   const channel = new BroadcastChannel('tabs')
   const own: Init = { at: Date.now(), id: String(Math.random()) }
   const isLater = (other: Init) => other.at > own.at || (other.at === own.at && other.id > own.id)
@@ -34,7 +35,7 @@ export function singleTabGuard(): void {
 
 /** Waits until the tab before has let go of the storage; not for long, should it hang. */
 export function ownStorage(): Promise<void> {
-  if (!navigator.locks) return Promise.resolve()
+  if (!navigator.locks || !pageStorage.isKept) return Promise.resolve()
   return new Promise((resolve) => {
     const late = setTimeout(resolve, WAIT)
     void navigator.locks.request(LOCK, () => {

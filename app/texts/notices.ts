@@ -8,6 +8,8 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.retry': 'تلاش دوباره',
     'storage.full': 'حافظهٔ دستگاه پر است. پیام‌های تازه نمایش داده می‌شوند، اما تا جا باز نشود روی این دستگاه ذخیره نمی‌شوند.',
     'storage.broken': 'پیام‌ها روی این دستگاه ذخیره نمی‌شوند. معمولاً با «پاک کردن حافظهٔ محلی» در تنظیمات مشکل برطرف می‌شود.',
+    'storage.refused':
+      'این مرورگر چیزی از این صفحه نگه نمی‌دارد و پس از بستن آن باید دوباره وارد شوید. کوکی‌ها و داده‌های سایت را برای آن مجاز کنید.',
     'message.notSent': 'فرستاده نشد',
     'message.showItems': 'نمایش موارد کاری',
     'message.select': 'انتخاب پیام',
@@ -27,6 +29,8 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.retry': 'Try again',
     'storage.full': 'This device is out of storage. New messages are shown, but are not kept on this device until there is room.',
     'storage.broken': 'Messages can’t be kept on this device. “Clear local storage” in the settings usually helps.',
+    'storage.refused':
+      'This browser keeps nothing of this page, so you will have to log in again after closing it. Allow cookies and site data for it.',
     'message.notSent': 'Not sent',
     'message.showItems': 'Show work items',
     'message.select': 'Select message',
@@ -46,6 +50,8 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.retry': 'إعادة المحاولة',
     'storage.full': 'امتلأت ذاكرة الجهاز. تظهر الرسائل الجديدة، لكنها لا تُحفظ على هذا الجهاز حتى تتوفر مساحة.',
     'storage.broken': 'تعذّر حفظ الرسائل على هذا الجهاز. غالبًا ما يحلّ «مسح التخزين المحلي» من الإعدادات المشكلة.',
+    'storage.refused':
+      'لا يحتفظ هذا المتصفح بأي شيء من هذه الصفحة، وسيكون عليك تسجيل الدخول مجددًا بعد إغلاقها. اسمح لها بملفات تعريف الارتباط وبيانات الموقع.',
     'message.notSent': 'لم تُرسل',
     'message.showItems': 'إظهار عناصر العمل',
     'message.select': 'تحديد الرسالة',
@@ -65,6 +71,8 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.retry': 'Yeniden dene',
     'storage.full': 'Cihazda yer kalmadı. Yeni mesajlar görünür, ancak yer açılana kadar bu cihazda saklanmaz.',
     'storage.broken': 'Mesajlar bu cihazda saklanamıyor. Ayarlardaki “Yerel depolamayı temizle” genellikle sorunu çözer.',
+    'storage.refused':
+      'Bu tarayıcı bu sayfadan hiçbir şey saklamıyor; kapattıktan sonra yeniden giriş yapmanız gerekir. Bu site için çerezlere ve site verilerine izin verin.',
     'message.notSent': 'Gönderilemedi',
     'message.showItems': 'İş öğelerini göster',
     'message.select': 'Mesajı seç',

@@ -42,3 +42,21 @@ test('on its first day the page opens without a network, and what an address ask
   expect((await kept()).filter((url) => url.includes('?'))).toEqual([])
   await page.context().close()
 })
+
+test('a browser that refuses storage says so, and people can log in all the same', async () => {
+  const page = await program.open({ serviceWorkers: 'block' })
+  await page.addInitScript(() =>
+    Object.defineProperty(window, 'localStorage', {
+      get() {
+        throw new DOMException('Denied', 'SecurityError')
+      },
+    }),
+  )
+  await page.reload()
+  await page.getByText('این مرورگر چیزی از این صفحه نگه نمی‌دارد').waitFor()
+  await page.getByTestId('phone-number').fill('9121111111')
+  await page.keyboard.press('Enter')
+  await page.getByTestId('login-code').fill('12345')
+  await page.getByTestId('recent-item').filter({ hasText: 'Daniel Novak' }).first().waitFor()
+  await page.context().close()
+})

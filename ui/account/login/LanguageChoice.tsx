@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { getWhitebrandValues } from '../../../app/brand'
+import { tell } from '../../../app/notices'
 import { writeStored } from '../../../app/storage/local'
 import { getLanguage, LANGUAGE_KEY } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
@@ -39,7 +40,9 @@ export function LanguageChoice() {
           isOn: language === current,
           testId: `language-${language}`,
           run() {
-            if (language !== current && writeStored(LANGUAGE_KEY, language)) location.reload()
+            if (language === current) return
+            if (writeStored(LANGUAGE_KEY, language)) location.reload()
+            else tell('storage.refused')
           },
         }))}
       />
