@@ -32,9 +32,14 @@ function followLink({ settings }: Service, token: string, response: ServerRespon
 }
 
 function invite({ store }: Service, token: string, response: ServerResponse): void {
-  const group = store.get<{ id: number }>('SELECT id FROM groups WHERE is_deleted = 0 AND (invite = ?1 OR short_name = ?1)', token)
+  // Whoever has the link may know where it leads.
+  const group = store.get<{ id: number; title: string; membersCount: number }>(
+    `SELECT id, title, (SELECT count(*) FROM members WHERE grp = groups.id) AS membersCount FROM groups
+     WHERE is_deleted = 0 AND (invite = ?1 OR short_name = ?1)`,
+    token,
+  )
   response.setHeader('Content-Type', 'application/json')
-  response.writeHead(group ? 200 : 404).end(JSON.stringify(group ? { group: { id: group.id } } : {}))
+  response.writeHead(group ? 200 : 404).end(JSON.stringify(group ? { group } : {}))
 }
 
 /** Reads a body to its end and keeps at most so much of it. */

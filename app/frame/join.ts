@@ -1,13 +1,26 @@
 import { Api, type JsError, type JsGroup } from '../../api'
 import { getWhitebrandValues } from '../brand'
-import { openModal } from '../modals'
+import { type Modals, openModal } from '../modals'
+import { tell } from '../notices'
 import { groupPath } from '../peers/routes'
 
 /** Anything shorter is the public name of a group. */
 const INVITATION_LENGTH = 32
+/** So long the question waits to know which group it is about. */
+const PATIENCE = 3000
+
+type Invited = NonNullable<Modals['confirm']['about']>
+
+const aboutGroup = ({ name, avatar, placeholder, membersCount }: JsGroup): Invited => ({
+  name,
+  avatar,
+  placeholder,
+  members: Number(membersCount),
+})
 
 /** What a join link or the desktop program's address asks for. The person is asked before joining anything. */
 export async function join(token: string, navigate: (path: string) => void): Promise<void> {
+  let invited: Invited | undefined
   if (token.length < INVITATION_LENGTH) {
     const found = (await Api.findPeers(token)).find(({ peerInfo }) => peerInfo.userName?.toLowerCase() === token.toLowerCase())
     if (!found) return openModal('info', { textId: 'modals.info.invalidLink' })
@@ -15,34 +28,80 @@ export async function join(token: string, navigate: (path: string) => void): Pro
     if (peer.type === 'user') return navigate(`/im/${peer.key}`)
     const group = Api.getGroup(peer.id) ?? (await Api.loadAndGetGroup(peer.id))
     if (group.isMember || group.type === 'channel') return navigate(groupPath(group))
+    invited = aboutGroup(group)
+  } else {
+    const { id, title, count } = await readInvitation(token)
+    const known = id ? Api.getGroup(id) : null
+    if (known?.isMember)
+      return openModal('confirm', {
+        textID: 'invite.errors.USER_ALREADY_JOINED',
+        about: aboutGroup(known),
+        answerId: 'join.open',
+        onConfirm: () => navigate(groupPath(known)),
+      })
+    if (title) invited = { name: title, members: count }
   }
-  openModal('confirm', { textID: 'modals.confirm.joinGroup', onConfirm: () => void joinInvited(token, navigate) })
+  openModal('confirm', {
+    textID: 'modals.confirm.joinGroup',
+    ...(invited && { about: invited }),
+    answerId: 'joinNetwork',
+    onConfirm: () => void joinInvited(token, navigate),
+  })
 }
+
+/** Asks whether to join a group that is in sight, and opens it then. */
+export function askToJoin(group: JsGroup, open: (group: JsGroup) => void): void {
+  openModal('confirm', {
+    textID: 'modals.confirm.joinGroup',
+    about: aboutGroup(group),
+    answerId: 'joinNetwork',
+    onConfirm() {
+      Api.joinGroup(group.id).then(
+        () => open(group),
+        (error) => {
+          console.error('The group could not be joined', error)
+          tell('join.failed')
+        },
+      )
+    },
+  })
+}
+
+/** Why somebody can't join, as far as the service tells. */
+const REFUSALS = ['USER_ALREADY_JOINED', 'INVALID_INVITE_TOKEN', 'USER_IS_BANNED']
 
 async function joinInvited(token: string, navigate: (path: string) => void): Promise<void> {
   try {
     const { id } = await Api.joinGroupViaToken(token)
     navigate(groupPath(await Api.loadAndGetGroup(id)))
   } catch (error) {
-    const tag = (error as Partial<JsError> | undefined)?.tag
+    console.warn('The invitation was refused', error)
+    const tag = (error as Partial<JsError> | undefined)?.tag ?? ''
     const known = tag === 'USER_ALREADY_JOINED' ? await invitedGroup(token) : null
     if (known) navigate(groupPath(known))
-    else
-      openModal('info', {
-        textId: tag === 'USER_ALREADY_JOINED' || tag === 'INVALID_INVITE_TOKEN' ? `invite.errors.${tag}` : 'modals.info.invalidLink',
-      })
+    else openModal('info', { textId: REFUSALS.includes(tag) ? `invite.errors.${tag}` : 'join.failed' })
   }
 }
 
 /** The group of an invitation that the user has followed before; null when the service doesn't tell. */
 async function invitedGroup(token: string): Promise<JsGroup | null> {
+  const { id } = await readInvitation(token)
+  return id ? Api.loadAndGetGroup(id).catch(() => null) : null
+}
+
+/** What the service says of an invitation. Not every one tells more than the group's id. */
+async function readInvitation(token: string): Promise<{ id?: number; title?: string; count?: number }> {
   try {
     const invites = getWhitebrandValues().joinEndpoint.replace('/join', '/v1/groups/invites/')
-    const answer = await fetch(invites + encodeURIComponent(token), { credentials: 'omit' })
-    const { group } = (await answer.json()) as { group?: { id?: unknown } }
-    return await Api.loadAndGetGroup(Number(group?.id))
+    const answer = await fetch(invites + encodeURIComponent(token), { credentials: 'omit', signal: AbortSignal.timeout(PATIENCE) })
+    const { group } = (await answer.json()) as { group?: { id?: unknown; title?: unknown; membersCount?: unknown } }
+    return {
+      id: Number(group?.id) || 0,
+      ...(typeof group?.title === 'string' && { title: group.title }),
+      ...(typeof group?.membersCount === 'number' && { count: group.membersCount }),
+    }
   } catch (error) {
     console.warn('The invitation could not be looked up', error)
-    return null
+    return {}
   }
 }

@@ -87,17 +87,28 @@ test('a join link opens a known group, and asks before it joins another', async 
   expect(AppStore.getState().modal.info).toMatchObject({ textId: 'modals.info.invalidLink' })
 })
 
-test('a refused invitation says why, also without the console', async () => {
+test('an invitation names its group where the service tells, and a refused one says why', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const fetched = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('offline'))
-  joined = () => Promise.reject({ tag: 'INVALID_INVITE_TOKEN' })
-  await open(`/join/${'a/'.repeat(20)}`.replaceAll('/', '%2F').replace('%2Fjoin%2F', '/join/'))
-  await act(async () => confirm()!.onConfirm())
-  expect(AppStore.getState().modal.info).toMatchObject({ textId: 'invite.errors.INVALID_INVITE_TOKEN' })
-  expect(fetched).not.toHaveBeenCalled()
-  joined = () => Promise.reject({ tag: 'USER_ALREADY_JOINED' })
-  await act(async () => confirm()!.onConfirm())
+  const answer = { group: { id: 9, title: 'Club', membersCount: 3 } }
+  const fetched = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(answer))
+  const link = `/join/${'a%2F'.repeat(20)}`
+  await open(link)
   expect(String(fetched.mock.lastCall![0])).toMatch(/\/v1\/groups\/invites\/a%2Fa%2F/)
+  // Who belongs to it already has nothing to join.
+  expect(confirm()).toMatchObject({ answerId: 'join.open' })
+
+  fetched.mockRejectedValue(new Error('offline'))
+  await open(link)
+  expect(confirm()).toMatchObject({ textID: 'modals.confirm.joinGroup' })
+  for (const [error, textId] of [
+    [{ tag: 'INVALID_INVITE_TOKEN' }, 'invite.errors.INVALID_INVITE_TOKEN'],
+    [{ tag: 'USER_IS_BANNED' }, 'invite.errors.USER_IS_BANNED'],
+    [{ tag: 'INTERNAL_ERROR' }, 'join.failed'],
+  ] as const) {
+    joined = () => Promise.reject(error)
+    await act(async () => confirm()!.onConfirm())
+    expect(AppStore.getState().modal.info).toMatchObject({ textId })
+  }
   fetched.mockRestore()
 })
 

@@ -4,6 +4,7 @@ import { Api, type JsGroup } from '../../api'
 import type { Json } from '../../api/exact-json'
 import { FileProgressStore } from '../../app/chat/transfers'
 import { useBrandConfigs } from '../../app/frame/brand-configs'
+import { askToJoin } from '../../app/frame/join'
 import { openLink } from '../../app/host'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
@@ -49,17 +50,7 @@ export function useOpenPeer(): (uid: string, params?: readonly Param[]) => Promi
     const open = (joined: JsGroup) =>
       go(joined.type === 'network' || joined.type === 'organ' ? groupPath(joined) : `${place}/${peer.key}${queryOf(params)}`)
     if (group.isMember || (group.type === 'channel' && group.shortName)) return open(group)
-    openModal('confirm', {
-      textID: 'modals.confirm.joinGroup',
-      onConfirm: () =>
-        void Api.joinGroup(group.id).then(
-          () => open(group),
-          (error) => {
-            console.error('The group could not be joined', error)
-            tell('common.simpleError')
-          },
-        ),
-    })
+    askToJoin(group, open)
   }
 }
 

@@ -12,7 +12,7 @@ import { cx } from '../../ui/kit/components/cx'
 import { DynamicLabels } from '../../ui/kit/components/DynamicLabels'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
-import { CalendarIcon, ClockIcon, MoreVerticalIcon } from '../../ui/kit/icons'
+import { CalendarIcon, ClockIcon, LockIcon, MoreVerticalIcon } from '../../ui/kit/icons'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { openMenu } from '../../ui/main/menus/menu'
 import { TaskStatusChip } from '../projects/board/TaskStatusChip'
@@ -65,7 +65,16 @@ function useRights(known: JsGroup): JsGroup {
   return group
 }
 
-export function WorkspaceTaskCard({ entry, isSupervision, label }: { entry: TaskEntry; isSupervision?: boolean; label: string }) {
+export function WorkspaceTaskCard({
+  entry,
+  isSupervision,
+  isConfidential,
+}: {
+  entry: TaskEntry
+  isSupervision?: boolean
+  /** Says above the task that few may see it. */
+  isConfidential?: boolean
+}) {
   const intl = useIntl()
   const open = useOpenEntry()
   const { task, time } = entry
@@ -74,6 +83,12 @@ export function WorkspaceTaskCard({ entry, isSupervision, label }: { entry: Task
   const rights = taskRights(task, group, isGuest(group), Api.getUid())
   return (
     <article className={cx(CARD, isPending && 'opacity-60')} aria-busy={isPending} data-testid="workspace-task">
+      {isConfidential && (
+        <p className="-mx-4 -mt-4 flex items-center gap-2 rounded-t-2xl bg-typo-primary px-4 py-2 text-background-backgroundPaper text-xs [--icon-color:var(--color-background-backgroundPaper)]">
+          <LockIcon className="w-4 shrink-0" />
+          {intl.formatMessage({ id: 'workspace.task.confidentialNotice' })}
+        </p>
+      )}
       <div className="flex items-start gap-1">
         <button type="button" onClick={() => open.task(entry)} className={OPENER} aria-describedby={`at-${task.RANDOM_ID}`}>
           <span className="line-clamp-2 font-medium text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]">
@@ -86,7 +101,7 @@ export function WorkspaceTaskCard({ entry, isSupervision, label }: { entry: Task
               <EmojiText text={task.TITLE} />
             </bdi>
           </span>
-          <span className="sr-only">{label}</span>
+          <span className="sr-only">{intl.formatMessage({ id: 'workspace.task.open' })}</span>
         </button>
         {!isGuest(group) && (
           <IconButton

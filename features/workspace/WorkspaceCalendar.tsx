@@ -1,4 +1,4 @@
-import { startOfMonth } from '@internationalized/date'
+import { isSameDay, startOfMonth, startOfWeek } from '@internationalized/date'
 import { useEffect, useState } from 'react'
 import {
   Calendar,
@@ -20,11 +20,23 @@ import { dateText } from './date-texts'
 import { selectDay } from './selected-day'
 
 /** A month in the calendar of the language. Days with something of the own user's carry a dot. */
-export function WorkspaceCalendar({ day, marked }: { day: number; marked: readonly number[] }) {
+export function WorkspaceCalendar({
+  day,
+  marked,
+  isCollapsible = false,
+}: {
+  day: number
+  marked: readonly number[]
+  /** Shows one week, until somebody wants the whole month. */
+  isCollapsible?: boolean
+}) {
   const intl = useIntl()
   const { locale, calendar, firstDay, restDay } = conventionsOf(getLanguage())
   const selected = dayOf(day, calendar)
   const [focused, setFocused] = useState(selected)
+  const [isExpanded, setExpanded] = useState(!isCollapsible)
+  // The week with the keyboard in it, which begins with the chosen day's.
+  const week = startOfWeek(focused, locale, firstDay)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the day may be chosen elsewhere on the page
   useEffect(() => setFocused(selected), [day])
   const days = new Set(marked.map((time) => dayOf(time, calendar).toString()))
@@ -76,12 +88,13 @@ export function WorkspaceCalendar({ day, marked }: { day: number; marked: readon
                 date={date}
                 className={({ isSelected }) =>
                   cx(
-                    'relative mx-auto my-0.5 flex size-10 cursor-pointer items-center justify-center rounded-full text-sm transition-colors hover:bg-background-backgroundDark data-outside-month:invisible data-today:font-bold data-focus-visible:outline-2 data-focus-visible:outline-primary data-focus-visible:outline-offset-2',
+                    'relative mx-auto my-0.5 flex aspect-square w-full max-w-10 cursor-pointer items-center justify-center rounded-full text-sm transition-colors hover:bg-background-backgroundDark data-outside-month:invisible data-today:font-bold data-focus-visible:outline-2 data-focus-visible:outline-primary data-focus-visible:outline-offset-2',
                     isSelected
                       ? 'bg-primary text-primary-contrastText hover:bg-primary'
                       : date.toDate('UTC').getUTCDay() === restDay
                         ? 'text-error'
                         : 'text-typo-primary data-today:text-primary',
+                    !isExpanded && !isSameDay(startOfWeek(date, locale, firstDay), week) && 'hidden',
                   )
                 }
               >
@@ -103,6 +116,17 @@ export function WorkspaceCalendar({ day, marked }: { day: number; marked: readon
             )}
           </CalendarGridBody>
         </CalendarGrid>
+        {isCollapsible && (
+          <IconButton
+            slot={null}
+            aria-label={intl.formatMessage({ id: `workspace.calendar.${isExpanded ? 'showLess' : 'showMore'}` })}
+            aria-expanded={isExpanded}
+            className="mx-auto"
+            onPress={() => setExpanded(!isExpanded)}
+          >
+            <ChevronDownIcon color="secondary" className={cx('w-5', isExpanded && 'rotate-180')} />
+          </IconButton>
+        )}
       </Calendar>
     </I18nProvider>
   )

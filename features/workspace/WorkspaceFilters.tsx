@@ -18,9 +18,9 @@ export function WorkspaceFilters({ agenda }: { agenda: Agenda }) {
   const [filter, setFilter] = useState<Filter>('all')
   const text = (id: string) => intl.formatMessage({ id: `workspace.${id}` })
   const isShown = (own: Filter) => filter === 'all' || filter === own
-  const tasks = (entries: readonly TaskEntry[], label: string, isSupervision = false) =>
+  const tasks = (entries: readonly TaskEntry[], isSupervision = false) =>
     entries.map((entry) => (
-      <WorkspaceTaskCard key={`${entry.group.id} ${entry.task.RANDOM_ID}`} entry={entry} label={label} isSupervision={isSupervision} />
+      <WorkspaceTaskCard key={`${entry.group.id} ${entry.task.RANDOM_ID}`} entry={entry} isSupervision={isSupervision} />
     ))
   return (
     <div className="flex flex-col gap-3">
@@ -45,7 +45,7 @@ export function WorkspaceFilters({ agenda }: { agenda: Agenda }) {
       </div>
       {isShown('tasks') && (
         <Section icon={<BriefcaseIcon />} title={text('teamProjects')} hint={text('teamProjectsDescription')} testId="team-projects">
-          {tasks(agenda.tasks, 'Navigate to task group')}
+          {tasks(agenda.tasks)}
         </Section>
       )}
       {isShown('meetings') && (
@@ -58,12 +58,12 @@ export function WorkspaceFilters({ agenda }: { agenda: Agenda }) {
       )}
       {isShown('supervision') && (
         <Section icon={<EyeIcon />} title={text('teamSupervisions')} testId="team-supervisions">
-          {tasks(agenda.supervisions, 'Navigate to supervisionTask group', true)}
+          {tasks(agenda.supervisions, true)}
         </Section>
       )}
       {isShown('start') && (
         <Section icon={<FlagIcon />} title={text('teamStartTasks')} hint={text('teamStartTasksDescription')} testId="team-start-tasks">
-          {tasks(agenda.starts, 'Navigate to start task group')}
+          {tasks(agenda.starts)}
         </Section>
       )}
     </div>

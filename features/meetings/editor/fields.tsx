@@ -1,6 +1,6 @@
 import { Suspense, useId } from 'react'
 import { useIntl } from 'react-intl'
-import { capital } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { CountField } from '../../../ui/kit/components/fields/NumberField'
@@ -64,7 +64,7 @@ export function NoteField({ value, onChange, disabled = false }: { value: string
       hint={
         // Worth knowing only near the end.
         value.length > LONGEST_NOTE * 0.8 &&
-        intl.formatMessage({ id: 'modals.formFieldAddOrUpdate.maxNumberOfCharacter' }, { max: LONGEST_NOTE })
+        intl.formatMessage({ id: 'modals.formFieldAddOrUpdate.maxNumberOfCharacter' }, { max: localizeDigits(LONGEST_NOTE) })
       }
       disabled={disabled}
       testId="description-field"

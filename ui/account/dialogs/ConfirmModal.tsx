@@ -1,11 +1,21 @@
 import { useIntl } from 'react-intl'
 import { Button } from '../../kit/components/Button'
 import { ModalFrame } from '../../kit/components/ModalFrame'
+import { PeerAvatar } from '../../kit/components/PeerAvatar'
 import { Typography } from '../../kit/components/Typography'
+import { EmojiText } from '../../kit/text/EmojiText'
 import type { DialogProps } from '../../main/modals/dialog'
 
 /** A question with two answers. */
-export default function ConfirmModal({ isOpen, onClose, textID, answerId = 'button.ok', onConfirm, onReject }: DialogProps<'confirm'>) {
+export default function ConfirmModal({
+  isOpen,
+  onClose,
+  textID,
+  answerId = 'button.ok',
+  about,
+  onConfirm,
+  onReject,
+}: DialogProps<'confirm'>) {
   const intl = useIntl()
   const text = (id: string, values?: Record<string, string | number>) => intl.formatMessage({ id }, values)
   const reject = () => {
@@ -41,6 +51,19 @@ export default function ConfirmModal({ isOpen, onClose, textID, answerId = 'butt
         </>
       }
     >
+      {about && (
+        <div className="flex items-center gap-3 pt-5" data-testid="confirm-about">
+          <PeerAvatar size="md" name={about.name} src={about.avatar} placeholder={about.placeholder} />
+          <div className="min-w-0">
+            <p dir="auto" className="line-clamp-2 font-medium text-typo-primary [overflow-wrap:anywhere]">
+              <EmojiText text={about.name} />
+            </p>
+            {about.members ? (
+              <p className="text-sm text-typo-secondary">{intl.formatMessage({ id: 'members' }, { numMembers: about.members })}</p>
+            ) : null}
+          </div>
+        </div>
+      )}
       <Typography variant="body1" className="whitespace-pre-line pt-4 leading-7">
         {intl.formatMessage({ id }, { ...all, strong: (words) => <strong className="break-words font-medium">{words}</strong> })}
       </Typography>

@@ -87,7 +87,7 @@ function Instead({ foot, peer, info }: { foot: Exclude<Foot, 'composer' | 'empty
       return (
         <FootButton
           textId="showcase.join"
-          refusalId="compose.notJoined"
+          refusalId="join.failed"
           run={async () => {
             await Api.joinGroup(info.id)
             navigate(`${pathname.replace(/\/[ug]-?\d.*$/, '')}/g${info.id}`)

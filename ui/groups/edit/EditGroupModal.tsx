@@ -7,6 +7,7 @@ import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { routeNetworkId } from '../../../app/peers/routes'
 import { AppStore } from '../../../app/state'
+import { localizeDigits } from '../../../app/texts'
 import { changeAvatar } from '../../account/profile/change-avatar'
 import { EditableAvatar } from '../../elements/avatar/EditableAvatar'
 import { Failure } from '../../kit/components/Failure'
@@ -45,7 +46,9 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
   const [showError, setShowError] = useState(false)
 
   const tooLong = (text: string, max: number) =>
-    [...text].length > max ? intl.formatMessage({ id: 'modals.formFieldAddOrUpdate.maxNumberOfCharacter' }, { max }) : null
+    [...text].length > max
+      ? intl.formatMessage({ id: 'modals.formFieldAddOrUpdate.maxNumberOfCharacter' }, { max: localizeDigits(max) })
+      : null
   const problems = [tooLong(fields.title, LONGEST_TITLE), tooLong(fields.about, LONGEST_ABOUT)] as const
 
   const { isBusy, error, run } = useRequest('The group was not changed', async () => {

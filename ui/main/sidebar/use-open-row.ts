@@ -2,7 +2,7 @@ import { useCallback } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup } from '../../../api'
 import { peerSearch } from '../../../app/chat/search'
-import { openModal } from '../../../app/modals'
+import { askToJoin } from '../../../app/frame/join'
 import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { groupPath, isNetworkRoute, isOrganRoute, parentPath } from '../../../app/peers/routes'
@@ -64,19 +64,4 @@ export function useOpenRow(): OpenRow {
     },
     [pathname, go, navigate],
   )
-}
-
-function askToJoin(group: JsGroup, open: (group: JsGroup) => void): void {
-  openModal('confirm', {
-    textID: 'modals.confirm.joinGroup',
-    onConfirm() {
-      Api.joinGroup(group.id).then(
-        () => open(group),
-        (error) => {
-          console.error('The group could not be joined', error)
-          tell('common.simpleError')
-        },
-      )
-    },
-  })
 }
