@@ -82,14 +82,24 @@ test("a page opens signed in only with a token from the brand's service", async 
     .spyOn(globalThis, 'fetch')
     .mockImplementation(async () => Response.json({ url: 'https://evil.example', token: 't', expiredTime: 1 }))
   const address = 'https://example.com/shop?a=1'
-  expect(await signedAddress('https://sso.example/token', address)).toBe(`${address}&authentication=t`)
+  const brand = { sso_url: 'https://sso.example/token', sso_hosts: ['example.com'] }
+  expect(await signedAddress(brand, address)).toBe(`${address}&authentication=t`)
   const { authCode, authorization } = proofOf('123', '5')
   expect(asked.mock.calls[0]![1]).toMatchObject({ method: 'POST', headers: { Authorization: authorization } })
   expect(JSON.parse(String(asked.mock.calls[0]![1]!.body))).toEqual({ url: address, userId: 5, authCode })
 
   asked.mockImplementation(async () => new Response('', { status: 403 }))
-  await expect(signedAddress('https://sso.example/token', address)).rejects.toThrow('403')
-  await expect(signedAddress(undefined, address)).rejects.toThrow('sso url does not exist')
+  await expect(signedAddress(brand, address)).rejects.toThrow('403')
+  asked.mockClear()
+  for (const foreign of [
+    'https://evil.example/',
+    'https://example.com.evil.example/',
+    'https://example.com@evil.example/',
+    'http://example.com:81/',
+  ])
+    await expect(signedAddress(brand, foreign)).rejects.toThrow('lists no sign-on')
+  expect(asked).not.toHaveBeenCalled()
+  await expect(signedAddress({}, address)).rejects.toThrow('sso url does not exist')
 })
 afterEach(() => vi.restoreAllMocks())
 

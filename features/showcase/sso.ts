@@ -1,5 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { Api } from '../../api'
+import type { BrandConfigs } from '../../app/frame/brand-configs'
 import { SharedDB } from '../../app/storage/shared'
 
 const base64 = (bytes: Uint8Array): string => btoa(String.fromCharCode(...bytes))
@@ -18,9 +19,18 @@ export function withToken(address: string, token: string): string {
   return url.href
 }
 
-/** Signs in to a page that trusts the brand's service, and gives the address that opens it. */
-export async function signedAddress(service: unknown, address: string): Promise<string> {
+/** Whether a token for this page may be asked for: whoever has it is taken for its owner. */
+function isTrusted(address: string, service: string, hosts: unknown): boolean {
+  const { protocol, host } = new URL(address)
+  const trusted = [new URL(service).host, ...(Array.isArray(hosts) ? hosts.map(String) : [])]
+  return /^https?:$/.test(protocol) && trusted.includes(host)
+}
+
+/** Signs in to a page that trusts the brand's service, and gives the address that opens it. Only for the hosts that the brand lists. */
+export async function signedAddress(brand: BrandConfigs | null, address: string): Promise<string> {
+  const service = brand?.sso_url
   if (typeof service !== 'string' || !service) throw new Error('sso url does not exist')
+  if (!isTrusted(address, service, brand?.sso_hosts)) throw new Error(`The brand lists no sign-on for ${address}`)
   const authId = Api.preferencesGetLong('auth_id')
   const uid = Api.getUid()
   if (!authId || authId === '0' || !uid) throw new Error('required data for the sso is incomplete')

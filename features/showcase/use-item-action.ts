@@ -92,7 +92,7 @@ export function useItemAction(showcase: Showcase, item: RowItem): { run(): void;
         const address = addressOf(item.url)
         if (!item.is_sso_enabled) return void openLink(address)
         try {
-          openLink(await signedAddress(brand?.sso_url, address))
+          openLink(await signedAddress(brand, address))
         } catch (error) {
           console.error('The sign-on failed', error)
           openModal('info', { textId: 'modals.info.authError' })
