@@ -16,6 +16,7 @@ import { ALBUM_WIDTH } from '../media/album-layout'
 import { fitMediaSize } from '../media/size'
 import { MessageText } from '../text/MessageText'
 import { UrlSummaryCard } from '../text/UrlSummaryCard'
+import { useCommand } from '../text/use-command'
 import { bubbleColor, captionOf, isBare, isOnlyEmoji } from './look'
 import { MessageStateIcon } from './MessageStateIcon'
 import { ForwardedFrom, Quote } from './Quote'
@@ -175,13 +176,14 @@ function Bubble(props: MessageItemProps & { onMenu: (event: MouseEvent) => void 
   const caption = captionOf(content)
   const name = isFromOther(props) && !isItem && !bare ? <SenderName {...props} /> : null
   const foot = <Foot {...props} />
+  const sendCommand = useCommand(message.sender.peer.id, actions.sendCommand)
 
   const body = (): ReactNode => {
     if (content.content === 'text' && isOnlyEmoji(content.text) && bare) return <EmojiTextLarge text={content.text} />
     if (content.content === 'text')
       return (
         <>
-          <MessageText text={content.text} onCommand={actions.sendCommand} foot={foot} />
+          <MessageText text={content.text} onCommand={sendCommand} foot={foot} />
           <UrlSummaryCard text={content.text} />
         </>
       )
@@ -196,7 +198,7 @@ function Bubble(props: MessageItemProps & { onMenu: (event: MouseEvent) => void 
           <MessageContent content={content} message={message} />
         </div>
         {caption ? (
-          <MessageText text={caption} onCommand={actions.sendCommand} foot={foot} />
+          <MessageText text={caption} onCommand={sendCommand} foot={foot} />
         ) : (
           !bare && <div className="flex justify-end">{foot}</div>
         )}

@@ -5,6 +5,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { applyOperations, type JsGroup, type Operations } from '../../../api'
 import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage, UiQuote } from '../../../app/messages/message'
+import { AppStore } from '../../../app/state/app-store'
 import { getMessages, setTexts } from '../../../app/texts'
 import texts from '../../../app/texts/en.json'
 import { show } from '../../kit/testing'
@@ -143,7 +144,9 @@ test('quotes: an answer leads to its message, a deleted one says so, a forward n
   expect(forward.querySelector('[data-testid=forwarded-from]')!.textContent).toBe('From Old friend')
 })
 
-test('while messages are selected, a press anywhere in a message selects; a "send:" link sends otherwise', () => {
+test('while messages are selected, a press anywhere in a message selects; a "send:" link of a bot sends otherwise', () => {
+  const isBot = vi.fn(() => true)
+  applyOperations({ getUser: () => ({ isBot: isBot() }) } as unknown as Partial<Operations>)
   const content: UiContent = { content: 'text', text: '[Start](send:/start)' }
   const press = (row: Element) => fireEvent.click(row.querySelector('[data-link]')!)
   press(draw(content))
@@ -151,6 +154,15 @@ test('while messages are selected, a press anywhere in a message selects; a "sen
   press(draw(content, {}, { isSelecting: true }))
   expect(actions.sendCommand).toHaveBeenCalledTimes(1)
   expect(actions.select).toHaveBeenCalledTimes(1)
+
+  // Anybody else could put words into the reader's mouth.
+  isBot.mockReturnValue(false)
+  press(draw({ content: 'text', text: '[Photos](send:I resign)' }))
+  expect(actions.sendCommand).toHaveBeenCalledTimes(1)
+  const { confirm } = AppStore.getState().modal
+  expect(confirm?.textID).toMatchObject({ values: { text: 'I resign' } })
+  confirm!.onConfirm()
+  expect(actions.sendCommand).toHaveBeenLastCalledWith('I resign')
 })
 
 test('a file that could not be sent says so, and is no longer shown as on its way', () => {
