@@ -118,3 +118,38 @@ test('words lead to the message that holds them, however old it is', async () =>
   await page.getByTestId('message-search').waitFor({ state: 'detached' })
   expect(program.complaints).toEqual([])
 })
+
+test('turning the device moves nothing, and a voice note is recorded on', async () => {
+  const inView = () =>
+    list().evaluate((frame) => {
+      const row = [...frame.querySelectorAll('[data-rid]')].find(
+        (one) => one.getBoundingClientRect().top > frame.getBoundingClientRect().top,
+      )!
+      return row.textContent!.slice(0, 12)
+    })
+  const sizes = [
+    [1024, 768],
+    [768, 1024],
+    [400, 850],
+    [850, 400],
+    [1280, 800],
+  ] as const
+  const text = await inView()
+  const places: (number | null)[] = []
+  for (const [width, height] of sizes) {
+    await page.setViewportSize({ width, height })
+    await page.waitForTimeout(300)
+    places.push(await placeOf(text))
+  }
+  for (const place of places) expect(Math.abs(place!)).toBeLessThan(300)
+  await page.setViewportSize({ width: 400, height: 850 })
+  const microphone = (await page.getByTestId('voice-recorder').boundingBox())!
+  await page.mouse.move(microphone.x + 10, microphone.y + 10)
+  await page.mouse.down()
+  await page.waitForTimeout(1000)
+  await page.setViewportSize({ width: 1000, height: 400 })
+  await page.waitForTimeout(1000)
+  await page.mouse.up()
+  await page.getByRole('dialog').waitFor()
+  expect(program.complaints).toEqual([])
+})

@@ -40,8 +40,9 @@ export function VoiceRecorder({
     navigator.mediaDevices?.addEventListener?.('devicechange', look)
     return () => {
       navigator.mediaDevices?.removeEventListener?.('devicechange', look)
+      // What was said is kept, whatever took the button away.
+      if (hold.current?.recording) return void latest.current(hold.current)
       hold.current?.forget()
-      hold.current?.recording?.cancel()
       hold.current = undefined
     }
   }, [])
@@ -85,6 +86,8 @@ export function VoiceRecorder({
     if (voice) onFinish(voice)
     else tell('voice.hold')
   }
+  const latest = useRef(finish)
+  latest.current = finish
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hears what the button in it hears

@@ -55,11 +55,11 @@ test('a release before the microphone is there leaves it closed', async () => {
   expect(told()).toEqual(['voice.hold'])
 })
 
-test('the microphone closes with the conversation', async () => {
+test('what was said until the conversation closed is kept', async () => {
   const { unmount } = press()
   await act(async () => isReady(recording))
   unmount()
-  expect(recording.cancel).toHaveBeenCalledOnce()
+  await waitFor(() => expect(onFinish).toHaveBeenCalledExactlyOnceWith(voice))
 })
 
 test('who refuses the microphone is told, and can try again', async () => {

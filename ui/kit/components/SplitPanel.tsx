@@ -11,6 +11,8 @@ export interface SplitPanelProps {
   /** Told when the person lets go of the divider. */
   onResize?: (position: number) => void
   disabled?: boolean
+  /** With room for one pane only, the other is hidden but stays as it is. */
+  shown?: 'both' | 'first' | 'second'
   className?: string
   style?: CSSProperties
   'aria-label'?: string
@@ -25,6 +27,7 @@ export function SplitPanel({
   max = 500,
   onResize,
   disabled,
+  shown = 'both',
   className,
   style,
   children,
@@ -53,7 +56,10 @@ export function SplitPanel({
   }
   return (
     <div ref={root} className={cx('relative flex h-full min-w-0', className)} style={style}>
-      <div className="min-w-0 shrink-0" style={{ width }}>
+      <div
+        className={cx('min-w-0', shown === 'both' ? 'shrink-0' : 'flex-1', shown === 'second' && 'hidden')}
+        style={{ width: shown === 'both' ? width : undefined }}
+      >
         {children[0]}
       </div>
       <div
@@ -76,9 +82,10 @@ export function SplitPanel({
           // Wider under the pointer than it looks.
           'relative z-10 w-px shrink-0 touch-none bg-dividerBorder transition-colors before:absolute before:inset-y-0 before:-inset-x-1.5 before:content-[""]',
           !disabled && 'cursor-col-resize hover:bg-primary active:bg-primary',
+          shown !== 'both' && 'hidden',
         )}
       />
-      <div className="min-w-0 flex-1">{children[1]}</div>
+      <div className={cx('min-w-0 flex-1', shown === 'first' && 'hidden')}>{children[1]}</div>
     </div>
   )
 }

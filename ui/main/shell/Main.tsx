@@ -3,6 +3,7 @@ import { useLocation } from 'react-router'
 import { useRouteState } from '../../../app/frame/route-state'
 import { peerFromPath } from '../../../app/peers/routes'
 import { useAppState } from '../../../app/state'
+import { cx } from '../../kit/components/cx'
 import { FullHeight } from '../../kit/components/FullHeight'
 import { SplitPanel } from '../../kit/components/SplitPanel'
 import { useBreakpoint } from '../../kit/hooks/layout'
@@ -36,6 +37,7 @@ export default function Main() {
   )
 }
 
+/** One tree for all widths: turning a phone or tablet changes what is beside what, and nothing in it begins anew. */
 function Panes() {
   const breakpoint = useBreakpoint()
   const isDialogShown = useAppState((state) => state.ui.isDialogShown)
@@ -44,51 +46,23 @@ function Panes() {
   const isConversation = peerFromPath(useLocation().pathname) !== null
   const [width, setWidth] = useSidebarWidth()
 
+  const isPhone = breakpoint === 'mobile'
   // With little room the list and the conversation take turns.
-  if (breakpoint === 'mobile' || breakpoint === 'tablet') {
-    const isAreaShown = isDialogShown || isWorkspace
-    const pane = (
-      <>
-        {/* Stays, so that the way back leads to the same place of the list. */}
-        <div className={isAreaShown ? 'hidden' : 'h-full'}>
-          <Sidebar />
-        </div>
-        {isAreaShown && <MainArea />}
-      </>
-    )
-    if (breakpoint === 'tablet')
-      return (
-        <div className="flex min-h-0 flex-1">
-          <SidebarTabs />
-          <div className="min-w-0 flex-1">{pane}</div>
-        </div>
-      )
-    return (
-      <>
-        <div className="min-h-0 flex-1">{pane}</div>
-        {!isConversation && <SidebarTabs isBottomBar />}
-      </>
-    )
-  }
+  const isNarrow = isPhone || breakpoint === 'tablet'
+  const shown = isWorkspace || (isNarrow && isDialogShown) ? 'second' : isNarrow ? 'first' : 'both'
   return (
-    <div className="flex min-h-0 flex-1">
-      <SidebarTabs />
-      {isWorkspace ? (
-        <div className="min-w-0 flex-1">
-          <MainArea />
-        </div>
-      ) : (
-        <SplitPanel position={width} onResize={setWidth} className="flex-1">
-          {isShowcase && isConversation ? (
-            <Suspense>
-              <Showcase />
-            </Suspense>
-          ) : (
-            <Sidebar />
-          )}
-          <MainArea />
-        </SplitPanel>
-      )}
+    <div className={cx('flex min-h-0 flex-1', isPhone && 'flex-col-reverse')}>
+      {!(isPhone && isConversation) && <SidebarTabs isBottomBar={isPhone} />}
+      <SplitPanel position={width} onResize={setWidth} shown={shown} className={isPhone ? 'min-h-0 flex-1' : 'flex-1'}>
+        {isShowcase && isConversation && !isNarrow ? (
+          <Suspense>
+            <Showcase />
+          </Suspense>
+        ) : (
+          <Sidebar />
+        )}
+        {shown !== 'first' && <MainArea />}
+      </SplitPanel>
     </div>
   )
 }
