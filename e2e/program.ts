@@ -26,7 +26,7 @@ export async function startProgram(options: Omit<GatewayOptions, 'data'> = {}): 
   const { pages, builtFor, keySeed } = inject('program')
   let port = options.port ?? 0
   const start = async () => {
-    const gateway = await startGateway({ seed: 'small', ...options, data, port, keySeed: new Uint8Array(keySeed) })
+    const gateway = await startGateway({ seed: 'small', loginCode: '12345', ...options, data, port, keySeed: new Uint8Array(keySeed) })
     port = Number(new URL(gateway.url).port)
     return gateway
   }

@@ -1,7 +1,10 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
 import { setLogHandler } from '../engine/runtime/log'
 import { ApiBroker, type RpcException } from '../engine/runtime/net/broker'
 import { memoryKey, noEvents, testNetwork } from '../engine/runtime/net/test-network'
@@ -30,7 +33,7 @@ afterEach(async () => {
 })
 
 async function start(options: Parameters<typeof startGateway>[0] = {}): Promise<void> {
-  gateway = await startGateway({ clock: surroundings.clock, ...options })
+  gateway = await startGateway({ clock: surroundings.clock, loginCode: '12345', ...options })
   stops.push(() => gateway.close())
 }
 
@@ -182,6 +185,73 @@ test('a connection that somebody recorded does nothing when it is played again, 
     expect(heard.length).toBeGreaterThan(0)
   }
   expect(nameNow()).toBe('New')
+})
+
+test('only the own page and programs come in, by the names of this machine, and the inner network is no business of theirs', async () => {
+  await start({ page: 'http://127.0.0.1:4400/' })
+  const connect = (headers: Record<string, string>) =>
+    new Promise((resolve) => {
+      const socket = new WebSocket(gateway.url.replace('http', 'ws'), { headers })
+      socket.on('open', () => resolve(socket.terminate() ?? 'in')).on('error', () => resolve('out'))
+    })
+  const tries: Record<string, string>[] = [
+    {},
+    { Origin: 'http://127.0.0.1:4400' },
+    { Origin: 'http://localhost:4400' },
+    { Origin: 'https://app.localhost' },
+    { Origin: 'https://evil.example' },
+    { Origin: 'http://127.0.0.1:4401' },
+    { Origin: 'null' },
+    { Host: 'evil.example' },
+  ]
+  expect(await Promise.all(tries.map(connect))).toEqual(['in', 'in', 'in', 'in', 'out', 'out', 'out', 'out'])
+
+  const device = createServer((_, response) => response.setHeader('ETag', '7').setHeader('Set-Cookie', 'a=b').end())
+  await new Promise<void>((ready) => device.listen(0, '127.0.0.1', ready))
+  stops.push(() => device.close())
+  const { port } = device.address() as AddressInfo
+  const ask = async (host: string, origin = 'http://127.0.0.1:4400') => {
+    const url = new URL('openapi/v1/client/urlHeaders', gateway.url)
+    const answer = await fetch(url, {
+      method: 'POST',
+      headers: { Origin: origin },
+      body: JSON.stringify({ url: `http://${host}:${port}/` }),
+    })
+    return answer.ok ? answer.json() : answer.status
+  }
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  for (const host of ['127.0.0.1', 'localhost', '[::1]', '[::ffff:127.0.0.1]', '0x7f.1', '169.254.169.254'])
+    expect([host, await ask(host)]).toEqual([host, 502])
+  expect(await ask('127.0.0.1', 'https://evil.example')).toBe(403)
+  warnings.mockRestore()
+  for (const stop of stops.splice(0, 1)) await stop()
+  await start({ page: 'http://127.0.0.1:4400/', innerHosts: ['localhost'] })
+  const headers = await ask('localhost')
+  expect([headers.etag, 'set-cookie' in headers]).toEqual(['7', false])
+})
+
+test('the code is drawn once, and a new one asked for gives no new tries', async () => {
+  const data = mkdtempSync(path.join(tmpdir(), 'gateway-test-'))
+  stops.push(() => rmSync(data, { recursive: true }))
+  const codes = []
+  for (let n = 0; n < 2; n++) {
+    await start({ data, seed: 'small', loginCode: undefined })
+    codes.push(gateway.loginCode)
+    if (n === 0) await stops.pop()!()
+  }
+  expect(codes[0]).toMatch(/^\d{5}$/)
+  expect(codes[1]).toBe(codes[0])
+  const ask = client()
+  const wrong = codes[0] === '00000' ? '00001' : '00000'
+  const answers = []
+  for (let n = 0; n < 12; n++) {
+    const { transactionHash } = await ask(startAuth(9121111111n))
+    answers.push(await refusal(ask(auth.ValidateCode({ transactionHash, code: wrong }))))
+  }
+  expect(answers.filter((answer) => answer === '400 PHONE_CODE_INVALID')).toHaveLength(10)
+  await surroundings.clock.pass(11 * 60_000)
+  const { transactionHash } = await ask(startAuth(9121111111n))
+  expect((await ask(auth.ValidateCode({ transactionHash, code: codes[0]! }))).user).toMatchObject({ name: 'سارا' })
 })
 
 describe('files', () => {

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto'
 import path from 'node:path'
 import { type Account, openAccount } from './account'
 import { Calls } from './calls'
@@ -27,12 +28,14 @@ export interface GatewayOptions {
   clock?: { now(): number; after?(ms: number, run: () => void): () => void }
   /** Fills an empty gateway: with the whole demonstration, or the small one for tests. */
   seed?: boolean | 'small'
-  /** Five digits that log everybody in. */
-  loginCode?: string
+  /** Five digits that log everybody in. Absent: drawn at the first start, and kept with the rest. */
+  loginCode?: string | undefined
   /** A folder with updates of the desktop program; `updates` in `data` when that is given. */
   updates?: string
   /** Address of the page that this gateway serves, where links to groups lead. */
   page?: string
+  /** Names of servers in the own network that publish lists for forms. */
+  innerHosts?: readonly string[]
   /** Entries of the brand's configuration that differ from the usual ones. */
   brand?: Record<string, unknown>
 }
@@ -67,11 +70,16 @@ const BRAND = {
   max_file_size: 2_000_000_000,
 }
 
+function drawnCode(store: Store): string {
+  store.run("INSERT OR IGNORE INTO meta (key, value) VALUES ('login code', ?)", `${randomInt(100_000)}`.padStart(5, '0'))
+  return store.get<{ value: string }>("SELECT value FROM meta WHERE key = 'login code'")!.value
+}
+
 export async function startGateway(options: GatewayOptions = {}): Promise<Gateway> {
   const now = () => (options.clock ?? Date).now()
-  const loginCode = options.loginCode ?? '12345'
-  if (!/^\d{5}$/.test(loginCode)) throw new Error('The login code must have five digits')
+  if (options.loginCode !== undefined && !/^\d{5}$/.test(options.loginCode)) throw new Error('The login code must have five digits')
   const store = new Store(options.data)
+  const loginCode = options.loginCode ?? drawnCode(store)
   const failures: { tag: string; code: number; header: number | undefined }[] = []
   const accounts = new Map<bigint, Session[]>()
   let address = ''
@@ -105,8 +113,9 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
       service.files.serve(request, response) ||
       serveConsoleText(request.url ?? '', request, response) ||
       servePage(service, request, response) ||
-      serveUrlHeaders(request, response) ||
+      serveUrlHeaders(request, response, options.page, options.innerHosts) ||
       serveUpdate(updates, address, request, response),
+    page: options.page,
     events: {
       async request(session, header, body) {
         const at = failures.findIndex((failure) => failure.header === undefined || failure.header === header)

@@ -7,6 +7,7 @@ import { acceptConnection, type GatewayConnection } from './connection'
 import { answerExchange } from './exchange'
 import { type KeyStore, serverKey } from './keys'
 import { GatewaySession, type Session, type SessionOwner } from './sessions'
+import { isFromPage, namesThisMachine } from './visitors'
 
 export { fileKeys, type KeyStore, memoryKeys } from './keys'
 export { RpcFailure, type Session } from './sessions'
@@ -25,6 +26,8 @@ export interface TransportOptions {
   events: TransportEvents
   /** Other pages on the same port (files, payment). True when it takes the request. */
   http?: (request: IncomingMessage, response: ServerResponse) => boolean
+  /** Address of the only page that may connect; absent: any page on this machine. */
+  page?: string | undefined
 }
 
 export interface Transport {
@@ -101,15 +104,22 @@ export async function startTransport(options: TransportOptions): Promise<Transpo
   }
 
   const server = createServer((request, response) => {
+    if (!namesThisMachine(request)) return response.writeHead(421).end()
     if (options.http?.(request, response)) return
     response.setHeader('Access-Control-Allow-Origin', '*')
     if (request.url !== '/') return response.writeHead(404).end()
-    // Named as the client named this place, so that it works from other machines and through forwarded ports.
+    // Named as the client named this place, so that it works through forwarded ports.
     const host = /^[\w.-]+(:\d+)?$/.exec(request.headers.host ?? '')?.[0] ?? `127.0.0.1:${port}`
     response.setHeader('Content-Type', 'application/json')
     response.end(JSON.stringify({ tcp: [], webSocket: [`ws://${host}`] }))
   })
-  const sockets = new WebSocketServer({ server, path: '/', maxPayload: MAX_VALUE_BYTES + 64, perMessageDeflate: false })
+  const sockets = new WebSocketServer({
+    server,
+    path: '/',
+    maxPayload: MAX_VALUE_BYTES + 64,
+    perMessageDeflate: false,
+    verifyClient: ({ req }: { req: IncomingMessage }) => namesThisMachine(req) && isFromPage(req, options.page),
+  })
   sockets.on('connection', (socket, request) => {
     const connection = accept({ send: (bytes) => socket.send(bytes), close: () => socket.terminate() })
     request.socket.setTimeout(SILENCE_MS, () => socket.terminate())

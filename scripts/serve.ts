@@ -10,6 +10,10 @@ const { values } = parseArgs({
     port: { type: 'string', default: '4400' },
     gateway: { type: 'string', default: '4480' },
     data: { type: 'string', default: path.join(root, '.local') },
+    /** Five digits that log everybody in; absent: drawn at the first start. */
+    code: { type: 'string' },
+    /** Servers in the own network that publish lists for forms. */
+    inner: { type: 'string', multiple: true, default: [] },
     /** Serves the sources and follows every change. */
     dev: { type: 'boolean', default: false },
   },
@@ -17,7 +21,14 @@ const { values } = parseArgs({
 
 const data = path.resolve(values.data)
 mkdirSync(data, { recursive: true, mode: 0o700 })
-const gateway = await startGateway({ port: Number(values.gateway), data, seed: true, page: `http://127.0.0.1:${values.port}/` })
+const gateway = await startGateway({
+  port: Number(values.gateway),
+  data,
+  seed: true,
+  page: `http://127.0.0.1:${values.port}/`,
+  innerHosts: values.inner,
+  ...(values.code && { loginCode: values.code }),
+})
 process.env.VITE_GATEWAY = gateway.url.replace(/\/$/, '')
 process.env.VITE_TRUSTED_KEYS = gateway.publicKey
 

@@ -14,7 +14,8 @@ interface Attempt {
   readonly languages: string
   readonly timeZone: string | undefined
   readonly until: number
-  triesLeft: number
+  /** Shared by all attempts with one number: asking for a new code gives no new tries. */
+  readonly tries: { left: number; readonly until: number }
   isProven: boolean
 }
 
@@ -35,6 +36,7 @@ const startPhoneAuth = onVisit(rpc.StartPhoneAuth, ({ service }, request) => {
   const phone = plainPhone(request.phoneNumber)
   if (!/^\d{8,15}$/.test(phone)) refuse('PHONE_NUMBER_INVALID')
   const transactionHash = randomToken()
+  const before = [...attemptsOf(service).values()].find((attempt) => attempt.phone === phone && attempt.tries.until > service.now())
   attemptsOf(service).set(transactionHash, {
     phone,
     device: request.deviceTitle,
@@ -42,7 +44,7 @@ const startPhoneAuth = onVisit(rpc.StartPhoneAuth, ({ service }, request) => {
     languages: JSON.stringify(request.preferredLanguages),
     timeZone: request.timeZone,
     until: service.now() + ATTEMPT_LASTS,
-    triesLeft: MOST_TRIES,
+    tries: before?.tries ?? { left: MOST_TRIES, until: service.now() + ATTEMPT_LASTS },
     isProven: false,
   })
   return rpc.StartPhoneAuth.answer({ transactionHash, flag: userWithPhone(service, phone) !== undefined, authType: 'CODE', info: '' })
@@ -62,9 +64,10 @@ function checkCode(service: Service, code: string): void {
 const validateCode = onVisit(rpc.ValidateCode, (visitor, request) => {
   const { service } = visitor
   const attempt = attemptsOf(service).get(request.transactionHash) ?? refuse('PHONE_CODE_EXPIRED')
-  if (attempt.triesLeft-- <= 0) refuse('PHONE_CODE_EXPIRED')
+  if (attempt.tries.left-- <= 0) refuse('PHONE_CODE_EXPIRED')
   checkCode(service, request.code)
   attempt.isProven = true
+  attempt.tries.left = MOST_TRIES
   return logIn(visitor, attempt, userWithPhone(service, attempt.phone) ?? refuse('PHONE_NUMBER_UNOCCUPIED'))
 })
 
