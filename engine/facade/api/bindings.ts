@@ -45,7 +45,8 @@ export function bindingOperations(core: Core): BindingOperations {
       const mode = flag(isPrivate) ? 'PRIVATE' : flag(isUnread) ? 'UNREAD' : groupKind || parent !== undefined ? 'NONE' : 'HOME'
       return ofAccount(callback, ({ lists }, deliver) => {
         const filter = dialogFilter(modules, { mode, groupType: groupKind, parentId: parent, includeSpecial: true })
-        return list(lists.dialogs, deliver, { filter })
+        // A group that was moved to another place belongs there alone.
+        return list(lists.dialogs, deliver, { filter, stays: (before, now) => before.parentId === now.parentId })
       })
     },
     bindAllDialogs: (callback) =>

@@ -16,6 +16,8 @@ export type JsDisplayListCallback<Plain, Extra = never> = (items: Plain[], extra
 
 export type DisplayListOptions<T> = {
   readonly filter?: DisplayListFilter<T>
+  /** Whether an item that the filter no longer accepts stays until the list is filled again. It does unless this says no. */
+  readonly stays?: (before: T, now: T) => boolean
   /** For lists that hang from the bottom: the smallest sort key comes first. */
   readonly reversed?: boolean
 }
@@ -51,12 +53,16 @@ export class JsDisplayList<T, Plain, Extra = never> implements ListView<T> {
 
   /** What the filter no longer accepts stays until the list is filled again: nothing vanishes under the hand of whoever is reading it. */
   changed(items: readonly T[]): void {
-    const shown = items.filter((item) => this.items.has(this.id(item)) || this.accepts(item))
-    for (const item of shown) {
+    const { stays = () => true } = this.options
+    let dirty = false
+    for (const item of items) {
+      const before = this.items.get(this.id(item))
+      const isShown = this.accepts(item) || (before !== undefined && stays(before, item))
+      dirty ||= isShown || before !== undefined
       this.remove(this.id(item))
-      this.insert(item)
+      if (isShown) this.insert(item)
     }
-    if (shown.length > 0) this.publish()
+    if (dirty) this.publish()
   }
 
   removed(ids: readonly bigint[]): void {

@@ -105,6 +105,22 @@ describe('list engine and display lists', () => {
     expect(names).toEqual(['two'])
   })
 
+  it('what was moved elsewhere leaves at once where a list says so', () => {
+    const { engine } = open()
+    const seen: string[][] = []
+    const source = new DisplayListSource(engine, { convert: (item) => item.name ?? '' })
+    source.subscribe((names) => seen.push(names), {
+      filter: (item) => !item.parent,
+      stays: (before, now) => before.parent === now.parent,
+    })
+    engine.addOrUpdateItems([
+      { id: 1, sort: 1, name: 'a' },
+      { id: 2, sort: 2, name: 'b' },
+    ])
+    engine.addOrUpdateItem({ id: 2, sort: 2, name: 'b', parent: 1 })
+    expect(seen.at(-1)).toEqual(['a'])
+  })
+
   it('bind a callback once, refresh what changed outside, and survive a callback that throws', () => {
     const { engine } = open()
     let suffix = ''

@@ -13,7 +13,7 @@ import { localizeDigits } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { IconButton } from '../../kit/components/IconButton'
-import { PeerAvatar } from '../../kit/components/PeerAvatar'
+import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
 import { getVerifiedInfo } from '../../kit/hooks/entities'
 import { useBreakpoint } from '../../kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
@@ -106,10 +106,11 @@ function Who({ peer, info }: { peer: UiPeer; info: JsUser | JsGroup }) {
             shouldShowMiniAvatar: true,
             badgeProps: { position: 'bottom-right', src: badge.avatar, name: badge.name, placeholder: badge.placeholder, gid: badge.id },
           })}
-          {...(isGroupPeer(peer) ? { isGroup: true, gid: peer.id } : { uid: peer.id })}
+          {...(!isGroupPeer(peer) && { uid: peer.id })}
         />
         <span className="min-w-0 flex-1">
           <span className="flex items-center gap-1">
+            {'type' in info && <GroupTypeIcon type={info.type} className="w-4 shrink-0 [--icon-color:var(--color-text-secondary)]" />}
             <bdi className="truncate font-medium text-base text-typo-primary leading-6" data-testid="dialog-title">
               <EmojiText text={title} />
             </bdi>

@@ -7,7 +7,12 @@ const WIDTHS = ['w-3/5', 'w-2/5', 'w-1/2', 'w-2/3', 'w-1/3', 'w-1/2']
 /** Holds the place of messages that are on their way. */
 export const MessageListSkeleton = () => (
   <Wallpaper>
-    <div aria-hidden="true" data-testid="list-skeleton" className="flex h-full flex-col justify-end gap-3 overflow-hidden p-3">
+    <div
+      aria-hidden="true"
+      data-testid="list-skeleton"
+      // What comes at once needs no placeholder.
+      className="flex h-full animate-[fade-in_120ms_200ms_both] flex-col justify-end gap-3 overflow-hidden p-3"
+    >
       {WIDTHS.map((width, index) => (
         <div key={index} className={cx('flex items-end gap-2', index % 2 === 1 && 'flex-row-reverse')}>
           <Skeleton className="size-9 rounded-full" />

@@ -50,7 +50,11 @@ export function NewMessages({ messages }: { messages: readonly UiMessage[] }) {
     const said = latest
       .slice(place + 1)
       .filter(({ isOut }) => !isOut)
-      .map(({ sender, content }) => `${sender.title}: ${summarize(content, (id) => intl.formatMessage({ id })).slice(0, LONGEST)}`)
+      .map(({ sender, content }) => {
+        const text = summarize(content, (id) => intl.formatMessage({ id })).slice(0, LONGEST)
+        // What the program says of somebody names them already.
+        return content.content === 'service' ? text : `${sender.title}: ${text}`
+      })
     if (said.length > 0) setNews(said.join('\n'))
   }, [newest])
   return (

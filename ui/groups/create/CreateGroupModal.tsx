@@ -44,6 +44,8 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState<'group' | 'name' | null>(null)
   const [showError, setShowError] = useState(false)
+  /** A refused name brings the keyboard back into its field. */
+  const [refusals, setRefusals] = useState(0)
 
   /** Without a connection the answer may take its time. Whoever doesn't wait for it is left where they are. */
   const isWaiting = useRef(true)
@@ -82,7 +84,10 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
       if (!isWaiting.current) return tell('common.simpleError')
       setMade(peer)
       setError(peer ? 'name' : 'group')
-      if (peer) setStep(accessStep)
+      if (peer) {
+        setStep(accessStep)
+        setRefusals((count) => count + 1)
+      }
       setBusy(false)
     }
   }
@@ -112,6 +117,7 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
       title: typeText('modals.createGroup.setGroupType.type', type),
       content: (
         <AccessFields
+          key={refusals}
           access={access}
           shortName={shortName}
           isInNetwork={Boolean(parentNetworkId) && !isNetwork}
@@ -157,7 +163,7 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
       hasChanges={made === null && (title.trim() !== '' || members.chosen.length > 0)}
       width="xs"
       fullScreenBelow="sm"
-      titleFormattedMessageId={`modals.createGroup.title.${type}`}
+      title={made ? title.trim() : text(`modals.createGroup.title.${type}`)}
       testId="create-group-modal"
       onSubmit={() => {
         if (!isLast && !made) {
@@ -166,9 +172,9 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
       }}
       foot={
         <>
-          {error && (
+          {error === 'group' && (
             <Typography role="alert" variant="caption" color="error" className="w-full">
-              {text(error === 'name' ? 'modals.createGroup.publicIdCreationError' : 'common.simpleError')}
+              {text('common.simpleError')}
             </Typography>
           )}
           <Button color="secondary" onPress={close} className="px-4">

@@ -55,8 +55,7 @@ function GroupSections({ group, onClose }: { group: JsGroup; onClose: () => void
         name={group.name}
         bigAvatar={group.bigAvatar}
         isVerified={group.isVerified}
-        isGroup
-        gid={group.id}
+        type={group.type}
         line={localizeDigits(presence?.message || group.presence)}
       />
       <Section>

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { Api } from '../../../api'
+import { Api, type GroupTypeName } from '../../../api'
 import { useConversation } from '../../../app/chat/dialogs'
 import type { UiPeer } from '../../../app/peers/peer'
 import { PictureView } from '../../elements/avatar/PictureView'
@@ -8,7 +8,7 @@ import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { CountBadge } from '../../kit/components/CountBadge'
 import { cx } from '../../kit/components/cx'
 import { SwitchField } from '../../kit/components/fields/choices'
-import { PeerAvatar, type PeerAvatarProps } from '../../kit/components/PeerAvatar'
+import { GroupTypeIcon, PeerAvatar, type PeerAvatarProps } from '../../kit/components/PeerAvatar'
 import { NotificationsIcon, SuccessIcon } from '../../kit/icons'
 import { Icon, type IconName } from '../../kit/icons/Icon'
 import { EmojiText } from '../../kit/text/EmojiText'
@@ -22,13 +22,16 @@ export const Section = ({ children, className }: { children: ReactNode; classNam
 export function InfoHeader({
   name,
   line,
+  type,
   isVerified,
   bigAvatar,
   action,
   ...avatar
-}: Pick<PeerAvatarProps, 'src' | 'placeholder' | 'isGroup' | 'gid' | 'uid'> & {
+}: Pick<PeerAvatarProps, 'src' | 'placeholder' | 'uid'> & {
   name: string
   line?: ReactNode
+  /** The kind of group. */
+  type?: GroupTypeName
   isVerified?: boolean
   bigAvatar?: string | null
   action?: ReactNode
@@ -46,7 +49,12 @@ export function InfoHeader({
       )}
       <div className="flex min-w-0 flex-1 flex-col gap-0.5">
         <div className="flex items-center gap-1.5">
-          <h3 dir="auto" className="line-clamp-2 font-medium text-lg text-typo-primary leading-6" data-testid="info-name">
+          {type && <GroupTypeIcon type={type} className="w-5 shrink-0 [--icon-color:var(--color-text-secondary)]" />}
+          <h3
+            dir="auto"
+            className="line-clamp-2 font-medium text-lg text-typo-primary leading-6 [overflow-wrap:anywhere]"
+            data-testid="info-name"
+          >
             <EmojiText text={name} />
           </h3>
           {isVerified && <SuccessIcon color="primary" className="w-4.5 shrink-0" />}

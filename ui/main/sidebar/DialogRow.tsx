@@ -95,6 +95,8 @@ export function DialogRow({ dialog, ...state }: { dialog: JsDialog; isCurrent: b
             <LockIcon className="w-4" color="secondary" />
             {intl.formatMessage({ id: 'confidential' })}
           </>
+        ) : group && !group.isMember ? (
+          <span className="truncate">{intl.formatMessage({ id: 'compose.notGroupMember' })}</span>
         ) : (
           <Summary dialog={dialog} uid={uid} />
         )
