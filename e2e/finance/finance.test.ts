@@ -84,7 +84,44 @@ test('money comes into a wallet by the payment page', async () => {
   // As its button does, but without the way back: that would open the program a second time.
   await fetch(page.url(), { method: 'POST', body: 'answer=pay', redirect: 'manual' })
   await page.close()
+  await daniel.getByTestId('wallet-charge-success-ok').click()
   await expect.poll(() => daniel.getByTestId('wallet-balance').innerText()).toBe('300,000')
+})
+
+test('a payment outlives its dialog, is made once, and never without a connection', async () => {
+  const wallet = daniel.getByTestId('wallet-modal')
+  const send = async () => {
+    await daniel.getByTestId('wallet-transfer').click()
+    await daniel.getByTestId('wallet-recipient').click()
+    await daniel.getByTestId('userSelection-person').filter({ hasText: 'سارا' }).click()
+    await daniel.getByTestId('userSelection-save').click()
+    await daniel.getByTestId('wallet-amount').fill('1,000')
+  }
+  const closeTop = async () => {
+    await daniel.keyboard.press('Escape')
+    await daniel.getByTestId('wallet-actions-modal').waitFor({ state: 'detached' })
+  }
+  await send()
+  await daniel.context().setOffline(true)
+  await expect.poll(() => daniel.getByTestId('wallet-submit').innerText()).toBe('There is no connection')
+  expect(await daniel.getByTestId('wallet-submit').isDisabled()).toBe(true)
+  await daniel.context().setOffline(false)
+  await expect.poll(() => daniel.getByTestId('wallet-submit').isEnabled()).toBe(true)
+
+  program.gateway.delay = 12_000
+  await daniel.getByTestId('wallet-submit').click()
+  await closeTop()
+  await wallet.getByText('1,000 Rial to سارا احمدی is on its way').waitFor()
+  // The same once more: it isn't meant.
+  await send()
+  await daniel.getByTestId('wallet-submit').click()
+  await daniel.getByTestId('confirm-modal').getByText('still on its way').waitFor()
+  await daniel.keyboard.press('Escape')
+  await daniel.getByTestId('confirm-modal').waitFor({ state: 'detached' })
+  await closeTop()
+  program.gateway.delay = 0
+  await expect.poll(() => daniel.getByTestId('wallet-balance').innerText()).toBe('299,000')
+  await wallet.getByTestId('wallet-under-way').waitFor({ state: 'detached' })
   await daniel.keyboard.press('Escape')
 })
 

@@ -12,6 +12,7 @@ import type { DialogProps } from '../../ui/main/modals/dialog'
 import { ACTIONS, canPay, failureText, useAccounts, type WalletAction } from './accounts'
 import { TransactionList } from './lists/TransactionList'
 import { VoucherList } from './lists/VoucherList'
+import { PaymentsUnderWay } from './PaymentsUnderWay'
 import { WalletCard } from './WalletCard'
 import { WalletQrCodeView } from './WalletQrCodeView'
 
@@ -76,6 +77,7 @@ export default function WalletsListModal({ isOpen, onClose }: DialogProps<'walle
             isFullWidth
             className="shrink-0"
           />
+          <PaymentsUnderWay />
           {shown === 'actions' && <Actions account={account} />}
           {shown === 'transactions' && <TransactionList key={account.accountNumber} account={account} />}
           {shown === 'vouchers' && <VoucherList key={account.accountNumber} account={account} />}

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { Api, type JsError, type JsWalletAccount, type LongArg } from '../../api'
+import { Api, type JsError, type JsWalletAccount } from '../../api'
+import { openDatabase } from '../../app/storage/database'
 import { decimalText, getLanguage, getMessages, LANGUAGE_LOCALES, localizeDigits } from '../../app/texts'
 import { useUpdates } from '../../ui/kit/hooks/updates'
 import { queryClient } from '../../ui/kit/query'
@@ -7,7 +8,7 @@ import { queryClient } from '../../ui/kit/query'
 export const ACTIONS = ['receive', 'withdraw', 'transfer', 'transferByQrCode', 'charge'] as const
 export type WalletAction = (typeof ACTIONS)[number]
 
-const WALLET_CHANGED = 159
+export const WALLET_CHANGED = 159
 const MONEY = ['getWalletAccounts', 'getWalletTransactions', 'getVouchers']
 
 /** After money has moved, whatever shows it asks again. */
@@ -15,10 +16,38 @@ export const refreshWallet = (): void => {
   for (const key of MONEY) void queryClient.invalidateQueries({ queryKey: [key] })
 }
 
-/** The own accounts, the default one first. */
+const WalletDB = () =>
+  openDatabase<{ wallets: JsWalletAccount }>(
+    { wallets: '&accountNumber, currencyCode, balance, tenantCode, username, tenantName' },
+    'wallet',
+  )
+
+export const getAllWallets = (): Promise<JsWalletAccount[]> => WalletDB().wallets.toArray()
+
+/** Accounts that are no more go with the old list. */
+export const setAllWallets = (accounts: readonly JsWalletAccount[]): Promise<void> => {
+  const { wallets, transaction } = WalletDB()
+  return transaction('rw', wallets, async () => {
+    await wallets.clear()
+    await wallets.bulkPut([...accounts])
+  })
+}
+
+/** The own accounts, the default one first. Until the service has answered they are those of the last time. */
 export function useAccounts() {
   useUpdates({ [WALLET_CHANGED]: refreshWallet })
-  return useQuery({ queryKey: ['getWalletAccounts'], queryFn: () => Api.getWalletAccounts(), staleTime: 0 })
+  const stored = useQuery({ queryKey: ['storedWallets'], queryFn: getAllWallets, networkMode: 'always' })
+  const { data, error, isPending, refetch } = useQuery({
+    queryKey: ['getWalletAccounts'],
+    queryFn: async () => {
+      const accounts = await Api.getWalletAccounts()
+      setAllWallets(accounts).catch((error) => console.warn('The wallets were not stored', error))
+      return accounts
+    },
+    staleTime: 0,
+  })
+  const accounts = data ?? (stored.data?.length ? stored.data : undefined)
+  return { data: accounts, error: accounts ? null : error, isPending: !accounts && isPending, refetch }
 }
 
 export const useOwner = () => useQuery({ queryKey: ['getWalletUserInfo'], queryFn: () => Api.getWalletUserInfo(), staleTime: 0 })
@@ -42,21 +71,4 @@ export function moneyText(amount: string | number): string {
 export function failureText(error: unknown): string {
   const id = `wallet.errors.${(error as JsError | undefined)?.tag}`
   return id in getMessages() ? id : 'wallet.errors.UNKNOWN'
-}
-
-/**
- * Moves money and gives the tracking code. When the answer is lost on its way, the service is asked whether the money has moved,
- * so that nobody pays again for fear that it hasn't.
- */
-export async function pay(move: (rid: LongArg) => Promise<string>): Promise<string> {
-  const rid = Api.createRandomId()
-  try {
-    return await move(rid)
-  } catch (error) {
-    const done = await Api.getWalletTransaction(rid).catch(() => null)
-    if (!done) throw error
-    return done.reference
-  } finally {
-    refreshWallet()
-  }
 }

@@ -11,6 +11,7 @@ declare module '../../app/modals' {
 export default dialogs({
   walletsList: () => import('./WalletsListModal'),
   walletActions: () => import('./actions/WalletActionsModal'),
+  walletChargeSuccess: () => import('./WalletChargeSuccessModal'),
   walletAuth: () => import('./identity/WalletIdentityCheck'),
   transactionDetails: () => import('./lists/TransactionDetailsModal'),
   voucherDetails: () => import('./vouchers/VoucherDetailsModal'),

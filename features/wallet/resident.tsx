@@ -1,12 +1,24 @@
 import { useEffect } from 'react'
+import type { JsWalletAccount } from '../../api'
+import { useOnline } from '../../app/account/online'
 import { onHost } from '../../app/host'
 import { openModal } from '../../app/modals'
-import { refreshWallet } from './accounts'
+import { useUpdates } from '../../ui/kit/hooks/updates'
+import { refreshWallet, WALLET_CHANGED } from './accounts'
+import { greetCharge } from './charges'
+import { checkPayments, loadPayments } from './payments'
 
-/** The payment page leads back to the desktop program: time to look at the wallet. */
-export default function WalletReturn() {
+/** Money comes and goes while no dialog is open. */
+export default function WalletWatch() {
+  const isOnline = useOnline()
+  useEffect(loadPayments, [])
+  useEffect(() => {
+    if (isOnline) void checkPayments()
+  }, [isOnline])
+  useUpdates({ [WALLET_CHANGED]: ({ accounts }) => greetCharge((accounts ?? []) as readonly JsWalletAccount[]) })
   useEffect(
     () =>
+      // The payment page leads back to the desktop program: time to look at the wallet.
       onHost('wallets-refresh', () => {
         refreshWallet()
         openModal('walletsList')

@@ -1,8 +1,8 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { applyOperations } from '../../api'
-import { pay } from './accounts'
 import { EMPTY, mistakesOf, type VoucherTerms, voucherOf } from './actions/voucher-terms'
 import { ALL, allTransactions, typesOf } from './lists/transactions'
+import { type Payment, pay } from './payments'
 
 const terms = (changes: Partial<VoucherTerms>): VoucherTerms => ({ ...EMPTY, title: 'Lunch', fixedPrice: '200', ...changes })
 
@@ -27,13 +27,45 @@ test('what was typed for another kind of price is not sent', () => {
 const asked: unknown[][] = []
 beforeEach(() => asked.splice(0))
 
-test('a payment whose answer was lost counts as made when the service knows it', async () => {
+describe('a payment', () => {
+  const payment = (rid: string): Payment => ({ rid, target: 'u2', name: 'Daniel', amount: '1000', currencyCode: 'IRR' })
+  const stored = new Map<string, string | null>()
+  const remembered = () => [...(stored.get('wallet-payments') ?? '').matchAll(/"rid":"(\d+)"/g)].map(([, rid]) => rid)
+  /** A service that knows only payment 7. */
+  const operations: Parameters<typeof applyOperations>[0] = {
+    getWalletTransaction: async (rid) => {
+      if (rid !== '7') throw { tag: 'NOT_FOUND', message: '' }
+      return { reference: '4711', stateCode: 'DON' }
+    },
+    preferencesGetString: (key) => stored.get(key) ?? null,
+    preferencesPutString: (key, value) => void stored.set(key, value),
+  }
   const lost = () => Promise.reject(new Error('no answer'))
-  const createRandomId = () => '7'
-  applyOperations({ createRandomId, getWalletTransaction: async () => ({ reference: '4711', stateCode: 'DON' }) })
-  await expect(pay(lost)).resolves.toBe('4711')
-  applyOperations({ createRandomId, getWalletTransaction: () => Promise.reject(new Error('NOT_FOUND')) })
-  await expect(pay(lost)).rejects.toThrow('no answer')
+
+  test('whose answer was lost counts as made when the service knows it, and is settled either way', async () => {
+    applyOperations(operations)
+    await expect(pay(payment('7'), lost)).resolves.toBe('4711')
+    await expect(pay(payment('8'), lost)).rejects.toThrow('no answer')
+    expect(remembered()).toEqual([])
+  })
+
+  test('is remembered while nobody has answered, and asked for by the next start, not sent again', async () => {
+    applyOperations(operations)
+    const move = vi.fn(() => new Promise<string>(() => {}))
+    void pay(payment('7'), move)
+    void pay(payment('8'), move)
+    expect(remembered()).toEqual(['7', '8'])
+
+    vi.resetModules()
+    const next = await import('./payments')
+    ;(await import('../../api')).applyOperations(operations)
+    ;(await import('../../app/texts')).setTexts({ locale: 'en', appName: '', messages: {} }, 'en')
+    next.loadPayments()
+    await next.checkPayments()
+    // What didn't arrive stays until the person has seen it.
+    expect([remembered(), move.mock.calls.length]).toEqual([['8'], 2])
+    expect(stored.get('wallet-payments')).toContain('"isLost":true')
+  })
 })
 
 test('a report holds every page once', async () => {

@@ -1,6 +1,7 @@
 import { Api, type JsWalletAccount } from '../../../api'
 import { urlScheme } from '../../../app/brand'
 import { isDesktop, openLink } from '../../../app/host'
+import { expectCharge } from '../charges'
 import { MoneyForm } from './MoneyForm'
 
 /** The payment page sends people back to the program, or to the page they came from. */
@@ -15,6 +16,7 @@ export function Charge({ account, onClose }: { account: JsWalletAccount; onClose
       send={async (amount) => {
         const address = await Api.newWalletCharge(tenantCode, username, amount, returnAddress())
         if (!openLink(address)) throw new Error('The payment page has no address that can be opened')
+        expectCharge(account)
         onClose()
       }}
     />

@@ -26,7 +26,7 @@ export function Done({ receipt, onClose }: { receipt: Receipt; onClose: () => vo
       <div className="flex min-h-0 flex-1 flex-col overflow-y-auto px-6 pt-8" data-testid="wallet-receipt">
         <SuccessIcon color="success" className="w-14 self-center" />
         <p role="status" className="mt-3 mb-6 text-center font-medium text-base text-typo-primary first-letter:uppercase">
-          {text(textId)}
+          {intl.formatMessage({ id: textId }, { amount: moneyText(amount) })}
         </p>
         <Facts
           facts={[

@@ -2,13 +2,13 @@ import { type FormEvent, type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsWalletAccount } from '../../../api'
 import { compareNumbers } from '../../../app/texts'
-import { Button } from '../../../ui/kit/components/Button'
 import { Failure } from '../../../ui/kit/components/Failure'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFoot } from '../../../ui/kit/components/ModalFrame'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import { currencyId, failureText, moneyText } from '../accounts'
+import { SendButton } from './SendButton'
 
 export interface MoneyFormProps {
   account: JsWalletAccount
@@ -20,7 +20,7 @@ export interface MoneyFormProps {
   submitTextId: string
   send: (amount: string, description: string) => Promise<void>
   /** Above the amount. */
-  children?: ReactNode
+  children?: ReactNode | ((amount: string) => ReactNode)
 }
 
 /** An amount, what it is for, and a button that is pressed once. */
@@ -43,7 +43,7 @@ export function MoneyForm({ account, isIncomplete, isLimited, hasDescription, su
     <form noValidate onSubmit={submit} className="flex min-h-0 flex-1 flex-col">
       <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-3">
         <Failure error={refusal} textId={failureText(refusal)} className="pb-3" />
-        {children}
+        {typeof children === 'function' ? children(amount) : children}
         <NumberField
           labelId="wallet.amount"
           value={amount}
@@ -69,9 +69,8 @@ export function MoneyForm({ account, isIncomplete, isLimited, hasDescription, su
         )}
       </div>
       <ModalFoot>
-        <Button type="submit" variant="contained" isBusy={isBusy} disabled={isIncomplete} data-testid="wallet-submit">
-          <span className="inline-block first-letter:uppercase">{text(submitTextId)}</span>
-        </Button>
+        {isBusy && isLimited && <p className="min-w-0 flex-1 text-typo-secondary text-xs leading-5">{text('wallet.noWayBack')}</p>}
+        <SendButton type="submit" textId={submitTextId} isBusy={isBusy} disabled={isIncomplete} data-testid="wallet-submit" />
       </ModalFoot>
     </form>
   )

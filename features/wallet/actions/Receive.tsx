@@ -14,6 +14,7 @@ import { ModalFoot } from '../../../ui/kit/components/ModalFrame'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import { AddIcon, DeleteIcon } from '../../../ui/kit/icons'
 import { currencyId, refreshWallet } from '../accounts'
+import { SendButton } from './SendButton'
 import { EMPTY, type ExpirationType, mistakesOf, type PriceType, type VoucherTerms, voucherOf } from './voucher-terms'
 
 const TEXTS = 'modals.wallet.walletActions.bodies.receive'
@@ -171,9 +172,12 @@ export function Receive({
         />
       </div>
       <ModalFoot>
-        <Button type="submit" variant="contained" isBusy={isBusy} data-testid="voucher-create">
-          {named('modals.wallet.walletsList.bodies.wallet.newVoucher')}
-        </Button>
+        <SendButton
+          type="submit"
+          textId="modals.wallet.walletsList.bodies.wallet.newVoucher"
+          isBusy={isBusy}
+          data-testid="voucher-create"
+        />
       </ModalFoot>
     </form>
   )

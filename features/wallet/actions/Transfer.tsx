@@ -7,7 +7,7 @@ import { openModal } from '../../../app/modals'
 import { idOf, personOfContact, personOfPeer } from '../../../ui/groups/people-selection/selection'
 import { Button } from '../../../ui/kit/components/Button'
 import { PeerChip, type PickablePeer } from '../../../ui/kit/components/fields/PeoplePicker'
-import { pay } from '../accounts'
+import { usePay } from '../payments'
 import type { Receipt } from './Done'
 import { MoneyForm } from './MoneyForm'
 
@@ -17,6 +17,7 @@ const TEXTS = 'modals.wallet.walletActions.bodies.transfer'
 export function Transfer({ account, onDone }: { account: JsWalletAccount; onDone: (receipt: Receipt) => void }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
+  const pay = usePay()
   const [recipient, setRecipient] = useState<PickablePeer | null>(null)
   const { tenantCode, username, currencyCode } = account
   const choose = () => {
@@ -44,10 +45,12 @@ export function Transfer({ account, onDone }: { account: JsWalletAccount; onDone
       hasDescription
       submitTextId="wallet.transfer"
       send={async (amount, description) => {
-        const trackingCode = await pay((rid) =>
+        const { key, title } = recipient!
+        const trackingCode = await pay({ target: key, name: title, amount, currencyCode }, (rid) =>
           Api.transferByUser(tenantCode, username, amount, idOf(recipient!), description, currencyCode, rid),
         )
-        onDone({ textId: 'modals.wallet.trackingCode.texts.transfer', trackingCode, amount, currencyCode, description })
+        if (trackingCode !== null)
+          onDone({ textId: 'modals.wallet.trackingCode.texts.transfer', trackingCode, amount, currencyCode, description })
       }}
     >
       <p className="mb-1.5 font-medium text-sm text-typo-primary first-letter:uppercase">{text(`${TEXTS}.recipient`)}</p>

@@ -4,7 +4,7 @@ import { useIntl } from 'react-intl'
 import { Api, type JsWalletAccount } from '../../../api'
 import { latinDigits } from '../../../app/texts'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
-import { pay } from '../accounts'
+import { usePay } from '../payments'
 import type { Receipt } from './Done'
 import { MoneyForm } from './MoneyForm'
 
@@ -13,6 +13,7 @@ const TEXTS = 'modals.wallet.walletActions.bodies.transferByQrCode'
 /** Money for whoever shows a code. It is scanned where the browser can read codes, and can always be pasted. */
 export function TransferByCode({ account, onDone }: { account: JsWalletAccount; onDone: (receipt: Receipt) => void }) {
   const intl = useIntl()
+  const pay = usePay()
   const [typed, setTyped] = useState('')
   const code = latinDigits(typed.trim())
   const recipient = useQuery({
@@ -31,8 +32,11 @@ export function TransferByCode({ account, onDone }: { account: JsWalletAccount; 
       hasDescription
       submitTextId="wallet.transfer"
       send={async (amount, description) => {
-        const trackingCode = await pay((rid) => Api.transferByQRCode(tenantCode, username, amount, code, description, rid))
-        onDone({ textId: 'modals.wallet.trackingCode.texts.transfer', trackingCode, amount, currencyCode, description })
+        const trackingCode = await pay({ target: code, name: name!, amount, currencyCode }, (rid) =>
+          Api.transferByQRCode(tenantCode, username, amount, code, description, rid),
+        )
+        if (trackingCode !== null)
+          onDone({ textId: 'modals.wallet.trackingCode.texts.transfer', trackingCode, amount, currencyCode, description })
       }}
     >
       {!name && <Scanner onCode={setTyped} />}

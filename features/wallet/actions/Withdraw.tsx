@@ -1,29 +1,54 @@
+import { useQuery } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
 import { Api, type JsWalletAccount } from '../../../api'
+import { getWhitebrandValues } from '../../../app/brand'
 import { openModal } from '../../../app/modals'
-import { localizeDigits } from '../../../app/texts'
+import { compareNumbers, localizeDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
-import { failureText, pay, useOwner } from '../accounts'
+import { failureText, moneyText, useOwner } from '../accounts'
+import { stepOf } from '../identity/steps'
+import { usePay } from '../payments'
 import type { Receipt } from './Done'
 import { MoneyForm } from './MoneyForm'
 
 const TEXTS = 'modals.wallet.walletActions.bodies.withdraw'
+const BY_VIDEO = 2
+
+/** Whether somebody is looking at the pictures that this person has sent. */
+function useIsChecking(mayBe: boolean): boolean {
+  const { data } = useQuery({
+    queryKey: ['walletAuthInfo', 'withdraw'],
+    queryFn: () => Api.checkAuthentication(),
+    enabled: mayBe && getWhitebrandValues().authenticationMethod === BY_VIDEO,
+    staleTime: 0,
+  })
+  return data !== undefined && !data.status && stepOf(data.statusType) === 'waiting'
+}
 
 /** Money for the own bank account; who owns that has to be known first. */
 export function Withdraw({ account, onDone }: { account: JsWalletAccount; onDone: (receipt: Receipt) => void }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
+  const pay = usePay()
   const { data: owner, error } = useOwner()
-  if (!owner) return <EmptyScreen isBusy={!error} text={error ? text(failureText(error)) : undefined} />
   // Points and the like don't go to a bank.
   const isToBank = !account.isVirtual
-  if (isToBank && (!owner.nationalCode || !owner.shebaCode)) {
+  const isUnknown = isToBank && owner !== undefined && (!owner.nationalCode || !owner.shebaCode)
+  const isChecking = useIsChecking(isUnknown)
+  if (!owner) return <EmptyScreen isBusy={!error} text={error ? text(failureText(error)) : undefined} />
+  if (isChecking) return <EmptyScreen text={text('modals.wallet.walletAuth.authInProgress')} />
+  if (isUnknown) {
+    const why = text(`${TEXTS}.${owner.nationalCode ? 'completeAuth' : 'auth'}`)
     return (
       <EmptyScreen
-        text={text(`${TEXTS}.${owner.nationalCode ? 'completeAuth' : 'auth'}`)}
+        text={why}
         action={
-          <Button variant="contained" onPress={() => openModal('walletAuth')} data-testid="wallet-open-auth">
+          <Button
+            variant="contained"
+            onPress={() => openModal('walletAuth', { shouldCompleteAuthText: why })}
+            data-testid="wallet-open-auth"
+          >
             {text('modals.wallet.walletAuth.modalTitle')}
           </Button>
         }
@@ -38,18 +63,31 @@ export function Withdraw({ account, onDone }: { account: JsWalletAccount; onDone
       hasDescription
       submitTextId="wallet.withdraw"
       send={async (amount, description) => {
-        const trackingCode = await pay((rid) => Api.transferToBank(accountNumber, amount, description, rid))
-        onDone({ textId: 'modals.wallet.trackingCode.texts.withdraw', trackingCode, amount, currencyCode, description })
+        const trackingCode = await pay({ target: 'bank', name: text('wallet.ownBank'), amount, currencyCode }, (rid) =>
+          Api.transferToBank(accountNumber, amount, description, rid),
+        )
+        const textId = isToBank ? 'modals.wallet.trackingCode.texts.withdraw' : `${TEXTS}.virtual.withdrawVirtualDescriptionFinal`
+        if (trackingCode !== null) onDone({ textId, trackingCode, amount, currencyCode, description })
       }}
     >
-      {isToBank && (
-        <p className="mb-5 rounded-lg bg-background-backgroundLight px-3 py-2.5 text-sm text-typo-primary leading-6">
-          {text(`${TEXTS}.description`)}
-          <bdi dir="ltr" className="block text-typo-secondary rtl:text-right">
-            {localizeDigits(owner.shebaCode)}
-          </bdi>
-        </p>
-      )}
+      {(amount) =>
+        isToBank ? (
+          <p className={NOTE}>
+            {text(`${TEXTS}.description`)}
+            <bdi dir="ltr" className="block text-typo-secondary rtl:text-right">
+              {localizeDigits(owner.shebaCode)}
+            </bdi>
+          </p>
+        ) : (
+          compareNumbers(amount, 0) > 0 && (
+            <p className={NOTE}>
+              {intl.formatMessage({ id: `${TEXTS}.virtual.withdrawVirtualDescription` }, { amount: moneyText(amount) })}
+            </p>
+          )
+        )
+      }
     </MoneyForm>
   )
 }
+
+const NOTE = 'mb-5 rounded-lg bg-background-backgroundLight px-3 py-2.5 text-sm text-typo-primary leading-6'

@@ -15,7 +15,7 @@ import { failureText, useOwner } from '../accounts'
 const TEXTS = 'modals.wallet.walletAuth'
 
 /** Who owns the wallet, and where its money goes when it leaves. */
-export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
+export function OwnerForm({ isOpen, onClose, shouldCompleteAuthText, onAuthClick }: DialogProps<'walletAuth'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const { data: owner, error } = useOwner()
@@ -41,6 +41,7 @@ export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
   })
   const saving = useRequest('The identity was not saved', async () => {
     await Api.setWalletUserInfo(firstName.trim(), lastName.trim(), nationalCode, sheba && `IR${sheba}`, card)
+    onAuthClick?.()
     await queryClient.invalidateQueries({ queryKey: ['getWalletUserInfo'] })
     onClose()
   })
@@ -68,6 +69,7 @@ export function OwnerForm({ isOpen, onClose }: DialogProps<'walletAuth'>) {
       testId="wallet-auth-modal"
     >
       <Failure error={saving.error} textId={failureText(saving.error)} className="pb-3" />
+      {shouldCompleteAuthText && <p className="pb-4 text-sm text-typo-secondary leading-6">{shouldCompleteAuthText}</p>}
       <TextField
         labelId={`${TEXTS}.firstName`}
         value={firstName}

@@ -16,19 +16,13 @@ import { queryClient } from '../../../ui/kit/query'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { moneyText, useAccounts } from '../accounts'
 import { PhotoStep, VideoStep } from './camera'
+import { STEPS, type Step, stepOf } from './steps'
 
 const TEXTS = 'modals.wallet.walletAuth'
-const STEPS = ['price', 'person', 'serial', 'photo', 'video'] as const
-type Step = (typeof STEPS)[number] | 'sent' | 'waiting' | 'rejected'
 
-/** Where the check goes on, by what the service knows already. */
-export const stepOf = (statusType: string): Step => {
-  const status = statusType.replace('ACQUIRER_STATUS_', '')
-  if (status === 'REGISTER' || status === 'PERSONAL_INFO') return 'serial'
-  if (status === 'REGISTER_SERIAL_CARD') return 'photo'
-  if (status === 'UPLOAD_SELF_VIDEO') return 'waiting'
-  return status === 'REJECT' ? 'rejected' : 'price'
-}
+/** What the service says when a check took too long: it begins anew. */
+const EXPIRED = { tag: 'TOKEN_EXPIRED' }
+const isExpired = (error: unknown): boolean => (error as JsError | null | undefined)?.tag === EXPIRED.tag
 
 /** Message id of a refusal. */
 function refusalText(error: unknown): string {
@@ -51,7 +45,8 @@ export default function VideoCheck({ isOpen, onClose }: DialogProps<'walletAuth'
   const [upload, setUpload] = useState<JsPersonalInfoCheck | null>(null)
   const [picture, setPicture] = useState<Blob | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
-  const known = status.data && !status.data.status ? stepOf(status.data.statusType) : null
+  const isOver = isExpired(status.error)
+  const known = isOver ? 'price' : status.data && !status.data.status ? stepOf(status.data.statusType) : null
   // The picture isn't kept over a restart.
   const step = moved ?? known
   const target = upload ?? status.data
@@ -59,7 +54,10 @@ export default function VideoCheck({ isOpen, onClose }: DialogProps<'walletAuth'
   const fail = (error: unknown) => {
     console.error('The identity check was refused', error)
     setFailure(refusalText(error))
-    if ((error as JsError | undefined)?.tag === 'TOKEN_EXPIRED') setStep('price')
+    if (!isExpired(error)) return
+    // The address for the pictures belongs to the check that is over.
+    setUpload(null)
+    setStep('price')
   }
   const go = (next: Step) => {
     setFailure(null)
@@ -71,7 +69,8 @@ export default function VideoCheck({ isOpen, onClose }: DialogProps<'walletAuth'
     body.append('selfVideo', video, 'video.mp4')
     body.append('orderId', target!.orderId)
     const answer = await fetch(target!.uploadUrl, { method: 'POST', body, headers: { Authorization: target!.headers[0]?.value ?? '' } })
-    if (!answer.ok) throw new Error(`The pictures were refused: ${answer.status}`)
+    if (!answer.ok)
+      throw (await answer.text()).includes('TOKEN_EXPIRED') ? EXPIRED : new Error(`The pictures were refused: ${answer.status}`)
     void queryClient.invalidateQueries({ queryKey: ['getWalletUserInfo'] })
     go('sent')
   }
@@ -99,7 +98,13 @@ export default function VideoCheck({ isOpen, onClose }: DialogProps<'walletAuth'
       )}
       {failure && <Failure error textId={failure} className="px-6 pt-4" />}
       {status.isPending && <EmptyScreen isBusy />}
-      {status.isError && <EmptyScreen text={text(refusalText(status.error))} />}
+      {isOver && !moved && <Failure error textId={refusalText(status.error)} className="px-6 pt-4" />}
+      {status.isError && !step && (
+        <EmptyScreen
+          text={text(refusalText(status.error))}
+          action={<Button onPress={() => void status.refetch()}>{text('button.retry')}</Button>}
+        />
+      )}
       {status.data?.status && <EmptyScreen text={text(`${TEXTS}.authenticatedMessage`)} />}
       {step === 'price' && <Price onNext={() => go('person')} />}
       {step === 'person' && <Person onNext={() => go('serial')} onFail={fail} />}
@@ -124,6 +129,7 @@ export default function VideoCheck({ isOpen, onClose }: DialogProps<'walletAuth'
         <VideoStep
           onNext={(video) =>
             send(video).catch((error) => {
+              if (isExpired(error)) return fail(error)
               console.error('The identity check was not sent', error)
               setFailure(`${TEXTS}.incompleteWarning`)
             })

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { openModal } from '../../../app/modals'
 import { clockDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
@@ -51,9 +52,19 @@ const Mask = () => (
   </span>
 )
 
-/** What to mind, before the camera is asked for. */
-function Tips({ onOk }: { onOk: () => void }) {
+/** A picture of what a video shows now. */
+function pictureOf(source: HTMLVideoElement): HTMLCanvasElement {
+  const canvas = document.createElement('canvas')
+  canvas.width = source.videoWidth
+  canvas.height = source.videoHeight
+  canvas.getContext('2d')!.drawImage(source, 0, 0)
+  return canvas
+}
+
+/** What to mind, and why the browser is about to ask for the camera. */
+function Tips({ onReady }: { onReady: () => void }) {
   const intl = useIntl()
+  const onOk = () => openModal('cameraPermission', { onClick: onReady })
   return (
     <>
       <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-5 text-sm text-typo-primary leading-6">
@@ -83,15 +94,10 @@ export function PhotoStep({ onNext }: { onNext: (picture: Blob) => void }) {
   const [taken, setTaken] = useState<{ blob: Blob; url: string } | null>(null)
   const stream = useCamera(video, isReady && !taken)
   useEffect(() => () => URL.revokeObjectURL(taken?.url ?? ''), [taken])
-  if (!isReady) return <Tips onOk={() => setReady(true)} />
+  if (!isReady) return <Tips onReady={() => setReady(true)} />
   if (stream === false) return <EmptyScreen text={text('modals.cameraPermission.content')} />
   const capture = () => {
-    const source = video.current!
-    const canvas = document.createElement('canvas')
-    canvas.width = source.videoWidth
-    canvas.height = source.videoHeight
-    canvas.getContext('2d')!.drawImage(source, 0, 0)
-    canvas.toBlob((blob) => blob && setTaken({ blob, url: URL.createObjectURL(blob) }), 'image/jpeg', 0.92)
+    pictureOf(video.current!).toBlob((blob) => blob && setTaken({ blob, url: URL.createObjectURL(blob) }), 'image/jpeg', 0.92)
   }
   return (
     <>
@@ -133,10 +139,11 @@ export function VideoStep({ onNext }: { onNext: (video: Blob) => Promise<void> }
   const text = (id: string) => intl.formatMessage({ id })
   const video = useRef<HTMLVideoElement>(null)
   const recorder = useRef<MediaRecorder | null>(null)
+  const [isReady, setReady] = useState(false)
   const [seconds, setSeconds] = useState<number | null>(null)
-  const [taken, setTaken] = useState<{ blob: Blob; url: string } | null>(null)
+  const [taken, setTaken] = useState<{ blob: Blob; url: string; poster: string } | null>(null)
   const [isBusy, setBusy] = useState(false)
-  const stream = useCamera(video, !taken)
+  const stream = useCamera(video, isReady && !taken)
   const isRecording = seconds !== null
   useEffect(() => () => URL.revokeObjectURL(taken?.url ?? ''), [taken])
   useEffect(() => {
@@ -147,18 +154,20 @@ export function VideoStep({ onNext }: { onNext: (video: Blob) => Promise<void> }
   useEffect(() => {
     if (seconds === LONGEST) recorder.current?.stop()
   }, [seconds])
+  if (!isReady) return <Tips onReady={() => setReady(true)} />
   if (stream === false) return <EmptyScreen text={text('modals.cameraPermission.content')} />
 
   const start = () => {
     if (!stream) return
     const chunks: Blob[] = []
+    const poster = pictureOf(video.current!).toDataURL('image/jpeg')
     const own = new MediaRecorder(stream, { mimeType: 'video/webm' })
     own.ondataavailable = ({ data }) => data.size > 0 && chunks.push(data)
     own.onstop = () => {
       // The name under which the service takes it.
       const blob = new Blob(chunks, { type: 'video/mp4' })
       setSeconds(null)
-      setTaken({ blob, url: URL.createObjectURL(blob) })
+      setTaken({ blob, url: URL.createObjectURL(blob), poster })
     }
     recorder.current = own
     own.start(1000)
@@ -175,7 +184,7 @@ export function VideoStep({ onNext }: { onNext: (video: Blob) => Promise<void> }
         <div className="relative w-full">
           {taken ? (
             // biome-ignore lint/a11y/useMediaCaption: the person has just recorded it, without sound
-            <video src={taken.url} controls playsInline className={FRAME} />
+            <video src={taken.url} poster={taken.poster} controls playsInline className={FRAME} />
           ) : (
             <>
               <video ref={video} autoPlay muted playsInline className={`${FRAME} -scale-x-100`} />

@@ -3,7 +3,6 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsVoucher, type JsWalletAccount } from '../../../api'
 import { compareNumbers, localizeDigits } from '../../../app/texts'
-import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Failure } from '../../../ui/kit/components/Failure'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
@@ -11,8 +10,10 @@ import { NumberField, problemOfNumber } from '../../../ui/kit/components/fields/
 import { ModalFoot, ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { canPay, currencyId, failureText, moneyText, pay, useAccounts } from '../accounts'
+import { canPay, currencyId, failureText, moneyText, useAccounts } from '../accounts'
 import { Done, type Receipt } from '../actions/Done'
+import { SendButton } from '../actions/SendButton'
+import { usePay } from '../payments'
 import { VoucherFacts } from './VoucherFacts'
 
 const TEXTS = 'modals.wallet.voucherPayment'
@@ -71,6 +72,7 @@ function Payment({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const { amounts, minAmount, maxAmount, reference, name, currency: currencyCode, tenant, username, maximumUsage } = voucher
+  const pay = usePay()
   const [amount, setAmount] = useState(amounts.length === 1 ? amounts[0]! : '')
   const currency = text(currencyId(currencyCode))
   const isNumber = amounts.length > 0 || !problemOfNumber(amount)
@@ -82,10 +84,12 @@ function Payment({
     (!maxAmount || compareNumbers(amount, maxAmount) <= 0) &&
     !isTooMuch
   const { isBusy, error, run } = useRequest('The voucher was not paid', async () => {
-    const paid = pay((rid) => Api.transferByQRCode(tenant, username, amount, reference, name, rid))
+    const paid = pay({ target: reference, name, amount, currencyCode }, (rid) =>
+      Api.transferByQRCode(tenant, username, amount, reference, name, rid),
+    )
     paid.catch(onRefused)
     const trackingCode = await paid
-    onDone({ textId: `${TEXTS}.success`, trackingCode, amount, currencyCode, description: name })
+    if (trackingCode !== null) onDone({ textId: `${TEXTS}.success`, trackingCode, amount, currencyCode, description: name })
   })
   return (
     <>
@@ -125,15 +129,14 @@ function Payment({
         <Failure error={error ?? isTooMuch} textId={error ? failureText(error) : 'wallet.errors.NOT_ENOUGH_AMOUNT'} className="pt-3" />
       </div>
       <ModalFoot>
-        <Button
-          variant="contained"
+        {isBusy && <p className="min-w-0 flex-1 text-typo-secondary text-xs leading-5">{text('wallet.noWayBack')}</p>}
+        <SendButton
+          textId={`${TEXTS}.pay`}
           isBusy={isBusy}
           disabled={!isRight || !isOpenNow(voucher)}
           onPress={() => void run()}
           data-testid="voucher-pay"
-        >
-          <span className="inline-block first-letter:uppercase">{text(`${TEXTS}.pay`)}</span>
-        </Button>
+        />
       </ModalFoot>
     </>
   )

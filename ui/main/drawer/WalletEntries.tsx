@@ -10,7 +10,8 @@ import { DrawerEntry } from './DrawerEntry'
 declare module '../../../app/modals' {
   interface Modals {
     walletsList: object
-    walletAuth: object
+    /** Why the person is asked, and what follows once they have answered. */
+    walletAuth: { shouldCompleteAuthText?: string; onAuthClick?(): void }
   }
 }
 

@@ -1,0 +1,28 @@
+import { useSyncExternalStore } from 'react'
+import { ConnectionStore } from './live'
+
+// The engine learns of a lost network late, the browser at once; of a service that is down only the engine knows.
+
+const isConnected = (): boolean => ConnectionStore.getState() !== 'connecting' && globalThis.navigator?.onLine !== false
+
+function subscribe(listener: () => void): () => void {
+  const stop = ConnectionStore.subscribe(listener)
+  window.addEventListener('online', listener)
+  window.addEventListener('offline', listener)
+  return () => {
+    stop()
+    window.removeEventListener('online', listener)
+    window.removeEventListener('offline', listener)
+  }
+}
+
+/** Whether what is asked now can be answered. */
+export const useOnline = (): boolean => useSyncExternalStore(subscribe, isConnected)
+
+export function isOnline(): boolean {
+  // The store knows it only while somebody follows it.
+  const stop = ConnectionStore.subscribe(() => {})
+  const answer = isConnected()
+  stop()
+  return answer
+}
