@@ -106,7 +106,7 @@ export const closeAllModals = (): void => AppStore.dispatch({ type: 'MODAL_STATE
 export const useModal = <Key extends ModalKey>(key: Key): ModalState[Key] => useAppState((state) => state.modal[key])
 
 /** Asks a question with two answers. Turning away from it means no, and so does a question that could not be shown. */
-export const ask = (textID: string): Promise<boolean> =>
+export const ask = (textID: Modals['confirm']['textID']): Promise<boolean> =>
   new Promise((resolve) => {
     const onConfirm = () => resolve(true)
     openModal('confirm', { textID, onConfirm })
