@@ -1,6 +1,6 @@
 import { type OutPeer, Peer } from '../engine/schema/structs'
 import { type GroupRow, type MemberRow, memberOf, membersOf, namedGroup } from './groups'
-import { findUser, namedUser, type UserRow } from './people'
+import { findUser, hasBlocked, namedUser, type UserRow } from './people'
 import { type Context, refuse, type Service } from './service'
 
 /** A conversation as one of its sides sees it. */
@@ -37,10 +37,14 @@ export function namedChat(context: Context, peer: OutPeer): Chat {
   return refuse('PEER_INVALID')
 }
 
-/** The same where only those inside may act. */
+/** The same where only those inside may act, and nobody towards whom they blocked, or who blocked them. */
 export function ownChat(context: Context, peer: OutPeer): Chat & { member?: MemberRow } {
   const chat = namedChat(context, peer)
-  if (!chat.group) return chat
+  if (!chat.group) {
+    const { id } = chat.other!
+    if (hasBlocked(context.service, context.me, id) || hasBlocked(context.service, id, context.me)) refuse('USER_IS_BLOCKED')
+    return chat
+  }
   const member = chat.group.is_deleted ? undefined : memberOf(context.service, chat.group.id, context.me)
   return member ? { ...chat, member } : refuse('NOT_A_MEMBER')
 }

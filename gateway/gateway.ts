@@ -5,6 +5,7 @@ import { Calls } from './calls'
 import { serveConsoleText } from './console-texts'
 import { FileBox } from './files'
 import { Handlers } from './handlers'
+import { storedKeys, takeOverKeys } from './keys'
 import { methods } from './methods'
 import { servePage } from './pages'
 import { Presence } from './presence'
@@ -12,7 +13,7 @@ import { seedDemo } from './seed/demo'
 import { DEMO_PHONES, seedSmall } from './seed/small'
 import { refuse, type Service } from './service'
 import { Store } from './store'
-import { fileKeys, memoryKeys, RpcFailure, type Session, startTransport, type Transport } from './transport'
+import { RpcFailure, type Session, startTransport, type Transport } from './transport'
 import { serveUpdate } from './updates'
 import { serveUrlHeaders } from './url-headers'
 
@@ -79,6 +80,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
   const now = () => (options.clock ?? Date).now()
   if (options.loginCode !== undefined && !/^\d{5}$/.test(options.loginCode)) throw new Error('The login code must have five digits')
   const store = new Store(options.data)
+  if (options.data) takeOverKeys(store, path.join(options.data, 'keys.json'))
   const loginCode = options.loginCode ?? drawnCode(store)
   const failures: { tag: string; code: number; header: number | undefined }[] = []
   const accounts = new Map<bigint, Session[]>()
@@ -108,7 +110,7 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
   const transport = await startTransport({
     ...(options.port !== undefined && { port: options.port }),
     ...(options.clock && { clock: options.clock }),
-    keys: options.data === undefined ? memoryKeys(options.keySeed) : fileKeys(path.join(options.data, 'keys.json'), options.keySeed),
+    keys: storedKeys(store, options.keySeed),
     http: (request, response) =>
       service.files.serve(request, response) ||
       serveConsoleText(request.url ?? '', request, response) ||

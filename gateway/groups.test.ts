@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { gunzipSync } from 'node:zlib'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import * as calls from '../engine/schema/calls'
 import { decode, encode } from '../engine/schema/codec'
 import * as rpc from '../engine/schema/groups'
 import * as messages from '../engine/schema/messages'
@@ -132,6 +133,41 @@ describe('members', () => {
     expect(ali.call(rpc.LoadBlockMembers({ group: group.groupPeer, query: 'اميد' })).users).toEqual([omid.userPeer])
   })
 
+  test('whoever was removed sees what a group is called, and nothing that stands in it', () => {
+    const group = make(ali, [sara, omid])
+    ali.call(
+      rpc.AddGroupExt({
+        groupPeer: group.groupPeer,
+        rid: ++lastRid,
+        ext: MapValueItem({ key: 'x', value: StringValue({ text: 'salaries' }) }),
+      }),
+    )
+    ali.call(rpc.EditGroupShortName({ groupPeer: group.groupPeer, shortName: 'the_office' }))
+    ali.call(calls.StartMeet({ peer: group.peer }))
+    sara.call(people.SubscribeToGroupOnline({ groups: [group.groupPeer] }))
+    const seen = () => sara.call(GetReferencedEntitites({ groups: [group.groupPeer] })).groups[0]
+    expect(seen()).toMatchObject({ title: 'Office', ext: { items: [{ key: 'x' }] }, meetData: expect.any(String) })
+    ali.call(rpc.BlockMember({ groupPeer: group.groupPeer, user: sara.userPeer }))
+    const { title, ext, meetData, shortName } = seen()!
+    expect({ title, ext, meetData, shortName }).toEqual({ title: 'Office' })
+    // Public, but not for them.
+    expect(refusal(() => sara.call(messages.LoadHistory({ peer: group.peer, date: 2n ** 62n, limit: 5 })))).toBe('GROUP_NOT_FOUND')
+    sara.updates.length = 0
+    omid.call(people.SetOnline({ isOnline: true, timeout: 5000n }))
+    expect(sara.updates).toEqual([])
+  })
+
+  test('readers of a channel make nobody ring', () => {
+    const channel = make(ali, [sara], 'CHANNEL')
+    ali.updates.length = 0
+    expect(refusal(() => sara.call(calls.DoCall({ peer: channel.peer })))).toBe('NO_PERMISSION')
+    expect(refusal(() => sara.call(calls.StartMeet({ peer: channel.peer })))).toBe('NO_PERMISSION')
+    ali.call(calls.StartMeet({ peer: channel.peer }))
+    ali.updates.length = 0
+    expect(refusal(() => sara.call(calls.RejectMeet({ peer: channel.peer })))).toBe('NO_PERMISSION')
+    expect(ali.updates).toEqual([])
+  })
+
   test('are loaded in pages, by name and by id', () => {
     const others = Array.from({ length: 12 }, (_, n) => gateway.account(`0913 000 00${10 + n}`, `Member ${n}`))
     const group = make(ali, [sara, ...others])
@@ -227,6 +263,31 @@ describe('people', () => {
     expect([ali, phone, sara, omid].map(kinds)).toEqual([[], ['UserNameChanged'], ['UserNameChanged'], []])
     ali.call(people.EditUserLocalName({ uid: sara.id, accessHash: sara.userPeer.accessHash, name: 'سارا' }))
     expect([kinds(ali), kinds(sara)]).toEqual([['UserLocalNameChanged', 'ContactsAdded'], []])
+  })
+
+  test('whoever is blocked reaches the other in no way', () => {
+    const rid = ++lastRid
+    sara.call(messages.SendMessage({ peer: ali.peer, rid, message: TextMessage({ text: 'hello' }) }))
+    sara.call(people.SubscribeToOnline({ users: [ali.userPeer] }))
+    ali.call(people.BlockUser({ peer: sara.userPeer }))
+    ali.updates.length = sara.updates.length = 0
+    const { peer } = ali
+    const updatedMessage = TextMessage({ text: 'You cannot get rid of me' })
+    for (const call of [
+      messages.UpdateMessage({ peer, rid, updatedMessage }),
+      messages.MessageSetReaction({ peer, rid, code: '👎' }),
+      messages.AddMessageExt({ peer, rid, ext: MapValueItem({ key: 'x', value: StringValue({ text: 'x' }) }) }),
+      messages.Typing({ peer, typingType: 'TEXT' }),
+      calls.StartMeet({ peer }),
+      calls.DoCall({ peer }),
+    ])
+      expect([call.$, refusal(() => sara.call(call as never))]).toEqual([call.$, 'USER_IS_BLOCKED'])
+    const { id, groupPeer } = make(sara, [ali, omid])
+    expect(refusal(() => sara.call(rpc.InviteUser({ groupPeer, rid: ++lastRid, user: ali.userPeer })))).toBe('USER_IS_BLOCKED')
+    ali.call(people.SetOnline({ isOnline: true, timeout: 5000n }))
+    sara.call(people.SubscribeToOnline({ users: [ali.userPeer] }))
+    expect([ali.updates, sara.updates.filter((update) => update.$ === 'UserOnline')]).toEqual([[], []])
+    expect(omid.call(rpc.LoadMembers({ group: { ...groupPeer, groupId: id }, limit: 9 })).members).toHaveLength(2)
   })
 
   test('whoever is blocked cannot write, and neither can who blocked', () => {

@@ -83,7 +83,7 @@ export const membersCount = (service: Service, group: number): number =>
 
 /** Open to everybody by its public name, or to the members of the group above it. */
 export function isOpenTo(service: Service, group: GroupRow, user: number): boolean {
-  if (group.is_deleted) return false
+  if (group.is_deleted || service.store.get('SELECT 1 FROM banned WHERE grp = ? AND user = ?', group.id, user)) return false
   return (
     group.short_name !== null ||
     (group.access_in_parent === 1 && group.parent !== null && memberOf(service, group.parent, user) !== undefined)
@@ -164,7 +164,10 @@ export function groupsSeenBy(service: Service, reader: number, ids: Iterable<num
       `SELECT groups.*, (SELECT count(*) FROM members WHERE grp = groups.id) AS count FROM groups WHERE id IN (SELECT value FROM json_each(?))`,
       wanted,
     )
-    .map((row) => groupRecord(row, memberOf(service, row.id, reader), row.count))
+    .map((row) => {
+      const member = memberOf(service, row.id, reader)
+      return member || isOpenTo(service, row, reader) ? groupRecord(row, member, row.count) : outlineOf(row, row.count)
+    })
 }
 
 /** Groups with long settings may not fit into an answer together; clients load by themselves what is only named. */
@@ -176,6 +179,20 @@ export function groupsThatFit(service: Service, reader: number, ids: Iterable<nu
     named: all.filter(({ fits }) => !fits).map(({ group }) => GroupOutPeer({ groupId: group.id, accessHash: group.accessHash })),
   }
 }
+
+/** What somebody outside is shown, who once was inside or heard of it: no settings, and no meeting that is held there. */
+const outlineOf = (row: GroupRow, count: number): Group =>
+  Group({
+    id: row.id,
+    accessHash: BigInt(row.hash),
+    title: row.title,
+    avatar: readAvatar(row.avatar),
+    membersCount: count,
+    isMember: false,
+    groupType: row.type,
+    permissions: 0n,
+    isDeleted: row.is_deleted === 1 || undefined,
+  })
 
 export const groupRecord = (row: GroupRow, member: MemberRow | undefined, count: number): Group =>
   Group({

@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { ed25519 } from '@noble/curves/ed25519.js'
 import { keyId, x25519Agreement } from '../engine/runtime/crypto/server-key'
+import type { Store } from './store'
 
 /**
  * What the gateway must remember so that clients with a stored key can go on after a restart:
@@ -19,36 +20,34 @@ export function memoryKeys(seed: Uint8Array = randomBytes(32)): KeyStore {
   return { seed, masterKey: (authId) => keys.get(authId), remember: (authId, key) => void keys.set(authId, key) }
 }
 
-interface StoredKeys {
-  seed: string
-  clients: Record<string, string>
+/** Exchanges whose client never logged in, as many as are kept. Anybody can begin one. */
+const UNUSED = 1000
+
+/** Keeps the keys with the rest of what the gateway remembers. */
+export function storedKeys(store: Store, seed: Uint8Array = randomBytes(32)): KeyStore {
+  store.run("INSERT OR IGNORE INTO meta (key, value) VALUES ('key seed', ?)", Buffer.from(seed).toString('hex'))
+  const stored = store.get<{ value: string }>("SELECT value FROM meta WHERE key = 'key seed'")!.value
+  return {
+    // A plain array: a Buffer shares its memory, and slices of it do too.
+    seed: new Uint8Array(Buffer.from(stored, 'hex')),
+    masterKey: (authId) => store.get<{ key: Uint8Array }>('SELECT key FROM keys WHERE auth = ?', authId)?.key,
+    remember(authId, masterKey) {
+      const { id } = store.run('INSERT OR IGNORE INTO keys (auth, key) VALUES (?, ?)', authId, masterKey)
+      if (id % 100 === 0) store.run('DELETE FROM keys WHERE id <= ? AND auth NOT IN (SELECT auth FROM logins)', id - UNUSED)
+    },
+  }
 }
 
-/** A plain array: a Buffer shares its memory, and slices of it do too. */
-const bytesOf = (hex: string): Uint8Array => new Uint8Array(Buffer.from(hex, 'hex'))
-
-/** Keeps the keys in one file that only its owner can read. */
-export function fileKeys(path: string, seed: Uint8Array = randomBytes(32)): KeyStore {
-  const stored: StoredKeys = existsSync(path)
-    ? (JSON.parse(readFileSync(path, 'utf8')) as StoredKeys) // our own file
-    : { seed: Buffer.from(seed).toString('hex'), clients: {} }
-  const save = () => {
-    // Written beside and moved into place: a crash must not leave half a file, which would lock everyone out.
-    writeFileSync(`${path}.new`, JSON.stringify(stored), { mode: 0o600 })
-    renameSync(`${path}.new`, path)
-  }
-  if (!existsSync(path)) save()
-  return {
-    seed: bytesOf(stored.seed),
-    masterKey(authId) {
-      const key = stored.clients[`${authId}`]
-      return key === undefined ? undefined : bytesOf(key)
-    },
-    remember(authId, masterKey) {
-      stored.clients[`${authId}`] = Buffer.from(masterKey).toString('hex')
-      save()
-    },
-  }
+/** An older gateway kept them in a file of their own. */
+export function takeOverKeys(store: Store, file: string): void {
+  if (!existsSync(file)) return
+  const { seed, clients } = JSON.parse(readFileSync(file, 'utf8')) as { seed: string; clients: Record<string, string> } // our own file
+  store.transaction(() => {
+    store.run("INSERT OR IGNORE INTO meta (key, value) VALUES ('key seed', ?)", seed)
+    for (const [authId, key] of Object.entries(clients))
+      store.run('INSERT OR IGNORE INTO keys (auth, key) VALUES (?, ?)', BigInt(authId), new Uint8Array(Buffer.from(key, 'hex')))
+  })
+  rmSync(file)
 }
 
 export interface ServerKey {

@@ -131,6 +131,7 @@ export function removeMember(service: Service, group: GroupRow, user: number, by
   }
   store.run('DELETE FROM members WHERE grp = ? AND user = ?', groupId, user)
   store.run('UPDATE dialogs SET is_gone = 1 WHERE user = ? AND chat = ?', user, groupKey(groupId))
+  service.presence.hide('group', groupId, user)
   tell(service, [user], update.GroupMemberChanged({ groupId, isMember: false }))
   tellRights(service, group, [user])
   tell(

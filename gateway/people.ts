@@ -69,6 +69,9 @@ export function isKnownTo(service: Service, reader: number, other: number): bool
   )
 }
 
+export const hasBlocked = (service: Service, user: number, other: number): boolean =>
+  service.store.get('SELECT 1 FROM relations WHERE user = ? AND other = ? AND is_blocked = 1', user, other) !== undefined
+
 /** Everybody to whom a change of this user's name or picture matters, themselves included. */
 export const whoKnows = (service: Service, user: number): number[] =>
   service.store

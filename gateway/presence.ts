@@ -1,5 +1,5 @@
 import { GroupOnline, UserLastSeen, UserOnline } from '../engine/schema/updates'
-import { sendOut, tellWeakly } from './changes'
+import { devicesOf, sendOut, tellWeakly } from './changes'
 import { findUser } from './people'
 import type { Service } from './service'
 import type { Session } from './sessions'
@@ -39,6 +39,11 @@ export class Presence {
 
   unwatch(kind: 'user' | 'group', id: number, session: Session): void {
     this.watchers[kind].get(id)?.delete(session)
+  }
+
+  /** Somebody is told no more of another, or of a group. */
+  hide(kind: 'user' | 'group', id: number, from: number): void {
+    for (const session of devicesOf(this.service(), from)) this.unwatch(kind, id, session)
   }
 
   /** Ends the presence of devices that fell silent. */

@@ -18,7 +18,9 @@ CREATE TABLE IF NOT EXISTS users (
   is_bot INTEGER NOT NULL DEFAULT 0, is_deleted INTEGER NOT NULL DEFAULT 0, created INTEGER NOT NULL, last_seen INTEGER NOT NULL DEFAULT 0,
   seq INTEGER NOT NULL DEFAULT 0);
 
--- A login belongs to the key that a client agreed with the gateway.
+-- The keys that clients agreed with the gateway.
+CREATE TABLE IF NOT EXISTS keys (id INTEGER PRIMARY KEY AUTOINCREMENT, auth INTEGER NOT NULL UNIQUE, key BLOB NOT NULL);
+-- A login belongs to such a key.
 CREATE TABLE IF NOT EXISTS logins (
   id INTEGER PRIMARY KEY AUTOINCREMENT, auth INTEGER NOT NULL UNIQUE, user INTEGER NOT NULL, app INTEGER NOT NULL, device TEXT NOT NULL,
   started INTEGER NOT NULL, ended INTEGER NOT NULL DEFAULT 0);

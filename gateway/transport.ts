@@ -9,7 +9,7 @@ import { type KeyStore, serverKey } from './keys'
 import { GatewaySession, type Session, type SessionOwner } from './sessions'
 import { isFromPage, namesThisMachine } from './visitors'
 
-export { fileKeys, type KeyStore, memoryKeys } from './keys'
+export { type KeyStore, memoryKeys } from './keys'
 export { RpcFailure, type Session } from './sessions'
 
 export interface TransportEvents {

@@ -10,10 +10,16 @@ import {
 import * as update from '../../engine/schema/updates'
 import { tell } from '../changes'
 import { ownChat, peerSeenBy, peopleIn } from '../chats'
+import { maySend } from '../groups'
 import { on } from '../handlers'
 import { post } from '../messages'
 import { type Context, randomToken, refuse } from '../service'
-import { checkPrivate } from './messages'
+
+/** Whoever may only read doesn't make everybody's devices ring, nor add lines about it. */
+function callingChat(context: Context, peer: OutPeer): ReturnType<typeof ownChat> {
+  const chat = ownChat(context, peer)
+  return !chat.group || maySend(chat.group, chat.member) ? chat : refuse('NO_PERMISSION')
+}
 
 const lasts = (timeout: bigint | undefined) => Number(timeout ?? 18_000n)
 
@@ -37,7 +43,7 @@ function sayOfMeet(context: Context, key: string, text: string, ext: ServiceExUn
 
 const startMeet = on(rpc.StartMeet, (context, request) => {
   const { service, store, me } = context
-  const chat = ownChat(context, request.peer)
+  const chat = callingChat(context, request.peer)
   const running = runningIn(context, chat.key)
   const meetData = JSON.stringify(running ?? { id: randomToken(), by: me, started: service.now() })
   if (!running) {
@@ -76,9 +82,9 @@ function respond(context: Context, peer: OutPeer, change: typeof update.MeetJoin
 export const callMethods = [
   on(rpc.DoCall, (context, request) => {
     const { service, me, session } = context
-    const chat = ownChat(context, request.peer)
+    const chat = callingChat(context, request.peer)
     if (chat.other?.id === me) refuse('USER_INVALID')
-    if (chat.other) checkPrivate(context, chat)
+    if (chat.other?.is_deleted) refuse('USER_NOT_FOUND')
     const { call, device } = service.calls.start(
       me,
       session,
@@ -108,7 +114,8 @@ export const callMethods = [
   endMeet,
   on(rpc.JoinedMeet, (context, request) => rpc.JoinedMeet.answer({ meetId: respond(context, request.peer, update.MeetJoined) })),
   on(rpc.RejectMeet, (context, request) => {
+    const { key } = callingChat(context, request.peer)
     respond(context, request.peer, update.MeetRejected)
-    sayOfMeet(context, ownChat(context, request.peer).key, 'Declined the meeting', ServiceExMeetRejected({ uid: context.me }))
+    sayOfMeet(context, key, 'Declined the meeting', ServiceExMeetRejected({ uid: context.me }))
   }),
 ]

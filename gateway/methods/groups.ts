@@ -33,7 +33,7 @@ import {
 import { on, once } from '../handlers'
 import { createGroup, deleteGroup, tellRights } from '../membership'
 import { post } from '../messages'
-import { isName, readMap, userNamed, usersSeenBy, withEntry, writeMap } from '../people'
+import { hasBlocked, isName, readMap, userNamed, usersSeenBy, withEntry, writeMap } from '../people'
 import { type Context, randomToken, refuse } from '../service'
 import { avatarFrom, isNameTaken, PUBLIC_NAME } from './people'
 
@@ -53,7 +53,10 @@ const create = on(rpc.CreateGroup, (context, request) =>
     if (request.groupType === 'UNSUPPORTED_VALUE') refuse('GROUP_TYPE_INVALID')
     const parent = request.parentId || undefined
     if (parent !== undefined && !memberOf(service, parent, me)?.is_admin) refuse('NO_PERMISSION')
-    const members = request.users.slice(0, MOST_MEMBERS).flatMap((peer) => userNamed(context, peer)?.id ?? [])
+    const members = request.users
+      .slice(0, MOST_MEMBERS)
+      .flatMap((peer) => userNamed(context, peer)?.id ?? [])
+      .filter((user) => !hasBlocked(service, user, me))
     const group = createGroup(service, { title, type: request.groupType ?? 'GROUP', owner: me, members, parent, ext: request.ext })
     return rpc.CreateGroup.answer({
       group: groupsSeenBy(service, me, [group.id])[0],

@@ -20,7 +20,7 @@ import {
 } from '../groups'
 import { on } from '../handlers'
 import { addMember, makeOwner, removeMember, tellRights } from '../membership'
-import { namedUser, outPeersOf, type UserRow } from '../people'
+import { hasBlocked, namedUser, outPeersOf, type UserRow } from '../people'
 import { type Context, refuse } from '../service'
 import { listed } from '../store'
 import { whenTold, whenToldDated } from './groups'
@@ -113,7 +113,9 @@ export const memberMethods = [
   on(rpc.InviteUser, (context, request) => {
     const { group, member } = ownGroup(context, request.groupPeer)
     if (!member.is_admin && (member.is_guest || !settingsOf(group).canMembersInvite)) refuse('NO_PERMISSION')
-    addMember(context.service, group, namedUser(context, request.user).id, context.me)
+    const { id } = namedUser(context, request.user)
+    if (hasBlocked(context.service, id, context.me)) refuse('USER_IS_BLOCKED')
+    addMember(context.service, group, id, context.me)
     return whenToldDated(context)
   }),
   on(rpc.KickUser, (context, request) => {

@@ -59,7 +59,7 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
     const chat = ownChat(context, request.peer)
     checkContent(context, request.message)
     if (isEndless(request.ext)) refuse('CONTENT_TOO_LONG')
-    if (!chat.group) checkPrivate(context, chat)
+    if (chat.other?.is_deleted) refuse('USER_NOT_FOUND')
     if (findMessage(service, chat.key, request.rid)) refuse('RANDOM_ID_TAKEN')
 
     const place = placeIn(chat)
@@ -109,17 +109,6 @@ function withoutStrangers(context: Context, chat: Chat, content: MessageContentU
 }
 
 const placeIn = ({ group, member }: Inside): Place | undefined => group && member && { group, member }
-
-/** Nobody reaches whom they blocked, or who blocked them. */
-export function checkPrivate(context: Context, chat: Chat): void {
-  if (chat.other!.is_deleted) refuse('USER_NOT_FOUND')
-  const isBlocked = context.store.get(
-    'SELECT 1 FROM relations WHERE is_blocked = 1 AND ((user = ?1 AND other = ?2) OR (user = ?2 AND other = ?1))',
-    context.me,
-    chat.other!.id,
-  )
-  if (isBlocked) refuse('USER_IS_BLOCKED')
-}
 
 /** Only the service counts: two items never have the same number. */
 function numbered(context: Context, group: GroupRow, content: MessageContentUnion): MessageContentUnion {

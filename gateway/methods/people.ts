@@ -172,6 +172,7 @@ function block(context: Context, peer: { uid: number; accessHash: bigint }, isBl
     uid,
     isBlocked,
   )
+  if (isBlocked) context.service.presence.hide('user', context.me, uid)
   return Seq(own(context, isBlocked ? update.UserBlocked({ uid }) : update.UserUnblocked({ uid })))
 }
 

@@ -6,7 +6,7 @@ import { devicesOf, tellWeakly } from '../changes'
 import { ownChat, peerSeenBy, peopleIn } from '../chats'
 import { groupNamed } from '../groups'
 import { on } from '../handlers'
-import { userNamed } from '../people'
+import { hasBlocked, userNamed } from '../people'
 import type { Context } from '../service'
 
 const LONGEST = 10 * 60_000
@@ -27,7 +27,7 @@ export const presenceMethods = [
   on(rpc.SubscribeToOnline, (context, request) => {
     for (const peer of request.users.slice(0, MOST_AT_ONCE)) {
       const user = userNamed(context, peer)
-      if (user) context.service.presence.watch('user', user.id, context.session)
+      if (user && !hasBlocked(context.service, user.id, context.me)) context.service.presence.watch('user', user.id, context.session)
     }
   }),
   on(rpc.SubscribeFromOnline, ({ service, session }, request) => {
