@@ -3,7 +3,6 @@ import { useIntl } from 'react-intl'
 import { isWebPage } from '../../app/host'
 import { changeSetting, setting } from '../../app/peers/group'
 import { useGroup } from '../../app/peers/live'
-import { ask } from '../../ui/account/dialogs/ask'
 import { useSaving } from '../../ui/elements/use-saving'
 import { SwitchField } from '../../ui/kit/components/fields/choices'
 import { useDraft } from '../../ui/kit/components/fields/draft'
@@ -31,7 +30,7 @@ export default function FormSettingsModal({ isOpen, onClose, gid }: DialogProps<
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => isBusy || !hasChanges || ask('modals.editProfile.discard')}
+      hasChanges={hasChanges}
       width="sm"
       titleFormattedMessageId="modals.formSettings.modalTitle"
       onSubmit={submit}

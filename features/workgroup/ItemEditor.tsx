@@ -21,6 +21,7 @@ export function ItemEditor({
   texts,
   canDelete,
   isBusy,
+  hasChanges,
   onSubmit,
   testId,
   children,
@@ -35,6 +36,7 @@ export function ItemEditor({
   texts: string
   canDelete?: boolean
   isBusy: boolean
+  hasChanges: boolean
   onSubmit: () => void
   testId: string
   children: ReactNode
@@ -55,6 +57,8 @@ export function ItemEditor({
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={hasChanges}
+      isBusy={isBusy}
       width="xs"
       titleFormattedMessageId={`${texts}.modalTitle.${rid ? 'update' : 'add'}`}
       onSubmit={onSubmit}

@@ -71,6 +71,8 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={draft.hasChanges}
+      isBusy={isBusy}
       width="sm"
       fullScreenBelow="sm"
       height="min(860px, 94vh)"

@@ -1,7 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { capital, getLanguage } from '../../../app/texts'
-import { ask } from '../../../ui/account/dialogs/ask'
 import { DIVISION_LEVELS, type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
 import { FormField } from '../../../ui/elements/form/FormField'
 import { DEFAULT_ENDINGS } from '../../../ui/elements/form/rules'
@@ -130,7 +129,7 @@ export function FormFieldAddOrUpdateModal({
   return (
     <ModalFrame
       onClose={onClose}
-      canClose={() => !hasChanges || ask('modals.editProfile.discard')}
+      hasChanges={hasChanges}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId={id(`modalTitle.${field ? 'update' : 'add'}`)}

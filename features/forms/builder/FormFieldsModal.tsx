@@ -70,7 +70,8 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
         isOpen={isOpen}
         // What is on its way to the service isn't given up with the dialog.
         onClose={isBusy ? onClose : close}
-        canClose={() => isBusy || !work || ask('modals.editProfile.discard')}
+        hasChanges={work !== null}
+        isBusy={isBusy}
         width="sm"
         fullScreenBelow="sm"
         height="min(720px, 92vh)"

@@ -2,7 +2,6 @@ import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
-import { ask } from '../../../ui/account/dialogs/ask'
 import { FormPlaceContext, sendAnswerFile } from '../../../ui/elements/form/place'
 import { useSaving } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
@@ -52,7 +51,8 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
       <ModalFrame
         isOpen={isOpen}
         onClose={onClose}
-        canClose={() => isBusy || !hasChanges || ask('modals.editProfile.discard')}
+        hasChanges={hasChanges}
+        isBusy={isBusy}
         width="sm"
         fullScreenBelow="sm"
         height="min(720px, 92vh)"

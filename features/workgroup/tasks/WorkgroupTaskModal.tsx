@@ -17,7 +17,7 @@ export default function WorkgroupTaskModal({ isOpen, onClose, peer, rid }: Dialo
   const named = useName()
   const tasks = work.use(peer)?.task
   const task = itemOf(tasks, rid)
-  const { fields, set, changes } = useDraft({
+  const { fields, set, changes, hasChanges } = useDraft({
     _title: task?._title ?? '',
     _description: task?._description ?? '',
     _status: task?._status ?? 'NOT_STARTED',
@@ -28,7 +28,7 @@ export default function WorkgroupTaskModal({ isOpen, onClose, peer, rid }: Dialo
   const statuses = STATUSES.includes(fields._status) || !fields._status ? STATUSES : [...STATUSES, fields._status]
   return (
     <ItemEditor
-      {...{ isOpen, onClose, peer, rid, isBusy }}
+      {...{ isOpen, onClose, peer, rid, isBusy, hasChanges }}
       items={tasks}
       texts={TEXTS}
       canDelete

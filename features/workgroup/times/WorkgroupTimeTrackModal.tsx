@@ -10,7 +10,7 @@ import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { ItemEditor, itemOf } from '../ItemEditor'
 import { work } from '../items'
 import { useItemSaving } from '../use-item-saving'
-import { hoursText, mistakesOf, timeOf, trackOf } from './working-time'
+import { hoursText, minutesOf, mistakesOf, timeOf, trackOf } from './working-time'
 
 const TEXTS = 'modals.workgroup.workgroupTimeTrackAddOrUpdate'
 const numbers = (count: number) => Array.from({ length: count }, (_, id) => ({ id, label: localizeDigits(id) }))
@@ -21,9 +21,11 @@ export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: 
   const intl = useIntl()
   const [openedAt] = useState(Date.now)
   const tracks = work.use(peer)?.time_track
-  const { fields, set, changes } = useDraft(timeOf(itemOf(tracks, rid), openedAt))
+  const track = itemOf(tracks, rid)
+  const { fields, set, changes, hasChanges } = useDraft(timeOf(track, openedAt))
+  const areTimesKept = track !== undefined && !('day' in changes || 'entrance' in changes || 'leaving' in changes)
   const { isBusy, wasTried, submit } = useItemSaving(peer, 'time_track', rid, onClose)
-  const mistakes = mistakesOf(fields, Date.now())
+  const mistakes = mistakesOf(fields, Date.now(), areTimesKept ? track : null)
   const isRight = Object.values(mistakes).every((mistake) => !mistake)
   const error = (name: keyof typeof mistakes) => mistakes[name] && intl.formatMessage({ id: `${TEXTS}.error.${mistakes[name]}` })
   const { entrance, leaving, miscellaneous } = fields
@@ -31,12 +33,16 @@ export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: 
   const other = { disabled: !hasTimes, isSearchable: false, error: error('miscellaneous'), showError: hasTimes, className: 'flex-1' }
   return (
     <ItemEditor
-      {...{ isOpen, onClose, peer, rid, isBusy }}
+      {...{ isOpen, onClose, peer, rid, isBusy, hasChanges }}
       items={tracks}
       texts={TEXTS}
       onSubmit={() => {
-        const track = isRight ? trackOf(fields) : {}
-        submit(isRight, track, Object.keys(changes).length > 0 ? track : {})
+        const { start_date, end_date, ...others } = isRight ? trackOf(fields) : {}
+        submit(
+          isRight,
+          { start_date, end_date, ...others },
+          areTimesKept ? (hasChanges ? others : {}) : { start_date, end_date, ...others },
+        )
       }}
       testId="workgroup-time-track"
     >
@@ -71,7 +77,7 @@ export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: 
       <p className="mb-5 flex items-baseline justify-between rounded-lg bg-background-backgroundLight px-3 py-2.5 text-sm text-typo-primary">
         <span className="first-letter:uppercase">{intl.formatMessage({ id: `${TEXTS}.workDuration` })}</span>
         <span dir="ltr" className="font-medium text-base" data-testid="time-track-duration">
-          {hasTimes && isRight ? hoursText(leaving - entrance) : '–'}
+          {hasTimes && isRight ? hoursText(areTimesKept ? minutesOf(track) : leaving - entrance) : '–'}
         </span>
       </p>
       <p className="mb-2 text-typo-secondary text-xs">{intl.formatMessage({ id: `${TEXTS}.durationOfMiscellaneousWork` })}</p>

@@ -28,6 +28,16 @@ test('hours are summed over both days of a range', () => {
   expect([totals.operating, totals.miscellaneous, totals.net].map(hoursText)).toEqual(['۲۵:۳۰', '۰۱:۳۰', '۲۴:۰۰'])
 })
 
+test('abroad, where the clock passes midnight in between, the hours are the same', () => {
+  const night = { ...track(3, 510), start_date: String(at(3, 22, 30)), end_date: String(at(4, 7)) }
+  expect(hoursText(totalsOf([night], at(3, 0), at(3, 0)).operating)).toBe('۰۸:۳۰')
+  expect(mistakesOf({ ...timeOf(night, noon), description: 'corrected' }, noon, night)).toEqual({
+    entrance: null,
+    leaving: null,
+    miscellaneous: null,
+  })
+})
+
 test('what was written is shown again', () => {
   expect(timeOf(track(9, 510), noon)).toEqual(time({ leaving: 17 * 60 + 30, miscellaneous: 30 }))
 })

@@ -23,8 +23,13 @@ export const timeOf = (track: TimeTrack | undefined, now: number): WorkingTime =
   description: track?.description ?? '',
 })
 
-/** What is wrong with a working time, by field: the last part of a message id. */
-export function mistakesOf({ day, entrance, leaving, miscellaneous }: WorkingTime, now: number) {
+/** Minutes between two instants. The times of day that a clock abroad shows for them may lie the other way round. */
+export const minutesOf = ({ start_date, end_date }: Pick<TimeTrack, 'start_date' | 'end_date'>): number =>
+  Math.round((Number(end_date) - Number(start_date)) / 60_000)
+
+/** What is wrong with a working time, by field: the last part of a message id. Times that are stored, and stay, are right. */
+export function mistakesOf({ day, entrance, leaving, miscellaneous }: WorkingTime, now: number, stored?: TimeTrack | null) {
+  if (stored) return { entrance: null, leaving: null, miscellaneous: miscellaneous > minutesOf(stored) ? 'miscellaneous' : null }
   const isSwapped = entrance !== null && leaving !== null && entrance > leaving
   const isFuture = (minutes: number | null) => minutes !== null && atMinutes(day, minutes) > now
   return {
@@ -47,11 +52,11 @@ export function totalsOf(tracks: readonly TimeTrack[], from: number, until: numb
   const end = new Date(until).setHours(23, 59, 59, 999)
   let operating = 0
   let miscellaneous = 0
-  for (const { start_date, end_date, miscellaneous_duration } of tracks) {
-    const time = Number(start_date)
+  for (const track of tracks) {
+    const time = Number(track.start_date)
     if (!(time >= start && time <= end)) continue
-    operating += minutesOfDay(Number(end_date)) - minutesOfDay(time)
-    miscellaneous += miscellaneous_duration
+    operating += minutesOf(track)
+    miscellaneous += track.miscellaneous_duration
   }
   return { operating, miscellaneous, net: operating - miscellaneous }
 }

@@ -17,11 +17,15 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
   const text = (id: string) => intl.formatMessage({ id })
   const payments = work.use(peer)?.transaction
   const payment = itemOf(payments, rid)
-  const { fields, set, changes } = useDraft({ amount: payment?.amount ?? '', title: payment?.title ?? '', type: payment?.type ?? 'IN' })
+  const { fields, set, changes, hasChanges } = useDraft({
+    amount: payment?.amount ?? '',
+    title: payment?.title ?? '',
+    type: payment?.type ?? 'IN',
+  })
   const { isBusy, wasTried, submit } = useItemSaving(peer, 'transaction', rid, onClose)
   return (
     <ItemEditor
-      {...{ isOpen, onClose, peer, rid, isBusy }}
+      {...{ isOpen, onClose, peer, rid, isBusy, hasChanges }}
       items={payments}
       texts={TEXTS}
       canDelete
