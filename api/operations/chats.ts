@@ -31,6 +31,8 @@ export interface ChatOperations {
   loadMoreHistory: (peer: PeerArg, filter: LoadFilterModel | null, loadFull?: boolean, conductorId?: OptionalLong) => void
   /** Without a conductor id every load of the conversation ends. */
   cancelLoadChat: (peer: PeerArg, conductorId?: OptionalLong) => void
+  /** The interface has lost what it held of the conversation: its messages are loaded and delivered anew. */
+  reloadChat: (peer: PeerArg) => Promise<void>
   onConversationOpen: (peer: PeerArg) => void
   onConversationClosed: (peer: PeerArg) => void
   getConversation: (peer: PeerArg) => JsConversationState

@@ -52,6 +52,7 @@ export const operationKinds: { readonly [Name in keyof Operations]: KindOf<Opera
   getRawJsonPinnedMessage: 'plain',
   loadMoreHistory: 'plain',
   cancelLoadChat: 'plain',
+  reloadChat: 'promise',
   onConversationOpen: 'plain',
   onConversationClosed: 'plain',
   getConversation: 'plain',

@@ -1,6 +1,7 @@
 import { Api, type LoadFilterModel } from '../../api'
-import { isGroupPeer, type UiPeer } from '../peers/peer'
+import { isGroupPeer, peerFromKey, type UiPeer } from '../peers/peer'
 import { AppStore, createSlice, useAppState } from '../state'
+import { onDatabaseLost } from '../storage/database'
 import { readStoredJson, writeStored } from '../storage/local'
 import { getConductorId } from './conductor'
 
@@ -142,6 +143,19 @@ export function startHistoryLoad(
   }
   return { peer, conductorId }
 }
+
+onDatabaseLost((name) => {
+  const peer = peerFromKey(name)
+  if (!peer) return
+  const loads = Object.values(processes()[placeOf(peer)] ?? {})
+  Api.reloadChat(peer).then(
+    () => {
+      // Somebody may be looking at what was here whole.
+      for (const { loadingParams } of loads) if (loadingParams?.loadFull) startHistoryLoad(peer, loadingParams.filters, true)
+    },
+    (error) => console.error(`The messages of ${name} can't be loaded anew`, error),
+  )
+})
 
 /** Loads a conversation whole, as the views of items need it. */
 export const fullLoadDialog = (peer: UiPeer) => startHistoryLoad(peer, { loadMode: 'forward' }, true)

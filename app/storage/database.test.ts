@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
-import { expect, test } from 'vitest'
-import { closeDatabases, openDatabase } from './database'
+import { expect, test, vi } from 'vitest'
+import { closeDatabases, onDatabaseLost, openDatabase } from './database'
 import { SharedDB } from './shared'
 
 type Notes = { notes: { id: string; sortKey?: string; color?: string } }
@@ -20,6 +20,21 @@ test('a database keeps its rows when a later version knows more tables and index
   closeDatabases()
   const again = openDatabase<Notes>({ notes: '&id' }, 'g1')
   expect(await again.notes.count()).toBe(3)
+})
+
+test('a database whose keys are others is made anew, and what belongs together goes with it', async () => {
+  const lost = vi.fn()
+  onDatabaseLost(lost)
+  const older = openDatabase<{ notes: { key: number }; marks: { id: string } }>({ notes: '&key', marks: '&id' }, 'g3')
+  await older.notes.put({ key: 1 })
+  await older.marks.put({ id: 'filled' })
+  closeDatabases()
+  const now = openDatabase<Notes & { marks: { id: string } }>({ notes: '&id', marks: '&id' }, 'g3')
+  // Nobody who asks meanwhile notices.
+  const [marks] = await Promise.all([now.marks.toArray(), now.notes.put({ id: 'a' })])
+  expect(marks).toEqual([])
+  expect(await now.notes.toArray()).toEqual([{ id: 'a' }])
+  expect(lost.mock.calls).toEqual([['g3']])
 })
 
 test('a deleted database is empty for those who still hold it', async () => {

@@ -22,6 +22,67 @@ interface Opened {
 // One connection a name: a second one would only wait for the first.
 const opened = new Map<string, Opened>()
 
+const losses = new Set<(name: string) => void>()
+
+/** Hears of databases that had to be made anew: what was loaded into them has to be loaded again. */
+export const onDatabaseLost = (hear: (name: string) => void): void => void losses.add(hear)
+
+/** The key of a table can't be changed once it is made. */
+function hasOtherKeys({ result, transaction }: IDBOpenDBRequest, tables: readonly Table[]): boolean {
+  const there = tables.filter(({ name }) => result.objectStoreNames.contains(name))
+  if (there.length === 0) return false
+  const stores = transaction ?? result.transaction(there.map(({ name }) => name))
+  return there.some(({ name, schema: { primKey } }) => {
+    const { keyPath, autoIncrement } = stores.objectStore(name)
+    return String(keyPath ?? '') !== String(primKey.keyPath ?? '') || autoIncrement !== Boolean(primKey.auto)
+  })
+}
+
+/**
+ * Opens a database for whoever sets the handlers of what this returns. One with other keys, as another version of the program may
+ * have left it, is deleted first: everything in it can be had again.
+ */
+function openInForm(name: string, version: number | undefined, tables: () => readonly Table[]): IDBOpenDBRequest {
+  let request: IDBOpenDBRequest
+  const asked: Partial<IDBOpenDBRequest> = {
+    get result() {
+      return request.result
+    },
+    get transaction() {
+      return request.transaction
+    },
+  }
+  const makeAnew = () => {
+    console.warn(`The database ${name} has another form and is made anew`)
+    request.onerror = (event) => event.preventDefault()
+    request.transaction?.abort()
+    request.result.close()
+    const deleted = indexedDB.deleteDatabase(name)
+    deleted.onerror = (event) => asked.onerror?.call(request, event)
+    deleted.onsuccess = () => {
+      for (const hear of losses) hear(name)
+      open()
+    }
+  }
+  const open = () => {
+    request = indexedDB.open(name, version)
+    request.onerror = (event) => asked.onerror?.call(request, event)
+    request.onblocked = (event) => asked.onblocked?.call(request, event)
+    request.onupgradeneeded = (event) => (hasOtherKeys(request, tables()) ? makeAnew() : asked.onupgradeneeded?.call(request, event))
+    request.onsuccess = (event) => (hasOtherKeys(request, tables()) ? makeAnew() : asked.onsuccess?.call(request, event))
+  }
+  open()
+  return asked as IDBOpenDBRequest
+}
+
+/** Dexie opens through this. */
+const databasesInForm = (tables: () => readonly Table[]): IDBFactory => ({
+  cmp: (a, b) => indexedDB.cmp(a, b),
+  databases: () => indexedDB.databases(),
+  deleteDatabase: (name) => indexedDB.deleteDatabase(name),
+  open: (name, version) => openInForm(name, version, tables),
+})
+
 const covers = (known: Schema, asked: Schema) => Object.entries(asked).every(([table, indexes]) => known[table] === indexes)
 
 /**
@@ -33,7 +94,7 @@ export function openDatabase<Rows>(schema: Schema, name: string): Database<Rows>
   if (known && covers(known.schema, schema)) return known.database as unknown as Database<Rows>
 
   const whole = { ...known?.schema, ...schema }
-  const dexie = new Dexie(name, { chromeTransactionDurability: 'relaxed' })
+  const dexie: Dexie = new Dexie(name, { chromeTransactionDurability: 'relaxed', indexedDB: databasesInForm(() => dexie.tables) })
   dexie.version(1).stores(whole)
   known?.dexie.close({ disableAutoOpen: false })
   const database: Record<string, unknown> = {

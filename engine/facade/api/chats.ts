@@ -56,6 +56,8 @@ export function chatOperations(core: Core): ChatOperations {
       messages.loadMoreHistory(fromJsPeer(peer), filter && historyFilter(filter), loadFull, optionalLong(conductorId) ?? null)
     },
     cancelLoadChat: (peer, conductorId) => account(modules).messages.cancelLoadHistory(fromJsPeer(peer), optionalLong(conductorId) ?? null),
+    reloadChat: (peer) =>
+      run('reloadChat', async ({ messages }, of: Peer) => void (await messages.history(of).ask({ type: 'Reset' })), fromJsPeer(peer)),
 
     onConversationOpen(peer) {
       core.openPeer = fromJsPeer(peer)
