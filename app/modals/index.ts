@@ -36,6 +36,7 @@ export interface Modals {
   blockedUsers: Nothing
   contacts: Nothing
   addContact: Nothing
+  contactEdit: { user: JsUser }
   aboutUs: Nothing
   privacy: Nothing
   regulation: Nothing

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import type { JsGroup } from '../../api'
 import { getConductorId } from '../../app/history/conductor'
-import { type LoadRecord, loadWhole } from '../../app/history/load-status'
+import { getDialogStatus, type LoadRecord, loadWhole } from '../../app/history/load-status'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
 import { useAppState } from '../../app/state'
 
@@ -9,11 +9,18 @@ const TOGETHER = 5
 
 let last: Promise<void> = Promise.resolve()
 
-/** Loads groups whole, a few at a time, one request after the other. Those that are here already cost nothing. */
-export function loadMany(peers: readonly UiPeer[], together = TOGETHER): Promise<void> {
+const FORWARD = { loadMode: 'forward' } as const
+const recordOf = (peer: UiPeer): LoadRecord | null => getDialogStatus(peer, getConductorId(peer, FORWARD).id)
+
+/**
+ * Loads groups whole, a few at a time, one request after the other. Those that are here already cost nothing. `retryFailed` says
+ * whether those are tried again whose last load failed.
+ */
+export function loadMany(peers: readonly UiPeer[], together = TOGETHER, retryFailed = true): Promise<void> {
   last = last.then(async () => {
-    for (let at = 0; at < peers.length; at += together)
-      await Promise.allSettled(peers.slice(at, at + together).map((peer) => loadWhole(peer)))
+    const wanted = retryFailed ? peers : peers.filter((peer) => !recordOf(peer)?.loadFailed)
+    for (let at = 0; at < wanted.length; at += together)
+      await Promise.allSettled(wanted.slice(at, at + together).map((peer) => loadWhole(peer)))
   })
   return last
 }
@@ -30,7 +37,7 @@ export function syncStateOf(records: readonly (Pick<LoadRecord, 'isLoading' | 'l
 export function useWorkspaceSync(groups: readonly JsGroup[]): { state: SyncState; load(): void } {
   const peers = useMemo(() => groups.map(({ id }) => groupPeer(id)), [groups])
   const state = useAppState(({ loadManager }) =>
-    syncStateOf(peers.map((peer) => loadManager.loadProcesses[peer.id]?.[getConductorId(peer, { loadMode: 'forward' }).id] ?? null)),
+    syncStateOf(peers.map((peer) => loadManager.loadProcesses[peer.id]?.[getConductorId(peer, FORWARD).id] ?? null)),
   )
   return { state, load: () => void loadMany(peers) }
 }

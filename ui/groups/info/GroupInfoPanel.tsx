@@ -13,6 +13,7 @@ import { EmojiText } from '../../kit/text/EmojiText'
 import { endingCommands } from '../../main/sidebar/dialog-commands'
 import { GroupMembersList } from '../members/GroupMembersList'
 import { useTypeText } from '../type-text'
+import { Guide } from './Guide'
 import { CommandRows, Fact, InfoHeader, NotificationsRow, Section } from './rows'
 import { aboutText } from './UserInfoPanel'
 
@@ -142,10 +143,18 @@ function FeatureCommands({
   useCommands,
   ...props
 }: FeatureViewProps & { useCommands: NonNullable<Awaited<ReturnType<typeof loadScreen>>['useInfoCommands']> }) {
-  return (
+  const { isAdmin, group } = props
+  const section = (
     <Section>
       <CommandRows commands={useCommands(props)} />
     </Section>
+  )
+  // Only these have settings that nobody finds by chance.
+  if (!isAdmin || (group.type !== 'form' && group.type !== 'project')) return section
+  return (
+    <Guide place={`${group.type}InfoModal`} step={`${group.type}.settings`}>
+      {section}
+    </Guide>
   )
 }
 

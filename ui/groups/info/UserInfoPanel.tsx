@@ -104,6 +104,12 @@ export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose:
                 run: () => openModal('shareContact', { user, isContact: user.isContact }),
               },
               user.isContact && {
+                textId: 'modals.contactEdit.modalTitle',
+                icon: 'Edit',
+                testId: 'edit-contact',
+                run: () => openModal('contactEdit', { user }),
+              },
+              user.isContact && {
                 textId: 'modals.dialogInfo.user.delete',
                 icon: 'Contact',
                 run: () =>

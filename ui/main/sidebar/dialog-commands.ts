@@ -30,6 +30,7 @@ export function dialogCommands({ peer: { peer, title }, type, isNotificationsEna
   const isGroup = isGroupPeer(peer)
   const group = isGroup ? Api.getGroup(peer.id) : null
   const kind = isGroup ? formatText(`groupTypes.${type}.title`) : ''
+  const user = isGroup || peer.id === Api.getUid() ? null : Api.getUser(peer.id)
   return [
     {
       text: isGroup ? capital(formatText('menu.groupActions.info', { type: kind })) : formatText('tooltip.toolbar.info'),
@@ -42,6 +43,13 @@ export function dialogCommands({ peer: { peer, title }, type, isNotificationsEna
       testId: 'toggle-notifications',
       run: () => Api.changeNotificationsEnabled(peer, !isNotificationsEnabled),
     },
+    user !== null &&
+      !user.isDeleted && {
+        textId: user.isContact ? 'modals.dialogInfo.user.share' : 'modals.dialogInfo.user.shareUser',
+        icon: 'Share',
+        testId: 'share-contact',
+        run: () => openModal('shareContact', { user, isContact: user.isContact }),
+      },
     ...endingCommands(peer, title),
   ]
 }
