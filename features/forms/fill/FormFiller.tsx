@@ -79,10 +79,10 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   const limit = limitPerMember(settings)
   const isFull = !edited && !isAdmin && limit > 0 && own >= limit
 
-  const isWrong = (element: FormElement) =>
-    Boolean(errors[element.tag]) ||
+  const isUnfit = (element: FormElement, held = answers) =>
     // Nobody can mend what may only be read.
-    (!element.readOnly && (lacking[element.tag] === true || problemOf(element, answers[element.tag] ?? null) !== null))
+    !element.readOnly && (lacking[element.tag] === true || problemOf(element, held[element.tag] ?? null) !== null)
+  const isWrong = (element: FormElement) => Boolean(errors[element.tag]) || isUnfit(element)
 
   const goTo = (next: number) => {
     setTurned(true)
@@ -100,7 +100,10 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     })
   }
   const send = async () => {
-    const wrong = shown.find(isWrong)
+    const { answers, errors } = form.latest()
+    const wrong = elements.find(
+      (element) => isForMe(element) && isShown(element, answers) && (errors[element.tag] || isUnfit(element, answers)),
+    )
     if (wrong) return complain(wrong)
     form.letGo()
     try {
@@ -122,11 +125,16 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     await form.begin()
   }
   const next = async () => {
-    const wrong = fields.find(isWrong)
-    if (wrong) return complain(wrong)
-    if (page?.validationUrl) {
-      const isValid = await form.callValidationWebhook({ url: page.validationUrl, headers: page.validationHeaders }).catch(() => false)
-      if (!isValid) return setTried(true)
+    const unfit = fields.find((element) => isUnfit(element))
+    if (unfit) return complain(unfit)
+    // What others refused doesn't keep anybody from asking them once more.
+    try {
+      const { tag, validationUrl: url, validationHeaders: headers } = page ?? {}
+      const isValid = !url || (await form.callValidationWebhook({ from: `page ${tag}`, url, headers }))
+      if (!isValid || !(await form.askAgain(fields.map((field) => field.tag)))) return setTried(true)
+    } catch {
+      // The cover over the form says so.
+      return
     }
     if (isLast) return send()
     setTried(false)
@@ -136,7 +144,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     form.set(element.tag, value)
     const { validationUrl, validationHeaders, tag, type } = element
     if (!validationUrl || !CHECKED_AT_ONCE.includes(type)) return
-    void form.callValidationWebhook({ url: validationUrl, headers: validationHeaders, changed: { tag, value } }).catch(() => {})
+    void form.callValidationWebhook({ from: tag, url: validationUrl, headers: validationHeaders, changed: { tag, value } }).catch(() => {})
   }
   const firstInput = fields.find(({ type, readOnly }) => !SPEAKING_TYPES.includes(type) && !readOnly)
 

@@ -62,7 +62,8 @@ test('what it answers becomes errors, answers, titles and options', () => {
   const found = readFindings({ data }, elements, { f3: rows }, 'Invalid')
   expect(found).toMatchObject({
     isValid: false,
-    errors: { f1: 'Too short - No digits', f2: '' },
+    errors: { f1: 'Too short - No digits' },
+    cleared: ['f2'],
     answers: { f2: null },
     elements: { f2: { options: ['Wed'] }, f4: { title: 'Thank you' } },
     general: ['The budget is spent'],

@@ -42,8 +42,9 @@ export function codedAnswers(elements: readonly FormElement[], answers: Answers)
 export interface Findings {
   isValid: boolean
   answers: Record<string, FieldValue>
-  /** Empty for an error that is gone. */
   errors: Record<string, string>
+  /** Fields that begin anew: no error of theirs counts any more. */
+  cleared: string[]
   /** Titles and options that the check has changed. */
   elements: Record<string, Partial<FormElement>>
   /** What belongs to no element. */
@@ -77,7 +78,7 @@ export const givenAnswer = (value: unknown, element: FormElement): FieldValue =>
   element.type === T.PICKER_MULTI && Array.isArray(value) ? value.map(String) : parseStoredValue(asText(value), element)
 
 export function readFindings(answer: unknown, elements: readonly FormElement[], answers: Answers, invalidText: string): Findings {
-  const found: Findings = { isValid: true, answers: {}, errors: {}, elements: {}, general: [] }
+  const found: Findings = { isValid: true, answers: {}, errors: {}, cleared: [], elements: {}, general: [] }
   const items = isRecord(answer) && Array.isArray(answer.data) ? answer.data : []
   const byCode = new Map(elements.flatMap((element) => (element.code ? [[element.code, element] as const] : [])))
   for (const item of items) {
@@ -98,7 +99,8 @@ export function readFindings(answer: unknown, elements: readonly FormElement[], 
     }
     if (OPTION_TYPES.includes(type) && Array.isArray(item.options)) {
       found.answers[tag] = null
-      found.errors[tag] = ''
+      delete found.errors[tag]
+      found.cleared.push(tag)
       found.elements[tag] = { options: item.options.map(String) }
     }
   }

@@ -47,3 +47,38 @@ test('the checking address of a form is asked anew after sending, and not about 
   await act(() => result.current.form.begin())
   expect(asked).toEqual([[], []])
 })
+
+test('an error of a checking address goes when the same address takes it back, and is asked for before it stops anybody', async () => {
+  applyOperations({ getUid: () => 1 } as Partial<Operations>)
+  // The code of a store is right for the first one only.
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, options) => {
+    const given = Object.fromEntries(
+      JSON.parse(String(options?.body)).submission.map((one: { code: string; value: string }) => [one.code, one.value]),
+    )
+    return Response.json({ data: String(url).includes('store') ? [{ code: 'item', has_error: given.store !== '1' }] : [] })
+  })
+  const elements = [line('f1', { code: 'store' }), line('f2', { code: 'item' })]
+  const settings = readSettings(undefined)
+  const { result } = show(() => useAnswers({ elements, settings, edited: null, draft: 'g7' }))
+  await waitFor(() => expect(result.current.form.answers).toEqual({}), { timeout: 10_000 })
+  const choose = async (value: string) => {
+    act(() => result.current.form.set('f1', value))
+    const check = { from: 'f1', url: 'https://example.com/store', headers: undefined, changed: { tag: 'f1', value } }
+    await act(() => result.current.form.callValidationWebhook(check))
+  }
+  act(() => result.current.form.set('f2', 'A7'))
+  await choose('2')
+  expect(result.current.form.errors).toEqual({ f2: 'Invalid' })
+  // Another address that finds nothing wrong doesn't speak for this one.
+  await act(() => result.current.form.callValidationWebhook({ from: 'page p1', url: 'https://example.com/page', headers: undefined }))
+  expect(result.current.form.errors).toEqual({ f2: 'Invalid' })
+  await choose('1')
+  expect(result.current.form.errors).toEqual({})
+  await choose('2')
+  act(() => result.current.form.set('f1', '1'))
+  let isRight = false
+  await act(async () => {
+    isRight = await result.current.form.askAgain(['f2'])
+  })
+  expect([isRight, result.current.form.errors]).toEqual([true, {}])
+})

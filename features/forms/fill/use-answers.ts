@@ -56,11 +56,20 @@ const storedAnswers = (elements: readonly FormElement[], { answers }: Submission
 }
 
 export interface Check {
+  /** Whose address it is: the form's own, that of a page or of a field. Each takes back only its own errors. */
+  from: string
   url: string
   headers: Readonly<Record<string, string>> | undefined
   /** The answer that was just given. */
   changed?: { tag: string; value: FieldValue }
 }
+
+/** Errors by whose address found them, then by field. */
+type Refused = Readonly<Record<string, Readonly<Record<string, string>>>>
+
+const allOf = (refused: Refused): Readonly<Record<string, string>> => Object.assign({}, ...Object.values(refused))
+const without = (errors: Readonly<Record<string, string>>, tags: readonly string[]): Readonly<Record<string, string>> =>
+  Object.fromEntries(Object.entries(errors).filter(([tag]) => !tags.includes(tag)))
 
 /** What has been filled in so far. It is kept while the form is closed, and checked where its author asks for that. */
 export function useAnswers({
@@ -77,31 +86,36 @@ export function useAnswers({
   const intl = useIntl()
   const given = useAddressAnswers()
   const [answers, setAnswers] = useState<Answers | null>(null)
-  const [errors, setErrors] = useState<Readonly<Record<string, string>>>({})
+  const [refused, setRefused] = useState<Refused>({})
   const [general, setGeneral] = useState<readonly string[]>([])
   const [changes, setChanges] = useState<Readonly<Record<string, Partial<FormElement>>>>({})
   const [checking, setChecking] = useState<'no' | 'now' | 'failed'>('no')
   const lastCheck = useRef<Check | null>(null)
+  const asked = useRef(new Map<string, Check>())
   const checks = useRef(0)
   const elements = defined.map((element) => (changes[element.tag] ? { ...element, ...changes[element.tag] } : element))
-  const now = useRef<{ answers: Answers | null; elements: readonly FormElement[] }>({ answers, elements })
-  now.current = { answers, elements }
+  const now = useRef<{ answers: Answers | null; elements: readonly FormElement[]; refused: Refused }>({ answers, elements, refused })
+  now.current = { answers, elements, refused }
 
   /** True when nothing was found wrong. Rejects when the address doesn't answer. */
   const callValidationWebhook = useCallback(
-    async (asked: Check): Promise<boolean> => {
-      lastCheck.current = asked
+    async (check: Check): Promise<boolean> => {
+      lastCheck.current = check
+      asked.current.set(check.from, check)
       const mine = ++checks.current
       setChecking('now')
       try {
-        const before = { ...now.current.answers, ...(asked.changed && { [asked.changed.tag]: asked.changed.value }) }
-        const answer = await askForFindings(asked.url, asked.headers, codedAnswers(now.current.elements, before))
+        const before = { ...now.current.answers, ...(check.changed && { [check.changed.tag]: check.changed.value }) }
+        const answer = await askForFindings(check.url, check.headers, codedAnswers(now.current.elements, before))
         // A later check has seen more than this one.
         if (mine !== checks.current) return false
         const invalid = intl.formatMessage({ id: 'formValidation.invalid' })
         const found = readFindings(answer, now.current.elements, now.current.answers ?? {}, invalid)
+        now.current.answers = { ...now.current.answers, ...found.answers }
         setAnswers((held) => ({ ...held, ...found.answers }))
-        setErrors((held) => ({ ...held, ...found.errors }))
+        const others = Object.entries(now.current.refused).map(([from, errors]) => [from, without(errors, found.cleared)])
+        now.current.refused = { ...Object.fromEntries(others), [check.from]: found.errors }
+        setRefused(now.current.refused)
         setChanges((held) => {
           const next = { ...held }
           for (const [tag, change] of Object.entries(found.elements)) next[tag] = { ...next[tag], ...change }
@@ -118,9 +132,19 @@ export function useAnswers({
     [intl],
   )
 
+  /** Asks everybody again who refused one of these fields: the cause may lie in another one, and be mended. True when nobody does now. */
+  const askAgain = async (tags: readonly string[]): Promise<boolean> => {
+    const isRefused = (errors: Readonly<Record<string, string>>) => tags.some((tag) => errors[tag])
+    for (const [from, errors] of Object.entries(now.current.refused)) {
+      const { changed: _, ...check } = asked.current.get(from)!
+      if (isRefused(errors)) await callValidationWebhook(check)
+    }
+    return !Object.values(now.current.refused).some(isRefused)
+  }
+
   const begin = async () => {
     const { validationUrl, validationHeaders } = settings
-    setErrors({})
+    setRefused({})
     setGeneral([])
     setChanges({})
     const draft = await loadDraft(key)
@@ -130,8 +154,8 @@ export function useAnswers({
     else if (!validationUrl) first = firstAnswers(defined, draft ?? {}, given.current ?? {})
     setAnswers(first)
     // The check must not see what was sent just now.
-    now.current = { answers: first, elements: defined }
-    if (validationUrl) await callValidationWebhook({ url: validationUrl, headers: validationHeaders }).catch(() => {})
+    now.current = { answers: first, elements: defined, refused: {} }
+    if (validationUrl) await callValidationWebhook({ from: 'form', url: validationUrl, headers: validationHeaders }).catch(() => {})
   }
 
   const begun = useRef<unknown>(null)
@@ -151,7 +175,7 @@ export function useAnswers({
     if (!now.current.answers || (before.defined === defined && before.url === url)) return
     setChanges({})
     setGeneral([])
-    if (url) return void callValidationWebhook({ url, headers }).catch(() => {})
+    if (url) return void callValidationWebhook({ from: 'form', url, headers }).catch(() => {})
     setChecking('no')
     const added = defined.filter(({ tag }) => !before.defined.some((element) => element.tag === tag))
     if (!edited) setAnswers((held) => ({ ...firstAnswers(added, {}, {}), ...held }))
@@ -184,10 +208,13 @@ export function useAnswers({
   return {
     elements,
     answers,
-    errors,
+    errors: allOf(refused),
+    /** What stands now, also when a check has changed it since the last drawing. */
+    latest: () => ({ answers: now.current.answers ?? {}, errors: allOf(now.current.refused) }),
     general,
     checking,
     callValidationWebhook,
+    askAgain,
     retry: () => lastCheck.current && callValidationWebhook(lastCheck.current).catch(() => {}),
     begin,
     /** Whoever sends the answers looks after them from then on. */
@@ -196,7 +223,7 @@ export function useAnswers({
       clearTimeout(due.current)
       due.current = setTimeout(() => keep.current(), KEEP_AFTER)
       setAnswers((held) => ({ ...held, [tag]: value }))
-      setErrors((held) => (held[tag] ? { ...held, [tag]: '' } : held))
+      setRefused((held) => Object.fromEntries(Object.entries(held).map(([from, errors]) => [from, without(errors, [tag])])))
     },
   }
 }
