@@ -16,7 +16,7 @@ import * as messages from '../engine/schema/messages'
 import { GetBrandConfigs, InitWebaction } from '../engine/schema/settings'
 import { DocumentMessage, MapValue, TextMessage } from '../engine/schema/structs'
 import { GetDifference, GetReferencedEntitites, GetState } from '../engine/schema/sync'
-import { EditName } from '../engine/schema/users'
+import { EditName, LoadFullUsers } from '../engine/schema/users'
 import { type Gateway, startGateway } from './gateway'
 
 let gateway: Gateway
@@ -55,14 +55,14 @@ function client(key = memoryKey()) {
 }
 type Client = ReturnType<typeof client>
 
-const startAuth = (phone: bigint) =>
+const startAuth = (phone: bigint, language = 'fa') =>
   auth.StartPhoneAuth({
     phoneNumber: phone,
     appId: 1,
     apiKey: '',
     deviceHash: new Uint8Array(32),
     deviceTitle: 'Test',
-    preferredLanguages: ['fa'],
+    preferredLanguages: [language],
   })
 async function logIn(ask: Client, phone: bigint) {
   const { transactionHash } = await ask(startAuth(phone))
@@ -91,6 +91,16 @@ describe('logging in', () => {
     expect(await refusal(stranger(auth.SignUp({ transactionHash, name: 'New' })))).toBe('400 PHONE_CODE_INVALID')
     expect(await refusal(stranger(auth.ValidateCode({ transactionHash, code: '12345' })))).toBe('400 PHONE_NUMBER_UNOCCUPIED')
     expect((await stranger(auth.SignUp({ transactionHash, name: 'New' }))).user).toMatchObject({ name: 'New' })
+  })
+
+  test('a login on another device leaves the language of the account alone', async () => {
+    await start({ seed: 'small' })
+    await logIn(client(), 9121111111n)
+    const second = client()
+    const { transactionHash } = await second(startAuth(9121111111n, 'en'))
+    await second(auth.ValidateCode({ transactionHash, code: '12345' }))
+    const { fullUsers } = await second(LoadFullUsers({ userPeers: [gateway.account('09121111111').userPeer] }))
+    expect(fullUsers[0]!.preferredLanguages).toEqual(['fa'])
   })
 
   test('a login that another device ended hears of it, and only then 403', async () => {

@@ -95,7 +95,11 @@ export const createUser = (service: Service, user: { phone?: string; name: strin
 
 function logIn({ service, session }: Visitor, attempt: Attempt, user: UserRow) {
   const { store } = service
-  store.run('UPDATE users SET languages = ?, time_zone = ? WHERE id = ?', attempt.languages, attempt.timeZone, user.id)
+  // The account's language is the one it began with, until somebody chooses another: all devices follow it.
+  store.run(
+    "UPDATE users SET languages = CASE languages WHEN '[]' THEN ?1 ELSE languages END, time_zone = ?2 WHERE id = ?3",
+    ...[attempt.languages, attempt.timeZone, user.id],
+  )
   store.run(
     `INSERT INTO logins (auth, user, app, device, started) VALUES (?, ?, ?, ?, ?)
      ON CONFLICT (auth) DO UPDATE SET user = excluded.user, app = excluded.app, device = excluded.device, started = excluded.started, ended = 0`,
