@@ -15,6 +15,10 @@ export function localizeDigits(value: number | string): string {
   return text.replace(/[0-9]/g, (digit) => digits[Number(digit)]!)
 }
 
+/** A share of a hundred with its sign, as the language writes both: "33.33%", "۳۳٫۳۳٪", "%33,33". */
+export const percentText = (percent: number): string =>
+  new Intl.NumberFormat(LANGUAGE_LOCALES[getLanguage()], { style: 'percent', maximumFractionDigits: 2 }).format(percent / 100)
+
 /** The parts of a time as a clock shows them, "09:05". */
 export const clockDigits = (...parts: readonly number[]): string =>
   localizeDigits(parts.map((part) => String(part).padStart(2, '0')).join(':'))

@@ -32,7 +32,7 @@ test('a plan over time follows what a colleague changes, and keeps what was chos
   await project(sara).click()
   await sara.getByRole('button', { name: 'نمودار گانت' }).click()
   await sara.getByTestId('gantt-bar-چیدمان غرفه').hover()
-  await sara.getByRole('tooltip').getByText('۳۳.۳۳%').waitFor()
+  await sara.getByRole('tooltip').getByText('۳۳٫۳۳٪').waitFor()
   await expect.poll(rows).toHaveLength(5)
 
   await sara.getByTestId('gantt-filter').click()

@@ -3,9 +3,9 @@ import { openModal } from '../../../app/modals'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
 import { specialFields } from '../model'
 import { useProject } from '../use-project'
-import { describeSpan } from './chart/GanttBar'
 import { GanttChart } from './chart/GanttChart'
-import type { ViewMode } from './chart/scale'
+import type { GanttOptions } from './chart/options'
+import { describeDates } from './chart/popup'
 import { spanOf } from './chart/tasks'
 import { GanttListFilter } from './GanttListFilter'
 import { TableHead, TableRow } from './GanttTaskTable'
@@ -13,10 +13,20 @@ import { listsOf, toChartTask } from './rows'
 
 const NONE: ReadonlySet<string> = new Set()
 
+const OPTIONS: Partial<GanttOptions> = {
+  bar_corner_radius: 8,
+  bar_height: 34,
+  container_height: 'fill',
+  infinite_padding: false,
+  // A press opens the task.
+  popup_on: 'hover',
+  view_mode_select: true,
+}
+
 /** The project's tasks over time. Their dates are changed in the task itself. */
 export default function ProjectGanttPage({ group }: FeatureViewProps) {
   const project = useProject(group)
-  const [mode, setMode] = useState<ViewMode['name']>('Week')
+  const [mode, setMode] = useState('Week')
   const [hidden, setHidden] = useState(NONE)
   const tasks = useMemo(() => project?.tasks.filter(({ IS_ARCHIVED }) => !IS_ARCHIVED) ?? [], [project])
   const { rows, byId } = useMemo(() => {
@@ -29,6 +39,7 @@ export default function ProjectGanttPage({ group }: FeatureViewProps) {
   return (
     <GanttChart
       tasks={rows}
+      options={OPTIONS}
       mode={mode}
       onModeChange={setMode}
       onPress={open}
@@ -40,7 +51,7 @@ export default function ProjectGanttPage({ group }: FeatureViewProps) {
       }
       side={(id) => {
         const span = spans.get(id)
-        return <TableRow task={byId.get(id)!} dates={span ? describeSpan(span) : undefined} onPress={() => open(id)} />
+        return <TableRow task={byId.get(id)!} dates={span ? describeDates(span) : undefined} onPress={() => open(id)} />
       }}
     />
   )

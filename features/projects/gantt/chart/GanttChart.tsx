@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { useNow } from '../../../../app/state'
 import { isRtl } from '../../../../app/texts'
 import { Button } from '../../../../ui/kit/components/Button'
@@ -8,54 +8,89 @@ import { ArrowBackIcon, ChevronDownIcon } from '../../../../ui/kit/icons'
 import { openMenu } from '../../../../ui/main/menus/menu'
 import { startOfDay } from '../../days'
 import { Columns } from './Columns'
-import { HEADER_HEIGHT, Header } from './Header'
-import { Aside, BAR_HEIGHT, ROW_HEIGHT, Row } from './Row'
-import { GANTT_VIEW_MODES, type ViewMode } from './scale'
-import { arrowPath, type Box, type ChartTask, rangeOf, spanOf } from './tasks'
+import { DayName } from './DayName'
+import { Header } from './Header'
+import { progressEnd } from './ignored'
+import { chosenMode, type GanttOptions, MORE_UNITS, SettingsContext, settingsOf } from './options'
+import { Aside, Row } from './Row'
+import { arrowPath, type Box, type ChartTask, placeTask, rangeOf, type Span } from './tasks'
 import { ganttText } from './texts'
-import { type Changes, useDragging } from './use-dragging'
+import { type Changes, type Presses, useDragging } from './use-dragging'
 import { useView } from './use-view'
 
-export interface GanttChartProps extends Changes {
+export interface GanttChartProps extends Changes, Presses {
   tasks: readonly ChartTask[]
-  mode: ViewMode['name']
-  onModeChange: (mode: ViewMode['name']) => void
-  onPress: (id: string) => void
+  /** Name of one of the views. */
+  mode: string
+  onModeChange: (mode: string) => void
+  /** The pointer came onto a bar, at that place of the window. */
+  onHover?: (id: string, x: number, y: number) => void
   /** Stands beside each row, and stays in sight. */
   side: (id: string) => ReactNode
   /** Stands above that. */
   corner: ReactNode
+  /** The same record while nothing of it changes. */
+  options?: Partial<GanttOptions>
+}
+
+const STANDARD = {}
+
+/** Wheeling adds room once within this time. */
+const WHEEL_MS = 300
+
+/** The bars of the tasks. Why one has none is written down for whoever made the tasks. */
+function useSpans(tasks: readonly ChartTask[], language: GanttOptions['language']): ReadonlyMap<string, Span> {
+  const places = useMemo(() => tasks.map((task) => [task.id, placeTask(task)] as const), [tasks])
+  const told = useRef(new Set<string>())
+  useEffect(() => {
+    for (const [id, place] of places) {
+      if (typeof place !== 'string' || told.current.has(`${id} ${place}`)) continue
+      told.current.add(`${id} ${place}`)
+      console.error(ganttText(place, language, { id }))
+    }
+  }, [places, language])
+  return useMemo(() => new Map(places.flatMap(([id, place]) => (place && typeof place !== 'string' ? [[id, place]] : []))), [places])
 }
 
 /**
  * Tasks over time: a row for each, with a bar from its first to its last day, and lines between those that follow each other.
  * Time runs from left to right in every language. Only what is in view is drawn, however many tasks or years there are.
  */
-export function GanttChart({ tasks, mode, onModeChange, onPress, side, corner, ...changes }: GanttChartProps) {
+export function GanttChart({ tasks, mode, onModeChange, side, corner, options = STANDARD, onHover, ...given }: GanttChartProps) {
+  const { onPress, onDoublePress, ...changes } = given
+  const settings = useMemo(() => settingsOf(options), [options])
+  const { header_height, row_height, isIgnored, language, infinite_padding, show_expected_progress, container_height } = settings
   const now = useNow(60_000)
   const today = startOfDay(now)
-  const spans = useMemo(
-    () =>
-      new Map(
-        tasks.flatMap((task) => {
-          const span = spanOf(task)
-          return span ? [[task.id, span] as const] : []
-        }),
-      ),
-    [tasks],
-  )
+  const spans = useSpans(tasks, language)
   const range = useMemo(() => rangeOf([...spans.values()], today), [spans, today])
-  const { scroller, scale, view, height, sideWidth, isNowIn, away, follow, show } = useView(mode, range, now, tasks.length * ROW_HEIGHT)
-  const dragging = useDragging(tasks, spans, scale.mode, changes)
+  const [more, setMore] = useState<[before: number, after: number]>([0, 0])
+  const chosen = useMemo(() => chosenMode(mode, settings, more), [mode, settings, more])
+  const rowsHeight = tasks.length * row_height
+  const { scroller, scale, view, height, sideWidth, isNowIn, away, follow, show } = useView(chosen, range, now, rowsHeight, settings)
+  const dragging = useDragging(tasks, spans, scale, settings, changes)
+
+  const widened = useRef(0)
+  /** Wheeling near an edge makes room there. */
+  const widen = ({ timeStamp }: { timeStamp: number }) => {
+    if (!infinite_padding || timeStamp - widened.current < WHEEL_MS) return
+    const { scrollLeft, clientWidth, scrollWidth } = scroller.current!
+    const side = scrollLeft < clientWidth ? 0 : scrollLeft + 2 * clientWidth > scrollWidth ? 1 : null
+    if (side === null) return
+    widened.current = timeStamp
+    setMore(([before, after]) => (side === 0 ? [before + MORE_UNITS, after] : [before, after + MORE_UNITS]))
+  }
 
   const boxOf = (row: number): Box | null => {
     const span = dragging.spanOf(tasks[row]!.id)
     if (!span) return null
     const x = scale.x(span.start)
-    return { x, width: scale.x(span.end) - x, y: (row + 0.5) * ROW_HEIGHT }
+    return { x, width: scale.x(span.end) - x, y: (row + 0.5) * row_height }
   }
-  const firstRow = Math.floor(view.top / ROW_HEIGHT)
-  const rows = tasks.slice(firstRow, Math.ceil(view.bottom / ROW_HEIGHT))
+  /** Per cent of a bar's width up to a time. */
+  const shareOf = ({ x, width }: Box, time: number) => Math.min(100, Math.max(0, ((scale.x(time) - x) / width) * 100))
+  const firstRow = Math.floor(view.top / row_height)
+  const rows = tasks.slice(firstRow, Math.ceil(view.bottom / row_height))
 
   const followers = useMemo(() => {
     const places = new Map(tasks.map(({ id }, row) => [id, row]))
@@ -64,9 +99,9 @@ export function GanttChart({ tasks, mode, onModeChange, onPress, side, corner, .
     )
   }, [tasks])
   const arrows = followers.flatMap(({ from, to, type }) => {
-    if ((Math.max(from, to) + 1) * ROW_HEIGHT < view.top || Math.min(from, to) * ROW_HEIGHT > view.bottom) return []
+    if ((Math.max(from, to) + 1) * row_height < view.top || Math.min(from, to) * row_height > view.bottom) return []
     const [before, after] = [boxOf(from), boxOf(to)]
-    return before && after ? [{ key: `${from} ${to}`, path: arrowPath(before, after, type, BAR_HEIGHT) }] : []
+    return before && after ? [{ key: `${from} ${to}`, path: arrowPath(before, after, type, settings) }] : []
   })
 
   const [pointed, setPointed] = useState<string | null>(null)
@@ -74,120 +109,142 @@ export function GanttChart({ tasks, mode, onModeChange, onPress, side, corner, .
   /** Where the bars begin, in px. */
   const offset = isSideLast ? 0 : sideWidth
 
+  const isFilling = container_height === 'fill'
+  const outerHeight = container_height === 'auto' ? header_height + rowsHeight : container_height
   return (
-    <div className="relative min-h-0 flex-1">
-      <div
-        ref={scroller}
-        dir="ltr"
-        onScroll={() => {
-          // The bar may be gone without a word from the pointer.
-          setPointed(null)
-          follow()
-        }}
-        className="absolute inset-0 overflow-auto bg-background-backgroundPaper"
-        style={{ scrollPaddingTop: HEADER_HEIGHT }}
-        data-testid="gantt"
-      >
-        {/* Clipped, so that a name beside the last bar doesn’t widen it; and wide at once, since it is scrolled right then. */}
-        <div className="relative overflow-clip transition-none" style={{ width: scale.width + sideWidth, height: height + HEADER_HEIGHT }}>
-          <div className={cx('sticky top-0 z-30 flex', isSideLast && 'flex-row-reverse')} style={{ height: HEADER_HEIGHT }}>
-            <Aside width={sideWidth} className="z-10 border-b">
-              {corner}
-            </Aside>
-            <Header
-              scale={scale}
-              view={view}
-              edge={offset}
-              now={isNowIn ? now : null}
-              marked={pointed === null ? undefined : dragging.spanOf(pointed)}
-            />
-          </div>
-
-          <Columns scale={scale} view={view} offset={offset} now={isNowIn ? now : null} />
-          <div className={cx('absolute inset-x-0 flex', isSideLast && 'justify-end')} style={{ top: HEADER_HEIGHT, height }}>
-            <Aside width={sideWidth} />
-          </div>
-          {rows.map((task, index) => {
-            const box = boxOf(firstRow + index)
-            const isSeen = box && box.x + box.width > view.left && box.x < view.right
-            return (
-              <Row
-                key={task.id}
-                task={task}
-                top={HEADER_HEIGHT + (firstRow + index) * ROW_HEIGHT}
-                sideWidth={sideWidth}
-                side={side}
-                span={isSeen ? dragging.spanOf(task.id) : undefined}
-                left={isSeen ? offset + box.x : 0}
-                width={isSeen ? box.width : 0}
-                edge={offset}
-                dragging={dragging}
-                onPoint={setPointed}
-                onPress={onPress}
-              />
-            )
-          })}
-          <svg
-            aria-hidden="true"
-            className="pointer-events-none absolute fill-none stroke-(--color-text-hint) stroke-[1.5]"
-            style={{ left: offset + view.left, top: HEADER_HEIGHT + view.top }}
-            width={view.right - view.left}
-            height={view.bottom - view.top}
-            viewBox={`${view.left} ${view.top} ${view.right - view.left} ${view.bottom - view.top}`}
+    <SettingsContext value={settings}>
+      <div className={cx('relative min-h-0', isFilling && 'flex-1')} style={isFilling ? undefined : { height: outerHeight }}>
+        <div
+          ref={scroller}
+          onWheel={widen}
+          dir="ltr"
+          onScroll={() => {
+            // The bar may be gone without a word from the pointer.
+            setPointed(null)
+            follow()
+          }}
+          className="absolute inset-0 overflow-auto bg-background-backgroundPaper"
+          style={{ scrollPaddingTop: header_height }}
+          data-testid="gantt"
+        >
+          {/* Clipped, so that a name beside the last bar doesn’t widen it; and wide at once, since it is scrolled right then. */}
+          <div
+            className="relative overflow-clip transition-none"
+            style={{ width: scale.width + sideWidth, height: height + header_height }}
           >
-            {arrows.map(({ key, path }) => (
-              <path key={key} d={path} strokeLinecap="round" />
-            ))}
-          </svg>
+            <div className={cx('sticky top-0 z-30 flex', isSideLast && 'flex-row-reverse')} style={{ height: header_height }}>
+              <Aside width={sideWidth} className="z-10 border-b">
+                {corner}
+              </Aside>
+              <Header
+                scale={scale}
+                view={view}
+                edge={offset}
+                now={isNowIn ? now : null}
+                marked={pointed === null ? undefined : dragging.spanOf(pointed)}
+              />
+            </div>
+
+            <Columns scale={scale} view={view} offset={offset} now={isNowIn ? now : null} />
+            <div className={cx('absolute inset-x-0 flex', isSideLast && 'justify-end')} style={{ top: header_height, height }}>
+              <Aside width={sideWidth} />
+            </div>
+            {rows.map((task, index) => {
+              const box = boxOf(firstRow + index)
+              const isSeen = box && box.x + box.width > view.left && box.x < view.right
+              const span = isSeen ? dragging.spanOf(task.id) : undefined
+              return (
+                <Row
+                  key={task.id}
+                  task={task}
+                  top={header_height + (firstRow + index) * row_height}
+                  sideWidth={sideWidth}
+                  side={side}
+                  span={span}
+                  filled={box && span ? shareOf(box, progressEnd(span, dragging.progressOf(task), isIgnored)) : 0}
+                  expected={box && span && show_expected_progress ? shareOf(box, now) : null}
+                  left={isSeen ? offset + box.x : 0}
+                  width={isSeen ? box.width : 0}
+                  edge={offset}
+                  dragging={dragging}
+                  onPoint={setPointed}
+                  onPress={onPress}
+                  onDoublePress={onDoublePress}
+                  onHover={onHover}
+                />
+              )
+            })}
+            <svg
+              aria-hidden="true"
+              className="pointer-events-none absolute fill-none stroke-(--color-text-hint) stroke-[1.5]"
+              style={{ left: offset + view.left, top: header_height + view.top }}
+              width={view.right - view.left}
+              height={view.bottom - view.top}
+              viewBox={`${view.left} ${view.top} ${view.right - view.left} ${view.bottom - view.top}`}
+            >
+              {arrows.map(({ key, path }) => (
+                <path key={key} d={path} strokeLinecap="round" />
+              ))}
+            </svg>
+          </div>
         </div>
-      </div>
 
-      <div
-        dir="ltr"
-        className="absolute top-1.5 z-40 flex items-center bg-background-backgroundPaper ps-2 pe-1"
-        style={{ right: isSideLast ? sideWidth + 1 : 0 }}
-      >
-        <Button size="small" disabled={!isNowIn} onPress={() => show(now)} data-testid="gantt-today">
-          {ganttText('Today')}
-        </Button>
-        <Button
-          size="small"
-          aria-label={`${ganttText('Mode')}: ${ganttText(mode)}`}
-          data-testid="gantt-mode"
-          onPress={({ target }) =>
-            openMenu(
-              target,
-              GANTT_VIEW_MODES.map(({ name }) => ({ text: ganttText(name), isOn: name === mode, run: () => onModeChange(name) })),
-            )
-          }
+        <DayName scroller={scroller} scale={scale} offset={offset} />
+        <div
+          dir="ltr"
+          className="absolute top-1.5 z-40 flex items-center bg-background-backgroundPaper ps-2 pe-1"
+          style={{ right: isSideLast ? sideWidth + 1 : 0 }}
         >
-          {ganttText(mode)}
-          <ChevronDownIcon className="w-4" />
-        </Button>
-      </div>
+          {settings.today_button && (
+            <Button size="small" disabled={!isNowIn} onPress={() => show(now)} data-testid="gantt-today">
+              {ganttText('Today', language)}
+            </Button>
+          )}
+          {settings.view_mode_select && (
+            <Button
+              size="small"
+              aria-label={`${ganttText('Mode', language)}: ${ganttText(mode, language)}`}
+              data-testid="gantt-mode"
+              onPress={({ target }) =>
+                openMenu(
+                  target,
+                  settings.view_modes.map(({ name }) => ({
+                    text: ganttText(name, language),
+                    isOn: name === mode,
+                    run: () => onModeChange(name),
+                  })),
+                )
+              }
+            >
+              {ganttText(mode, language)}
+              <ChevronDownIcon className="w-4" />
+            </Button>
+          )}
+        </div>
 
-      {spans.size === 0 && (
-        <p
-          className="pointer-events-none absolute top-1/2 z-10 text-balance px-6 text-center text-sm text-typo-secondary"
-          style={{ [isSideLast ? 'left' : 'right']: 0, [isSideLast ? 'right' : 'left']: sideWidth }}
-        >
-          {ganttText('noDates')}
-        </p>
-      )}
-      {away && spans.size > 0 && (
-        <IconButton
-          aria-label={ganttText('Dates')}
-          color="primary"
-          className="absolute bottom-5 z-30 border border-dividerBorder bg-background-backgroundPaper shadow-2"
-          style={{ left: offset + 12 }}
-          data-testid="gantt-back"
-          onPress={() => show(away === 'before' ? Math.max(...[...spans.values()].map(({ start }) => start)) : range.start)}
-        >
-          <span dir="ltr" className={cx('flex', away === 'after' && 'rotate-180')}>
-            <ArrowBackIcon />
-          </span>
-        </IconButton>
-      )}
-    </div>
+        {spans.size === 0 && (
+          <p
+            className="pointer-events-none absolute top-1/2 z-10 text-balance px-6 text-center text-sm text-typo-secondary"
+            style={{ [isSideLast ? 'left' : 'right']: 0, [isSideLast ? 'right' : 'left']: sideWidth }}
+          >
+            {ganttText('noDates', language)}
+          </p>
+        )}
+        {away && spans.size > 0 && (
+          <IconButton
+            aria-label={ganttText('Dates', language)}
+            color="primary"
+            className="absolute bottom-5 z-30 border border-dividerBorder bg-background-backgroundPaper shadow-2"
+            style={{ left: offset + 12 }}
+            data-testid="gantt-back"
+            onPress={() => show(away === 'before' ? Math.max(...[...spans.values()].map(({ start }) => start)) : range.start)}
+          >
+            <span dir="ltr" className={cx('flex', away === 'after' && 'rotate-180')}>
+              <ArrowBackIcon />
+            </span>
+          </IconButton>
+        )}
+      </div>
+    </SettingsContext>
   )
 }

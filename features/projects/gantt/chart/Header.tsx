@@ -1,9 +1,8 @@
 import { isRtl } from '../../../../app/texts'
+import { useSettings } from './options'
 import type { Scale } from './scale'
 import type { Span } from './tasks'
 import type { View } from './use-view'
-
-export const HEADER_HEIGHT = 85
 
 /** Two lines of names over the columns: above what several of them share, which stays in sight while any of them is. */
 export function Header({
@@ -20,7 +19,9 @@ export function Header({
   /** The dates of the bar that the pointer rests on. */
   marked: Span | undefined
 }) {
-  const { mode } = scale
+  const { mode, language } = scale
+  const { upper_header_height, lower_header_height } = useSettings()
+  const lower = { top: upper_header_height + 4, height: lower_header_height + 2, lineHeight: `${lower_header_height + 2}px` }
   const direction = isRtl() ? 'rtl' : 'ltr'
   const current = now === null ? null : scale.column(now)
   const first = Math.floor(view.left / mode.columnWidth)
@@ -28,7 +29,7 @@ export function Header({
   const columns = Array.from({ length: Math.max(0, last - first) }, (_, index) => first + index)
   const groups: { name: string; from: number; to: number }[] = []
   for (const column of columns) {
-    const name = mode.upper(scale.start(column))
+    const name = mode.upper(scale.start(column), language)
     const group = groups.at(-1)
     if (group?.name === name) group.to = column + 1
     else groups.push({ name, from: column, to: column + 1 })
@@ -38,8 +39,12 @@ export function Header({
       {groups.map(({ name, from, to }) => (
         <div
           key={from}
-          className="absolute top-0 h-11 leading-11"
-          style={{ left: from * mode.columnWidth, width: (to - from) * mode.columnWidth }}
+          className="absolute top-0"
+          style={{
+            left: from * mode.columnWidth,
+            width: (to - from) * mode.columnWidth,
+            lineHeight: `${upper_header_height - 1}px`,
+          }}
         >
           <span
             dir={direction}
@@ -52,8 +57,13 @@ export function Header({
       ))}
       {marked && (
         <span
-          className="absolute top-12.5 h-7 animate-[fade-in_120ms_200ms_both] rounded-md bg-[color-mix(in_oklab,var(--color-primary)_18%,transparent)]"
-          style={{ left: scale.x(marked.start), width: scale.x(marked.end) - scale.x(marked.start) }}
+          className="absolute animate-[fade-in_120ms_200ms_both] rounded-md bg-[color-mix(in_oklab,var(--color-primary)_18%,transparent)]"
+          style={{
+            top: lower.top + 2,
+            height: lower.height - 4,
+            left: scale.x(marked.start),
+            width: scale.x(marked.end) - scale.x(marked.start),
+          }}
         />
       )}
       {columns.map((column) => (
@@ -61,10 +71,10 @@ export function Header({
           key={column}
           dir={direction}
           aria-current={column === current ? 'date' : undefined}
-          className="absolute top-12 h-8 truncate text-center text-typo-secondary leading-8 aria-[current]:font-bold aria-[current]:text-primary"
-          style={{ left: column * mode.columnWidth, width: mode.columnWidth }}
+          className="absolute truncate text-center text-typo-secondary aria-[current]:font-bold aria-[current]:text-primary"
+          style={{ ...lower, left: column * mode.columnWidth, width: mode.columnWidth }}
         >
-          {mode.lower(scale.start(column), scale.start(column + 1))}
+          {mode.lower(scale.start(column), scale.start(column + 1), language)}
         </div>
       ))}
       {now !== null && <span className="absolute bottom-0 size-1.5 rounded-full bg-primary" style={{ left: scale.x(now) - 2.5 }} />}

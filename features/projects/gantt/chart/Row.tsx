@@ -2,11 +2,9 @@ import { type CSSProperties, memo, type ReactNode } from 'react'
 import { isRtl } from '../../../../app/texts'
 import { cx } from '../../../../ui/kit/components/cx'
 import { GanttBar } from './GanttBar'
+import { useSettings } from './options'
 import type { ChartTask, Span } from './tasks'
-import type { Dragging } from './use-dragging'
-
-export const ROW_HEIGHT = 59
-export const BAR_HEIGHT = 34
+import type { Dragging, Presses } from './use-dragging'
 
 /** What stays in sight beside the bars. It stands where the page's language begins. */
 export function Aside({ width, className, children }: { width: number; className?: string; children?: ReactNode }) {
@@ -22,6 +20,24 @@ export function Aside({ width, className, children }: { width: number; className
   )
 }
 
+interface RowProps extends Presses {
+  task: ChartTask
+  top: number
+  sideWidth: number
+  side: (id: string) => ReactNode
+  /** None when the task has no bar, or when it is out of sight. */
+  span: Span | undefined
+  left: number
+  width: number
+  filled: number
+  expected: number | null
+  edge: number
+  dragging: Dragging
+  /** Told when the pointer comes onto the bar, and with null when it leaves. */
+  onPoint: (id: string | null) => void
+  onHover?: (id: string, x: number, y: number) => void
+}
+
 /** One task: its name and its bar. */
 export const Row = memo(function Row({
   task,
@@ -34,29 +50,19 @@ export const Row = memo(function Row({
   edge,
   dragging,
   onPoint,
-  onPress,
-}: {
-  task: ChartTask
-  top: number
-  sideWidth: number
-  side: (id: string) => ReactNode
-  /** None when the task has no bar, or when it is out of sight. */
-  span: Span | undefined
-  left: number
-  width: number
-  edge: number
-  dragging: Dragging
-  /** Told when the pointer comes onto the bar, and with null when it leaves. */
-  onPoint: (id: string | null) => void
-  onPress: (id: string) => void
-}) {
+  onHover,
+  ...bar
+}: RowProps) {
+  const { row_height, bar_height, lines } = useSettings()
+  const { onPress, onDoublePress, filled, expected } = bar
   return (
     <div
       className={cx(
-        'absolute inset-x-0 flex border-dividerBorder border-b hover:bg-[color-mix(in_oklab,var(--color-text-primary)_4%,transparent)]',
+        'absolute inset-x-0 flex border-dividerBorder hover:bg-[color-mix(in_oklab,var(--color-text-primary)_4%,transparent)]',
+        (lines === 'both' || lines === 'horizontal') && 'border-b',
         isRtl() && 'justify-end',
       )}
-      style={{ top, height: ROW_HEIGHT }}
+      style={{ top, height: row_height }}
     >
       <Aside width={sideWidth} className="z-20">
         {side(task.id)}
@@ -65,13 +71,17 @@ export const Row = memo(function Row({
         <GanttBar
           task={task}
           span={span}
-          progress={dragging.progressOf(task, width)}
-          place={{ left, width, height: BAR_HEIGHT, top: (ROW_HEIGHT - BAR_HEIGHT) / 2 }}
+          filled={filled}
+          expected={expected}
+          place={{ left, width, height: bar_height, top: (row_height - bar_height) / 2 }}
           edge={edge}
           canDrag={dragging.canDrag}
-          onPointerEnter={() => onPoint(task.id)}
+          onPointerEnter={({ clientX, clientY }) => {
+            onPoint(task.id)
+            onHover?.(task.id, clientX, clientY)
+          }}
           onPointerLeave={() => onPoint(null)}
-          {...dragging.listen(task, width, () => onPress(task.id))}
+          {...dragging.listen(task, { onPress, onDoublePress })}
         />
       )}
     </div>

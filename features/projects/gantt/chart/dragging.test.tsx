@@ -3,6 +3,8 @@ import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { show } from '../../../../ui/kit/testing'
 import { GanttChart } from './GanttChart'
+import type { GanttOptions } from './options'
+import type { PopupContent } from './popup'
 import type { Span } from './tasks'
 
 afterEach(cleanup)
@@ -65,4 +67,30 @@ test('without anybody to take the changes nothing can be dragged', () => {
   expect([bar.style.left, bar.querySelector('[data-grip]')]).toEqual([left, null])
   drag(bar, 0)
   expect(onPress).toHaveBeenCalledOnce()
+})
+
+test('a chart tells what its maker wants of a bar, with a button of his own; what cannot be drawn is written down', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const [onPress, onDoublePress, onAction] = [vi.fn(), vi.fn(), vi.fn()]
+  const broken = { ...tasks[0]!, id: 'c', name: 'Lost', start: null }
+  const wrong = { ...tasks[0]!, id: 'd', name: 'Wrong', invalid: true }
+  const popup: PopupContent = ({ task, set_title, add_action }) => {
+    set_title(`${task.actual_duration} + ${task.ignored_duration}`)
+    add_action('Ask', ({ id }) => onAction(id))
+  }
+  const options: Partial<GanttOptions> = { infinite_padding: false, language: 'en', popup, ignore: [new Date(day(5)), new Date(day(6))] }
+  show(
+    <GanttChart
+      {...{ onPress, onDoublePress, options, mode: 'Day', onModeChange() {}, side: () => null, corner: null }}
+      tasks={[...tasks, broken, wrong]}
+    />,
+  )
+  expect(log.mock.calls.filter(([text]) => String(text).includes('task'))).toEqual([['task "c" doesn\'t have a start date']])
+  expect(screen.queryByTestId('gantt-bar-Wrong')).toBeNull()
+  fireEvent.click(screen.getByTestId('gantt-bar-Dig'))
+  screen.getByText('5 + 2')
+  fireEvent.click(screen.getByRole('button', { name: 'Ask' }))
+  fireEvent.click(screen.getByTestId('gantt-bar-Dig'))
+  expect([onPress, onDoublePress, onAction].map((called) => called.mock.calls)).toEqual([[['a']], [['a']], [['a']]])
+  log.mockRestore()
 })

@@ -11,41 +11,65 @@ import {
   toCalendar,
   toCalendarDate,
 } from '@internationalized/date'
-import { formatDate, formatDateByLocale, getLanguage, isRtl, LANGUAGE_LOCALES, localizeDigits } from '../../../../app/texts'
+import { formatDateByLocale, getLanguage, isRtl, LANGUAGE_LOCALES, localizeDigits } from '../../../../app/texts'
 
 // Where times stand in the chart. Columns follow the calendar of the language, so that a month's column is that month; within a
 // column time runs evenly. Nothing here grows with the length of the project: a column is computed when it is asked for.
 
 type Unit = 'hour' | 'day' | 'month' | 'year'
 
+/** A language of the chart's own, as "de" or "fa-IR-u-ca-persian"; none for that of the page. */
+export type Language = string | null
+
+export interface Room {
+  days?: number
+  months?: number
+  years?: number
+}
+
 /** How finely the chart shows time. */
 export interface ViewMode {
-  name: 'Hour' | 'Quarter Day' | 'Half Day' | 'Day' | 'Week' | 'Month' | 'Year'
+  name: string
   unit: Unit
   /** So many units make a column. */
   step: number
   columnWidth: number
   /** Room before the first bar and behind the last one. */
-  padding: { days?: number; months?: number; years?: number }
+  padding: Room | readonly [before: Room, after: Room]
   /** Name of a column. */
-  lower(start: number, end: number): string
+  lower(start: number, end: number, language: Language): string
   /** Name of the columns that share it. */
-  upper(start: number): string
+  upper(start: number, language: Language): string
   /** Dragged bars keep to steps of so many days. */
   snapDays: number
-  isThick?(start: number): boolean
+  isThick?(start: number, language: Language): boolean
 }
 
 const HOUR = 3_600_000
-const inLanguage = formatDateByLocale
-const dayAndMonth = (time: number) => inLanguage(time, 'D MMM', 'jD jMMMM')
-const hour = (time: number) => localizeDigits(formatDate(time, 'HH'))
-const month = (time: number) => inLanguage(time, 'MMMM', 'jMMMM')
 
-function week(start: number, end: number): string {
+const FORMATS = {
+  HH: [{ hour: '2-digit', hourCycle: 'h23' }, 'HH'],
+  D: [{ day: 'numeric' }, 'jD'],
+  'D MMM': [{ day: 'numeric', month: 'short' }, 'jD jMMMM'],
+  'MMM D': [{ day: 'numeric', month: 'short' }, 'jD jMMMM'],
+  MMMM: [{ month: 'long' }, 'jMMMM'],
+  YYYY: [{ year: 'numeric' }, 'jYYYY'],
+} as const satisfies Record<string, readonly [Intl.DateTimeFormatOptions, jalali: string]>
+
+export function nameTime(time: number, format: keyof typeof FORMATS, language: Language): string {
+  const [options, jalali] = FORMATS[format]
+  return language ? new Intl.DateTimeFormat(language, options).format(time) : formatDateByLocale(time, format, jalali)
+}
+const naming = (format: keyof typeof FORMATS) => (time: number, language: Language) => nameTime(time, format, language)
+const dayAndMonth = naming('D MMM')
+const month = naming('MMMM')
+const year = naming('YYYY')
+const hour = (start: number, _: number, language: Language) => nameTime(start, 'HH', language)
+
+function week(start: number, end: number, language: Language): string {
   const last = end - HOUR
-  const isOneMonth = month(start) === month(last)
-  return `${isOneMonth ? inLanguage(start, 'D', 'jD') : dayAndMonth(start)} - ${isOneMonth ? inLanguage(last, 'D', 'jD') : dayAndMonth(last)}`
+  const name = naming(month(start, language) === month(last, language) ? 'D' : 'D MMM')
+  return `${name(start, language)} - ${name(last, language)}`
 }
 
 export const GANTT_VIEW_MODES: readonly ViewMode[] = [
@@ -60,8 +84,8 @@ export const GANTT_VIEW_MODES: readonly ViewMode[] = [
     padding: { days: 7 },
     upper: month,
     snapDays: 1,
-    lower: (start) => inLanguage(start, 'D', 'jD'),
-    isThick: (start) => dayOf(start).compare(startOfWeek(dayOf(start), locale())) === 0,
+    lower: (start, _, language) => nameTime(start, 'D', language),
+    isThick: (start, language) => dayOf(start, language).compare(startOfWeek(dayOf(start, language), localeOf(language))) === 0,
   },
   {
     name: 'Week',
@@ -72,7 +96,7 @@ export const GANTT_VIEW_MODES: readonly ViewMode[] = [
     lower: week,
     upper: month,
     snapDays: 1,
-    isThick: (start) => dayOf(start).day <= 7,
+    isThick: (start, language) => dayOf(start, language).day <= 7,
   },
   {
     name: 'Month',
@@ -80,10 +104,10 @@ export const GANTT_VIEW_MODES: readonly ViewMode[] = [
     step: 1,
     columnWidth: 120,
     padding: { months: 2 },
-    lower: month,
+    lower: (start, _, language) => month(start, language),
     snapDays: 7,
-    upper: (start) => inLanguage(start, 'YYYY', 'jYYYY'),
-    isThick: (start) => dayOf(start).month % 3 === 1,
+    upper: year,
+    isThick: (start, language) => dayOf(start, language).month % 3 === 1,
   },
   {
     name: 'Year',
@@ -92,26 +116,27 @@ export const GANTT_VIEW_MODES: readonly ViewMode[] = [
     columnWidth: 120,
     padding: { years: 2 },
     snapDays: 30,
-    lower: (start) => inLanguage(start, 'YYYY', 'jYYYY'),
-    upper: (start) => localizeDigits(dayOf(start).year - (dayOf(start).year % 10)),
+    lower: (start, _, language) => year(start, language),
+    upper: (start, language) => localizeDigits(dayOf(start, language).year - (dayOf(start, language).year % 10)),
   },
 ]
 
-export const viewMode = (name: ViewMode['name']): ViewMode => GANTT_VIEW_MODES.find((mode) => mode.name === name)!
-
-const locale = () => LANGUAGE_LOCALES[getLanguage()]
+const localeOf = (language: Language) => language ?? LANGUAGE_LOCALES[getLanguage()]
 const zone = getLocalTimeZone
 
+const isJalali = (language: Language) => (language ? new Intl.DateTimeFormat(language).resolvedOptions().calendar === 'persian' : isRtl())
+
 /** The day of a time, in the calendar of the language. */
-const dayOf = (time: number): CalendarDate =>
-  toCalendar(toCalendarDate(fromAbsolute(time, zone())), isRtl() ? new PersianCalendar() : new GregorianCalendar())
+const dayOf = (time: number, language: Language): CalendarDate =>
+  toCalendar(toCalendarDate(fromAbsolute(time, zone())), isJalali(language) ? new PersianCalendar() : new GregorianCalendar())
 const begin = (day: CalendarDate): number => day.toDate(zone()).getTime()
 
 /** The days off of the language's country. */
-export const isWeekendDay = (time: number): boolean => isWeekend(dayOf(time), locale())
+export const isWeekendDay = (time: number, language: Language): boolean => isWeekend(dayOf(time, language), localeOf(language))
 
 export interface Scale {
   mode: ViewMode
+  language: Language
   /** Number of columns. */
   count: number
   width: number
@@ -130,11 +155,19 @@ const WIDEST = 30_000_000
 const AVERAGE = { hour: HOUR, day: 24 * HOUR, month: 30.44 * 24 * HOUR, year: 365.25 * 24 * HOUR }
 
 /** The columns from one time to another, with room on both sides, and at least as wide as where they are shown. */
-export function createScale(mode: ViewMode, from: number, to: number, minWidth = 0): Scale {
+export function createScale(mode: ViewMode, from: number, to: number, minWidth = 0, language: Language = null): Scale {
   const { unit, step, columnWidth, padding } = mode
-  const earliest = dayOf(from).subtract(padding)
-  const first = { hour: earliest, day: step === 7 ? startOfWeek(earliest, locale()) : earliest, month: earliest, year: earliest }[unit]
-  const origin = unit === 'month' ? startOfMonth(first) : unit === 'year' ? startOfYear(first) : first
+  const [before, after] = 'length' in padding ? padding : [padding, padding]
+  const earliest = dayOf(from, language).subtract(before)
+  const isWeek = unit === 'day' && step === 7
+  const origin =
+    unit === 'month'
+      ? startOfMonth(earliest)
+      : unit === 'year'
+        ? startOfYear(earliest)
+        : isWeek
+          ? startOfWeek(earliest, localeOf(language))
+          : earliest
   const midnight = new Date(begin(origin))
   const [year, month, day] = [midnight.getFullYear(), midnight.getMonth(), midnight.getDate()]
 
@@ -149,10 +182,11 @@ export function createScale(mode: ViewMode, from: number, to: number, minWidth =
     while (start(column + 1) <= time) column++
     return column
   }
-  const needed = find(begin(dayOf(to).add(padding))) + 1
+  const needed = find(begin(dayOf(to, language).add(after))) + 1
   const count = Math.min(Math.max(needed, Math.ceil(minWidth / columnWidth)), Math.floor(WIDEST / columnWidth))
   return {
     mode,
+    language,
     count,
     width: count * columnWidth,
     start,

@@ -9,10 +9,23 @@ export interface ChartTask {
   /** Times within the first and the last day; without both the row has no bar. */
   start: number | null
   end: number | null
+  /** In place of an end: "3d 4h", in years, months, days, hours, minutes, seconds ("y", "m", "d", "h", "min", "s"). */
+  duration?: string
+  /** A row without dates is meant to have none. */
+  _no_date?: boolean
   /** 0 to 100. */
   progress: number
   /** Tasks that this one follows, and how. */
   dependencies: readonly { id: string; type: number }[]
+  /** Colours of the bar, and of what is done of it. */
+  color?: string
+  color_progress?: string
+  /** Further classes of the bar. */
+  custom_class?: string
+  /** Address of a picture at the bar's start. */
+  thumbnail?: string
+  /** Drawn as an outline, without progress, and nothing to press. */
+  invalid?: boolean
 }
 
 /** Where a bar stands in time: from one midnight to another, its last day included. */
@@ -23,13 +36,39 @@ export interface Span {
 
 const LONGEST_YEARS = 10
 
-/** The days of a task. None without both dates, when it would end before it begins, or when it lasts longer than ten years. */
-export function spanOf({ start, end }: Pick<ChartTask, 'start' | 'end'>): Span | null {
-  if (start === null || end === null || !Number.isFinite(start + end)) return null
-  const span = { start: startOfDay(start), end: addDays(startOfDay(end), 1) }
+type Dates = Pick<ChartTask, 'start' | 'end' | 'duration' | '_no_date'>
+
+const DURATION = /(\d+)\s*(min|ms|[ymdhs])/g
+
+/** The time after a duration such as "3d 4h". */
+export function addDuration(start: number, duration: string): number {
+  const date = new Date(start)
+  for (const [, count, unit] of duration.matchAll(DURATION)) {
+    if (unit === 'y') date.setFullYear(date.getFullYear() + Number(count))
+    else if (unit === 'm') date.setMonth(date.getMonth() + Number(count))
+    else if (unit === 'd') date.setDate(date.getDate() + Number(count))
+    else date.setTime(date.getTime() + Number(count) * { h: 3_600_000, min: 60_000, s: 1000, ms: 1 }[unit as 'h' | 'min' | 's' | 'ms'])
+  }
+  return date.getTime()
+}
+
+/** The days of a task, or why it has no bar: null where it is meant to have none, else the text that tells the reason. */
+export function placeTask({ start, end, duration, _no_date }: Dates): Span | string | null {
+  if (_no_date) return null
+  if (start === null || !Number.isFinite(start)) return 'task_no_start_date'
+  // A task of one day is over when the next one begins.
+  const last = end ?? (duration ? addDuration(start, duration) - 1 : null)
+  if (last === null || !Number.isFinite(last)) return 'task_no_end_date'
+  const span = { start: startOfDay(start), end: addDays(startOfDay(last), 1) }
+  if (span.end <= span.start) return 'task_start_after_end'
   const latest = new Date(span.start)
   latest.setFullYear(latest.getFullYear() + LONGEST_YEARS)
-  return span.end > span.start && span.end <= latest.getTime() ? span : null
+  return span.end > latest.getTime() ? 'task_duration_too_long' : span
+}
+
+export function spanOf(task: Dates): Span | null {
+  const place = placeTask(task)
+  return typeof place === 'string' ? null : place
 }
 
 /** The first and the last moment that any bar covers; now when there is none. */
@@ -62,27 +101,33 @@ export interface Box {
   y: number
 }
 
-const CURVE = 5
-const GAP = 25
 const TIP = 13
 
+/** Sizes that an arrow depends on, in px. */
+export interface ArrowSizes {
+  bar_height: number
+  padding: number
+  arrow_curve: number
+}
+
 /** The line from a task to one that follows it, with its arrowhead. */
-export function arrowPath(from: Box, to: Box, type: number, barHeight: number): string {
+export function arrowPath(from: Box, to: Box, type: number, sizes: ArrowSizes): string {
+  const { bar_height, padding: gap, arrow_curve: curve } = sizes
   const isDown = from.y < to.y
-  const turn = isDown ? CURVE : -CURVE
+  const turn = isDown ? curve : -curve
   const [fromEnd, toEnd] = [from.x + from.width, to.x + to.width]
-  const arc = (isClockwise: boolean, dx: number) => `a${CURVE} ${CURVE} 0 0 ${Number(isClockwise)} ${dx} ${turn}`
-  const arriveRight = `V${to.y - turn} ${arc(!isDown, CURVE)} H${to.x - TIP} m-5 -5 l5 5 l-5 5`
+  const arc = (isClockwise: boolean, dx: number) => `a${curve} ${curve} 0 0 ${Number(isClockwise)} ${dx} ${turn}`
+  const arriveRight = `V${to.y - turn} ${arc(!isDown, curve)} H${to.x - TIP} m-5 -5 l5 5 l-5 5`
 
   if (type === TaskRelationshipType.END_END) {
-    const right = Math.max(fromEnd, toEnd) + GAP
-    return `M${fromEnd} ${from.y} H${right - CURVE} ${arc(isDown, CURVE)} V${to.y - turn} ${arc(isDown, -CURVE)} H${toEnd + TIP} m5 -5 l-5 5 l5 5`
+    const right = Math.max(fromEnd, toEnd) + gap
+    return `M${fromEnd} ${from.y} H${right - curve} ${arc(isDown, curve)} V${to.y - turn} ${arc(isDown, -curve)} H${toEnd + TIP} m5 -5 l-5 5 l5 5`
   }
   if (type === TaskRelationshipType.START_START)
-    return `M${from.x} ${from.y} H${Math.min(from.x, to.x) - GAP + CURVE} ${arc(!isDown, -CURVE)} ${arriveRight}`
-  if (to.x - TIP > fromEnd + GAP) return `M${fromEnd} ${from.y} ${arriveRight}`
+    return `M${from.x} ${from.y} H${Math.min(from.x, to.x) - gap + curve} ${arc(!isDown, -curve)} ${arriveRight}`
+  if (to.x - TIP > fromEnd + gap) return `M${fromEnd} ${from.y} ${arriveRight}`
   // The follower begins too early for a straight way: back between the rows, and in from before it.
-  const between = from.y + (isDown ? 1 : -1) * (barHeight / 2 + 6)
-  const left = Math.min(fromEnd, to.x) - GAP
-  return `M${fromEnd} ${from.y} V${between - turn} ${arc(isDown, -CURVE)} H${left + CURVE} ${arc(!isDown, -CURVE)} ${arriveRight}`
+  const between = from.y + (isDown ? 1 : -1) * (bar_height / 2 + 6)
+  const left = Math.min(fromEnd, to.x) - gap
+  return `M${fromEnd} ${from.y} V${between - turn} ${arc(isDown, -curve)} H${left + curve} ${arc(!isDown, -curve)} ${arriveRight}`
 }

@@ -1,6 +1,5 @@
 import { getLanguage, LANGUAGE_LOCALES } from '../../../../app/texts'
-
-type Language = keyof typeof LANGUAGE_LOCALES
+import type { Language } from './scale'
 
 /** The chart's own words: they stand in its header and in what is told about a bar. */
 const GANTT_TEXTS = {
@@ -15,16 +14,56 @@ const GANTT_TEXTS = {
   Hour: { en: 'Hour', fa: 'ساعت', ar: 'ساعة', tr: 'Saat' },
   Progress: { en: 'Progress', fa: 'پیشرفت', ar: 'التقدم', tr: 'İlerleme' },
   Dates: { en: 'Dates', fa: 'تاریخ‌ها', ar: 'التواريخ', tr: 'Tarihler' },
+  excluded: { en: 'excluded', fa: 'حذف شده', ar: 'مستبعد', tr: 'hariç' },
   noDates: {
     en: 'Tasks with a start and a due date are drawn here.',
     fa: 'کارهایی که تاریخ شروع و مهلت دارند اینجا نمایش داده می‌شوند.',
     ar: 'تظهر هنا المهام التي لها تاريخ بدء وموعد نهائي.',
     tr: 'Başlangıç ve son tarihi olan görevler burada gösterilir.',
   },
-} as const satisfies Record<string, Record<Language, string>>
+  task_no_start_date: {
+    en: 'task "{id}" doesn\'t have a start date',
+    fa: 'وظیفه "{id}" تاریخ شروع ندارد',
+    ar: 'المهمة "{id}" ليس لها تاريخ بدء',
+    tr: 'Görev "{id}" için bir başlangıç tarihi yok',
+  },
+  task_no_end_date: {
+    en: 'task "{id}" doesn\'t have an end date',
+    fa: 'وظیفه "{id}" تاریخ پایان ندارد',
+    ar: 'المهمة "{id}" ليس لها تاريخ انتهاء',
+    tr: 'Görev "{id}" için bir bitiş tarihi yok',
+  },
+  task_start_after_end: {
+    en: 'start of task can\'t be after end of task: in task "{id}"',
+    fa: 'شروع وظیفه نمی‌تواند بعد از پایان آن باشد: در وظیفه "{id}"',
+    ar: 'لا يمكن أن يكون بدء المهمة بعد انتهائها: في المهمة "{id}"',
+    tr: 'Görevin başlangıcı bitişinden sonra olamaz: "{id}" görevinde',
+  },
+  task_duration_too_long: {
+    en: 'the duration of task "{id}" is too long (above ten years)',
+    fa: 'مدت زمان وظیفه "{id}" خیلی طولانی است (بیش از ده سال)',
+    ar: 'مدة المهمة "{id}" طويلة جدًا (أكثر من عشر سنوات)',
+    tr: 'Görev "{id}" süresi çok uzun (on yıldan fazla)',
+  },
+} as const satisfies Record<string, Record<keyof typeof LANGUAGE_LOCALES, string>>
 
-export const ganttText = (key: keyof typeof GANTT_TEXTS): string => GANTT_TEXTS[key][getLanguage()]
+const added = new Map<string, Readonly<Record<string, string>>>()
+
+/** The chart's texts in further languages, by key. */
+export function registerGanttLocales(tables: Readonly<Record<string, Readonly<Record<string, string>>>>): void {
+  for (const [language, table] of Object.entries(tables)) added.set(language, table)
+}
+
+/** The text in that language, else in one of the same family, else in English. A name that is no text of the chart stays as it is. */
+export function ganttText(key: string, language: Language = null, params: Readonly<Record<string, string>> = {}): string {
+  const wanted = language ?? getLanguage()
+  const [base = ''] = wanted.split('-')
+  const table = added.get(wanted) ?? added.get(base) ?? [...added].find(([name]) => name.startsWith(`${base}-`))?.[1]
+  const own: Readonly<Record<string, string>> | undefined = (GANTT_TEXTS as Record<string, Record<string, string>>)[key]
+  const text = table?.[key] ?? own?.[base] ?? own?.en ?? key
+  return Object.entries(params).reduce((filled, [name, value]) => filled.replaceAll(`{${name}}`, value), text)
+}
 
 /** "3 days", as the language counts them. */
-export const countDays = (days: number): string =>
-  new Intl.NumberFormat(LANGUAGE_LOCALES[getLanguage()], { style: 'unit', unit: 'day', unitDisplay: 'long' }).format(days)
+export const countDays = (days: number, language: Language = null): string =>
+  new Intl.NumberFormat(language ?? LANGUAGE_LOCALES[getLanguage()], { style: 'unit', unit: 'day', unitDisplay: 'long' }).format(days)
