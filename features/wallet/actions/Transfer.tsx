@@ -23,7 +23,7 @@ export function Transfer({ account, onDone }: { account: JsWalletAccount; onDone
   const choose = () => {
     const contacts = ContactStore.getState().map(personOfContact)
     const recent = [...(conversations.getState()?.values() ?? [])]
-      .filter(({ peer: { peer } }) => peer.type === 'user' && peer.id !== Api.getUid())
+      .filter(({ peer: { peer, isDeleted } }) => peer.type === 'user' && !isDeleted && peer.id !== Api.getUid())
       .map(({ peer }) => personOfPeer(peer))
     const people = [...contacts, ...recent]
     openModal('userSelection', {

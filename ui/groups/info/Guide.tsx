@@ -1,22 +1,11 @@
-import { Fragment, type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { SharedDB } from '../../../app/storage/shared'
 import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
 
-/** The texts break their lines as HTML does. The finger that they begin with would point past what is framed here. */
-const withBreaks = (part: ReactNode): ReactNode =>
-  typeof part !== 'string'
-    ? part
-    : part
-        .replace(/^👆\s*/u, '')
-        .split('<br/>')
-        .map((line, index) => (
-          <Fragment key={index}>
-            {index > 0 && <br />}
-            {line}
-          </Fragment>
-        ))
+/** The finger with which the texts begin would point past what is framed here. */
+const FINGER = /^👆\s*/u
 
 /** Points at a part of a page and says what it is for, the first time that somebody comes to this place. */
 export function Guide({ place, step, children }: { place: string; step: string; children: ReactNode }) {
@@ -43,10 +32,8 @@ export function Guide({ place, step, children }: { place: string; step: string; 
   return (
     <div className={cx('pt-3 outline-2 outline-primary -outline-offset-4', isRound ? 'rounded-full' : 'rounded-2xl')}>
       <div role="note" className="flex flex-col items-end gap-1 px-6 pb-2 text-sm text-typo-secondary leading-6" data-testid="guide">
-        <p className="w-full">
-          {[text].flat().map((part, index) => (
-            <Fragment key={index}>{withBreaks(part)}</Fragment>
-          ))}
+        <p className="w-full whitespace-pre-line">
+          {[text].flat().map((part) => (typeof part === 'string' ? part.replace(FINGER, '') : part))}
         </p>
         <Button size="small" onPress={() => setShown(false)}>
           {intl.formatMessage({ id: 'button.ok' })}
