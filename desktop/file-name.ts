@@ -2,6 +2,8 @@ import { open } from 'node:fs/promises'
 import path from 'node:path'
 
 const MOST_BYTES = 200
+/** Blanks of any width, none too, and dots: systems drop them, and what stands before them is the ending then. */
+const ENDS = /^[.\p{Zs}\p{Cf}]+|[.\p{Zs}\p{Cf}]+$/gu
 /** Names that Windows keeps for devices, whatever their extension. */
 const RESERVED = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
 
@@ -14,7 +16,7 @@ export function safeName(given: string, extension = ''): string {
       // Marks that turn the reading direction can make "exe" look like the end of a picture's name.
       .replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069]/gu, '')
       .replace(/[<>:"|?*]/g, '_')
-      .replace(/^[. ]+|[. ]+$/g, '')
+      .replace(ENDS, '')
   let name = clean(given) || 'file'
   const ending = clean(extension)
   if (ending && !name.toLowerCase().endsWith(`.${ending.toLowerCase()}`)) name += `.${ending}`
@@ -35,10 +37,16 @@ const PROGRAMS = [
     ' ',
   ),
   ...'action app command jnlp pkg scpt terminal webloc workflow'.split(' '),
-  ...'appimage deb desktop rpm run sh'.split(' '),
+  ...'appimage csh deb desktop flatpakref ksh rpm run sh zsh'.split(' '),
+  ...'appinstaller bash chm diagcab fileloc inetloc iqy library-ms msh ps1xml rdp sct search-ms settingcontent-ms shb shs website wsc xll'.split(
+    ' ',
+  ),
+  // What carries programs inside: discs, and documents with macros.
+  ...'dmg img iso mpkg vhd vhdx docm dotm potm ppam ppsm pptm xlam xlsm xltm'.split(' '),
+  ...'py pyc pyw pyz pyzw'.split(' '),
 ]
 
-export const isProgram = (file: string): boolean => PROGRAMS.includes(path.extname(file).slice(1).toLowerCase())
+export const isProgram = (file: string): boolean => PROGRAMS.includes(path.extname(file.replace(ENDS, '')).slice(1).toLowerCase())
 
 /** Takes a path in the folder that no file has yet, by putting an empty file there. */
 export async function takeFreePath(folder: string, name: string): Promise<string> {

@@ -1,3 +1,4 @@
+import { createHash, generateKeyPairSync } from 'node:crypto'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -6,10 +7,11 @@ import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ToHost, ToPage } from '../app/host'
 import { type Gateway, startGateway } from '../gateway'
-import { safeName } from './file-name'
+import { isProgram, safeName } from './file-name'
 import { startHost } from './host'
 import { readPage } from './pages'
 import type { Badge, SaveAnswer, Shell, TrayOptions, WindowOptions } from './shells/shell'
+import { publicKeyOf, signUpdate } from './signed-updates'
 import { updateAddress } from './updates'
 
 /** The machine may be busy. */
@@ -75,8 +77,8 @@ let answer: (response: ServerResponse) => void
 const address = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}/files/report.pdf`
 const folder = () => path.join(home, 'Downloads/Office Desktop')
 
-async function start(shell = new TestShell()) {
-  await startHost(shell, { name: 'Office', icons: '/icons', pages: async () => '/pages' })
+async function start(shell = new TestShell(), updateKey?: string) {
+  await startHost(shell, { name: 'Office', icons: '/icons', updateKey, pages: async () => '/pages' })
   return shell
 }
 
@@ -237,11 +239,17 @@ test.each([
   ['con.txt', '', '_con.txt'],
   ['holiday\u202egnp.exe', '', 'holidaygnp.exe'],
   ['می‌خواهم.pdf', 'pdf', 'می‌خواهم.pdf'],
+  ['bill.exe\u00a0\u200b\u3000', '', 'bill.exe'],
   ['', 'pdf', 'file.pdf'],
   ['a/..', '../sh', 'file.sh'],
   [`${'ن'.repeat(300)}.docx`, 'docx', `${'ن'.repeat(97)}.docx`],
 ])('the name %j with extension %j becomes %j', (given, extension, name) => {
   expect(safeName(given, extension)).toBe(name)
+})
+
+test('what a system would run is known by its ending, also behind blanks that nobody sees', () => {
+  const files = ['a.EXE', 'a.pyw', 'a.docm', 'a.iso', 'a.exe\u200b', 'a.exe\u3000. ', '/x.sh/a.pdf', 'a.docx', 'a', 'exe', 'a.exe.png']
+  expect(files.filter(isProgram)).toEqual(files.slice(0, 6))
 })
 
 // ---- Updates ------------------------------------------------------------------------------------------------------------
@@ -295,6 +303,40 @@ test('a damaged update is fetched three times, then left to the next check', () 
       vi.mocked(console.warn).mockClear()
     }
     expect(shell.heard('download update finish')).toEqual([])
+  }))
+
+test('a program with the key of its maker takes only updates that the maker signed, and only newer ones', () =>
+  withUpdate(async (_, updates, json) => {
+    const makeKey = () => generateKeyPairSync('ed25519').privateKey.export({ type: 'pkcs8', format: 'pem' }) as string
+    const [own, foreign] = [makeKey(), makeKey()]
+    const sha256 = createHash('sha256').update('the new program').digest('hex')
+    const signed = (version: string, key: string, change: object = {}) => {
+      const signature = signUpdate({ version, file: 'setup-update.exe', sha256 }, key)
+      return JSON.stringify({ ...JSON.parse(json), version, sha256, signature, ...change })
+    }
+    const shell = await start(undefined, publicKeyOf(own))
+    const refused = [
+      json,
+      signed('13.0', foreign),
+      signed('0.0.1', own),
+      signed('12.9', own),
+      signed('13.0', own, { version: '13.1' }),
+      signed('13.0', own, { downloadUrl: JSON.parse(json).downloadUrl.replace('setup.exe', 'setup.sh') }),
+    ]
+    const errors = vi.mocked(console.error)
+    for (const offer of refused) shell.hear('download update', { json: offer })
+    await soon(() => errors.mock.calls.length).toBe(refused.length)
+    expect(existsSync(path.join(folder(), '.update'))).toBe(false)
+
+    // What lies there is not what was signed.
+    writeFileSync(path.join(updates, 'setup-update.exe'), 'another program')
+    shell.hear('download update', { json: signed('13.0', own) })
+    await soon(() => shell.heard('download update retry')).toHaveLength(1)
+    writeFileSync(path.join(updates, 'setup-update.exe'), 'the new program')
+    shell.hear('download update', { json: signed('13.0', own) })
+    await soon(() => shell.heard('download update finish')).toHaveLength(1)
+    shell.hear('quit and install', undefined)
+    await soon(() => shell.done).toEqual(['file setup-update.exe', 'quit'])
   }))
 
 test('updates come over connections that nobody can write into', async () => {

@@ -1,4 +1,5 @@
 import path from 'node:path'
+import { APP_VERSION } from '../app/brand'
 import type { ToHost, ToPage } from '../app/host'
 import { AddressBox, readAddress } from './address'
 import { Downloads, type Send } from './downloads'
@@ -14,6 +15,8 @@ export interface HostOptions {
   name: string
   /** The folder of the brand's tray icons. */
   icons: string
+  /** The key of whoever makes the updates: `VITE_UPDATE_KEY` of the build. Without one any offered update is taken. */
+  updateKey?: string | undefined
   /** Makes the view's files ready and tells their folder; asked only when no other instance runs. */
   pages(): Promise<string>
 }
@@ -21,7 +24,7 @@ export interface HostOptions {
 const OPENABLE = ['http:', 'https:', 'mailto:', 'tel:']
 
 /** Runs the program in a shell. False when another instance runs already: it has been told. */
-export async function startHost(shell: Shell, { name, icons, pages }: HostOptions): Promise<boolean> {
+export async function startHost(shell: Shell, { name, icons, updateKey, pages }: HostOptions): Promise<boolean> {
   const scheme = name.toLowerCase()
   const folder = path.join(shell.downloads, `${name} Desktop`)
   let window: ShellWindow | undefined
@@ -51,7 +54,8 @@ export async function startHost(shell: Shell, { name, icons, pages }: HostOption
 
   const saved = new SavedFiles(path.join(shell.data, 'saved-files'))
   const downloads = new Downloads(folder, saved, send, (proposed, extension) => shell.askSavePath(proposed, extension))
-  const updates = new Updates(path.join(folder, '.update'), path.join(shell.data, 'update.json'), send)
+  const maker = updateKey ? { key: updateKey, running: APP_VERSION } : undefined
+  const updates = new Updates(path.join(folder, '.update'), path.join(shell.data, 'update.json'), send, maker)
 
   const handlers: { [Name in keyof ToHost]: (args: ToHost[Name]) => unknown } = {
     'update badge count': ({ count, mutedCount }) => tray?.setBadge(badgeOf(count, mutedCount)),

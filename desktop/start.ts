@@ -71,7 +71,7 @@ async function runChromium(): Promise<void> {
     onEnd: end,
   })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => shell.quit())
-  await startHost(shell, { name, icons: path.join(root, 'buildAssets'), pages })
+  await startHost(shell, { name, icons: path.join(root, 'buildAssets'), updateKey: process.env.VITE_UPDATE_KEY, pages })
 }
 
 const run = values.electron ? runElectron : runChromium

@@ -4,6 +4,7 @@ import path from 'node:path'
 import type { Send } from './downloads'
 import { digestFile, fetchFile } from './fetch-file'
 import { safeName } from './file-name'
+import { isNewer, isVouchedFor } from './signed-updates'
 
 /** As often is a damaged update fetched before the next hourly check has its turn. */
 const MOST_TRIES = 3
@@ -12,6 +13,15 @@ interface Offer {
   version: string
   downloadUrl: string
   force: boolean
+  sha256: string
+  signature: string
+}
+
+/** What a program knows of its maker, and of itself. */
+export interface Maker {
+  /** 64 hexadecimal digits. */
+  key: string
+  running: string
 }
 
 /** The update that was downloaded and checked: the only program that the host ever starts. */
@@ -24,9 +34,18 @@ interface Checked {
 }
 
 function readOffer(json: string): Offer {
-  const { version, downloadUrl, force } = JSON.parse(json) as Partial<Record<keyof Offer, unknown>>
+  const { version, downloadUrl, force, sha256, signature } = JSON.parse(json) as Partial<Record<keyof Offer, unknown>>
   if (typeof version !== 'string' || typeof downloadUrl !== 'string') throw new Error('The manifest names no version or no file')
-  return { version, downloadUrl, force: force === true }
+  return { version, downloadUrl, force: force === true, sha256: `${sha256}`, signature: `${signature}` }
+}
+
+const fileOf = (downloadUrl: string): string => safeName(decodeURIComponent(new URL(updateAddress(downloadUrl)).pathname))
+
+/** Whoever writes into the page, or into the place where updates lie, must not choose what runs here. */
+function checkOffer({ version, downloadUrl, sha256, signature }: Offer, maker: Maker): void {
+  if (!isVouchedFor({ version, file: fileOf(downloadUrl), sha256 }, signature, maker.key))
+    throw new Error(`The maker doesn't vouch for version ${version}`)
+  if (!isNewer(version, maker.running)) throw new Error(`Version ${version} is not newer than ${maker.running}`)
 }
 
 /** "setup.exe" has its update in "setup-update.exe". */
@@ -52,6 +71,8 @@ export class Updates {
     private readonly folder: string,
     private readonly record: string,
     private readonly send: Send,
+    /** Without one the digest beside the file vouches for it. */
+    private readonly maker?: Maker,
   ) {}
 
   private async inTurn(work: () => Promise<void>): Promise<void> {
@@ -73,6 +94,7 @@ export class Updates {
   /** One at a time; an offer that is being fetched isn't fetched twice. */
   async download(json: string): Promise<void> {
     const offer = readOffer(json)
+    if (this.maker) checkOffer(offer, this.maker)
     if (this.loading === offer.version) return
     this.loading = offer.version
     return this.inTurn(async () => {
@@ -84,16 +106,14 @@ export class Updates {
     })
   }
 
-  private async fetch({ version, downloadUrl, force }: Offer, json: string): Promise<void> {
+  private async fetch({ version, downloadUrl, force, sha256 }: Offer, json: string): Promise<void> {
     const address = updateAddress(downloadUrl)
-    const file = path.join(this.folder, safeName(decodeURIComponent(new URL(address).pathname)))
+    const file = path.join(this.folder, fileOf(downloadUrl))
     const part = `${file}.part`
     await mkdir(this.folder, { recursive: true })
     await fetchFile(address, part, { isAllowed })
-    const sums = new URL(address)
-    sums.pathname += '.md5'
-    await fetchFile(sums.href, `${file}.md5`, { isAllowed })
-    if (readFileSync(`${file}.md5`, 'utf8').slice(0, 32) !== (await digestFile(part, 'md5'))) {
+    const digest = await digestFile(part, 'sha256')
+    if (!(this.maker ? digest === sha256 : await this.hasSum(address, file, part))) {
       await rm(part, { force: true })
       this.tries++
       console.warn(`Version ${version} arrived damaged (${this.tries})`)
@@ -102,11 +122,18 @@ export class Updates {
       return
     }
     this.tries = 0
-    const digest = await digestFile(part, 'sha256')
     await rename(part, file)
     await mkdir(path.dirname(this.record), { recursive: true })
     await writeFile(this.record, JSON.stringify({ version, path: file, digest, json } satisfies Checked))
     this.send('download update finish', { version, path: file, force })
+  }
+
+  /** Whether it is what the text beside it says. */
+  private async hasSum(address: string, file: string, part: string): Promise<boolean> {
+    const sums = new URL(address)
+    sums.pathname += '.md5'
+    await fetchFile(sums.href, `${file}.md5`, { isAllowed })
+    return readFileSync(`${file}.md5`, 'utf8').slice(0, 32) === (await digestFile(part, 'md5'))
   }
 
   isReady(file: string): boolean {
@@ -119,6 +146,8 @@ export class Updates {
    */
   async installer(): Promise<string | undefined> {
     const checked = this.checked()
+    // It may have come before this program did.
+    if (checked && this.maker) checkOffer(readOffer(checked.json), this.maker)
     const digest = checked && (await digestFile(checked.path, 'sha256').catch(() => undefined))
     if (checked && digest === checked.digest) return checked.path
     if (checked) void this.download(checked.json).catch((error) => console.error('The update could not be fetched again:', error))

@@ -9,6 +9,9 @@ interface Offered {
   /** Name of the full installer; the update itself has "-update" before its extension. */
   file: string
   force?: boolean
+  /** The maker's word for the update, where programs ask for it. */
+  sha256?: string
+  signature?: string
   changes?: readonly { version: string; changesFa: string }[]
 }
 
@@ -34,9 +37,9 @@ function offer(folder: string | undefined, address: string, running: string, res
     response.writeHead(204).end()
     return
   }
-  const { version, file, force = false, changes = [] } = offered
+  const { version, file, force = false, changes = [], sha256, signature } = offered
   response.setHeader('Content-Type', 'application/json')
-  response.end(JSON.stringify({ version, downloadUrl: `${address}/updates/${file}`, force, changes }))
+  response.end(JSON.stringify({ version, downloadUrl: `${address}/updates/${file}`, force, changes, sha256, signature }))
 }
 
 function send(file: string | undefined, response: ServerResponse): void {

@@ -8,9 +8,12 @@ const beside = (name: string) => path.join(import.meta.dirname, name)
 
 prepareElectron()
 const name = app.isPackaged ? app.getName() : process.env.WHITEBRAND || 'Tavrune'
-startHost(electronShell(name, beside('preload.cjs')), { name, icons: beside('buildAssets'), pages: async () => beside('page') }).catch(
-  (error) => {
-    console.error(error)
-    app.exit(1)
-  },
-)
+startHost(electronShell(name, beside('preload.cjs')), {
+  name,
+  icons: beside('buildAssets'),
+  updateKey: import.meta.env.VITE_UPDATE_KEY,
+  pages: async () => beside('page'),
+}).catch((error) => {
+  console.error(error)
+  app.exit(1)
+})
