@@ -19,6 +19,26 @@ export function localizeDigits(value: number | string): string {
 export const percentText = (percent: number): string =>
   new Intl.NumberFormat(LANGUAGE_LOCALES[getLanguage()], { style: 'percent', maximumFractionDigits: 2 }).format(percent / 100)
 
+type TimeUnit = 'day' | 'hour' | 'minute' | 'second'
+
+/** "1 day", "3 days": as the language counts. */
+export const unitText = (count: number, unit: TimeUnit): string =>
+  new Intl.NumberFormat(LANGUAGE_LOCALES[getLanguage()], { style: 'unit', unit, unitDisplay: 'long' }).format(count)
+
+const TIME_UNITS = { day: 86_400, hour: 3600, minute: 60, second: 1 } as const satisfies Record<TimeUnit, number>
+
+/** How long something lasts: "1 hour, 30 minutes". */
+export function durationText(milliseconds: number): string {
+  let left = Math.max(0, Math.floor(milliseconds / 1000))
+  const parts: string[] = []
+  for (const [unit, seconds] of Object.entries(TIME_UNITS) as [TimeUnit, number][]) {
+    const count = Math.floor(left / seconds)
+    left %= seconds
+    if (count > 0) parts.push(unitText(count, unit))
+  }
+  return parts.length === 0 ? unitText(0, 'second') : new Intl.ListFormat(LANGUAGE_LOCALES[getLanguage()], { type: 'unit' }).format(parts)
+}
+
 /** The parts of a time as a clock shows them, "09:05". */
 export const clockDigits = (...parts: readonly number[]): string =>
   localizeDigits(parts.map((part) => String(part).padStart(2, '0')).join(':'))

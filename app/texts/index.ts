@@ -5,7 +5,7 @@ import { getLanguage, textLocale } from './language'
 import { notices } from './notices'
 
 export { dayChangeLabels, formatDate, formatDateByLocale, toJalali } from './dates'
-export { clockDigits, formatFileSize, latinDigits, localizeDigits, percentText } from './digits'
+export { clockDigits, durationText, formatFileSize, latinDigits, localizeDigits, percentText, unitText } from './digits'
 export { capital, getLanguage, isLanguage, isRtl, LANGUAGE_KEY, LANGUAGE_LOCALES, textLocale } from './language'
 export { compareNumbers, decimalText, isNumber, numberSigns, numberText, readNumber, sumNumbers } from './numbers'
 

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { openModal } from '../../app/modals'
-import { localizeDigits } from '../../app/texts'
 import type { FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { EntryCard } from '../../ui/elements/outline/EntryCard'
 import { EntryList } from '../../ui/elements/outline/EntryList'
@@ -125,7 +124,7 @@ function Entries({ peer, gid, isAdmin, course }: { peer: FeatureViewProps['peer'
             entry={entry}
             note={
               entry.kind === 'section'
-                ? intl.formatMessage({ id: 'education.common.sectionLessonCount' }, { count: localizeDigits(count ?? 0) })
+                ? intl.formatMessage({ id: 'education.common.sectionLessonCount' }, { count: count ?? 0 })
                 : undefined
             }
             unseen={unseen.byEntry.get(entry.rid) ?? 0}

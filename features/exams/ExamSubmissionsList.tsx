@@ -5,6 +5,7 @@ import { useIsPending } from '../../app/bridge/pending'
 import { openModal } from '../../app/modals'
 import { isGroupAdmin } from '../../app/peers/group'
 import { useUser } from '../../app/peers/live'
+import { durationText } from '../../app/texts'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
@@ -18,7 +19,7 @@ import { openMenu } from '../../ui/main/menus/menu'
 import { definitionOf } from './definition'
 import { ExamResultFilter, filterSheets } from './filter'
 import { ExamAnswerState, type Sheet, useExam } from './sheets'
-import { durationText, momentText, statusId } from './texts'
+import { momentText, statusId } from './texts'
 
 const ROW = 88
 

@@ -115,5 +115,5 @@ test('the workbook has three columns a question, and a wrong choice shows what w
   const answers: ExamAnswer[] = [{ q_id: 'x', c_id: 'x-a' }]
   const rows = sheetRows(definition, [sheet('1', 1, { answers, info: [{ tag: 'f1', value: 'Blue' }] })], () => 'Pooya')
   expect(new Set(rows.map(({ length }) => length))).toEqual(new Set([6 + 1 + 6]))
-  expect(rows[2]!.slice(3)).toEqual(['۲ دقیقه ۵ ثانیه', 'ارسال‌شده', 0, 'Blue', 'a', 0, '', '', '', ''])
+  expect(rows[2]!.slice(3)).toEqual(['۲ دقیقه و ۵ ثانیه', 'ارسال‌شده', 0, 'Blue', 'a', 0, '', '', '', ''])
 })

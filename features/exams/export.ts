@@ -1,6 +1,6 @@
 import { offerFile } from '../../app/host'
 import { tell } from '../../app/notices'
-import { formatDateByLocale, formatText, localizeDigits } from '../../app/texts'
+import { durationText, formatDateByLocale, formatText, localizeDigits } from '../../app/texts'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
 import { loadPeople, personCell } from '../../ui/elements/spreadsheet/cells'
 import { type MergedCell, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
@@ -11,12 +11,8 @@ import { statusId } from './texts'
 
 const label = (name: string) => formatText(`exam.submission.${name}`)
 
-function examResponseTimeText({ startTime, endTime }: Sheet): string {
-  if (endTime === null || endTime < startTime) return ''
-  const seconds = Math.floor((endTime - startTime) / 1000)
-  const part = (count: number, name: string) => (count === 0 ? '' : `${localizeDigits(count)} ${label(`time.${name}`)}`)
-  return `${part(Math.floor(seconds / 60), 'minute')} ${part(seconds % 60, 'second')}`
-}
+const examResponseTimeText = ({ startTime, endTime }: Sheet): string =>
+  endTime === null || endTime < startTime ? '' : durationText(endTime - startTime)
 
 /** A row a sheet, and for each question three columns: the answer, its points, and what the examiner said. */
 export function sheetRows(

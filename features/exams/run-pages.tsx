@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { useNow } from '../../app/state'
-import { localizeDigits } from '../../app/texts'
+import { durationText, localizeDigits } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
 import { type Cell, type FieldValue, SPEAKING_TYPES, toStoredValue } from '../../ui/elements/form/element'
 import { FormField } from '../../ui/elements/form/FormField'
@@ -12,7 +12,7 @@ import { type ExamDefinition, type ExamPage, QUESTION_TYPES } from './definition
 import { FilePicture } from './FilePicture'
 import { resultOf } from './scores'
 import type { ExamAnswer } from './sheets'
-import { leftText, momentText } from './texts'
+import { momentText } from './texts'
 import { Words } from './Words'
 
 /** One page of an attempt, with the way on below it. Enter takes that way too. */
@@ -101,12 +101,12 @@ export function StartPage({
           </p>
           {isEarly && (
             <p>
-              <FormattedMessage id="modals.examCorrection.remainingTimeToStart" /> {leftText(startTime - now)}
+              <FormattedMessage id="modals.examCorrection.remainingTimeToStart" /> {durationText(startTime - now + 999)}
             </p>
           )}
           {!isEarly && !isLate && endTime !== null && (
             <p>
-              <FormattedMessage id="modals.examCorrection.remainingTimeToEnd" /> {leftText(endTime - now)}
+              <FormattedMessage id="modals.examCorrection.remainingTimeToEnd" /> {durationText(endTime - now + 999)}
             </p>
           )}
           {startTime !== null && (

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import { openLink } from '../../../app/host'
 import type { UiPeer } from '../../../app/peers/peer'
-import { capital } from '../../../app/texts'
+import { capital, durationText } from '../../../app/texts'
 import { MessageText } from '../../../ui/conversation/text/MessageText'
 import { Button } from '../../../ui/kit/components/Button'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
@@ -13,7 +13,7 @@ import { MeetingStatusChip } from '../card/MeetingStatusChip'
 import { setStatus } from '../meetings'
 import type { Meeting, Tag } from '../model'
 import { webAddress } from '../rules'
-import { dayText, durationText, spanText } from '../texts'
+import { dayText, spanText } from '../texts'
 
 /** What one wants to know of a meeting at a glance. */
 export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting: Meeting; tags: readonly Tag[]; canEdit: boolean }) {
@@ -48,7 +48,7 @@ export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting:
           {dayText(date)}
           <span className="block text-typo-secondary text-xs">
             {spanText(date, duration)}
-            {duration > 0 && ` (${durationText(intl, duration)})`}
+            {duration > 0 && ` (${durationText(duration * 60_000)})`}
           </span>
         </Fact>
       )}

@@ -3,6 +3,7 @@ import type { JsGroup } from '../../../api'
 import { useIsPending } from '../../../app/bridge/pending'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
+import { durationText } from '../../../app/texts'
 import { MessageText } from '../../../ui/conversation/text/MessageText'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { Spinner } from '../../../ui/kit/components/Spinner'
@@ -12,7 +13,7 @@ import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import type { Agenda, Approval, Meeting, MeetingsState } from '../model'
 import { MeetingMemberAvatars } from '../people/MeetingMemberAvatars'
 import { approvalsOf } from '../rules'
-import { clockText, dayText, durationText } from '../texts'
+import { clockText, dayText } from '../texts'
 import { FileRows } from './Files'
 import { Section } from './Section'
 
@@ -84,7 +85,7 @@ function MeetingItemCard({
             </bdi>
           </span>
           <span className="flex flex-wrap gap-x-3 text-typo-secondary text-xs leading-5">
-            {duration > 0 && <span>{durationText(intl, duration)}</span>}
+            {duration > 0 && <span>{durationText(duration * 60_000)}</span>}
             {dueDate !== null && (
               <span className="first-letter:uppercase">
                 {text('modals.meetingApproval.dueDateFieldLabel')}: {dayText(dueDate)} {clockText(dueDate)}

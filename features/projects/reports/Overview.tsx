@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { setting } from '../../../app/peers/group'
-import { localizeDigits } from '../../../app/texts'
+import { percentText, unitText } from '../../../app/texts'
 import { Doughnut } from '../../../ui/elements/Doughnut'
 import { ChartIcon, ClockIcon, ProjectReportIcon } from '../../../ui/kit/icons'
 import { blackOrWhiteText } from '../../../ui/kit/theme/color'
@@ -17,7 +17,7 @@ export function Overview({ tasks, group, now }: { tasks: readonly CompiledTask[]
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const { counts, total, done, overdue } = figuresOf(tasks, now)
-  const works = (count: number) => `${localizeDigits(count)} ${text('project.common.work')}`
+  const works = (count: number) => intl.formatMessage({ id: 'project.common.work' }, { count })
   return (
     <section className="flex flex-col gap-4 rounded-2xl border border-dividerBorder p-4">
       <Heading icon={<ChartIcon />}>{text('project.reports.projectOverviewReport')}</Heading>
@@ -41,9 +41,7 @@ export function Overview({ tasks, group, now }: { tasks: readonly CompiledTask[]
           <Fact name={text('project.reports.completedTasksOnDueDate')}>{works(done)}</Fact>
           <Fact name={text('project.reports.overdueTasks')}>{works(overdue)}</Fact>
           <Deadline group={group} now={now} />
-          <Fact name={text('project.reports.requiredDurationToFinishProject')}>
-            {localizeDigits(remainingDays(tasks, now))} {text('project.common.day')}
-          </Fact>
+          <Fact name={text('project.reports.requiredDurationToFinishProject')}>{unitText(remainingDays(tasks, now), 'day')}</Fact>
         </dl>
       </Card>
       <Card>
@@ -51,10 +49,7 @@ export function Overview({ tasks, group, now }: { tasks: readonly CompiledTask[]
         <dl className="flex flex-col gap-2.5">
           {REPORT_STATUSES.map((status) => (
             <Fact key={status} icon={<StatusIcon status={status} />} name={text(PROJECT_STATUS_LABELS[status])}>
-              {works(counts[status])}{' '}
-              <span className="text-typo-secondary">
-                ({localizeDigits(percentOf(counts[status], total))} {text('project.common.percentage')})
-              </span>
+              {works(counts[status])} <span className="text-typo-secondary">({percentText(percentOf(counts[status], total))})</span>
             </Fact>
           ))}
         </dl>
@@ -78,7 +73,7 @@ function Deadline({ group, now }: { group: JsGroup; now: number }) {
     <Fact name={text('project.reports.projectDeadline')}>
       <span className={days < 0 ? 'text-error' : undefined}>{formatReportDate(deadline)}</span>
       {days === 0 && ` - ${text('project.reports.dueToday')}`}
-      {days > 0 && ` - ${localizeDigits(days)} ${text('project.common.dayLater')}`}
+      {days > 0 && ` - ${intl.formatMessage({ id: 'project.common.dayLater' }, { count: days })}`}
     </Fact>
   )
 }

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { localizeDigits } from '../../../app/texts'
+import { percentText, unitText } from '../../../app/texts'
 import { Panel } from '../../../ui/kit/components/Panel'
 import { SearchBar } from '../../../ui/kit/components/SearchBar'
 import type { CompiledTask } from '../model'
@@ -65,8 +65,8 @@ function TaskFigures({ tasks, isPerson, now }: { tasks: readonly CompiledTask[];
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const { counts, total, donePercent, deadline, overdue, requiredDays } = figuresOf(tasks, now)
-  const works = (count: number) => `${localizeDigits(count)} ${text('project.common.work')}`
-  const share = `${localizeDigits(donePercent)} ${text('project.common.percentage')}`
+  const works = (count: number) => intl.formatMessage({ id: 'project.common.work' }, { count })
+  const share = percentText(donePercent)
   return (
     <>
       <StatusSegmentBar counts={counts} total={total} />
@@ -76,9 +76,7 @@ function TaskFigures({ tasks, isPerson, now }: { tasks: readonly CompiledTask[];
         </Fact>
         <Fact name={text('project.reports.tasksDeadline')}>{deadline === null ? '—' : formatReportDate(deadline)}</Fact>
         <Fact name={text('project.reports.overdueTasks')}>{works(overdue)}</Fact>
-        <Fact name={text('project.reports.requiredDurationToFinishTasks')}>
-          {localizeDigits(requiredDays)} {text('project.common.day')}
-        </Fact>
+        <Fact name={text('project.reports.requiredDurationToFinishTasks')}>{unitText(requiredDays, 'day')}</Fact>
       </dl>
     </>
   )

@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { changeSetting, setting } from '../../../app/peers/group'
-import { localizeDigits } from '../../../app/texts'
+import { percentText } from '../../../app/texts'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
 import { ProgressLine } from '../../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../../ui/kit/components/IconButton'
@@ -40,7 +40,7 @@ export function ProjectProgressSetting({ group, isAdmin }: FeatureViewProps) {
         </p>
         <div className="mt-2 flex items-center gap-3" data-testid="projectProgress-progressBar">
           <ProgressLine value={value} className="flex-1" />
-          <span className="text-typo-secondary text-xs tabular-nums">{localizeDigits(value)}%</span>
+          <span className="text-typo-secondary text-xs tabular-nums">{percentText(value)}</span>
         </div>
       </div>
       {isAdmin && (

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { Chat, ChatTarget } from '../../../app/chat/chat'
-import { formatFileSize, localizeDigits } from '../../../app/texts'
+import { formatFileSize } from '../../../app/texts'
 import { ask } from '../../account/dialogs/ask'
 import { VoicePlayer } from '../../conversation/media/Voice'
 import { Button } from '../../kit/components/Button'
@@ -177,9 +177,7 @@ function Preview({ items, kind, onRemove }: PreviewProps) {
   return (
     <>
       {!isSingle && (
-        <p className="pb-1 text-sm text-typo-secondary">
-          {localizeDigits(items.length)} {intl.formatMessage({ id: 'modal.attachments.file' })}
-        </p>
+        <p className="pb-1 text-sm text-typo-secondary">{intl.formatMessage({ id: 'modal.attachments.file' }, { count: items.length })}</p>
       )}
       <ul className="flex flex-col">
         {items.map((item) => (
