@@ -73,6 +73,9 @@ export const emptyList: MessageListState = {
 export const isBeginning = ({ extent }: MessageListState): boolean => !extent.hasOlder && extent.piece.from === Number.NEGATIVE_INFINITY
 export const isNewest = ({ extent }: MessageListState): boolean => !extent.hasNewer && extent.piece.to === Number.POSITIVE_INFINITY
 
+/** Nobody has written anything yet. */
+export const isBlank = (state: MessageListState): boolean => state.isLoaded && state.count === 0 && isBeginning(state)
+
 /** Between what was read last and these messages nothing is missing. */
 export const followsRead = ({ extent, readByMeDate }: MessageListState): boolean =>
   readByMeDate === 0 || extent.piece.from <= readByMeDate * 1000 + 1

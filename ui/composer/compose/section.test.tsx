@@ -7,6 +7,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type JsGroup, type JsUser, type Operations } from '../../../api'
 import type { Chat, ChatTarget } from '../../../app/chat/chat'
 import { conversation, openThread, selectDialogPeer } from '../../../app/chat/conversation'
+import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
 import { groupPeer, userPeer } from '../../../app/peers/peer'
 import { AppStore } from '../../../app/state'
@@ -160,6 +161,8 @@ test.each<[string, Partial<JsUser & JsGroup>, ChatTarget, string, string]>([
     return { unbind() {} }
   }
   applyOperations({ ...operations, bindUser: bound, bindGroup: bound } as unknown as Partial<Operations>)
+  // Nobody has written there yet.
+  await MessagesDB(target.peer.key).addPiece({ from: Number.NEGATIVE_INFINITY, to: Number.POSITIVE_INFINITY })
   act(() => selectDialogPeer(target.peer))
   const isListThere = () => conversation.messages.getState().isLoaded
   await vi.waitUntil(isListThere)

@@ -5,6 +5,7 @@ import { Api, type JsGroup, type JsUser } from '../../../api'
 import type { ChatTarget } from '../../../app/chat/chat'
 import { deleteChat } from '../../../app/chat/conversation'
 import { useConversation } from '../../../app/chat/dialogs'
+import { isBlank } from '../../../app/chat/message-list'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { useGroup, useUser } from '../../../app/peers/live'
@@ -31,7 +32,7 @@ export function ComposeSection({ target, hasSelectionBar = Boolean(target.parent
   const isGroup = isGroupPeer(peer)
   const user = useUser(isGroup ? null : peer.id)
   const group = useGroup(isGroup ? peer.id : null)
-  const isEmpty = useSelected(chat.messages, ({ isLoaded, count }) => isLoaded && count === 0)
+  const isEmpty = useSelected(chat.messages, isBlank)
   const hasSelection = useSelected(chat.messages, ({ selected }) => selected.length > 0)
   const info = isGroup ? group : user
   const foot = footOf(info, { isThread: Boolean(parentId), isEmpty, hasSelection })
