@@ -1,3 +1,4 @@
+import '../kit/persian-controls'
 import '../kit/theme/index.css'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
