@@ -97,13 +97,16 @@ function contentPolicy(isLocal: boolean): Plugin {
   }
 }
 
-export default defineConfig(({ mode }) => {
+export default defineConfig(({ mode, command }) => {
   const env = { ...loadEnv(mode, root, 'VITE_'), ...process.env }
   const gateways = env.VITE_GATEWAYS ?? env.VITE_GATEWAY ?? 'http://127.0.0.1'
+  const isLocal = gateways.split(',').every((address) => ['127.0.0.1', 'localhost'].includes(new URL(address).hostname))
+  // Without its key a program would take any server for its own.
+  if (command === 'build' && !isLocal && !env.VITE_TRUSTED_KEYS) throw new Error(`Set VITE_TRUSTED_KEYS to the keys of ${gateways}`)
   return {
     base: './',
     publicDir: false,
-    plugins: [react(), tailwindcss(), ownLanguages, staticFiles(), contentPolicy(gateways.includes('127.0.0.1'))],
+    plugins: [react(), tailwindcss(), ownLanguages, staticFiles(), contentPolicy(isLocal)],
     build: {
       target: 'es2022',
       assetsInlineLimit: 0,

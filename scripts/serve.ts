@@ -59,7 +59,12 @@ async function serveBuilt(): Promise<string> {
     await build({ root, logLevel: 'error', build: { outDir, emptyOutDir: true } })
     writeFileSync(mark, stamp)
   }
-  const server = await preview({ root, build: { outDir }, preview: { port: Number(values.port), host: '127.0.0.1' }, logLevel: 'warn' })
+  const server = await preview({
+    root,
+    build: { outDir },
+    preview: { port: Number(values.port), host: '127.0.0.1', headers: { 'Content-Security-Policy': "frame-ancestors 'self'" } },
+    logLevel: 'warn',
+  })
   return server.resolvedUrls!.local[0]!
 }
 

@@ -18,6 +18,8 @@ import { isDeactivated, returnWhenAlone, singleTabGuard } from './tabs'
 const screens = import.meta.glob<{ default: ComponentType }>('../../ui/start/Root.tsx')
 
 async function start(): Promise<void> {
+  // Shown inside a foreign page it could be pressed unseen, and it would put out the person's own tab.
+  if (window.top !== window) return
   const view = Object.values(screens)[0]?.()
   await loadTexts()
   document.title = getI18n().appName

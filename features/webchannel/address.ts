@@ -6,10 +6,14 @@ const ADDRESS = 'meta-webchannel-address'
 /** With it the service signs what the page learns about its visitors. */
 const SECRET = 'meta-webchannel-secret-key'
 
-/** Browsers show nothing else inside a page that came over a secure connection, but for what runs on the same machine. */
+/**
+ * Browsers show nothing else inside a page that came over a secure connection, but for what runs on the same machine. A page from the
+ * program's own address would have all that belongs to the program.
+ */
 export function isPageAddress(text: string): boolean {
   if (!URL.canParse(text)) return false
-  const { protocol, hostname } = new URL(text)
+  const { protocol, hostname, origin } = new URL(text)
+  if (origin === globalThis.location?.origin) return false
   return protocol === 'https:' || (protocol === 'http:' && hostname === '127.0.0.1')
 }
 

@@ -19,7 +19,9 @@ afterEach(cleanup)
 
 test('only addresses that a browser shows inside a secure page are taken', () => {
   const taken = ['https://a.example/x?y=1', 'http://127.0.0.1:80/'].map(isPageAddress)
-  const refused = ['a.example', 'http://a.example', 'javascript:alert(1)', 'data:text/html,x', 'file:///etc', ''].map(isPageAddress)
+  const refused = ['a.example', 'http://a.example', 'javascript:alert(1)', 'data:text/html,x', 'file:///etc', location.href, ''].map(
+    isPageAddress,
+  )
   expect([taken.every(Boolean), refused.some(Boolean)]).toEqual([true, false])
   expect([31, 32, 33].map((length) => isSecretKey('ی'.repeat(length)))).toEqual([false, true, false])
   expect(isSecretKey(`${'x'.repeat(31)}\n`)).toBe(false)
