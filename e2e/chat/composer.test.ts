@@ -59,7 +59,10 @@ test('what is put in by a press can be undone, and so can what was typed before 
   await sara.keyboard.press('Control+z')
   await expect.poll(() => field(sara).inputValue()).toBe('hello ')
   await sara.keyboard.press('Control+z')
-  expect(await field(sara).inputValue()).not.toBe('hello ')
+  expect(await field(sara).inputValue()).toBe('')
+  await sara.keyboard.press('Control+y')
+  expect(await field(sara).inputValue()).toBe('hello ')
+  await sara.keyboard.press('Control+z')
   await sara.mouse.move(0, 0)
 })
 

@@ -104,7 +104,7 @@ export function Checklist({
               onKeyDown={onEnter(add)}
               placeholder={intl.formatMessage({ id: 'compose.placeholder' })}
               aria-label={frame.name}
-              dir="auto"
+              dir={typed ? 'auto' : undefined}
               data-testid="checkListTitle"
               className={INPUT}
             />

@@ -1,6 +1,7 @@
 import type { RefObject } from 'react'
 import { CommandMenu, type MenuCommand } from '../../kit/components/CommandMenu'
 import { UndoIcon } from '../../kit/icons'
+import { travel } from '../../kit/undo'
 import { insertText } from './caret'
 
 type Field = HTMLTextAreaElement
@@ -10,11 +11,11 @@ const selected = ({ value, selectionStart, selectionEnd }: Field) => value.slice
 /** Its `run` finds the field with focus and selection as they were before the menu opened. */
 const COMMANDS: readonly (Omit<MenuCommand, 'run'> & { run: (field: Field) => unknown })[] = [
   { textId: 'contextmenu.compose.selectAll', icon: 'Checkbox', run: (field) => field.select() },
-  { textId: 'contextmenu.compose.undo', icon: 'Undo', run: () => document.execCommand('undo') },
+  { textId: 'contextmenu.compose.undo', icon: 'Undo', run: (field) => travel(field, 'undo') },
   {
     textId: 'contextmenu.compose.redo',
     picture: <UndoIcon className="-scale-x-100 rtl:scale-x-100" />,
-    run: () => document.execCommand('redo'),
+    run: (field) => travel(field, 'redo'),
   },
   { textId: 'contextmenu.compose.copy', icon: 'Copy', startsGroup: true, run: (field) => navigator.clipboard.writeText(selected(field)) },
   {
@@ -22,7 +23,7 @@ const COMMANDS: readonly (Omit<MenuCommand, 'run'> & { run: (field: Field) => un
     icon: 'Cut',
     run: async (field) => {
       await navigator.clipboard.writeText(selected(field))
-      document.execCommand('delete')
+      insertText(field, '')
     },
   },
   {

@@ -1,3 +1,5 @@
+import { beginChange } from '../../kit/undo'
+
 interface InsertOptions {
   /** The place of the new text; without it what is selected. */
   from?: number
@@ -15,6 +17,7 @@ export function insertText(
   text: string,
   { from = field.selectionStart, to = field.selectionEnd, isInPlace = false }: InsertOptions = {},
 ): void {
+  beginChange(field)
   if (!isInPlace) {
     field.focus()
     field.setSelectionRange(from, to)

@@ -71,7 +71,7 @@ export function ComboBox({ suggest, onChoose, emptyText, ...props }: ComboBoxPro
             data-testid={props.testId}
             placeholder={props.placeholder}
             autoFocus={props.autoFocus}
-            dir="auto"
+            dir={typed ? 'auto' : undefined}
             className="h-11 min-w-0 flex-1 bg-transparent px-3 outline-none"
           />
           {isBusy && <Spinner className="me-3 size-4 text-typo-secondary" />}

@@ -61,7 +61,8 @@ export function TextField({
     autoFocus: props.autoFocus,
     required: props.required,
     'data-testid': props.testId,
-    dir: isLatin ? 'ltr' : 'auto',
+    // An empty field follows the page, as its placeholder does.
+    dir: isLatin ? 'ltr' : props.value ? 'auto' : undefined,
   } as const
   return (
     <FieldFrame {...frame}>

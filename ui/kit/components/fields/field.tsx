@@ -52,7 +52,7 @@ export function useField<Value>(props: Omit<FieldProps<Value>, 'onChange'>) {
   }
 }
 
-/** Label above, notice below. The notice's line is always there, so that nothing moves when an error appears. */
+/** Label above, notice below. The notice's line is always there, so that nothing moves when an error appears, and it stands nearer to its own field than to the next. */
 export function FieldFrame({
   id,
   name,
@@ -87,7 +87,7 @@ export function FieldFrame({
       {children}
       <div
         id={`${id}-message`}
-        className={cx('min-h-6 px-0.5 pt-1 pb-2 text-xs leading-4', isInvalid ? 'text-error' : 'text-typo-secondary')}
+        className={cx('min-h-8 px-0.5 pt-0.5 pb-3.5 text-xs leading-4', isInvalid ? 'text-error' : 'text-typo-secondary')}
       >
         {message}
       </div>

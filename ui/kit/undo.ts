@@ -1,0 +1,99 @@
+// Undo takes back what was typed in one go. Browsers do that too, but only while nothing else on the page changes between two
+// keys, and in a chat something always does. So the texts to go back to are kept here; the browser says when.
+
+type Field = HTMLInputElement | HTMLTextAreaElement
+
+interface Typed {
+  /** The texts that undo and redo lead to, the next one last. */
+  undo: string[]
+  redo: string[]
+  /** How the last change left the field: typing goes on from there, anything else begins anew. */
+  text?: string
+  caret?: number | null
+}
+
+const fields = new WeakMap<Field, Typed>()
+
+function typedIn(field: Field): Typed {
+  let typed = fields.get(field)
+  if (!typed) fields.set(field, (typed = { undo: [], redo: [] }))
+  return typed
+}
+
+const isField = (target: EventTarget | null): target is Field =>
+  target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && target.selectionStart !== null)
+
+const TYPING = /^(insert(Text|LineBreak|CompositionText|FromComposition)|delete(Content(Backward|Forward)|CompositionText))$/
+
+let isTravelling = false
+
+/** What the field's own menu and the keys for it do. */
+export function travel(field: Field, way: 'undo' | 'redo'): void {
+  const typed = typedIn(field)
+  // What the program wrote, such as a draft, leads back to nothing that was typed.
+  if (typed.text !== field.value) Object.assign(typed, { undo: [], redo: [] })
+  const target = typed[way].pop()
+  if (target === undefined) return void document.execCommand(way)
+  const before = field.value
+  // Also one step of the browser's own history, which knows whether there is anything left to undo.
+  isTravelling = true
+  document.execCommand(way)
+  isTravelling = false
+  if (field.value !== target) replace(field, target)
+  typed[way === 'undo' ? 'redo' : 'undo'].push(before)
+  typed.text = target
+  typed.caret = -1
+  field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: way === 'undo' ? 'historyUndo' : 'historyRedo' }))
+}
+
+/** Leaves alone what both texts begin and end with, so that the caret stands where something changed. */
+function replace(field: Field, text: string) {
+  const old = field.value
+  const most = Math.min(old.length, text.length)
+  let start = 0
+  while (start < most && old[start] === text[start]) start++
+  let end = 0
+  while (end < most - start && old.at(-1 - end) === text.at(-1 - end)) end++
+  field.setRangeText(text.slice(start, text.length - end), start, old.length - end, 'end')
+}
+
+/** To be called before the program puts in a text as if it had been typed; the browser announces only what people type. */
+export function beginChange(field: Field): void {
+  const typed = typedIn(field)
+  typed.undo.push(field.value)
+  typed.redo = []
+  typed.caret = -1
+}
+
+function onBeforeInput(event: InputEvent) {
+  const { target: field, inputType } = event
+  if (!isField(field)) return
+  if (inputType === 'historyUndo' || inputType === 'historyRedo') {
+    if (!event.cancelable) return
+    event.preventDefault()
+    return travel(field, inputType === 'historyUndo' ? 'undo' : 'redo')
+  }
+  const typed = typedIn(field)
+  const isAtCaret = field.selectionStart === typed.caret && field.selectionEnd === typed.caret
+  const goesOn = typed.text === field.value && TYPING.test(inputType) && (isAtCaret || event.isComposing)
+  if (!goesOn) beginChange(field)
+}
+
+function onInput(event: Event) {
+  const { target: field } = event
+  if (!isField(field)) return
+  // The field tells once, when it has arrived.
+  if (isTravelling) return event.stopImmediatePropagation()
+  const isTyping = event instanceof InputEvent && TYPING.test(event.inputType)
+  Object.assign(typedIn(field), { text: field.value, caret: isTyping ? field.selectionEnd : -1 })
+}
+
+function onFocus({ target }: Event) {
+  if (isField(target)) typedIn(target).caret = -1
+}
+
+if (globalThis.document) {
+  document.addEventListener('beforeinput', onBeforeInput, true)
+  document.addEventListener('input', onInput, true)
+  document.addEventListener('focusin', onFocus, true)
+}
