@@ -20,6 +20,12 @@ const PATTERNS = [
   ...[
     '^(?<x>a)b$',
     '(a)\\1',
+    '^(.)(.)\\2\\1$',
+    '^(?<x>a|b)+b?\\k<x>$',
+    '^(?!.*(.)\\1).+$',
+    '^(x?)(\\w+\\s?)+\\1$',
+    '^(a*)b?\\1$',
+    '^[a-z]{1,1500}-?[a-z]{0,1500}$',
     '^(?=a)..$',
     'a(?!b)|c',
     '(?<=a)b|c',
@@ -47,6 +53,15 @@ test.each(PATTERNS)('%s fits what it always did', (pattern) => {
 test.each(['^(\\w+\\s?)+$', '^(a|a)*$', '^(a*)*b$', '(.*)(.*)(.*)(.*)x$', '^(?=(a+)+$)'])('%s keeps nobody waiting', (pattern) => {
   expect(compilePattern(pattern)!.test(`${'a'.repeat(2000)}!`)).toBe(false)
 })
+
+test.each(['^(x?)(\\w+\\s?)+\\1$', '^(\\w+\\s?)+(\\w+\\s?)+\\1\\2$', '(.*)(.*)(.*)\\1\\2\\3x$', '^([a-z]{1,900}){1,900}$'])(
+  '%s costs a moment and is no rule where that was too short',
+  (pattern) => {
+    const begin = performance.now()
+    for (let length = 1; length < 32; length++) expect(compilePattern(pattern)?.test(`${'a'.repeat(length)}!`) || false).toBe(false)
+    expect(performance.now() - begin).toBeLessThan(5000)
+  },
+)
 
 test('what is no pattern is no rule', () => {
   expect([compilePattern(undefined), compilePattern(''), compilePattern('(')]).toEqual([null, null, null])
