@@ -1,4 +1,4 @@
-import { bool, decode, encode, i32, ms, of, struct } from '../schema/codec'
+import { bool, decode, encode, i32, i64, list, ms, of, struct } from '../schema/codec'
 import { type Peer, restorePeer, StoredPeer, storePeer } from './peer'
 
 /** How far a conversation has been loaded, received and read. Dates are those of messages. */
@@ -15,7 +15,12 @@ export interface ConversationState {
   readonly outReceiveDate: number
   /** The latest own message that the service confirmed. */
   readonly lastSentDate: number
+  /** Deleted messages that the unread count holds no longer. A start after a sudden end hears of their deletion again. */
+  readonly uncounted: readonly bigint[]
 }
+
+/** The service has told the count itself, and tells from here on what was deleted after that. */
+export const NONE_UNCOUNTED: readonly bigint[] = []
 
 /** What is known of a conversation that nothing is known of. */
 export const newConversationState = (peer: Peer): ConversationState => ({
@@ -28,6 +33,7 @@ export const newConversationState = (peer: Peer): ConversationState => ({
   outReadDate: 0,
   outReceiveDate: 0,
   lastSentDate: 0,
+  uncounted: NONE_UNCOUNTED,
 })
 
 const Stored = struct('ConversationState', {
@@ -40,10 +46,12 @@ const Stored = struct('ConversationState', {
   outReadDate: ms(7),
   outReceiveDate: ms(8),
   lastSentDate: ms(9),
+  uncounted: list(i64(10)),
 })
 export const encodeConversationState = (state: ConversationState): Uint8Array =>
   encode(Stored, Stored({ ...state, peer: storePeer(state.peer) }))
 export function decodeConversationState(bytes: Uint8Array): ConversationState {
   const { $: _, peer, ...state } = decode(Stored, bytes)
-  return { ...state, peer: restorePeer(peer) }
+  const uncounted = state.uncounted.length > 0 ? state.uncounted : NONE_UNCOUNTED
+  return { ...state, peer: restorePeer(peer), uncounted }
 }

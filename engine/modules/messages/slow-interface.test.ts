@@ -86,11 +86,18 @@ test('an interface that stores slowly and a program that ends at any moment have
     }
     if (roll(25) === 0) here.gateway.cut()
     // On another device.
-    if (step < 150 && roll(60) === 0) here.gateway.account(SARA).call(ClearChat({ peer: here.gateway.account(DANIEL).peer }))
+    if (step < 150 && roll(60) === 0) {
+      // Nobody writes in the same millisecond.
+      await here.clock.pass(1)
+      here.gateway.account(SARA).call(ClearChat({ peer: here.gateway.account(DANIEL).peer }))
+      await here.clock.pass(1)
+    }
     if (roll(3) === 0) await here.clock.pass(roll(900))
   }
   await here.clock.pass(120_000)
   const fresh = await here.join(SARA)
+  const unread = ({ modules }: Person) => modules.messages.chats.state(toDaniel).unreadCount
+  expect(unread(sara)).toBe(unread(fresh))
   fresh.modules.messages.loadMoreHistory(toDaniel, { mode: 'BACKWARD' }, true, 1n)
   await here.clock.pass(5000)
   const truth = fresh.modules.messages.list(toDaniel).ordered.flatMap(({ content }) => (content.kind === 'text' ? `${content.text} ` : []))

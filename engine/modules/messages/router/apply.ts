@@ -62,10 +62,10 @@ function applyToChat(modules: Modules, peer: Peer, update: ChatUpdate): unknown 
     case 'MessageSeenByMe':
       return onSeen(modules, peer, update.rids, update.updateDate, true)
     case 'ChatDelete':
-      empty(modules, peer, 'remove')
+      empty(modules, peer, 'remove', update.updateDate)
       return modules.messages.history(peer).ask({ type: 'Reset' })
     case 'ChatClear':
-      return empty(modules, peer, 'clear')
+      return empty(modules, peer, 'clear', update.updateDate)
     case 'ChatDropCache':
       return modules.messages.history(peer).ask({ type: 'Reset' })
     case 'MessageDelete':

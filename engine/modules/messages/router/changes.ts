@@ -1,10 +1,14 @@
 import type { Content } from '../../../model/content/content'
+import { NONE_UNCOUNTED } from '../../../model/conversation-state'
 import { isOnServer, type Message, replaceContent } from '../../../model/message'
 import { type Peer, uniqueId } from '../../../model/peer'
 import type { Modules } from '../../container/modules'
 import { notificationOf } from '../../notifications/pending-notification'
 import { loadJsonMembers } from './incoming'
 import { onOutgoingMessage } from './outgoing'
+
+/** More than are deleted in the moment before what was told is stored. */
+const UNCOUNTED_KEPT = 50
 
 /** `dates` are those of the messages, where the service tells them. */
 export function onMessagesDeleted(modules: Modules, peer: Peer, rids: readonly bigint[], dates: readonly number[] = []): void {
@@ -19,11 +23,14 @@ export function onMessagesDeleted(modules: Modules, peer: Peer, rids: readonly b
 
   // Own messages never counted. Of one that isn't in memory only the list may know whose it was.
   const isOwn = (rid: bigint, index: number) => (found[index]?.senderId ?? (top?.rid === rid ? top.senderId : 0)) === me
-  const isCounted = (rid: bigint, index: number) => !chats.isGone(rid) && !found[index]?.archived && !isOwn(rid, index)
+  const isCounted = (rid: bigint, index: number) =>
+    !chats.isGone(rid) && !state.uncounted.includes(rid) && !found[index]?.archived && !isOwn(rid, index)
   const unread = rids.filter((rid, index) => isCounted(rid, index) && dateAt(index) > state.inReadDate)
   const unreadCount = Math.max(0, state.unreadCount - unread.length)
   chats.remove(peer, rids)
-  chats.change(peer, { unreadCount })
+  // In one record with the count, so that both are stored or neither.
+  const uncounted = [...unread, ...state.uncounted].slice(0, Math.max(unread.length, UNCOUNTED_KEPT))
+  chats.change(peer, { unreadCount, ...(unread.length > 0 && { uncounted }) })
   dialogs.setUnread(peer, unreadCount)
   modules.messages.replaceTop(peer, rids)
   const mentionsMe = found.some((message) => message?.content.kind === 'text' && message.content.mentions.includes(me))
@@ -76,7 +83,7 @@ export function change(modules: Modules, peer: Peer, rids: readonly bigint[], ne
  * Nothing of the conversation is left; `dialog` says what becomes of its place in the list. With 'keep' only what the service had is
  * forgotten, and own messages that it never got stay. What is still on its way will be sent all the same, so it is shown again.
  */
-export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | 'remove'): void {
+export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | 'remove', emptiedAt = 0): void {
   const { chats, dialogs } = modules.messages
   chats.noteChange([uniqueId(peer)])
   const unsent = chats.list(peer).ordered.filter((message) => !isOnServer(message))
@@ -87,8 +94,11 @@ export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | '
   if (dialog === 'keep') chats.put(peer, unsent)
   // Once the service has said so, there is nothing left to load or to read: what others delete of it later counts no more.
   const { inReadDate, inMaxMessageDate } = chats.state(peer)
-  const read = { unreadCount: 0, inReadDate: Math.max(inReadDate, inMaxMessageDate) }
+  // A start after a sudden end may know messages already that the service tells after this, once more.
+  const newest = Math.min(inMaxMessageDate, emptiedAt || Number.POSITIVE_INFINITY)
+  const read = { unreadCount: 0, inReadDate: Math.max(inReadDate, newest), uncounted: NONE_UNCOUNTED }
   chats.change(peer, { isLoaded: dialog !== 'keep', ...(dialog !== 'keep' && read) })
+  if (dialog !== 'keep') chats.noteCounted(peer, newest)
   if (dialog !== 'keep') modules.notifications.onMessagesRead(peer, read.inReadDate)
   modules.conductor.notifyEvent(peer, { kind: 'dialogdelete', keepsUnsent: dialog === 'keep' })
   if (dialog === 'clear') dialogs.clear(peer)

@@ -1,3 +1,4 @@
+import { NONE_UNCOUNTED } from '../../../model/conversation-state'
 import type { Message } from '../../../model/message'
 import { type Peer, peerFromApi } from '../../../model/peer'
 import { logDebug, logVerbose } from '../../../runtime/log'
@@ -27,7 +28,7 @@ export function onMessageReadByMe(modules: Modules, peer: Peer, date: number, un
   const { chats, dialogs } = modules.messages
   if (chats.state(peer).inReadDate > date) return
   const count = Math.max(unreadCount, 0)
-  chats.change(peer, { unreadCount: count, inReadDate: date })
+  chats.change(peer, { unreadCount: count, inReadDate: date, uncounted: NONE_UNCOUNTED })
   dialogs.setUnread(peer, count)
   modules.notifications.onMessagesRead(peer, date)
 }
@@ -75,7 +76,7 @@ export function onChatGroupsChanged(modules: Modules, groups: readonly DialogGro
     const peer = peerFromApi(apiPeer)
     const { unreadCount, inMaxMessageDate } = chats.state(peer)
     const count = modules.messages.isLookedAt(peer) ? unreadCount : counter
-    chats.change(peer, { unreadCount: count, inMaxMessageDate: Math.max(inMaxMessageDate, date) })
+    chats.change(peer, { unreadCount: count, inMaxMessageDate: Math.max(inMaxMessageDate, date), uncounted: NONE_UNCOUNTED })
     dialogs.setUnread(peer, count)
   }
 }
