@@ -2,6 +2,7 @@ import { memo, type ReactNode } from 'react'
 import { cx } from '../../kit/components/cx'
 import { applyTextFilters } from '../../kit/text/filters'
 import { LongText } from '../../kit/text/LongText'
+import { shownAddress, withoutMarks } from './address'
 import { isRtlText } from './direction'
 import { EntityLink } from './EntityLink'
 import { findEntities } from './entities'
@@ -83,7 +84,9 @@ function Entity({ node, text, onCommand }: { node: EntityNode; text: string; onC
     case 'mention':
       return <MentionChip name={text.slice(node.from + 1, node.to)}>{children}</MentionChip>
     case 'url':
-      return <EntityLink address={url}>{children}</EntityLink>
+      return (
+        <EntityLink address={withoutMarks(url)}>{applyTextFilters(shownAddress(text.slice(node.start, node.end)), ['emoji'])}</EntityLink>
+      )
     case 'markdown_link':
       if (node.children[0]?.type === 'url' && node.children[0].from === node.start) return children
       return (

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { opensHere, rewriteLinkAddress } from './address'
+import { opensHere, rewriteLinkAddress, shownAddress } from './address'
 
 test.each([
   ['example.com', 'http://example.com'],
@@ -18,3 +18,14 @@ test('only pages of the app itself open in its window', () => {
   expect(opensHere(`http://${location.host}/x`)).toBe(true)
   expect(opensHere(`http://evil.test/${location.host}`)).toBe(false)
 })
+
+test.each([
+  ['https://example.com/\u202egpj.exe', 'https://example.com/gpj.exe'],
+  ['https://раураl.com/login', 'https://xn--l-7sba6dbr.com/login'],
+  ['сосо.com', 'xn--n1aahb.com'],
+  ['http://me@раураl.com:80/?a', 'http://me@xn--l-7sba6dbr.com:80/?a'],
+  ['https://münchen.de/ä', 'https://münchen.de/ä'],
+  ['https://ایران.com/صفحه', 'https://ایران.com/صفحه'],
+  ['москва.рф', 'москва.рф'],
+  ['example.com', 'example.com'],
+])('%s is shown as %s', (address, shown) => expect(shownAddress(address)).toBe(shown))

@@ -23,3 +23,33 @@ export const opensHere = (target: string): boolean => {
   const host = hostOf(target)
   return target.startsWith('#') || (host !== null && (host === location.host || host === hostOf(getWhitebrandValues().joinEndpoint)))
 }
+
+// Marks that turn the reading direction, and characters without a width: in an address they only make it look like another one.
+const MARKS = /[\u061c\u200b\u200e\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g
+export const withoutMarks = (address: string): string => address.replace(MARKS, '')
+
+const SCRIPTS = [
+  /\p{Script=Latin}/u,
+  /\p{Script=Cyrillic}/u,
+  /\p{Script=Greek}/u,
+  /\p{Script=Arabic}/u,
+  /\p{Script=Armenian}/u,
+  /\p{Script=Cherokee}/u,
+]
+/** Letters of other scripts that are drawn like Latin ones. */
+const LIKE_LATIN = /^[-\dасеорхуѕіјһԁԛԝҽӏοανυρτικ]+$/u
+
+/** A part of a host name that could be taken for another one. */
+const isDoubtful = (label: string): boolean =>
+  /[^\0-\x7f]/.test(label) && (SCRIPTS.filter((script) => script.test(label)).length > 1 || LIKE_LATIN.test(label))
+
+/** An address as it is shown: where its host could be taken for another one, by the letters that stand for it on the way. */
+export function shownAddress(address: string): string {
+  const text = withoutMarks(address)
+  const [, before = '', host = ''] = /^((?:[a-z][a-z\d+.-]*:)?(?:\/\/)?(?:[^/?#]*@)?)([^/?#:]+)/i.exec(text) ?? []
+  const labels = host.split('.')
+  // Under "рф" nobody expects Latin names.
+  if (/[^\0-\x7f]/.test(labels.at(-1)!)) return text
+  if (!labels.some(isDoubtful) || !URL.canParse(`http://${host}`)) return text
+  return `${before}${new URL(`http://${host}`).hostname}${text.slice(before.length + host.length)}`
+}
