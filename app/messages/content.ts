@@ -138,11 +138,14 @@ function toItem(json: string): UiContent {
       return { content: 'contact', name: text(name), photo64: optional(photo), phones: texts(phones), emails: texts(emails) }
     }
     case 'location': {
-      const { latitude, longitude, street, place } = record(data.location)
+      const { street, place, ...at } = record(data.location)
+      const [latitude, longitude] = [number(at.latitude), number(at.longitude)]
+      // Such a place is on no map.
+      if (Math.abs(latitude) > 90 || Math.abs(longitude) > 180) return { content: 'unsupported' }
       return {
         content: 'location',
-        latitude: number(latitude),
-        longitude: number(longitude),
+        latitude,
+        longitude,
         street: optional(street),
         place: optional(place),
       }

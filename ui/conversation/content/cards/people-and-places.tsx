@@ -3,6 +3,7 @@ import { isWebPage } from '../../../../app/host'
 import type { UiContent } from '../../../../app/messages/content'
 import type { UiMessage } from '../../../../app/messages/message'
 import { openModal } from '../../../../app/modals'
+import { useUser } from '../../../../app/peers/live'
 import { Avatar } from '../../../kit/components/Avatar'
 import { useNavigateKeepSearch } from '../../../kit/hooks/router'
 import * as icons from '../../../kit/icons'
@@ -52,10 +53,13 @@ export function ContactMessageView({ content: { name, photo64, phones, emails } 
 
 export function UserCardMessageView({ content: { uid, completeName, photo64 } }: Of<'user'>) {
   const navigate = useNavigateKeepSearch()
+  // The card leads to this person, whatever its sender wrote on it.
+  const user = useUser(uid)
+  const name = user?.completeName ?? completeName
   return (
     <button type="button" onClick={() => navigate(`/im/u${uid}`)} className="flex min-w-48 items-center gap-3 py-1 text-start">
-      <Avatar src={picture(photo64)} name={completeName} placeholder="blue" size="md" />
-      <bdi className="truncate font-medium text-sm">{completeName}</bdi>
+      <Avatar src={user ? user.avatar : picture(photo64)} name={name} placeholder={user?.placeholder ?? 'blue'} size="md" />
+      <bdi className="truncate font-medium text-sm">{name}</bdi>
     </button>
   )
 }
