@@ -42,6 +42,28 @@ test('a new banner is seen by others once it is switched on, and shows its text'
 
   await banner.getByTestId('showcase-item').click()
   await daniel.getByTestId('showcase-media').getByText('از شنبه ساعت هشت').waitFor()
+  await daniel.keyboard.press('Escape')
+})
+
+test('a page inside the storefront has its place in the history, and an item needs what its action asks for', async () => {
+  const banner = sara.getByTestId('showcaseImageItem-gridType-FIVE')
+  await banner.getByTestId('showcaseEditWrapper-button').click()
+  await sara.getByTestId('showcase-action-1').press('Space')
+  await expect.poll(() => sara.getByTestId('submit-button').isDisabled()).toBe(true)
+  await sara.getByTestId('showcase-action-2').press('Space')
+  await sara.getByTestId('showcase-page-title').fill('برنامهٔ هفته')
+  await sara.getByTestId('submit-button').click()
+  await sara.getByTestId('showcase-edit-item').waitFor({ state: 'detached' })
+
+  const inside = daniel.getByRole('heading', { name: 'برنامهٔ هفته' })
+  await daniel.getByTestId('showcaseImageItem-gridType-FIVE').getByTestId('showcase-item').click()
+  await inside.waitFor()
+  await daniel.goBack()
+  await inside.waitFor({ state: 'detached' })
+  await banner.waitFor()
+  await sara.getByTestId('showcase-group').click()
+  await sara.getByRole('dialog').first().waitFor()
+  await sara.keyboard.press('Escape')
 })
 
 test("a web channel shows the organisation's page, which learns who visits it", async () => {

@@ -33,7 +33,8 @@ export default function MediaModal({ text, stream, media, isOpen, onClose }: Dia
   )
 }
 
-function Player({ media }: { media: Media }) {
+/** A film or sound; in its dialog it begins at once. */
+export function Player({ media, isWaiting }: { media: Media; isWaiting?: boolean }) {
   const intl = useIntl()
   const { data: url, isLoading } = useQuery({
     queryKey: ['showcaseMedia', media.fileId],
@@ -42,13 +43,14 @@ function Player({ media }: { media: Media }) {
   if (!url) return <EmptyScreen isBusy={isLoading} text={isLoading ? undefined : intl.formatMessage({ id: 'common.simpleError' })} />
   return media.type === 'audio' ? (
     // biome-ignore lint/a11y/useMediaCaption: what others upload has none
-    <audio src={url} controls autoPlay className="w-full" data-testid="showcaseMediaPlayer-audio" />
+    <audio src={url} controls autoPlay={!isWaiting} className="w-full" data-testid="showcaseMediaPlayer-audio" />
   ) : (
     // biome-ignore lint/a11y/useMediaCaption: what others upload has none
     <video
       src={url}
+      poster={media.preview}
       controls
-      autoPlay
+      autoPlay={!isWaiting}
       playsInline
       className="mx-auto max-h-[70vh] max-w-full rounded-xl"
       data-testid="showcaseMediaPlayer-video"

@@ -13,8 +13,19 @@ import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { isVisible, ShowcaseRowType, slidesOf, splitGridType } from './rules'
 import { ShowcaseImageItem } from './ShowcaseImageItem'
 import { Strip } from './Strip'
-import { addCells, attempt, itemsOf, type Row, type RowItem, removeItems, removeRow, type Showcase, showcaseItems } from './showcase'
-import { besideIt, useOpenPeer } from './use-item-action'
+import {
+  addCells,
+  attempt,
+  besideIt,
+  itemsOf,
+  type Row,
+  type RowItem,
+  removeItems,
+  removeRow,
+  type Showcase,
+  showcaseItems,
+} from './showcase'
+import { useOpenPeer } from './use-item-action'
 
 interface RowProps {
   showcase: Showcase
@@ -151,7 +162,7 @@ function Cells({
 /** Slides to swipe through; while the page is edited they stand below each other. */
 function Slides({ showcase, row, items, isEditing }: RowProps & { items: readonly RowItem[] }) {
   const intl = useIntl()
-  const slides = slidesOf(items, row.grid_type)
+  const slides = slidesOf(items, row.grid_type, isEditing)
   const isShown = (slide: readonly RowItem[]) => slide.some((item) => item.image_id && isVisible(item, showcase.isAdmin, showcase.roles))
   if (isEditing)
     return (
@@ -159,7 +170,7 @@ function Slides({ showcase, row, items, isEditing }: RowProps & { items: readonl
         {slides.map((slide) => (
           <div key={slide[0]!.rid} className="flex items-center gap-1" data-testid="showcase-slide">
             <Cells showcase={showcase} gridType={row.grid_type} items={slide} isEditing />
-            {slides.length > 1 && (
+            {(slides.length > 1 || slide.length < splitGridType(row.grid_type).length) && (
               <IconButton
                 aria-label={intl.formatMessage({ id: 'common.delete' })}
                 onPress={() =>
@@ -199,8 +210,10 @@ function Slides({ showcase, row, items, isEditing }: RowProps & { items: readonl
   )
 }
 
+const FEW = 3
+
 const ListRow = ({ label, items }: { label: string; items: readonly RowItem[] }) => (
-  <Strip label={label}>
+  <Strip label={label} isEndless={items.length > FEW}>
     {items.map((item) => (
       <PeerEntry key={item.rid} item={item} className="w-28 snap-start flex-col text-center" />
     ))}

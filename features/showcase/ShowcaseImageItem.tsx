@@ -1,8 +1,10 @@
+import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsPending } from '../../app/bridge/pending'
 import { FileProgressStore } from '../../app/chat/transfers'
 import { openModal } from '../../app/modals'
 import { useSelected } from '../../app/state'
+import { findSavedCopy } from '../../ui/conversation/media/downloads'
 import { Ring } from '../../ui/conversation/media/Ring'
 import { usePictureUrl } from '../../ui/elements/outline/EntryPicture'
 import { cx } from '../../ui/kit/components/cx'
@@ -10,7 +12,7 @@ import { IconButton } from '../../ui/kit/components/IconButton'
 import { Spinner } from '../../ui/kit/components/Spinner'
 import { CloseIcon, DownloadIcon, EditIcon, EnterCircleIcon, FileIcon, ImageIcon, PlayIcon } from '../../ui/kit/icons'
 import { getShowcaseItemKind, mediaOf, ratioOf, ShowcaseItemKind } from './rules'
-import { pageOf, type RowItem, type Showcase, show } from './showcase'
+import { pageOf, type RowItem, type Showcase, usePageAddress } from './showcase'
 import { useItemAction } from './use-item-action'
 
 const PLAYED: readonly number[] = [ShowcaseItemKind.VIDEO, ShowcaseItemKind.AUDIO, ShowcaseItemKind.STREAM]
@@ -30,12 +32,17 @@ export function ShowcaseImageItem({
   const intl = useIntl()
   const url = usePictureUrl(item.image_id ? { fileId: item.image_id, accessHash: item.access_hash } : null)
   const { run, isBusy, isIdle } = useItemAction(showcase, item)
+  const pages = usePageAddress()
   const isUnderWay = useIsPending(item.rid)
   const isPending = isUnderWay || item.isNew
   const action = getShowcaseItemKind(item)
   const media = mediaOf(item)
   const transfer = useSelected(FileProgressStore, (all) => (media ? all[media.fileId] : undefined))
   const page = action === ShowcaseItemKind.PAGE ? pageOf(showcase, item.rid) : undefined
+  const savedFile = action === ShowcaseItemKind.FILE ? media?.fileId : undefined
+  useEffect(() => {
+    if (savedFile) findSavedCopy(savedFile).catch((error) => console.warn('A saved copy could not be looked up', error))
+  }, [savedFile])
   const edit = () => openModal('showcaseEditImageItem', { gid: showcase.group.id, itemId: item.rid })
   const name = page?.title || media?.name || item.text || item.url || intl.formatMessage({ id: 'showcase.title' })
   return (
@@ -54,6 +61,11 @@ export function ShowcaseImageItem({
       ) : (
         <span className="flex size-full items-center justify-center">
           <ImageIcon color="secondary" className="w-8 opacity-60" />
+          {isEditing && !isIdle && (
+            <span className="absolute inset-x-2 bottom-1.5 text-center text-typo-secondary text-xs leading-4" dir="auto">
+              {intl.formatMessage({ id: 'showcase.needsPicture' })}
+            </span>
+          )}
         </span>
       )}
       {(isEditing || !isIdle) && (
@@ -94,7 +106,7 @@ export function ShowcaseImageItem({
         <IconButton
           size="small"
           aria-label={intl.formatMessage({ id: 'showcaseEditWrapper.editInternalShowcase' })}
-          onPress={() => show({ pageId: page.rid })}
+          onPress={() => pages.open(page.rid)}
           className="absolute end-2 top-1.5 bg-black/55 [--icon-color:white] hover:bg-black/70"
           data-testid="showcaseEditWrapper-internalShowcaseNavButton"
         >

@@ -1,19 +1,29 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { isRtl } from '../../app/texts'
+import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { ChevronLeftIcon, ChevronRightIcon } from '../../ui/kit/icons'
 import { useKitTexts } from '../../ui/kit/texts'
 
+interface Props {
+  label: string
+  /** After the last entry comes the first again; dots below tell where one is. */
+  isEndless?: boolean
+  children: ReactNode
+}
+
 /** Entries side by side that scroll by hand, wheel, keyboard, and for a mouse by two buttons, which show where there is more. */
-export function Strip({ label, children }: { label: string; children: ReactNode }) {
+export function Strip({ label, isEndless = false, children }: Props) {
   const text = useKitTexts()
   const strip = useRef<HTMLDivElement>(null)
-  const [more, setMore] = useState({ before: false, after: false })
+  const [{ place, pages }, setView] = useState({ place: 0, pages: 1 })
   const measure = () => {
     const { scrollLeft, scrollWidth, clientWidth } = strip.current!
-    const at = Math.abs(scrollLeft)
-    const next = { before: at > 8, after: at < scrollWidth - clientWidth - 8 }
-    setMore((last) => (last.before === next.before && last.after === next.after ? last : next))
+    const count = clientWidth === 0 ? 1 : Math.ceil((scrollWidth - 8) / clientWidth)
+    const room = scrollWidth - clientWidth
+    // The last page begins before a whole width more.
+    const at = room < 8 ? 0 : Math.round((Math.abs(scrollLeft) / room) * (count - 1))
+    setView((last) => (last.place === at && last.pages === count ? last : { place: at, pages: count }))
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: other entries have another width
   useLayoutEffect(() => {
@@ -22,33 +32,57 @@ export function Strip({ label, children }: { label: string; children: ReactNode 
     measure()
     return () => observer.disconnect()
   }, [children])
-  const turn = (way: 1 | -1) => () => {
+  const go = (page: number) => {
     const element = strip.current!
-    element.scrollBy({ left: way * (isRtl() ? -1 : 1) * element.clientWidth * 0.8, behavior: 'smooth' })
+    const left = ((element.scrollWidth - element.clientWidth) * ((page + pages) % pages)) / (pages - 1)
+    element.scrollTo({ left: isRtl() ? -left : left, behavior: 'smooth' })
   }
   const button = 'absolute inset-y-0 my-auto bg-background-backgroundPaper shadow-4 pointer-coarse:hidden'
+  const hasMore = (way: 1 | -1) => pages > 1 && (isEndless || (way === 1 ? place < pages - 1 : place > 0))
   return (
-    <div className="relative">
-      <div
-        ref={strip}
-        role="group"
-        aria-label={label}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls by keyboard
-        tabIndex={0}
-        onScroll={measure}
-        className="no-scrollbar -m-1 flex snap-x snap-mandatory gap-3 overflow-x-auto rounded-2xl p-1"
-      >
-        {children}
+    <div>
+      <div className="relative">
+        <div
+          ref={strip}
+          role="group"
+          aria-label={label}
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls by keyboard
+          tabIndex={0}
+          onScroll={measure}
+          className="no-scrollbar -m-1 flex snap-x snap-mandatory gap-3 overflow-x-auto rounded-2xl p-1"
+        >
+          {children}
+        </div>
+        {hasMore(-1) && (
+          <IconButton
+            aria-label={text('previous')}
+            onPress={() => go(place - 1)}
+            className={`${button} start-1`}
+            data-testid="showcase-listButton"
+          >
+            <ChevronLeftIcon className="w-5 rtl:rotate-180" />
+          </IconButton>
+        )}
+        {hasMore(1) && (
+          <IconButton
+            aria-label={text('next')}
+            onPress={() => go(place + 1)}
+            className={`${button} end-1`}
+            data-testid="showcase-listButton"
+          >
+            <ChevronRightIcon className="w-5 rtl:rotate-180" />
+          </IconButton>
+        )}
       </div>
-      {more.before && (
-        <IconButton aria-label={text('previous')} onPress={turn(-1)} className={`${button} start-1`} data-testid="showcase-listButton">
-          <ChevronLeftIcon className="w-5 rtl:rotate-180" />
-        </IconButton>
-      )}
-      {more.after && (
-        <IconButton aria-label={text('next')} onPress={turn(1)} className={`${button} end-1`} data-testid="showcase-listButton">
-          <ChevronRightIcon className="w-5 rtl:rotate-180" />
-        </IconButton>
+      {isEndless && pages > 1 && (
+        <div aria-hidden="true" className="mt-2 flex justify-center gap-1.5">
+          {Array.from({ length: pages }, (_, page) => (
+            <span
+              key={page}
+              className={cx('size-1.5 rounded-full transition-colors', page === place ? 'bg-primary' : 'bg-dividerBorder')}
+            />
+          ))}
+        </div>
       )}
     </div>
   )

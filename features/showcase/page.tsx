@@ -2,19 +2,35 @@ import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup } from '../../api'
+import { useConversation } from '../../app/chat/dialogs'
 import { loadWhole, useLoadStatus } from '../../app/history/load-status'
 import { openModal } from '../../app/modals'
 import { groupPeer } from '../../app/peers/peer'
 import { cx } from '../../ui/kit/components/cx'
 import { EmptyScreen, ProgressLine } from '../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../ui/kit/components/IconButton'
+import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
 import { Skeleton } from '../../ui/kit/components/Skeleton'
-import { AddIcon, AppsIcon, CheckIcon, ChevronLeftIcon, EditIcon } from '../../ui/kit/icons'
+import { AddIcon, AppsIcon, CheckIcon, ChevronLeftIcon, EditIcon, MoreVerticalIcon } from '../../ui/kit/icons'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
+import { useKitTexts } from '../../ui/kit/texts'
+import { openMenu } from '../../ui/main/menus/menu'
+import { dialogCommands } from '../../ui/main/sidebar/dialog-commands'
 import { PeerEntry, RowView } from './RowView'
-import { isVisible } from './rules'
-import { addPage, itemsOf, openPage, type Row, type Showcase, show, useShowcase, useShowcaseGroup, useView } from './showcase'
-import { besideIt } from './use-item-action'
+import { isVisible, rootOf } from './rules'
+import {
+  addPage,
+  besideIt,
+  itemsOf,
+  openPage,
+  type Row,
+  type Showcase,
+  setEditing,
+  useIsEditing,
+  usePageAddress,
+  useShowcase,
+  useShowcaseGroup,
+} from './showcase'
 
 /** The storefront of the organisation. */
 export default function ShowcasePage() {
@@ -89,28 +105,37 @@ function Bar({ title, onBack, children }: { title: React.ReactNode; onBack?: (()
 
 function OpenPage({ showcase, isComplete }: { showcase: Showcase; isComplete: boolean }) {
   const intl = useIntl()
-  const view = useView()
-  const page = openPage(showcase, view.pageId)
+  const { pageId, open } = usePageAddress()
+  const wantsEditing = useIsEditing()
+  const page = openPage(showcase, pageId)
   const { peer, group, isAdmin, roles } = showcase
   const owner = page?.parent_id ? showcase.items.find(({ rid }) => rid === page.parent_id) : undefined
   // Some look after a single page without leading the whole showcase.
   const canEdit = isAdmin || (group.canSendMessage && !!owner && roles.some(({ id }) => owner.edit_role_ids.includes(id)))
-  const isEditing = canEdit && view.isEditing
+  const isEditing = canEdit && wantsEditing
   const rows = page ? showcase.rows.filter(({ showcase_id }) => showcase_id === page.rid) : []
   const toggle = () => {
     // The first page comes with the first edit, once it is sure that there is none.
     if (!page && isComplete) addPage(peer, null, '')
-    show({ isEditing: !isEditing })
+    setEditing(!isEditing)
   }
   const back = () => {
     const parentRow = showcase.rows.find(({ rid }) => rid === owner?.row_id)
-    show({ pageId: parentRow?.showcase_id ?? null })
+    open(parentRow && parentRow.showcase_id !== rootOf(showcase.pages)?.rid ? parentRow.showcase_id : null)
   }
   const isEmpty = !isEditing && !rows.some((row) => row.is_enabled && itemsOf(showcase, row.rid).length > 0)
   return (
     <div className="flex h-full flex-col" data-testid="subsystem-showcase">
       <Bar
-        title={page?.title ? <EmojiText text={page.title} /> : intl.formatMessage({ id: 'showcase.title' })}
+        title={
+          isAdmin && !page?.parent_id ? (
+            <GroupTitle group={group} />
+          ) : page?.title ? (
+            <EmojiText text={page.title} />
+          ) : (
+            intl.formatMessage({ id: 'showcase.title' })
+          )
+        }
         onBack={page?.parent_id ? back : undefined}
       >
         {canEdit && (page || isComplete) && (
@@ -123,6 +148,7 @@ function OpenPage({ showcase, isComplete }: { showcase: Showcase; isComplete: bo
             {isEditing ? <CheckIcon color="primary" /> : <EditIcon color="secondary" />}
           </IconButton>
         )}
+        {isAdmin && <GroupMenu group={group} />}
       </Bar>
       {isEmpty ? (
         <Nothing />
@@ -148,6 +174,39 @@ function OpenPage({ showcase, isComplete }: { showcase: Showcase; isComplete: bo
         </div>
       )}
     </div>
+  )
+}
+
+/** The showcase's group stands in no list: here its leaders come to its members, invitations, name and picture. */
+function GroupTitle({ group }: { group: JsGroup }) {
+  const intl = useIntl()
+  return (
+    <button
+      type="button"
+      onClick={() => openModal('dialogInfo', { info: group, peer: groupPeer(group.id) })}
+      data-testid="showcase-group"
+      className="flex max-w-full items-center gap-3 rounded-lg px-1 py-1 text-start"
+    >
+      <PeerAvatar size="sm" src={group.avatar} name={group.name} placeholder={group.placeholder} isGroup gid={group.id} />
+      <span className="min-w-0">
+        <span className="block truncate first-letter:uppercase">{intl.formatMessage({ id: 'showcase.title' })}</span>
+        <bdi className="block truncate font-normal text-typo-secondary text-xs leading-5">
+          <EmojiText text={group.name} />
+        </bdi>
+      </span>
+    </button>
+  )
+}
+
+function GroupMenu({ group }: { group: JsGroup }) {
+  const text = useKitTexts()
+  const dialog = useConversation(groupPeer(group.id))
+  return (
+    dialog && (
+      <IconButton aria-label={text('more')} onPress={({ target }) => openMenu(target, dialogCommands(dialog))} data-testid="showcase-menu">
+        <MoreVerticalIcon />
+      </IconButton>
+    )
   )
 }
 

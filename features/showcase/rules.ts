@@ -23,6 +23,8 @@ export interface Media {
   accessHash: string
   name: string
   size: number
+  /** Of a film: what it looks like before it plays. */
+  preview?: string
 }
 
 export interface ItemLinks {
@@ -41,10 +43,18 @@ const fieldsOf = (value: Json | undefined): Fields => (value && typeof value ===
 
 /** The file that an item plays or hands out; null for none, or for one that can't be read. */
 export function mediaOf({ media }: Pick<ItemLinks, 'media'>): Media | null {
-  const { type, file_info } = fieldsOf(media)
+  const { type, file_info, thumb } = fieldsOf(media)
   const { id, access_hash, name, size } = fieldsOf(file_info)
   if ((type !== 'video' && type !== 'audio' && type !== 'file') || !id) return null
-  return { type, fileId: String(id), accessHash: String(access_hash ?? '0'), name: String(name ?? ''), size: Number(size) || 0 }
+  const { image } = fieldsOf(thumb)
+  return {
+    type,
+    fileId: String(id),
+    accessHash: String(access_hash ?? '0'),
+    name: String(name ?? ''),
+    size: Number(size) || 0,
+    ...(typeof image === 'string' && image && { preview: `data:image/jpeg;base64,${image.replace(/^data:[^,]*,/, '')}` }),
+  }
 }
 
 export function getShowcaseItemKind(item: ItemLinks | null | undefined): ShowcaseItemKind {
@@ -104,10 +114,22 @@ export const BANNERS: readonly (readonly [gridType: string, text: string])[] = [
 const NOT_SLIDING = ['ONE_ONE_ONE_ONE', 'ONE_TWO', 'TWO_ONE']
 export const SLIDERS = BANNERS.filter(([gridType]) => !NOT_SLIDING.includes(gridType))
 
-/** The whole slides; one that isn't complete is left out. */
-export function slidesOf<Item>(items: readonly Item[], gridType: string): Item[][] {
+/** The place of an item in the layout of its row. */
+export function cellOf(
+  { rows, items }: { rows: readonly { rid: string; grid_type: string }[]; items: readonly { rid: string; row_id: string }[] },
+  { rid, row_id }: { rid: string; row_id: string },
+): string {
+  const cells = splitGridType(rows.find((row) => row.rid === row_id)?.grid_type ?? '')
+  const place = items.filter((item) => item.row_id === row_id).findIndex((item) => item.rid === rid)
+  return cells[place % cells.length] ?? 'ONE'
+}
+
+/** The whole slides. One that isn't complete, since somebody deleted an item of it, is for those who can take it away. */
+export function slidesOf<Item>(items: readonly Item[], gridType: string, withIncomplete = false): Item[][] {
   const size = splitGridType(gridType).length || 1
-  return Array.from({ length: Math.floor(items.length / size) }, (_, slide) => items.slice(slide * size, (slide + 1) * size))
+  return Array.from({ length: Math[withIncomplete ? 'ceil' : 'floor'](items.length / size) }, (_, slide) =>
+    items.slice(slide * size, (slide + 1) * size),
+  )
 }
 
 // Pages. The root has no parent; "0" marks one that no item opens any more.

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup } from '../../api'
 import { useConversations } from '../../app/chat/dialogs'
 import { flag, groupItems, type Item, list, long, raw, text } from '../../app/features/plain-items'
@@ -71,19 +72,26 @@ export function useShowcase(group: JsGroup): Showcase | null {
   )
 }
 
-// Which page is open, and whether it is being edited.
-
-interface View {
-  /** Null for the root. */
-  pageId: string | null
-  isEditing: boolean
-}
-const ViewStore = createStore<View, { type: 'VIEW'; view: Partial<View> }>({
-  initial: { pageId: null, isEditing: false },
-  reduce: (state, { view }) => ({ ...state, ...view }),
+/** Whether pages are being edited; it lasts from one to the next. */
+const EditingStore = createStore<boolean, { type: 'EDITING'; isEditing: boolean }>({
+  initial: false,
+  reduce: (_, { isEditing }) => isEditing,
 })
-export const useView = (): View => useStore(ViewStore)
-export const show = (view: Partial<View>): void => ViewStore.dispatch({ type: 'VIEW', view })
+export const useIsEditing = (): boolean => useStore(EditingStore)
+export const setEditing = (isEditing: boolean): void => EditingStore.dispatch({ type: 'EDITING', isEditing })
+
+/** The conversation that is open beside the showcase, as the address ends with it. */
+export const besideIt = (pathname: string): string => /\/[ug]-?\d.*$/.exec(pathname)?.[0] ?? ''
+
+/** The page that the address names, null for the first one, and the way to another. */
+export function usePageAddress(): { pageId: string | null; open: (pageId: string | null) => void } {
+  const { pathname } = useLocation()
+  const navigate = useNavigate()
+  return {
+    pageId: /\/showcase\/page\/(-?\d+)/.exec(pathname)?.[1] ?? null,
+    open: (pageId) => void navigate(`/im/showcase${pageId ? `/page/${pageId}` : ''}${besideIt(pathname)}`),
+  }
+}
 
 /** The page that is open; the root where that one is gone. */
 export const openPage = ({ pages }: Showcase, pageId: string | null): Page | null =>

@@ -13,7 +13,7 @@ import { formatText } from '../../app/texts'
 import { download, openFile, stopDownload } from '../../ui/conversation/media/downloads'
 import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { getShowcaseItemKind, mediaOf, PHONE, ShowcaseItemKind } from './rules'
-import { pageOf, type RowItem, type Showcase, show } from './showcase'
+import { besideIt, pageOf, type RowItem, type Showcase, usePageAddress } from './showcase'
 import { signedAddress } from './sso'
 
 export interface Param {
@@ -31,9 +31,6 @@ export const paramsOf = (params: Json | undefined): Param[] =>
 
 const queryOf = (params: readonly Param[]): string =>
   params.length > 0 ? `?${new URLSearchParams(params.map(({ key, value }) => [key, value]))}` : ''
-
-/** The conversation that is open beside the showcase, as the address ends with it. */
-export const besideIt = (pathname: string): string => /\/[ug]-?\d.*$/.exec(pathname)?.[0] ?? ''
 
 /** Opens a person or group beside the showcase; whoever isn't a member is asked to join first. */
 export function useOpenPeer(): (uid: string, params?: readonly Param[]) => Promise<void> {
@@ -57,6 +54,7 @@ export function useOpenPeer(): (uid: string, params?: readonly Param[]) => Promi
 /** What a press on an item does, and whether that is under way. */
 export function useItemAction(showcase: Showcase, item: RowItem): { run(): void; isBusy: boolean; isIdle: boolean } {
   const openPeer = useOpenPeer()
+  const pages = usePageAddress()
   const brand = useBrandConfigs()
   const [isBusy, setBusy] = useState(false)
   const action = getShowcaseItemKind(item)
@@ -71,7 +69,7 @@ export function useItemAction(showcase: Showcase, item: RowItem): { run(): void;
         return openModal('showcaseMedia', { text: item.text })
       case ShowcaseItemKind.PAGE: {
         const page = pageOf(showcase, item.rid)
-        return page && show({ pageId: page.rid })
+        return page && pages.open(page.rid)
       }
       case ShowcaseItemKind.VIDEO:
       case ShowcaseItemKind.AUDIO:

@@ -1,7 +1,6 @@
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
-import { ask } from '../../../ui/account/dialogs/ask'
 import { Button } from '../../../ui/kit/components/Button'
 import { Failure } from '../../../ui/kit/components/Failure'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -43,7 +42,7 @@ function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => isBusy || !hasChanges || ask('modals.editProfile.discard')}
+      hasChanges={hasChanges}
       width={isList ? 'sm' : 'xs'}
       fullScreenBelow={isList ? 'sm' : 'never'}
       titleFormattedMessageId={`modals.${name}.modalTitle`}

@@ -5,7 +5,7 @@ import { upload } from '../../../app/chat/upload'
 import { useBrandConfigs } from '../../../app/frame/brand-configs'
 import { useGroup } from '../../../app/peers/live'
 import type { UiPeer } from '../../../app/peers/peer'
-import { ask } from '../../../ui/account/dialogs/ask'
+import { formatFileSize } from '../../../app/texts'
 import { readVideo } from '../../../ui/composer/attach/video-file'
 import { usePictureUrl } from '../../../ui/elements/outline/EntryPicture'
 import { cx } from '../../../ui/kit/components/cx'
@@ -17,7 +17,8 @@ import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { getShowcaseItemKind, mediaOf, NO_ACTION, ShowcaseItemKind, writeRoleIds } from '../rules'
+import { Player } from '../MediaModal'
+import { cellOf, getShowcaseItemKind, mediaOf, NO_ACTION, ratioOf, ShowcaseItemKind, writeRoleIds } from '../rules'
 import { detachPages, pageOf, type RowItem, type Showcase, showcaseItems, useShowcase } from '../showcase'
 import { paramsOf } from '../use-item-action'
 import { hasDuplicates, ItemParamsEditor } from './ItemParamsEditor'
@@ -156,20 +157,38 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
     ),
   }
   const kept = mediaOf(item)
+  /** A press on the item would do what was chosen. */
+  const isComplete = {
+    [ShowcaseItemKind.PEER]: !hasDuplicates(fields.params),
+    [ShowcaseItemKind.URL]: !!fields.url.trim(),
+    [ShowcaseItemKind.PAGE]: fields.page.mode !== 'ORPHAN' || !!fields.page.freePage,
+    [ShowcaseItemKind.TEXT]: !!fields.text.trim(),
+    [ShowcaseItemKind.PHONE]: true,
+    [ShowcaseItemKind.STREAM]: !!fields.live_stream_url.trim(),
+    [ShowcaseItemKind.VIDEO]: !!media || kept?.type === 'video',
+    [ShowcaseItemKind.AUDIO]: !!media || kept?.type === 'audio',
+    [ShowcaseItemKind.FILE]: !!media || kept?.type === 'file',
+  }[action]
   return (
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => isBusy || !isDirty || ask('modals.editProfile.discard')}
+      hasChanges={isDirty}
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.showcaseEditImageItem.modalTitle"
       onSubmit={() => void run()}
       submitTextId="button.save"
       isBusy={isBusy}
-      isSubmitDisabled={action === ShowcaseItemKind.PEER && hasDuplicates(fields.params)}
+      isSubmitDisabled={!isComplete}
       testId="showcase-edit-item"
     >
-      <PictureField value={picture === undefined ? url : picture} onChange={setPicture} isRound={false} testId="showcase-image-input" />
+      <PictureField
+        value={picture === undefined ? url : picture}
+        onChange={setPicture}
+        isRound={false}
+        ratio={ratioOf(cellOf(showcase, item))}
+        testId="showcase-image-input"
+      />
       {showcase.roles.length > 0 && (
         <Roles
           roles={showcase.roles}
@@ -213,7 +232,13 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
                   {media_ && (
                     <>
                       {!media && kept?.type === media_.type && (
-                        <bdi className="block truncate pb-2 text-sm text-typo-secondary">{kept.name}</bdi>
+                        <div className="flex flex-col gap-2 pb-3">
+                          {kept.type !== 'file' && <Player media={kept} isWaiting />}
+                          <span className="flex gap-2 text-sm text-typo-secondary">
+                            <bdi className="truncate">{kept.name}</bdi>
+                            <span className="shrink-0">{formatFileSize(kept.size)}</span>
+                          </span>
+                        </div>
                       )}
                       <FileField
                         label={text(name)}

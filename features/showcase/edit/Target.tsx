@@ -16,16 +16,18 @@ export function Target({ uid, onChange, children }: { uid: string; onChange: (ui
   return (
     <div className="flex flex-col gap-2">
       <div className="flex items-center gap-3">
-        <bdi className="min-w-0 flex-1 truncate text-sm text-typo-primary" data-testid="showcase-item-target">
-          <EmojiText text={(uid && (type === 'group' ? group?.name : user?.completeName)) || ''} />
-        </bdi>
+        <span className="min-w-0 flex-1 truncate text-sm text-typo-primary" data-testid="showcase-item-target">
+          <bdi>
+            <EmojiText text={(uid && (type === 'group' ? group?.name : user?.completeName)) || ''} />
+          </bdi>
+        </span>
         <Button
           variant="tonal"
           size="small"
           onPress={() => openModal('showcaseCategoryItemAdd', { callback: onChange })}
           data-testid="showcase-item-choose"
         >
-          {intl.formatMessage({ id: 'modals.showcaseCategoryItemAdd.username' })}
+          {intl.formatMessage({ id: 'button.choose' })}
         </Button>
       </div>
       {group?.type === 'webchannel' && children}

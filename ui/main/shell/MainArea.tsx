@@ -27,8 +27,10 @@ export function MainArea() {
           <Route path="workspace/*" element={<Workspace />} />
           <Route path="unsupported/:id" element={<UnsupportedDialog />} />
           <Route path=":nid/unsupported/:id" element={<UnsupportedDialog />} />
-          <Route path="showcase/list/:listId/:id" element={conversation} />
-          <Route path="showcase/list/:listId" element={<Showcase />} />
+          {['list', 'page'].flatMap((kind) => [
+            <Route key={`${kind}, beside`} path={`showcase/${kind}/:place/:id`} element={conversation} />,
+            <Route key={kind} path={`showcase/${kind}/:place`} element={<Showcase />} />,
+          ])}
           <Route path="showcase/:id/*" element={conversation} />
           <Route path="showcase" element={<Showcase />} />
           {isInside && <Route path=":nid/:id/*" element={conversation} />}
@@ -44,7 +46,7 @@ export function MainArea() {
 /** A conversation stays the same place wherever one goes inside it. */
 const placeOf = (pathname: string): string => {
   // Also while the list beside it changes.
-  const path = pathname.replace(/^\/im\/showcase\/list\/-?\d+(?=\/)/, '/im/showcase')
+  const path = pathname.replace(/^\/im\/showcase\/(?:list|page)\/-?\d+(?=\/)/, '/im/showcase')
   return /^.*?\/[ug]-?\d+(?=\/|$)/.exec(path)?.[0] ?? path.split('/').slice(0, 4).join('/')
 }
 

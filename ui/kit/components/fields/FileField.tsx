@@ -151,10 +151,12 @@ export interface PictureFieldProps extends Omit<FieldProps<File | null>, 'value'
   hasFailed?: boolean
   /** Round for people and groups. */
   isRound?: boolean
+  /** Width by height of the place that the picture is for: one sees what will be cut off. */
+  ratio?: number
 }
 
 /** A picture with its preview. */
-export function PictureField({ maxSize, progress, hasFailed, isRound = true, ...props }: PictureFieldProps) {
+export function PictureField({ maxSize, progress, hasFailed, isRound = true, ratio, ...props }: PictureFieldProps) {
   const text = useKitTexts()
   const input = useId()
   const url = useFileUrl(props.value)
@@ -187,6 +189,7 @@ export function PictureField({ maxSize, progress, hasFailed, isRound = true, ...
             'group relative flex size-24 cursor-pointer items-center justify-center overflow-hidden bg-background-backgroundDark peer-focus-visible:outline-2 peer-focus-visible:outline-offset-2 peer-focus-visible:outline-primary',
             isRound ? 'rounded-full' : 'w-40 rounded-xl',
           )}
+          {...(ratio && { style: { width: Math.min(280, 160 * Math.sqrt(ratio)), height: 'auto', aspectRatio: ratio } })}
         >
           {url && <img src={url} alt="" className="size-full object-cover" />}
           <span
