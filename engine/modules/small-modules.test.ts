@@ -3,7 +3,7 @@ import { type Gateway, startGateway } from '../../gateway'
 import { groupPeer, userPeer } from '../model/peer'
 import { setLogHandler } from '../runtime/log'
 import { TestClock } from '../runtime/test-surroundings'
-import { EditParameter, GetParameters, RegisterGooglePush } from '../schema'
+import { EditParameter, GetParameters, RegisterGooglePush, User } from '../schema'
 import type { Configuration } from './container/configuration'
 import { TestEngine } from './test-engine'
 
@@ -32,6 +32,22 @@ async function login(phone: string, configuration: Partial<Configuration> = {}):
   await clock.pass(1000)
   return engine
 }
+
+test('of thousands of people, those who have nothing to do with one leave the storage', async () => {
+  const engine = await login(SARA)
+  const { users, contacts } = engine.modules
+  const known = users.store.ids().length
+  const strangers = Array.from({ length: 4500 }, (_, n) => User({ id: 100_000 + n, accessHash: 1n, createdDate: 0, name: `Person ${n}` }))
+  users.storeUsers(strangers)
+  await clock.pass(600_000)
+  expect(users.store.ids().length).toBe(2000)
+  expect(users.get(100_000)?.name).toBe('Person 0')
+  engine.restart()
+  expect(engine.modules.users.get(100_000)).toBeNull()
+  expect(engine.modules.users.get(104_499)?.name).toBe('Person 4499')
+  expect(contacts.list.ordered.filter(({ uid }) => !engine.modules.users.get(uid))).toEqual([])
+  expect(known).toBeGreaterThan(1)
+})
 
 describe('settings', () => {
   test('follow the account to its other devices; drafts stay', async () => {

@@ -16,6 +16,10 @@ import { makeUserVM, type UserVM } from './user-vm'
 
 const PAGE = 100
 const PRESENCE_EVERY_MS = 60_000
+/** The storage holds some five million characters, and each person takes 200 to 400 of them. */
+const MOST_STORED = 4000
+const TIDY_AFTER_MS = 30_000
+const TIDY_EVERY_MS = 600_000
 
 /** Everybody this client has met. */
 export class UsersModule extends CoreModule {
@@ -53,6 +57,25 @@ export class UsersModule extends CoreModule {
       system.after(PRESENCE_EVERY_MS, tick)
     }
     system.after(PRESENCE_EVERY_MS, tick)
+    const tidy = () => {
+      this.forgetStrangers()
+      system.after(TIDY_EVERY_MS, tidy)
+    }
+    system.after(TIDY_AFTER_MS, tidy)
+  }
+
+  /** Of very many, those whom the own user has nothing to do with leave the storage. The service names them again where they show. */
+  private forgetStrangers(): void {
+    const stored = this.store.ids()
+    if (stored.length <= MOST_STORED) return
+    const { contacts, groups, messages } = this.modules
+    const near = new Set([this.me, ...contacts.list.ordered.map(({ uid }) => uid)])
+    for (const { peer, senderId } of messages.dialogs.list.all.values()) {
+      near.add(senderId)
+      if (peer.peerType !== 'GROUP') near.add(peer.peerId)
+    }
+    for (const { members } of groups.store.values()) for (const { uid } of members) near.add(uid)
+    this.store.unstore(stored.filter((uid) => !near.has(Number(uid))).slice(0, stored.length - MOST_STORED / 2))
   }
 
   get(uid: number): User | null {

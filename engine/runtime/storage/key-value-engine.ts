@@ -49,6 +49,16 @@ export class KeyValueEngine<T> {
     this.storage.remove(id)
   }
 
+  /** The ids of all that is stored. */
+  ids(): bigint[] {
+    return this.storage.keys()
+  }
+
+  /** Makes room in the storage. What is in memory lasts until the program ends. */
+  unstore(ids: readonly Long[]): void {
+    this.storage.removeAll(ids)
+  }
+
   /** Every stored record; for searches by something else than the id. */
   *values(): Generator<T> {
     for (const id of this.storage.keys()) {

@@ -35,10 +35,13 @@ export class JsKeyValueStorage {
   }
 
   remove(key: Long): void {
-    const id = BigInt(key)
-    if (!this.index.entries.has(id)) return
-    this.store.remove(this.keyOf(id))
-    this.index.apply([[id, null]])
+    this.removeAll([key])
+  }
+
+  removeAll(keys: readonly Long[]): void {
+    const ids = keys.map(BigInt).filter((id) => this.index.entries.has(id))
+    for (const id of ids) this.store.remove(this.keyOf(id))
+    this.index.apply(ids.map((id) => [id, null]))
   }
 
   clear(): void {
