@@ -4,8 +4,19 @@ import { groupPeer, userPeer } from '../model/peer'
 import { displayName } from '../model/user'
 import { setLogHandler } from '../runtime/log'
 import { TestClock } from '../runtime/test-surroundings'
-import { AddUserRole, CreateGroup, DismissUserRole, EditAbout, EditGroupAbout, LoadFullGroups, LoadFullUsers, LoadMembers } from '../schema'
+import {
+  AddUserRole,
+  CreateGroup,
+  DismissUserRole,
+  EditAbout,
+  EditGroupAbout,
+  EditNickName,
+  LoadFullGroups,
+  LoadFullUsers,
+  LoadMembers,
+} from '../schema'
 import type { Configuration } from './container/configuration'
+import { mentionsIn } from './messages/mentions'
 import { TestEngine } from './test-engine'
 
 let clock: TestClock
@@ -219,6 +230,14 @@ describe('two people', () => {
     omid.call(DismissUserRole({ groupPeer, userPeer: users[0]! }))
     await clock.pass(1000)
     expect(own()).toEqual([[uidOf(daniel), false]])
+
+    // Somebody who was looked for can be called by name.
+    const reza = gateway.account('09371000150')
+    reza.call(EditNickName({ nickname: 'reza_k' }))
+    const called = () => mentionsIn(daniel.modules, group!.id, 'look, @reza_k')
+    expect(called()).toEqual([])
+    await daniel.wait(daniel.modules.groups.loadMembers(group!.id, 30, undefined, 'reza_k'))
+    expect(called()).toEqual([reza.id])
   })
 
   test('an answer that was long on its way takes nothing back', async () => {

@@ -7,6 +7,7 @@ import * as api from '../../schema'
 import * as updates from '../../schema/updates'
 import { DEFAULT_OPTIMIZATIONS as optimizations } from '../container/optimizations'
 import { known } from '../container/peers'
+import { entry } from '../values/entry'
 import { KnownGroups } from './known-groups'
 
 type Role = 'isAdmin' | 'isGuest' | 'isModerator'
@@ -14,6 +15,9 @@ type Answered = { readonly seq?: number | undefined }
 
 /** What the own user does with groups. Each operation ends when the service's own update has changed the group here, so that it shows. */
 export class GroupsModule extends KnownGroups {
+  /** Members of large groups, by group, who were loaded since the start. */
+  private readonly met = new Map<number, Set<number>>()
+
   /** Members who aren't known here are left out. Comes to the new group's id. */
   async createGroup(title: string, memberUids: readonly number[], type: GroupType, parentId?: number, ext?: api.MapValue): Promise<number> {
     const users = memberUids.filter((uid) => this.modules.users.get(uid)).map((uid) => this.userOutPeer(uid))
@@ -116,6 +120,13 @@ export class GroupsModule extends KnownGroups {
     await this.request(api.SaveAdminSettings({ groupPeer: this.groupOutPeer(gid), settings }))
   }
 
+  /** Members as far as they are known. Of a large group these are the ones that somebody has looked for. */
+  knownMembers(gid: number): number[] {
+    const group = this.get(gid)
+    const uids = group?.members.map(({ uid }) => uid) ?? []
+    return group?.isAsyncMembers ? [...new Set([...uids, ...(this.met.get(gid) ?? [])])] : uids
+  }
+
   async loadMembers(
     gid: number,
     limit: number,
@@ -125,6 +136,8 @@ export class GroupsModule extends KnownGroups {
   ): Promise<GroupMembersSlice> {
     const page = await this.request(api.LoadMembers({ group: this.groupOutPeer(gid), limit, next, query, userIds }))
     await this.modules.updates.loadMissingPeers(page.users, [])
+    const met = entry(this.met, gid, () => new Set<number>())
+    for (const { uid } of page.members) met.add(uid)
     return { members: page.members.map(memberFromApi), next: page.next }
   }
   async loadGroupBlockMembers(gid: number, query?: string): Promise<User[]> {

@@ -13,10 +13,9 @@ const people = [
 ]
 const modulesWith = (some: readonly { id: number; name: string }[]) => {
   const users = new Map(some.map((one) => [one.id, makeUser(User({ accessHash: 1n, createdDate: 0, ...one }))]))
-  const group = { members: some.map(({ id }) => ({ uid: id })) }
   return {
     auth: { myUid: 1 },
-    groups: { get: () => group },
+    groups: { knownMembers: () => some.map(({ id }) => id) },
     users: { get: (uid: number) => users.get(uid) ?? null },
     compareNames: new Intl.Collator('en').compare,
   } as unknown as Modules

@@ -1,5 +1,4 @@
 import { searchText } from '../../../api/search'
-import type { GroupMember } from '../../model/group'
 import type { MentionFilterResult, TextRange } from '../../model/search-items'
 import { displayName, type User } from '../../model/user'
 import type { Modules } from '../container/modules'
@@ -7,7 +6,7 @@ import type { Modules } from '../container/modules'
 const MOST = 30
 
 const usersOf = ({ groups, users }: Modules, gid: number): readonly User[] =>
-  (groups.get(gid)?.members ?? []).flatMap(({ uid }: GroupMember) => users.get(uid) ?? [])
+  groups.knownMembers(gid).flatMap((uid) => users.get(uid) ?? [])
 
 /** The members whom a text calls by their nick. */
 export const mentionsIn = (modules: Modules, gid: number, text: string): number[] =>

@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { type KeyboardEvent, type RefObject, useId, useMemo, useState } from 'react'
 import { Api, type JsMention } from '../../../api'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
@@ -6,6 +7,7 @@ import { type MentionAtCaret, mentionAt } from './mentions'
 
 /** Nobody reads on after this many; a letter more finds the name. */
 const MOST = 50
+const LOOKED_FOR = 30
 
 /** The members whose names fit what is typed after an "@". */
 export function useMentions(field: RefObject<HTMLTextAreaElement | null>, peer: UiPeer | null) {
@@ -16,9 +18,16 @@ export function useMentions(field: RefObject<HTMLTextAreaElement | null>, peer: 
   const [dismissed, setDismissed] = useState<number | null>(null)
   const gid = peer && isGroupPeer(peer) ? peer.id : null
   const query = place?.query
+  // Of a large group the engine knows only those who were looked for.
+  const { data: lookedFor } = useQuery({
+    queryKey: ['mentions', gid, query],
+    queryFn: async () => (await Api.loadMembers(gid!, LOOKED_FOR, null, query || null, [])).members.length,
+    enabled: gid !== null && query !== undefined && Boolean(Api.getGroup(gid)?.asyncMembers),
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the engine finds more once they were looked for
   const found = useMemo(
     () => (gid === null || query === undefined ? [] : (Api.findMentions(gid, query) ?? []).slice(0, MOST)),
-    [gid, query],
+    [gid, query, lookedFor],
   )
   const isOpen = found.length > 0 && place?.start !== dismissed
   const active = Math.min(index, found.length - 1)
