@@ -104,6 +104,7 @@ function servePages(pages: string, builtFor: string, gateway: string): Promise<S
 export async function logIn(page: Page, phone: string, code = '12345') {
   if (await page.evaluate(() => localStorage.getItem('prefs_language') === 'en')) {
     await page.getByTestId('country-select').click()
+    await page.getByRole('option').first().waitFor()
     await page.keyboard.type('98')
     await page.getByRole('option', { name: 'Iran' }).click()
   }

@@ -1,7 +1,6 @@
 import { Api } from '../../api'
 import { pageStorage } from '../../api/page-storage'
 import { createStore } from '../state'
-import { closeDatabases, deleteDatabases } from '../storage/database'
 
 /** Choices of the person at this device, not of the account. */
 const KEPT = ['prefs_language', 'night-mode', 'animations_enabled', 'shouldNotShowBrowserRecommendation']
@@ -21,11 +20,15 @@ export const setLoggedIn = (): void => LoginStore.dispatch({ type: 'LOGIN', isLo
 
 const ANSWER_WITHIN = 5000
 
+/** Whoever logs in has none yet. */
+const databases = () => import('../storage/database')
+
 /** Back to the login page, with nothing of the account left on the device. */
 export async function setLoggedOut(isAccountDeleted = false): Promise<void> {
   // Without a connection the session ends on the service's side later; here it ends now.
   const ended = isAccountDeleted ? undefined : Api.signOut().catch((error) => console.warn('The session could not be ended', error))
   await Promise.race([ended, new Promise((done) => setTimeout(done, ANSWER_WITHIN))])
+  const { closeDatabases, deleteDatabases } = await databases()
   closeDatabases()
   await deleteDatabases()
   pageStorage.endWriting()
@@ -37,7 +40,7 @@ export async function setLoggedOut(isAccountDeleted = false): Promise<void> {
 
 /** Deletes everything local but the login, and starts anew. */
 export async function clearCache(): Promise<void> {
-  closeDatabases()
+  ;(await databases()).closeDatabases()
   // The engine stops first, so the page must begin anew also where something could not be deleted.
   await Api.clearCache().finally(() => location.reload())
 }

@@ -87,7 +87,7 @@ const openChats = new Set<() => void>()
 const saving = new Set<string>()
 
 /** Whatever is still in a composer when the page goes is there again when it comes back. */
-export function keepAllDrafts(): void {
+function keepAllDrafts(): void {
   for (const keepDraft of openChats) keepDraft()
 }
 globalThis.addEventListener?.('pagehide', keepAllDrafts)

@@ -1,6 +1,5 @@
 import type { CoreConfig, LogHandler } from '../../api'
 import { APP_VERSION, getWhitebrandValues } from '../brand'
-import { whenStored } from '../bridge/events'
 import { tell } from '../notices'
 import { createStore } from '../state'
 import { getI18n, getLanguage } from '../texts'
@@ -21,7 +20,7 @@ export function coreConfig(): CoreConfig {
     endpoints: null,
     trustedKeys,
     logHandler,
-    whenStored,
+    whenStored: async () => (await import('../bridge/events')).whenStored(),
     onStorageFull: () => tell('storage.full'),
     forceLocale: getLanguage(),
     appVersion: APP_VERSION,

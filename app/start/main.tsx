@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import { createRoot } from 'react-dom/client'
 import { pageStorage } from '../../api/page-storage'
+import { LoginStore } from '../account/login'
 import { loadBrandConfigs } from '../frame/brand-configs'
 import { followFont } from '../frame/font'
 import { isDesktop, toHost } from '../host'
@@ -11,27 +12,36 @@ import { initCrashReporting } from './crash-reports'
 import { startEngine } from './engine'
 import { showFailure } from './failure'
 import { reportLoadTimings } from './metrics'
-import { followLogin } from './session'
 import { isDeactivated, returnWhenAlone, singleTabGuard } from './tabs'
 
 // The screens stand above this floor and name themselves.
-const screens = import.meta.glob<{ default: ComponentType }>('../../ui/start/Root.tsx')
+const [Root] = Object.values(import.meta.glob<ComponentType>('../../ui/start/Root.tsx', { eager: true, import: 'default' }))
+
+/** Once the page has time. */
+const whenIdle = (next: () => void): void => {
+  if ('requestIdleCallback' in window) requestIdleCallback(next, { timeout: 1000 })
+  else setTimeout(next, 300)
+}
+
+async function connect(): Promise<void> {
+  const session = import('./session')
+  if (!(await startEngine())) return
+  ;(await session).followLogin()
+  void loadBrandConfigs()
+}
 
 async function start(): Promise<void> {
   // Shown inside a foreign page it could be pressed unseen, and it would put out the person's own tab.
   if (window.top !== window) return
-  const view = Object.values(screens)[0]?.()
   await loadTexts()
   document.title = getI18n().appName
   if (!pageStorage.isKept) tell('storage.refused')
   if (isDeactivated()) returnWhenAlone()
   else {
     singleTabGuard()
-    void startEngine().then((isStarted) => {
-      if (!isStarted) return
-      followLogin()
-      void loadBrandConfigs()
-    })
+    // Whoever has to log in types first; the others wait for the engine's answers.
+    if (LoginStore.getState()) void connect()
+    else whenIdle(connect)
   }
   followFont()
   if (isDesktop()) {
@@ -39,7 +49,6 @@ async function start(): Promise<void> {
       if (ctrlKey && shiftKey && code === 'KeyI') toHost('open devtools')
     })
   }
-  const Root = (await view)?.default
   if (Root) createRoot(document.getElementById('tavrune-web-app')!).render(<Root />)
 }
 

@@ -1,5 +1,4 @@
 import { pageStorage } from '../../api/page-storage'
-import { keepAllDrafts } from '../chat/chat'
 
 // Two engines on one storage would send twice and overwrite each other's place in the updates. Only the latest tab has one.
 
@@ -26,9 +25,8 @@ export function singleTabGuard(): void {
   const isLater = (other: Init) => other.at > own.at || (other.at === own.at && other.id > own.id)
   channel.onmessage = ({ data }: MessageEvent<Init>) => {
     if (!isLater(data)) return channel.postMessage(own) // started together: the other one gives way
-    keepAllDrafts()
     location.replace(DEACTIVATED)
-    location.reload() // ends this tab's engine
+    location.reload() // ends this tab's engine, and keeps its drafts
   }
   channel.postMessage(own)
 }

@@ -1,4 +1,5 @@
-import { type ComponentType, lazy } from 'react'
+import { type ComponentType, lazy, type ReactNode, Suspense } from 'react'
+import { ErrorBoundary } from './components/ErrorBoundary'
 
 const AGAIN_AFTER = 1000
 const FORGET_AFTER = 300
@@ -20,7 +21,7 @@ export function fetchOnce<Unit>(load: () => Promise<Unit>): () => Promise<Unit> 
   }
 }
 
-/** A component whose code is fetched when it is first drawn, inside a `Suspense`; `load` fetches it before. */
+/** A component whose code is fetched when it is first drawn, inside a `Suspense`; `fetchAhead` does so before. */
 export function lazyUnit<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
   const fetch = fetchOnce(load)
   // A failure stays with the lazy component that met it.
@@ -32,5 +33,12 @@ export function lazyUnit<Props extends object>(load: () => Promise<{ default: Co
       }),
     )
   let Unit: ComponentType<Props> = anew()
-  return Object.assign((props: Props) => <Unit {...props} />, { load: fetch })
+  return Object.assign((props: Props) => <Unit {...props} />, { fetchAhead: () => void fetch().catch(() => {}) })
 }
+
+/** A place for such a component that stays as it is until the code is there, and when it can't be had. */
+export const LatePart = ({ children, onError }: { children: ReactNode; onError?: () => void }) => (
+  <ErrorBoundary fallback={() => null} {...(onError && { onError })}>
+    <Suspense>{children}</Suspense>
+  </ErrorBoundary>
+)

@@ -5,14 +5,13 @@ import { getWhitebrandValues } from '../../app/brand'
 import '../../app/history/dialogs-progress'
 import { EngineStore } from '../../app/start/engine'
 import { useAppState, useStore } from '../../app/state'
+import LoginPage from '../account/login/LoginPage'
 import { lazyUnit } from '../kit/lazy-unit'
-import { AppSkeleton } from './AppSkeleton'
 import { DeactivatedPage } from './DeactivatedPage'
 import { ForceUpdatePage } from './ForceUpdatePage'
 import { LoadingScreen } from './LoadingScreen'
 import { Splash } from './Splash'
 
-const LoginPage = lazyUnit(() => import('../account/login/LoginPage'))
 const Main = lazyUnit(() => import('../main/shell/Main'))
 
 const AUTH = '/auth'
@@ -28,7 +27,7 @@ export function AppRoutes() {
   const main = <ForUser isLoggedIn={isLoggedIn}>{<DialogsGate />}</ForUser>
   return (
     <Routes>
-      <Route path="auth/*" element={isLoggedIn ? <LoggedInRedirect /> : <Login />} />
+      <Route path="auth/*" element={isLoggedIn ? <LoggedInRedirect /> : <LoginPage />} />
       <Route path="deactivated" element={<DeactivatedPage />} />
       <Route path="forceupdatepage" element={<ForceUpdatePage />} />
       <Route path="im/*" element={main} />
@@ -37,12 +36,6 @@ export function AppRoutes() {
     </Routes>
   )
 }
-
-const Login = () => (
-  <Suspense fallback={<AppSkeleton />}>
-    <LoginPage />
-  </Suspense>
-)
 
 /** Somebody who followed a join link logs in first and then goes on to it. */
 function ForUser({ isLoggedIn, children }: { isLoggedIn: boolean; children: ReactNode }) {
@@ -61,7 +54,7 @@ function DialogsGate() {
   const isReady = useStore(EngineStore) === 'ready'
   const progress = useAppState((state) => state.dialogs.loadProgress)
   // Fetched while the engine starts and the list loads.
-  useEffect(() => void Main.load().catch(() => {}), [])
+  useEffect(Main.fetchAhead, [])
   if (!isReady) return <Splash />
   if (progress < 100) return <LoadingScreen progress={progress} />
   return (

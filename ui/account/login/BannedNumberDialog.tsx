@@ -5,7 +5,7 @@ import { ModalFrame } from '../../kit/components/ModalFrame'
 import { EmojiText } from '../../kit/text/EmojiText'
 
 /** The service refuses this number. A brand may say why and where to turn to. */
-export function BannedNumberDialog({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
+export default function BannedNumberDialog({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
   const intl = useIntl()
   const message = getMessages().supportMessage || intl.formatMessage({ id: 'login.errors.numberBanned' })
   return (

@@ -5,8 +5,10 @@ import { tell } from '../../../app/notices'
 import { writeStored } from '../../../app/storage/local'
 import { getLanguage, LANGUAGE_KEY } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
-import { CommandMenu } from '../../kit/components/CommandMenu'
 import { LanguageIcon } from '../../kit/icons'
+import { LatePart, lazyUnit } from '../../kit/lazy-unit'
+
+const CommandMenu = lazyUnit(async () => ({ default: (await import('../../kit/components/CommandMenu')).CommandMenu }))
 
 /** Each in its own words: whoever can't read this page finds theirs. */
 export const LANGUAGE_NAMES = { fa: 'فارسی', en: 'English', ar: 'العربية', tr: 'Türkçe' }
@@ -26,26 +28,38 @@ export function LanguageChoice() {
         startIcon={<LanguageIcon fontSize="small" />}
         aria-label={intl.formatMessage({ id: 'login.chooseLanguage' })}
         data-testid="login-language"
+        aria-haspopup="menu"
+        onHoverStart={CommandMenu.fetchAhead}
+        onFocus={CommandMenu.fetchAhead}
         onPress={({ target }) => setAnchor(target)}
       >
         {LANGUAGE_NAMES[current]}
       </Button>
-      <CommandMenu
-        aria-label={intl.formatMessage({ id: 'login.chooseLanguage' })}
-        anchor={anchor}
-        placement="top start"
-        onClose={() => setAnchor(null)}
-        commands={enabledLanguages.map((language) => ({
-          text: LANGUAGE_NAMES[language],
-          isOn: language === current,
-          testId: `language-${language}`,
-          run() {
-            if (language === current) return
-            if (writeStored(LANGUAGE_KEY, language)) location.reload()
-            else tell('storage.refused')
-          },
-        }))}
-      />
+      {anchor && (
+        <LatePart
+          onError={() => {
+            tell('errors.chunkLoadError')
+            setAnchor(null)
+          }}
+        >
+          <CommandMenu
+            aria-label={intl.formatMessage({ id: 'login.chooseLanguage' })}
+            anchor={anchor}
+            placement="top start"
+            onClose={() => setAnchor(null)}
+            commands={enabledLanguages.map((language) => ({
+              text: LANGUAGE_NAMES[language],
+              isOn: language === current,
+              testId: `language-${language}`,
+              run() {
+                if (language === current) return
+                if (writeStored(LANGUAGE_KEY, language)) location.reload()
+                else tell('storage.refused')
+              },
+            }))}
+          />
+        </LatePart>
+      )}
     </>
   )
 }

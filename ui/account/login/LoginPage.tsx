@@ -4,13 +4,12 @@ import { Api } from '../../../api'
 import { setLoggedIn } from '../../../app/account/login'
 import { APP_VERSION, getWhitebrandValues } from '../../../app/brand'
 import '../../../app/frame/ui'
-import { EngineStore } from '../../../app/start/engine'
-import { useAppState, useStore } from '../../../app/state'
+import { useAppState } from '../../../app/state'
 import { getLanguage } from '../../../app/texts'
 import { SplashLogo } from '../../kit/components/BrandLogo'
 import { FullHeight } from '../../kit/components/FullHeight'
+import { LatePart, lazyUnit } from '../../kit/lazy-unit'
 import { ConnectionStateBar } from '../../main/shell/ConnectionStateBar'
-import { BannedNumberDialog } from './BannedNumberDialog'
 import { CodeStep } from './CodeStep'
 import { type Country, countryOf, defaultCode, loadCountries } from './countries'
 import { errorTextId } from './errors'
@@ -19,6 +18,8 @@ import { LanguageChoice } from './LanguageChoice'
 import { NameStep } from './NameStep'
 import { PhoneStep } from './PhoneStep'
 
+const BannedNumberDialog = lazyUnit(() => import('./BannedNumberDialog'))
+
 const CODE_LENGTH = 5
 
 type Field = 'phone' | 'referral' | 'code' | 'name' | 'surname'
@@ -26,7 +27,6 @@ type Field = 'phone' | 'referral' | 'code' | 'name' | 'surname'
 /** Three steps lead into the program: phone number, code, and for a new account a name. */
 export default function LoginPage() {
   const intl = useIntl()
-  const isReady = useStore(EngineStore) === 'ready'
   const isNight = useAppState((state) => state.ui.isNightModeEnabled)
   const { isWhitebrand, homepage, hasReferralCode } = getWhitebrandValues()
 
@@ -35,7 +35,7 @@ export default function LoginPage() {
   const [errors, setErrors] = useState<Partial<Record<Field, string>>>({})
   const [busy, setBusy] = useState<'phone' | 'code' | 'name' | null>(null)
   const [wasCodeSent, setCodeSent] = useState(false)
-  const [isBanned, setBanned] = useState(false)
+  const [isBanned, setBanned] = useState<boolean>()
   const [countries, setCountries] = useState<readonly Country[]>([])
   const [country, setCountry] = useState<Country>()
   const code = country?.code ?? defaultCode(getLanguage())
@@ -79,7 +79,7 @@ export default function LoginPage() {
   }
 
   function submitPhone(): void {
-    if (!isReady || isMissing('phone')) return
+    if (isMissing('phone')) return
     const phone = (code + values.phone).replace(/\s/g, '')
     void run(
       'phone',
@@ -133,8 +133,7 @@ export default function LoginPage() {
         errors={errors}
         change={change}
         hasReferralCode={hasReferralCode}
-        isBusy={busy === 'phone' || !isReady}
-        isSending={busy === 'phone'}
+        isBusy={busy === 'phone'}
         submit={submitPhone}
       />
     ),
@@ -185,7 +184,11 @@ export default function LoginPage() {
         </main>
         <ConnectionStateBar />
       </div>
-      <BannedNumberDialog isOpen={isBanned} onClose={() => setBanned(false)} />
+      {isBanned !== undefined && (
+        <LatePart onError={() => fail('phone', 'login.errors.numberBanned')}>
+          <BannedNumberDialog isOpen={isBanned} onClose={() => setBanned(false)} />
+        </LatePart>
+      )}
     </FullHeight>
   )
 }

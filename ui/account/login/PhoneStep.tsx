@@ -18,7 +18,6 @@ export function PhoneStep({
   change,
   hasReferralCode,
   isBusy,
-  isSending,
   submit,
 }: {
   countries: readonly Country[]
@@ -30,12 +29,11 @@ export function PhoneStep({
   change: (field: 'phone' | 'referral') => (value: string) => void
   hasReferralCode: boolean
   isBusy: boolean
-  isSending: boolean
   submit: () => void
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const field = useFocusWhen(!isSending)
+  const field = useFocusWhen(!isBusy)
   const prefix = (
     <span dir="ltr" className="text-base">
       {localizeDigits(code)}
@@ -51,7 +49,7 @@ export function PhoneStep({
       }}
     >
       <StepHeader title={text('login.welcome.phoneNumberFirstHeader')}>{text('login.welcome.phoneNumberSecondHeader')}</StepHeader>
-      <CountryField countries={countries} value={country} onChange={setCountry} disabled={isSending} />
+      <CountryField countries={countries} value={country} onChange={setCountry} disabled={isBusy} />
       <CodeField
         // Numbers run from left to right in every language, and the country's code stands before them.
         {...(isRtl() ? { unit: prefix } : { start: prefix })}
@@ -60,7 +58,7 @@ export function PhoneStep({
         onChange={change('phone')}
         error={errors.phone}
         showError
-        disabled={isSending}
+        disabled={isBusy}
         ref={field}
         autoComplete="tel-national"
         maxLength={20}
@@ -75,7 +73,7 @@ export function PhoneStep({
           onChange={change('referral')}
           error={errors.referral}
           showError
-          disabled={isSending}
+          disabled={isBusy}
         />
       )}
       <Button type="submit" variant="contained" size="large" fullWidth isBusy={isBusy} data-testid="submit-phone">
