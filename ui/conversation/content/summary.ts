@@ -8,15 +8,20 @@ const KINDS: Record<string, string> = {
   task: 'contentTypes.task',
   transaction: 'contentTypes.transaction',
   album: 'common.album',
+  time_track: 'compose.timeTrack',
+  voucher: 'compose.voucher',
+  wg_form: 'groupTypes.form.title',
+  forwarded_form: 'groupTypes.form.title',
 }
 
 /** The name of an item for people: what kind it is, what it is called, and its amount. */
 export function itemTitle(content: Extract<UiContent, { content: 'json' }>, text: Text): { kind: string; title: string; detail: string } {
   const { dataType, data } = content
   const kind = KINDS[dataType]
-  const title = lineOf(data._title) || lineOf(data.title) || lineOf(data.name)
+  const form = data.form as { name?: unknown } | null | undefined
+  const title = lineOf(data._title) || lineOf(data.title) || lineOf(data.name) || lineOf(form?.name)
   const line = lineOf(data.text)
-  if (!kind) return { kind: title ? line : '', title: title || line || text('replySource.json'), detail: '' }
+  if (!kind) return { kind: title ? line : '', title: title || line, detail: '' }
   return { kind: text(kind), title, detail: dataType === 'transaction' ? localizeDigits(lineOf(data.amount)) : '' }
 }
 
@@ -46,7 +51,7 @@ export function summarize(content: UiContent | null, text: Text): string {
       return content.title || text('contentTypes.longPost')
     case 'json': {
       const { kind, title, detail } = itemTitle(content, text)
-      return [kind, title || detail].filter(Boolean).join(', ')
+      return [kind, title || detail].filter(Boolean).join(', ') || text('replySource.json')
     }
     default:
       return text(`contentTypes.${content!.content}`)
@@ -74,7 +79,7 @@ export function summarizePinned(content: UiContent, text: Text): string {
       return parts(text('contentTypes.longPost'), content.title)
     case 'json': {
       const { kind, title, detail } = itemTitle(content, text)
-      return parts(kind, title, detail)
+      return parts(kind, title, detail) || text('replySource.json')
     }
     default:
       return summarize(content, text)

@@ -1,5 +1,6 @@
 import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
+import { NotSupportedContent } from '../content/cards/people-and-places'
 import { readAlbum } from './album-items'
 import { ALBUM_WIDTH, layoutAlbum } from './album-layout'
 import { PhotoMessageView } from './Picture'
@@ -14,7 +15,7 @@ export function AlbumMessageView({ content, message }: { content: Extract<UiCont
     items.map(({ w, h }) => (w && h ? w / h : 1)),
     ALBUM_WIDTH,
   )
-  if (items.length === 0) return null
+  if (items.length === 0) return <NotSupportedContent />
   return (
     <div
       dir="ltr"

@@ -13,14 +13,15 @@ export interface Album {
 const known = new WeakMap<object, Album>()
 
 /** An album travels as an item whose pictures are stored contents, keyed by their place. What can't be read is left out. */
-export function readAlbum(data: Record<string, unknown>): Album {
+export function readAlbum(data: Readonly<Record<string, unknown>>): Album {
   const before = known.get(data)
   if (before) return before
+  const stored = record(data.album ?? data)
   const album: Album = {
-    items: Object.entries(record(data.album_items))
+    items: Object.entries(record(stored.album_items))
       .sort(([a], [b]) => Number(a) - Number(b))
       .flatMap(([, stored]) => readMedia(stored)),
-    caption: readCaption(data.caption),
+    caption: readCaption(stored.caption),
   }
   known.set(data, album)
   return album
@@ -29,7 +30,11 @@ export function readAlbum(data: Record<string, unknown>): Album {
 export const isAlbum = (content: UiContent): content is Extract<UiContent, { content: 'json' }> =>
   content.content === 'json' && content.dataType === 'album'
 
-const record = (value: unknown): object => (typeof value === 'object' && value !== null ? value : {})
+/** An album of which nothing can be shown is drawn like any other message that can't be read. */
+export const hasPictures = (content: UiContent): boolean => isAlbum(content) && readAlbum(content.data).items.length > 0
+
+const record = (value: unknown): Record<string, unknown> =>
+  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
 
 function readMedia(stored: unknown): MediaContent[] {
   const content = typeof stored === 'string' ? Api.contentFromBase64(stored) : null

@@ -14,7 +14,7 @@ test('the viewer pages through photos and albums in their order, and begins with
     // Stands for a stored content: its name is the file's id.
     contentFromBase64: (text: string) => (text === 'broken' ? null : photo(text)),
   } as unknown as Partial<Operations>)
-  const album = message('2', { content: 'json', dataType: 'album', data: { album_items: { 10: '30', 9: '20', 1: 'broken' } } })
+  const album = message('2', { content: 'json', dataType: 'album', data: { album: { album_items: { 10: '30', 9: '20', 1: 'broken' } } } })
   const again = message('3', photo('20'))
   const messages = [message('1', photo('10')), album, message('4', { content: 'text', text: 'hi' }), again, message('5', photo('50'), '77')]
   const chat = { messages: { getState: () => ({ messages }) }, target: () => ({ peer: { key: 'u2' } }) } as never

@@ -11,7 +11,7 @@ import { cx } from '../../kit/components/cx'
 import { CheckIcon, EyeIcon, ForwardIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { MessageContent } from '../content/MessageContent'
-import { isAlbum } from '../media/album-items'
+import { hasPictures, isAlbum } from '../media/album-items'
 import { ALBUM_WIDTH } from '../media/album-layout'
 import { fitMediaSize } from '../media/size'
 import { MessageText } from '../text/MessageText'
@@ -255,7 +255,7 @@ function pictureWidth(content: UiContent): number | null {
     case 'video':
       return Math.max(208, fitMediaSize(content.w || 240, content.h || 240).width)
     default:
-      return isAlbum(content) ? ALBUM_WIDTH : null
+      return hasPictures(content) ? ALBUM_WIDTH : null
   }
 }
 

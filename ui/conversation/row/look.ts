@@ -1,6 +1,6 @@
 import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
-import { isAlbum, readAlbum } from '../media/album-items'
+import { hasPictures, isAlbum, readAlbum } from '../media/album-items'
 
 /** The words below a picture or file. */
 export const captionOf = (content: UiContent): string =>
@@ -24,7 +24,7 @@ export function isBare({ content, quote }: UiMessage): boolean {
     case 'video':
       return !captionOf(content) && !quote
     case 'json':
-      return isAlbum(content) && !captionOf(content) && !quote
+      return hasPictures(content) && !captionOf(content) && !quote
     case 'text':
       return !quote && isOnlyEmoji(content.text)
     default:

@@ -110,7 +110,7 @@ describe('a message shows as what it is', () => {
       { content: 'json', dataType: 'voucher', data: { name: 'Tea', amounts: ['50000', '9000'], currency: 365 } },
       'from 9,000 Toman until 50,000',
     ],
-    [{ content: 'json', dataType: 'of a later version', data: {} }, 'json'],
+    [{ content: 'json', dataType: 'of a later version', data: {} }, 'not supported'],
     [{ content: 'unsupported' }, 'not supported'],
     [{ content: 'kind of tomorrow' } as never, 'not supported'],
   ])('%j', (content, expected) => {

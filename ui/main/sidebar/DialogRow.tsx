@@ -119,12 +119,13 @@ export function DialogRow({ dialog, ...state }: { dialog: JsDialog; isCurrent: b
 function Summary({ dialog: { peer, header, showSender, sender, text }, uid }: { dialog: JsDialog; uid: number }) {
   const intl = useIntl()
   const own = sender?.peer.type === 'user' && sender.peer.id === uid
-  const from = header ?? (showSender && sender ? (own ? intl.formatMessage({ id: 'you' }) : sender.title) : null)
-  // Items of a group that have no words of their own, like a guest of a meeting: a name alone would look cut off.
-  if (from && !header && !text)
+  const name = sender && (own ? intl.formatMessage({ id: 'you' }) : sender.title)
+  const from = header ?? (showSender ? name : null)
+  // What has no words of its own, like a guest of a meeting or an album: a name alone, or nothing, would look cut off.
+  if (name && !header && !text)
     return (
       <span className="truncate">
-        <EmojiText text={intl.formatMessage({ id: `messageContentService.${own ? 'you' : 'name'}.act` }, { name: from })} />
+        <EmojiText text={intl.formatMessage({ id: `messageContentService.${own ? 'you' : 'name'}.act` }, { name })} />
       </span>
     )
   return (

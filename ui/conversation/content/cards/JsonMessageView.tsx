@@ -6,6 +6,7 @@ import { EmojiText } from '../../../kit/text/EmojiText'
 import { AlbumMessageView } from '../../media/Album'
 import { itemTitle } from '../summary'
 import { lineOf } from './data'
+import { NotSupportedContent } from './people-and-places'
 import { ItemHead, TaskCard } from './Task'
 import { TimeTrackMessageView } from './TimeTrack'
 import { TransactionMessageView } from './Transaction'
@@ -42,15 +43,16 @@ export function JsonMessageView({ content, message }: { content: Extract<UiConte
 function NamedItem({ content }: { content: Extract<UiContent, { content: 'json' }> }) {
   const intl = useIntl()
   const { kind, title } = itemTitle(content, (id) => intl.formatMessage({ id }))
+  if (!title && !kind) return <NotSupportedContent />
   return (
     <div className="flex min-w-48 items-center gap-3 py-1 pe-2">
       <span className="flex size-10 shrink-0 items-center justify-center rounded-lg bg-[color-mix(in_oklab,var(--color-primary)_14%,transparent)] [--icon-color:var(--color-primary)]">
         <ListIcon className="w-5.5" />
       </span>
       <span className="min-w-0">
-        {kind && <span className="block text-(--quiet) text-xs leading-4">{kind}</span>}
+        {title && kind && <span className="block text-(--quiet) text-xs leading-4">{kind}</span>}
         <bdi className="line-clamp-2 block font-medium text-sm leading-5">
-          <EmojiText text={title} />
+          <EmojiText text={title || kind} />
         </bdi>
       </span>
     </div>

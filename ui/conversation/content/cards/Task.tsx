@@ -45,7 +45,10 @@ export function TaskCard({ data, message }: { data: CardData; message?: UiMessag
   const StatusIcon = isStatus(status) ? TaskStatusIcons[status] : null
   return (
     <div className="min-w-52 py-1">
-      <ItemHead title={lineOf(data._title) || lineOf(data.text)} {...(message && { message })} />
+      <ItemHead
+        title={lineOf(data._title) || lineOf(data.text) || intl.formatMessage({ id: 'contentTypes.task' })}
+        {...(message && { message })}
+      />
       <div className="mt-1.5 border-current/12 border-t pt-1.5">
         {isStatus(status) && (
           <Row label={intl.formatMessage({ id: 'message.json.status' })}>
