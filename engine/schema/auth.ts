@@ -6,7 +6,7 @@ import { AuthSession, EmailAuthType, PhoneAuthType, WireSex } from './structs'
 const installation = {
   appId: i32(2).as('hidden'),
   apiKey: str(3).as('hidden'),
-  deviceHash: bytes(4),
+  deviceHash: bytes(4).as('hidden'),
   deviceTitle: str(5),
   timeZone: str(6).opt,
   preferredLanguages: list(str(7)),
@@ -32,7 +32,7 @@ export const GetOAuth2Params = rpc(194, 'GetOAuth2Params', { transactionHash: st
   authUrl: str(1).as('hidden'),
 })
 export const SendAuthCallObsolete = rpc(90, 'SendAuthCallObsolete', {
-  phoneNumber: i64(1),
+  phoneNumber: i64(1).as('hidden'),
   smsHash: str(2).as('hidden'),
   appId: i32(3).as('hidden'),
   apiKey: str(4).as('hidden'),
@@ -80,7 +80,7 @@ export const StartEmailAuth = rpc(
   185,
   'StartEmailAuth',
   {
-    email: str(1),
+    email: str(1).as('hidden'),
     ...installation,
   },
   186,
@@ -90,7 +90,7 @@ export const StartPhoneAuth = rpc(
   191,
   'StartPhoneAuth',
   {
-    phoneNumber: i64(1),
+    phoneNumber: i64(1).as('hidden'),
     ...installation,
     referralCode: str(8).opt,
   },

@@ -157,5 +157,5 @@ export const GetPublicGroups = rpc(201, 'GetPublicGroups', {}, 202, { groups: li
 export const CreateTeam = rpc(2566, 'CreateTeam', { title: str(1) }, 2567, { team: of(1, Team) })
 export const InviteToTeam = rpc(2568, 'InviteToTeam', { user: of(1, UserOutPeer), destTeam: of(3, OutTeam) })
 export const LoadOwnTeams = rpc(2561, 'LoadOwnTeams', {})
-export const SendInvite = rpc(2565, 'SendInvite', { email: str(1), name: str(2).opt, destTeam: of(3, OutTeam).opt })
+export const SendInvite = rpc(2565, 'SendInvite', { email: str(1).as('hidden'), name: str(2).opt, destTeam: of(3, OutTeam).opt })
 export const LoadOwnSentInvites = rpc(2563, 'LoadOwnSentInvites', {})

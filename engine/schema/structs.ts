@@ -448,9 +448,9 @@ export const FullUser = struct(
   'keep',
 )
 export type FullUser = Of<typeof FullUser>
-export const PhoneToImport = struct('PhoneToImport', { phoneNumber: i64(1), name: str(2).opt, surname: str(3).opt })
+export const PhoneToImport = struct('PhoneToImport', { phoneNumber: i64(1).as('hidden'), name: str(2).opt, surname: str(3).opt })
 export type PhoneToImport = Of<typeof PhoneToImport>
-export const EmailToImport = struct('EmailToImport', { email: str(1), name: str(2).opt, surname: str(3).opt })
+export const EmailToImport = struct('EmailToImport', { email: str(1).as('hidden'), name: str(2).opt, surname: str(3).opt })
 export type EmailToImport = Of<typeof EmailToImport>
 export const HTTPHeader = struct('HTTPHeader', { key: str(1), value: str(2) })
 export type HTTPHeader = Of<typeof HTTPHeader>

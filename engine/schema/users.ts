@@ -64,7 +64,12 @@ export const SearchContacts = rpc(
   113,
   { users: list(of(1, User)), userPeers: list(of(2, UserOutPeer)) },
 )
-export const AddContact = rpc(114, 'AddContact', { uid: i32(1), accessHash: i64(2).as('hidden'), phoneNumber: i64(3).opt }, Seq)
+export const AddContact = rpc(
+  114,
+  'AddContact',
+  { uid: i32(1), accessHash: i64(2).as('hidden'), phoneNumber: i64(3).opt.as('hidden') },
+  Seq,
+)
 export const RemoveContact = rpc(89, 'RemoveContact', { uid: i32(1), accessHash: i64(2).as('hidden') }, Seq)
 export const SetOnline = rpc(29, 'SetOnline', {
   isOnline: bool(1),
