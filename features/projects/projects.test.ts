@@ -54,6 +54,22 @@ describe('places on the board', () => {
   })
 })
 
+test('a hundred drops into one place of a dense list change few of its items', () => {
+  let items = Array.from({ length: 375 }, (_, index) => ({ RANDOM_ID: `${index}`, SORT_KEY: `${index * 8}` }))
+  const order = () => [...items].sort((a, b) => Number(a.SORT_KEY) - Number(b.SORT_KEY)).map(({ RANDOM_ID }) => RANDOM_ID)
+  let edits = 0
+  for (let drop = 0; drop < 100; drop++) {
+    const moved = `${drop % 2 ? drop : 374 - drop}`
+    const expected = order().filter((id) => id !== moved)
+    expected.splice(expected.indexOf('187'), 0, moved)
+    const keys = placeBefore(items, moved, '187')
+    edits += keys.size
+    items = items.map((item) => ({ ...item, SORT_KEY: keys.get(item.RANDOM_ID) ?? item.SORT_KEY }))
+    expect(order()).toEqual(expected)
+  }
+  expect(edits).toBeLessThan(600)
+})
+
 test('dates follow from the parent task through a chain, and circles keep their own', () => {
   const after = { TIME_RELATIONSHIP_TYPE: 1 }
   const tasks = [

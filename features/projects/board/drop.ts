@@ -5,7 +5,7 @@ interface Sorted {
   SORT_KEY?: string
 }
 
-/** Between neighbours that have no number left between them, those behind make room in these steps. */
+/** The distance between keys where nothing is before or behind them. */
 const STEP = 1000
 
 const keyOf = ({ SORT_KEY }: Sorted): number => Number(SORT_KEY ?? 0)
@@ -28,12 +28,29 @@ export function placeBefore(items: readonly Sorted[], moved: string, before: str
   const upper = next ? keyOf(next) : Math.max(now, lower + STEP)
   if (upper - lower >= 2) return new Map([[moved, midpointSortKey(lower, upper)]])
 
-  let last = lower + STEP
-  const keys = new Map([[moved, String(last)]])
-  for (const item of others.slice(place)) {
-    if (keyOf(item) > last) break
-    last += STEP
-    keys.set(item.RANDOM_ID, String(last))
+  return spread(others, place, moved)
+}
+
+/**
+ * Where neighbours have no number left between them, the items around the place are moved apart: as few as find enough room, and the
+ * more of them, the more room they get, so that it lasts for many drops into the same place.
+ */
+function spread(others: readonly Sorted[], place: number, moved: string): ReadonlyMap<string, string> {
+  const keys = others.map(keyOf)
+  /** The distance before an item; beyond both ends there is plenty. */
+  const gap = (index: number) => (index > 0 && index < keys.length ? keys[index]! - keys[index - 1]! : STEP)
+  let [from, to] = [place, place]
+  for (;;) {
+    const count = to - from + 1
+    const lower = from > 0 ? keys[from - 1]! : keys[0]! - STEP * count
+    const upper = to < keys.length ? keys[to]! : keys.at(-1)! + STEP * count
+    const step = (upper - lower) / (count + 1)
+    if (step >= 2 + count / 2) {
+      const stretch = [...others.slice(from, place).map(({ RANDOM_ID }) => RANDOM_ID), moved]
+      stretch.push(...others.slice(place, to).map(({ RANDOM_ID }) => RANDOM_ID))
+      return new Map(stretch.map((id, index) => [id, String(Math.round(lower + step * (index + 1)))]))
+    }
+    if (to === keys.length || (from > 0 && gap(from - 1) >= gap(to + 1))) from--
+    else to++
   }
-  return keys
 }
