@@ -19,6 +19,18 @@ function subscribe(listener: () => void): () => void {
 /** Whether what is asked now can be answered. */
 export const useOnline = (): boolean => useSyncExternalStore(subscribe, isConnected)
 
+/** What becomes of some work, or null when the connection is lost before: then nobody should wait for it. */
+export function whileOnline<Value>(work: Promise<Value>): Promise<Value | null> {
+  return new Promise((resolve, reject) => {
+    const look = () => {
+      if (!isConnected()) resolve(null)
+    }
+    const stop = subscribe(look)
+    look()
+    work.then(resolve, reject).finally(stop)
+  })
+}
+
 export function isOnline(): boolean {
   // The store knows it only while somebody follows it.
   const stop = ConnectionStore.subscribe(() => {})

@@ -106,16 +106,17 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     )
     if (wrong) return complain(wrong)
     form.letGo()
+    let hasArrived: boolean
     try {
       // What its conditions hide doesn't count. What administrators have filled in does, though it isn't shown.
       const counting = elements.filter((element) => isShown(element, answers))
-      await addOrUpdateSubmission({ peer, rid, elements: counting, answers, edited })
+      hasArrived = await addOrUpdateSubmission({ peer, rid, elements: counting, answers, edited })
     } catch (error) {
       console.error('The form was not sent', error)
       tell(error instanceof FileTooLarge ? 'file.tooLarge' : 'message.notSent')
       return
     }
-    onSent({ rid, isUpdate: edited !== null })
+    onSent({ rid, isUpdate: edited !== null, hasArrived })
     if (edited) return disableEditMode(group.id)
     setRid(Api.createRandomId())
     setTried(false)

@@ -3,17 +3,19 @@ import { localizeDigits } from '../../../app/texts'
 import { type FormElement, FormFieldType, identifierOf } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { SuccessIcon } from '../../../ui/kit/icons'
+import { ClockIcon, SuccessIcon } from '../../../ui/kit/icons'
 import type { Submission } from '../forms'
 
 export interface Sent {
   rid: string
   isUpdate: boolean
+  /** Otherwise it goes out once there is a connection. */
+  hasArrived: boolean
 }
 
-/** The form has arrived. Its number follows once the service has counted it. */
+/** The form was sent. Its number follows once the service has counted it. */
 export function FormSubmissionSuccessModal({
-  sent: { rid, isUpdate },
+  sent: { rid, isUpdate, hasArrived },
   elements,
   submissions,
   onClose,
@@ -37,9 +39,13 @@ export function FormSubmissionSuccessModal({
       }
     >
       <div className="flex flex-col items-center gap-4 py-2 text-center">
-        <SuccessIcon color="success" className="w-18 animate-[pop-in_320ms_cubic-bezier(0.2,0,0,1.4)]" />
+        {hasArrived ? (
+          <SuccessIcon color="success" className="w-18 animate-[pop-in_320ms_cubic-bezier(0.2,0,0,1.4)]" />
+        ) : (
+          <ClockIcon color="secondary" className="w-18" />
+        )}
         <p className="font-medium text-base text-typo-primary">
-          <FormattedMessage id={isUpdate ? 'form.submissionUpdateSuccess' : 'form.submissionSuccess'} />
+          <FormattedMessage id={`form.${!hasArrived ? 'submissionKept' : isUpdate ? 'submissionUpdateSuccess' : 'submissionSuccess'}`} />
         </p>
         {elements
           .filter(({ type }) => type === FormFieldType.IDENTIFIER)

@@ -1,13 +1,15 @@
 import { Api } from '../../../api'
+import { whileOnline } from '../../../app/account/online'
 import { whenSent } from '../../../app/bridge/outcomes'
 import { changeItem } from '../../../app/features/items'
 import { buildJsonMessage } from '../../../app/messages/json'
+import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { createStore, useSelected } from '../../../app/state'
 import { type Cell, type FieldValue, type FormElement, toStoredValue } from '../../../ui/elements/form/element'
 import { type FormPlace, sendAnswerFile } from '../../../ui/elements/form/place'
 import type { Submission } from '../forms'
-import { type Answers, draftKey, removeDraft, saveDraft } from './drafts'
+import { type Answers, draftKey, loadDraft, removeDraft, saveDraft } from './drafts'
 
 /** Forms whose answers are on their way, by group; also while their screen is closed. */
 const SendingStore = createStore<readonly number[], { type: 'BEGIN' | 'END'; gid: number }>({
@@ -46,8 +48,11 @@ export interface FilledForm {
   edited?: Submission | null
 }
 
-/** Resolves once the service has the answers. Until then, and when it refuses them, nothing that was filled in is lost. */
-export async function addOrUpdateSubmission({ peer, rid, elements, answers, edited }: FilledForm): Promise<void> {
+/**
+ * Resolves once the service has the answers; false when there is no connection, and the engine sends them later. Until then, and when
+ * they are refused, nothing that was filled in is lost.
+ */
+export async function addOrUpdateSubmission({ peer, rid, elements, answers, edited }: FilledForm): Promise<boolean> {
   const place: FormPlace = { peer, submissionId: rid, senderId: edited?.senderId ?? null }
   const key = draftKey(peer.key, edited?.rid)
   SendingStore.dispatch({ type: 'BEGIN', gid: peer.id })
@@ -62,9 +67,16 @@ export async function addOrUpdateSubmission({ peer, rid, elements, answers, edit
       Api.sendJsonMessage(peer, buildJsonMessage('wg_form', { content: { fields } }), null, rid)
       // From here on the engine keeps it, also through a restart.
       await removeDraft(key)
-      await sent
+      if ((await whileOnline(sent.then(() => true))) === null) {
+        sent.catch(async () => {
+          tell('message.notSent')
+          if (!(await loadDraft(key))) await saveDraft(key, answers, elements)
+        })
+        return false
+      }
     }
     await removeDraft(key)
+    return true
   } catch (error) {
     await saveDraft(key, answers, elements)
     throw error

@@ -1,8 +1,10 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { offerFile } from '../../../app/host'
+import { isGroupAdmin } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
+import { elementsFor } from '../../../ui/elements/form/element'
 import { toCsv, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
 import { useSaving } from '../../../ui/elements/use-saving'
 import { useWhole } from '../../../ui/elements/use-whole'
@@ -18,7 +20,8 @@ const DAY = 86_400_000
 /** The submissions of some days as a table for a spreadsheet. */
 export default function FormExportModal({ isOpen, onClose, gid, format }: DialogProps<'formExport'>) {
   const intl = useIntl()
-  const { elements } = useDefinition(useGroup(gid))
+  const group = useGroup(gid)
+  const { elements } = useDefinition(group)
   const peer = useMemo(() => groupPeer(gid), [gid])
   const submissions = useSubmissions(peer)
   const { isWhole, isLoading } = useWhole(peer)
@@ -32,7 +35,7 @@ export default function FormExportModal({ isOpen, onClose, gid, format }: Dialog
     setEmpty(chosen.length === 0)
     if (chosen.length === 0) return
     void save(async () => {
-      const rows = await toRows(elements, chosen)
+      const rows = await toRows(elementsFor(elements, isGroupAdmin(group)), chosen)
       const content =
         format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv;charset=utf-8' }) : await toXlsx(rows, 'Form Submissions')
       offerFile(`export-${Date.now()}.${format}`, content)

@@ -3,12 +3,13 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { removeItems } from '../../../app/features/items'
 import { openModal } from '../../../app/modals'
+import { isGroupAdmin } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { capital, formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { AnswerText } from '../../../ui/elements/form/AnswerText'
-import type { FormElement } from '../../../ui/elements/form/element'
+import { elementsFor, type FormElement } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { useWhole } from '../../../ui/elements/use-whole'
 import { personOfUser } from '../../../ui/groups/people-selection/selection'
@@ -32,7 +33,6 @@ import { useUnseen } from './seen'
 
 const HEADER = 76
 const LINE = 26
-const MOST_LINES = 6
 
 /** What was sent with a form: everybody's for its administrators, one's own otherwise. */
 export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll }: DialogProps<'formSubmissions'>) {
@@ -40,7 +40,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
   const text = (id: string) => intl.formatMessage({ id })
   const group = useGroup(gid)
   const peer = useMemo(() => groupPeer(gid), [gid])
-  const { elements } = useDefinition(group)
+  const elements = elementsFor(useDefinition(group).elements, isGroupAdmin(group))
   const stored = useSubmissions(peer)
   const { isLoading } = useWhole(peer)
   const all = (stored ?? []).filter(({ senderId }) => displayAll || senderId === Api.getUid())
@@ -55,10 +55,14 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
   const [selected, setSelected] = useState<ReadonlySet<string> | null>(null)
 
   const listed = all.filter((one) => (tab === 'all' || unseen.has(one.rid)) && (senderId === null || one.senderId === senderId))
+  const tags = new Set(elements.map(({ tag }) => tag))
   const found = search.trim()
-    ? fuzzyFilter(search, listed, (one) => [nameOf(one.senderId)?.completeName, ...one.answers.map(({ value }) => value)])
+    ? fuzzyFilter(search, listed, (one) => [
+        nameOf(one.senderId)?.completeName,
+        ...one.answers.flatMap(({ tag, value }) => (tags.has(tag) ? [value] : [])),
+      ])
     : listed
-  const summary = elements.filter(({ inSummary }) => inSummary).slice(0, MOST_LINES)
+  const summary = elements.filter(({ inSummary }) => inSummary)
   const chosen = found.filter(({ rid }) => selected?.has(rid)).map(({ rid }) => rid)
 
   const remove = async () => {

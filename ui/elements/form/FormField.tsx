@@ -115,11 +115,16 @@ export function FormField({
       return <TimeField {...shared} value={readMinutes(value)} onChange={(time) => onChange(time === null ? '' : String(time))} />
     case T.PICKER_SINGLE:
     case T.PICKER_MULTI: {
-      const choices = [...new Set(options)].map((option) => ({ id: option, label: option }))
+      const held = Array.isArray(value) ? (value as string[]) : text ? [text] : []
+      // The form may have changed since it was filled in: what it doesn't offer any more can still be seen, and taken away.
+      const gone = held.filter((option) => !options?.includes(option))
+      const choices = [
+        ...[...new Set(options)].map((option) => ({ id: option, label: option })),
+        ...gone.map((option) => ({ id: option, label: option, description: intl.formatMessage({ id: 'form.optionGone' }) })),
+      ]
       const emptyText = intl.formatMessage({ id: 'form.noOption' })
       if (type === T.PICKER_MULTI && !forcedSingleSelect) {
-        const chosen = Array.isArray(value) ? (value as string[]) : text ? [text] : []
-        return <MultiSelect {...shared} value={chosen} onChange={onChange} options={choices} emptyText={emptyText} />
+        return <MultiSelect {...shared} value={held} onChange={onChange} options={choices} emptyText={emptyText} />
       }
       // Where nothing has to be chosen, a choice can be taken back.
       const none =

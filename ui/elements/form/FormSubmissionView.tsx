@@ -6,7 +6,7 @@ import { lazyUnit } from '../../kit/lazy-unit'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { placeFromText } from '../map/place'
 import { AnswerText } from './AnswerText'
-import { type Cell, type FormElement, readElements, readRows, SPEAKING_TYPES, FormFieldType as T } from './element'
+import { type Cell, elementsFor, type FormElement, readElements, readRows, SPEAKING_TYPES, FormFieldType as T } from './element'
 import { Note } from './FormField'
 import { Guide } from './media'
 import { TableView } from './TableField'
@@ -29,7 +29,7 @@ export interface SubmissionViewProps {
 export function FormSubmissionView({ elements, answers, number, pages = [], isAdmin }: SubmissionViewProps) {
   const intl = useIntl()
   const values = new Map(answers.map(({ tag, value }) => [tag, value]))
-  const shown = elements.filter(({ forAdmin, readOnlyForNonAdmins }) => isAdmin || !forAdmin || readOnlyForNonAdmins)
+  const shown = elementsFor(elements, isAdmin)
   const parts = pages.length > 0 ? pages.map((page) => shown.filter(({ pageTag }) => pageTag === page.tag)) : [shown]
   return (
     <div className="flex flex-col gap-6" data-testid="submission-view">

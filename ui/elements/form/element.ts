@@ -178,6 +178,10 @@ export function identifierOf({ ext }: Pick<FormElement, 'ext'>, number: number |
   return String(Number(number) * Number(ext?.step ?? 1) + Number(ext?.seed ?? 0))
 }
 
+/** What somebody sees of a filled form: some fields are for administrators alone. */
+export const elementsFor = (elements: readonly FormElement[], isAdmin: boolean): readonly FormElement[] =>
+  elements.filter(({ forAdmin, readOnlyForNonAdmins }) => isAdmin || !forAdmin || readOnlyForNonAdmins)
+
 const SEPARATOR = ', '
 
 /** Choices stand in one text. An option that holds the separator itself is found whole. */
