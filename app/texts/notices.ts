@@ -11,6 +11,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'storage.refused':
       'این مرورگر چیزی از این صفحه نگه نمی‌دارد و پس از بستن آن باید دوباره وارد شوید. کوکی‌ها و داده‌های سایت را برای آن مجاز کنید.',
     'message.notSent': 'فرستاده نشد',
+    'message.waiting': 'در انتظار شبکه',
     'message.showItems': 'نمایش موارد کاری',
     'message.select': 'انتخاب پیام',
     'message.toNewest': 'رفتن به تازه‌ترین پیام',
@@ -32,6 +33,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'storage.refused':
       'This browser keeps nothing of this page, so you will have to log in again after closing it. Allow cookies and site data for it.',
     'message.notSent': 'Not sent',
+    'message.waiting': 'Waiting for the network',
     'message.showItems': 'Show work items',
     'message.select': 'Select message',
     'message.toNewest': 'Go to the newest message',
@@ -53,6 +55,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'storage.refused':
       'لا يحتفظ هذا المتصفح بأي شيء من هذه الصفحة، وسيكون عليك تسجيل الدخول مجددًا بعد إغلاقها. اسمح لها بملفات تعريف الارتباط وبيانات الموقع.',
     'message.notSent': 'لم تُرسل',
+    'message.waiting': 'في انتظار الشبكة',
     'message.showItems': 'إظهار عناصر العمل',
     'message.select': 'تحديد الرسالة',
     'message.toNewest': 'الانتقال إلى أحدث رسالة',
@@ -74,6 +77,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'storage.refused':
       'Bu tarayıcı bu sayfadan hiçbir şey saklamıyor; kapattıktan sonra yeniden giriş yapmanız gerekir. Bu site için çerezlere ve site verilerine izin verin.',
     'message.notSent': 'Gönderilemedi',
+    'message.waiting': 'Ağ bekleniyor',
     'message.showItems': 'İş öğelerini göster',
     'message.select': 'Mesajı seç',
     'message.toNewest': 'En yeni mesaja git',

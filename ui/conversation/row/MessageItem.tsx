@@ -309,7 +309,7 @@ function Foot({ message, group, state, isThread }: MessageItemProps) {
         </span>
       )}
       <time dateTime={message.fullDate.toISOString()}>{date}</time>
-      {isOut && <MessageStateIcon state={state} />}
+      {isOut && <MessageStateIcon state={state} isUploading={'isUploading' in content && content.isUploading} />}
     </span>
   )
 }

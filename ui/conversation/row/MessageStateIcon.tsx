@@ -1,15 +1,18 @@
-import { FormattedMessage } from 'react-intl'
+import { useEffect, useState } from 'react'
+import { FormattedMessage, useIntl } from 'react-intl'
 import type { MessageState } from '../../../app/messages/message'
 import { CheckIcon, ClockIcon, DoubleCheckIcon, ErrorIcon } from '../../kit/icons'
 
 const ACCENT = 'var(--link)'
 const QUIET = 'var(--quiet)'
 
+const LONG_WAIT = 10_000
+
 /** How far an own message got. */
-export function MessageStateIcon({ state }: { state: MessageState }) {
+export function MessageStateIcon({ state, isUploading = false }: { state: MessageState; isUploading?: boolean }) {
   switch (state) {
     case 'pending':
-      return <ClockIcon color={QUIET} className="w-3.5" data-state={state} />
+      return isUploading ? <ClockIcon color={QUIET} className="w-3.5" data-state={state} /> : <Waiting />
     case 'sent':
     case 'unknown':
       return <CheckIcon color={ACCENT} className="w-4" data-state={state} />
@@ -25,4 +28,21 @@ export function MessageStateIcon({ state }: { state: MessageState }) {
         </span>
       )
   }
+}
+
+/** A dead line shows only after a while; until then this says why nothing happens. */
+function Waiting() {
+  const [isLong, setLong] = useState(false)
+  const intl = useIntl()
+  useEffect(() => {
+    const timer = setTimeout(() => setLong(true), LONG_WAIT)
+    return () => clearTimeout(timer)
+  }, [])
+  const reason = isLong ? intl.formatMessage({ id: 'message.waiting' }) : undefined
+  return (
+    <span title={reason} className="inline-flex">
+      <ClockIcon color={QUIET} className="w-3.5" data-state="pending" />
+      {reason && <span className="sr-only">{reason}</span>}
+    </span>
+  )
 }
