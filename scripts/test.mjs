@@ -45,6 +45,7 @@ await all(
   step('types', bin('tsc'), ['--noEmit', '-p', '.']),
   step('lint', bin('biome'), ['check', '--error-on-warnings', '.']),
   step('arrows', process.execPath, ['scripts/arrows.mjs']),
+  step('packages', process.execPath, ['scripts/audit.mjs']),
 )
 console.log('\nTests and browser tests are running …')
 await all(
