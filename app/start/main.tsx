@@ -6,7 +6,7 @@ import { loadBrandConfigs } from '../frame/brand-configs'
 import { followFont } from '../frame/font'
 import { isDesktop, toHost } from '../host'
 import { tell } from '../notices'
-import { getI18n, loadTexts } from '../texts'
+import { getI18n, loadTexts, takeLanguage } from '../texts'
 import './slices'
 import { initCrashReporting } from './crash-reports'
 import { startEngine } from './engine'
@@ -33,6 +33,7 @@ async function connect(): Promise<void> {
 async function start(): Promise<void> {
   // Shown inside a foreign page it could be pressed unseen, and it would put out the person's own tab.
   if (window.top !== window) return
+  takeLanguage()
   await loadTexts()
   document.title = getI18n().appName
   if (!pageStorage.isKept) tell('storage.refused')

@@ -6,20 +6,12 @@ import { onUpdate } from '../bridge/updates'
 import { setConversations } from '../chat/dialogs'
 import { resumeChanges } from '../features/items'
 import { AppStore } from '../state'
-import { writeStored } from '../storage/local'
-import { getLanguage, isLanguage, LANGUAGE_KEY } from '../texts'
+import { followLanguage } from '../texts'
 
 const RETRY_FROM = 1000
 const RETRY_TO = 60_000
 
 let handles: BindingHandle[] = []
-
-/** The page is drawn in the language of the account: another device may have changed it. */
-function followLanguage(preferred: readonly string[]): void {
-  const language = preferred[0]?.split('-')[0]
-  if (!isLanguage(language) || language === getLanguage()) return
-  if (writeStored(LANGUAGE_KEY, language) && language === getLanguage()) location.reload()
-}
 
 /** The first answer to this lets the engine load histories, so it is asked until there is one. */
 async function loadSessions(): Promise<void> {
@@ -44,7 +36,7 @@ export function startSession(): void {
     Api.bindEntityProcessor('all', null, onEntityEvent),
     Api.bindUpdateProcessor(onUpdate),
     Api.bindAllDialogs(setConversations),
-    Api.bindUser(Api.getUid(), ({ preferredLanguages }) => followLanguage(preferredLanguages)),
+    Api.bindUser(Api.getUid(), ({ preferredLanguages }) => followLanguage(preferredLanguages[0]?.split('-')[0])),
   ]
   loadPreferences()
   void loadSessions()

@@ -6,7 +6,17 @@ import { notices } from './notices'
 
 export { dayChangeLabels, formatDate, formatDateByLocale, toJalali } from './dates'
 export { clockDigits, durationText, formatFileSize, latinDigits, localizeDigits, percentText, unitText } from './digits'
-export { capital, getLanguage, isLanguage, isRtl, LANGUAGE_KEY, LANGUAGE_LOCALES, textLocale } from './language'
+export {
+  capital,
+  followLanguage,
+  getLanguage,
+  isLanguage,
+  isRtl,
+  LANGUAGE_KEY,
+  LANGUAGE_LOCALES,
+  takeLanguage,
+  textLocale,
+} from './language'
 export { compareNumbers, decimalText, isNumber, numberSigns, numberText, readNumber, sumNumbers } from './numbers'
 
 export interface TextTable {

@@ -1,8 +1,25 @@
 import { type AppLanguage, getWhitebrandValues } from '../brand'
-import { readStored } from '../storage/local'
+import { readStored, removeStored, writeStored } from '../storage/local'
 
 /** The engine's preference "language"; the same entry. */
 export const LANGUAGE_KEY = 'prefs_language'
+
+const NEXT_LANGUAGE_KEY = 'next_language'
+
+/** Another device has chosen a language for the account. A page in use keeps its own; the next one takes it. */
+export function followLanguage(language: string | undefined): void {
+  if (!isLanguage(language)) return
+  if (language === getLanguage()) removeStored(NEXT_LANGUAGE_KEY)
+  else writeStored(NEXT_LANGUAGE_KEY, language)
+}
+
+/** At the start, before anything is drawn. */
+export function takeLanguage(): void {
+  const next = readStored(NEXT_LANGUAGE_KEY)
+  if (!next) return
+  removeStored(NEXT_LANGUAGE_KEY)
+  writeStored(LANGUAGE_KEY, next)
+}
 
 export const LANGUAGE_LOCALES: Record<AppLanguage, string> = { fa: 'fa-IR', en: 'en-US', ar: 'ar-IQ', tr: 'tr-TR' }
 

@@ -5,6 +5,7 @@ import {
   compareNumbers,
   dayChangeLabels,
   decimalText,
+  followLanguage,
   formatDateByLocale,
   formatText,
   getI18n,
@@ -15,6 +16,7 @@ import {
   localizeDigits,
   setTexts,
   sumNumbers,
+  takeLanguage,
 } from '.'
 
 const speak = (language: string) => localStorage.setItem('prefs_language', language)
@@ -26,6 +28,18 @@ test('a language that is not one of ours counts as none', () => {
   expect([getLanguage(), isRtl()]).toEqual(['fa', true])
   speak('tr')
   expect([getLanguage(), isRtl()]).toEqual(['tr', false])
+})
+
+test('a language that another device chose waits for the next start, unless this one is chosen again', () => {
+  speak('en')
+  followLanguage('tr')
+  expect(getLanguage()).toBe('en')
+  takeLanguage()
+  expect(getLanguage()).toBe('tr')
+  followLanguage('fa')
+  followLanguage('tr')
+  takeLanguage()
+  expect(getLanguage()).toBe('tr')
 })
 
 test.each([

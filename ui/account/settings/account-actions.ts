@@ -17,7 +17,7 @@ export async function confirmLanguage(language: AppLanguage): Promise<boolean> {
   }
   if (!(await ask('modal.confirm.language'))) return false
   const before = Api.preferencesGetString('language')
-  // First here: when the service's answer reaches the page, the page would otherwise follow it by itself.
+  // First here: an answer in another language than the page's waits for the next start.
   Api.preferencesPutString('language', language)
   try {
     await Api.editMyPreferredLanguages([LANGUAGE_LOCALES[language]])
