@@ -184,6 +184,18 @@ function StatusStrip({ tasks }: { tasks: readonly CompiledTask[] }) {
   )
 }
 
+const FROM_PARENT = [
+  ...['RELATED_TASK_ID', 'RELATIONSHIP_TYPE', 'TIME_RELATIONSHIP_TYPE', 'TIME_RELATIONSHIP_DURATION', 'TASK_APPROXIMATE_TIME'],
+  ...['START_DATE', 'DUE_DATE'],
+]
+
+/** A copy begins without people and without anybody's consent; another task that the first one followed may not be there. */
+function copyOf({ TAGS, MEMBER_USER_IDS: _, SENDER_USER_ID: __, RANDOM_ID: ___, ACCEPTED: ____, ...task }: CompiledTask) {
+  const left = task.RELATED_TASK_ID ? FROM_PARENT : []
+  const kept = Object.fromEntries(Object.entries(task).filter(([name]) => !left.includes(name))) as typeof task
+  return { ...kept, TAGS: TAGS.map(({ RANDOM_ID }) => RANDOM_ID) }
+}
+
 function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, startCopy }: LaneProps & { startCopy: () => void }) {
   const copied = useStore(CopiedStore)
   const text = useKitTexts()
@@ -191,9 +203,7 @@ function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, startCopy
   const paste = () => {
     const now = Date.now()
     // The last copied one comes to stand on top.
-    copied.forEach(({ TAGS, MEMBER_USER_IDS: _, SENDER_USER_ID: __, RANDOM_ID: ___, ...task }, place) => {
-      void addTask(peer, rid, { ...task, TAGS: TAGS.map(({ RANDOM_ID }) => RANDOM_ID), SORT_KEY: String(-(now + 100 * place)) })
-    })
+    copied.forEach((task, place) => void addTask(peer, rid, { ...copyOf(task), SORT_KEY: String(-(now + 100 * place)) }))
   }
   const commands = () => [
     !inArchive && {

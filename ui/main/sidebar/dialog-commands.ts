@@ -3,6 +3,7 @@ import { replaceRoute } from '../../../app/account/login'
 import { deleteChat } from '../../../app/chat/conversation'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
+import { changeSetting, isChatType, setting } from '../../../app/peers/group'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { parentPath } from '../../../app/peers/routes'
 import { capital, formatText, getFormatter } from '../../../app/texts'
@@ -50,6 +51,14 @@ export function dialogCommands({ peer: { peer, title }, type, isNotificationsEna
         testId: 'share-contact',
         run: () => openModal('shareContact', { user, isContact: user.isContact }),
       },
+    group?.type === 'project' &&
+      group.canEditAdmins && {
+        textId: 'modals.projectAdvancedOptions.showSimpleCard',
+        icon: 'Eye',
+        testId: 'quick-view',
+        isOn: setting(group, 'meta-show-simple-card', false),
+        run: () => void changeSetting(group.id, 'meta-show-simple-card', !setting(group, 'meta-show-simple-card', false)).catch(report),
+      },
     ...endingCommands(peer, title),
   ]
 }
@@ -69,7 +78,8 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
   const isMember = group?.isMember ?? false
   const question = (act: 'clear' | 'delete') => ({ id: `modal.confirm.${isGroup ? 'group' : 'user'}.${act}`, values: { name: title } })
   return [
-    {
+    // Elsewhere messages are people's work: lessons, answer sheets, minutes.
+    isChatType(type) && {
       textId: 'clearHistory',
       icon: 'Broom',
       startsGroup: true,
