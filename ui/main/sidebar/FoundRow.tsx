@@ -82,7 +82,11 @@ export function JoinRow({ group, network, onJoin, ...state }: State & { group: J
           <Name text={group.name} />
         </>
       }
-      line={`${capital(intl.formatMessage({ id: `groupTypes.${group.type}.title` }))} · ${network}`}
+      line={
+        <span className="truncate">
+          {capital(intl.formatMessage({ id: `groupTypes.${group.type}.title` }))} · {network}
+        </span>
+      }
       lineEnd={
         <Button size="small" variant="tonal" className="-mt-3" excludeFromTabOrder onPress={onJoin}>
           {intl.formatMessage({ id: 'joinNetwork' })}

@@ -76,7 +76,11 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
   const kind = formatText(`groupTypes.${type}.title`)
   const values = { name: title, type }
   const isMember = group?.isMember ?? false
-  const question = (act: 'clear' | 'delete') => ({ id: `modal.confirm.${isGroup ? 'group' : 'user'}.${act}`, values: { name: title } })
+  const isSaved = !isGroup && peer.id === Api.getUid()
+  const question = (act: 'clear' | 'delete') => ({
+    id: `modal.confirm.${isGroup || isSaved ? 'group' : 'user'}.${act}`,
+    values: { name: isSaved ? formatText('menu.savedMessages') : title },
+  })
   return [
     // Elsewhere messages are people's work: lessons, answer sheets, minutes.
     isChatType(type) && {
