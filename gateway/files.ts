@@ -100,8 +100,8 @@ export class FileBox {
     return this.store.get<FileRow>('SELECT * FROM files WHERE id = ? AND hash = ? AND owner = ?', BigInt(id!), BigInt(hash!), owner)
   }
 
-  partUrl(upload: FileRow, part: number): string {
-    return `${this.address()}/${this.signed('upload', `${upload.id}`, `${part}`)}`
+  partUrl(upload: FileRow, part: number, login: number): string {
+    return `${this.address()}/${this.signed('upload', `${upload.id}`, `${part}`, login)}`
   }
 
   isComplete(upload: FileRow): boolean {
@@ -119,15 +119,16 @@ export class FileBox {
     return FileLocation({ fileId: BigInt(upload.id), accessHash: BigInt(upload.hash) })
   }
 
-  url(file: FileRow): { url: string; timeout: number } {
-    return { url: `${this.address()}/${this.signed('file', `${file.id}`, '')}`, timeout: URL_LASTS }
+  url(file: FileRow, login: number): { url: string; timeout: number } {
+    return { url: `${this.address()}/${this.signed('file', `${file.id}`, '-', login)}`, timeout: URL_LASTS }
   }
 
   // ---- Over HTTP ------------------------------------------------------------------------------------------------------
 
-  private signed(kind: string, id: string, part: string): string {
-    const until = Math.floor(this.now() / 1000) + URL_LASTS
-    return `${kind}/${id}/${part || '-'}/${until}/${this.signature(kind, id, part || '-', `${until}`)}`
+  /** An address is for one login, and ends with it. */
+  private signed(kind: string, id: string, part: string, login: number): string {
+    const said = [kind, id, part, `${login}`, `${Math.floor(this.now() / 1000) + URL_LASTS}`]
+    return [...said, this.signature(...said)].join('/')
   }
 
   private signature(...parts: string[]): string {
@@ -136,7 +137,7 @@ export class FileBox {
 
   /** True when the address is one of these. */
   serve(request: IncomingMessage, response: ServerResponse): boolean {
-    const [, kind, id, part, until, signature] = (request.url ?? '').split('?')[0]!.split('/')
+    const [, kind, id, part, login, until, signature] = (request.url ?? '').split('?')[0]!.split('/')
     if (kind !== 'file' && kind !== 'upload') return false
     response.setHeader('Access-Control-Allow-Origin', '*')
     response.setHeader('Access-Control-Expose-Headers', 'Content-Length, Content-Range, Accept-Ranges')
@@ -146,10 +147,11 @@ export class FileBox {
       response.setHeader('Access-Control-Max-Age', '86400')
       return end(response, 204)
     }
-    const expected = Buffer.from(this.signature(kind, id ?? '', part ?? '', until ?? ''))
+    const expected = Buffer.from(this.signature(kind, id ?? '', part ?? '', login ?? '', until ?? ''))
     const given = Buffer.from(signature ?? '')
     if (given.length !== expected.length || !timingSafeEqual(given, expected)) return end(response, 403)
-    if (Number(until) * 1000 < this.now()) return end(response, 410)
+    const hasEnded = !this.store.get('SELECT 1 FROM logins WHERE id = ? AND ended = 0', Number(login))
+    if (hasEnded || Number(until) * 1000 < this.now()) return end(response, 410)
     const file = this.store.get<FileRow>('SELECT * FROM files WHERE id = ?', BigInt(id!))
     if (!file) return end(response, 404)
     if (kind === 'file' && (request.method === 'GET' || request.method === 'HEAD')) return this.send(file, request, response)

@@ -267,7 +267,7 @@ test('the code is drawn once, and a new one asked for gives no new tries', async
 describe('files', () => {
   test('go up in blocks and come down in ranges, under addresses that expire', async () => {
     await start()
-    const [ali, sara] = [gateway.account('0912 000 0001'), gateway.account('0912 000 0002')]
+    let [ali, sara] = [gateway.account('0912 000 0001'), gateway.account('0912 000 0002')]
     const bytes = Uint8Array.from({ length: 131_072 * 2 + 1 }, (_, n) => (n * 7) % 251)
     const { uploadKey } = ali.call(GetFileUploadUrl({ expectedSize: bytes.length }))
     const partUrl = (partNumber: number) => ali.call(GetFileUploadPartUrl({ partNumber, partSize: 131_072, uploadKey })).url
@@ -293,8 +293,13 @@ describe('files', () => {
 
     expect(sara.call(GetFileUrls({ files: [{ ...fileLocation, accessHash: 1n }] })).fileUrls).toEqual([])
     expect((await fetch(`${url.slice(0, -2)}xx`)).status).toBe(403)
+    const later = () => ali.call(GetFileUrls({ files: [fileLocation] })).fileUrls[0]!.url
+    const [expired, ended] = [url, later()]
+    ali.call(auth.SignOut({}))
+    expect([(await fetch(expired)).status, (await fetch(ended)).status]).toEqual([200, 410])
+    ali = gateway.account('0912 000 0001')
     await surroundings.clock.pass(7 * 3_600_000)
-    expect((await fetch(url)).status).toBe(410)
+    expect((await fetch(expired)).status).toBe(410)
 
     const document = (accessHash: bigint) =>
       DocumentMessage({ ...fileLocation, $: undefined, accessHash, fileSize: 1, name: 'x', mimeType: '' } as never)

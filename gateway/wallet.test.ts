@@ -37,7 +37,7 @@ let rid = 5000n
 const pay = (amount: string, more: object = {}) =>
   rpc.WalletTransferByUser({
     ...{ tenantCode: '', username: '', amount, desc: 'lunch', currencyCode: 'IRR', rid: ++rid },
-    toUserPeer: UserOutPeer({ uid: sara.id, accessHash: 0n }),
+    toUserPeer: sara.userPeer,
     ...more,
   })
 
@@ -53,6 +53,9 @@ test('money comes from the payment page, once, and moves once for each id', asyn
   expect(balances()).toEqual(['600', '400'])
   for (const amount of ['601', '-5', '0', '1e3', '']) expect(refusal(() => ali.call(pay(amount)))).not.toBe('done')
   expect(refusal(() => sara.call(pay('1')))).toBe('INCORRECT_DESTINATION')
+  // Nobody learns names by trying all ids.
+  const stranger = { toUserPeer: UserOutPeer({ uid: sara.id, accessHash: 0n }) }
+  expect(refusal(() => ali.call(pay('1', stranger)))).toBe('INCORRECT_DESTINATION')
   expect(balances()).toEqual(['600', '400'])
 
   const list = (who: Account, more: object = {}) =>

@@ -18,7 +18,7 @@ export const fileMethods = [
   on(rpc.GetFileUploadPartUrl, (context, request) => {
     const upload = uploadOf(context, request.uploadKey)
     if (request.partNumber < 0 || request.partNumber * BLOCK >= upload.size) refuse('PART_INVALID')
-    return rpc.GetFileUploadPartUrl.answer({ url: context.service.files.partUrl(upload, request.partNumber) })
+    return rpc.GetFileUploadPartUrl.answer({ url: context.service.files.partUrl(upload, request.partNumber, context.login) })
   }),
   on(rpc.CommitFileUpload, (context, request) => {
     const { files } = context.service
@@ -26,12 +26,12 @@ export const fileMethods = [
     if (!upload.is_ready && !files.isComplete(upload)) refuse('PARTS_MISSING')
     return rpc.CommitFileUpload.answer({ fileLocation: files.finish(upload, request.fileName.slice(0, LONGEST_NAME)) })
   }),
-  on(rpc.GetFileUrls, ({ service: { files } }, request) =>
+  on(rpc.GetFileUrls, ({ service: { files }, login }, request) =>
     rpc.GetFileUrls.answer({
       // A file that this user was never told of is left out, like one that isn't there.
       fileUrls: request.files.slice(0, MOST_AT_ONCE).flatMap(({ fileId, accessHash }) => {
         const file = files.find(fileId, accessHash)
-        return file ? [FileUrlDescription({ fileId, ...files.url(file) })] : []
+        return file ? [FileUrlDescription({ fileId, ...files.url(file, login) })] : []
       }),
     }),
   ),

@@ -5,7 +5,7 @@ import * as rpc from '../../engine/schema/wallet'
 import { tell } from '../changes'
 import { findGroup, type GroupRow, memberOf, membersOf } from '../groups'
 import { on, once } from '../handlers'
-import { findUser } from '../people'
+import { userNamed } from '../people'
 import { type Context, randomToken, refuse } from '../service'
 import { listed } from '../store'
 import {
@@ -34,9 +34,10 @@ const firstAccount = ({ service, me }: Context): AccountRow => accountsOf(servic
 const byUser = on(rpc.WalletTransferByUser, (context, request) =>
   once(context, rpc.WalletTransferByUser, request.rid, () => {
     const { service, me } = context
-    const payee = findUser(service, request.toUserPeer.uid)
-    if (!payee || payee.is_deleted || payee.id === me) refuse('INCORRECT_DESTINATION')
-    const [from, to] = [firstAccount(context), accountsOf(service, request.toUserPeer.uid)[0]!]
+    // A line of the account names the payee, so numbers of people can't be tried here.
+    const payee = userNamed(context, request.toUserPeer)
+    if (!payee || payee.is_deleted || payee.id === me) return refuse('INCORRECT_DESTINATION')
+    const [from, to] = [firstAccount(context), accountsOf(service, payee.id)[0]!]
     const trackingCode = move(service, {
       from,
       to,
