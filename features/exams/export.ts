@@ -54,7 +54,7 @@ export function sheetRows(
 export async function handleExamXlsxExport(definition: ExamDefinition, sheets: readonly Sheet[]): Promise<void> {
   try {
     await loadPeople(sheets.map(({ senderId }) => senderId))
-    offerFile('exam-data.xlsx', await toXlsx(sheetRows(definition, sheets, personCell), 'data'))
+    offerFile('exam-data.xlsx', await toXlsx(sheetRows(definition, sheets, personCell), 'data', 'Exam export'))
   } catch (error) {
     console.error('The answer sheets were not exported', error)
     tell('common.simpleError')

@@ -56,7 +56,7 @@ export async function exportBook(peer: UiPeer, format: 'csv' | 'xlsx'): Promise<
     const transactions = (await readFeature<Book>(peer.id))?.transactions ?? []
     await loadPeople(transactions.flatMap(({ senderId, memberId }) => (memberId === null ? [senderId] : [senderId, memberId])))
     const rows = toRows(transactions)
-    const content = format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : await toXlsx(rows, 'Test Sheet')
+    const content = format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : await toXlsx(rows, 'Test Sheet', 'Finance export')
     offerFile(`export-${Date.now()}.${format}`, content)
   } catch (error) {
     console.error('The transactions were not exported', error)

@@ -37,7 +37,9 @@ export default function FormExportModal({ isOpen, onClose, gid, format }: Dialog
     void save(async () => {
       const rows = await toRows(elementsFor(elements, isGroupAdmin(group)), chosen)
       const content =
-        format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv;charset=utf-8' }) : await toXlsx(rows, 'Form Submissions')
+        format === 'csv'
+          ? new Blob([toCsv(rows)], { type: 'text/csv;charset=utf-8' })
+          : await toXlsx(rows, 'Form Submissions', 'Form export')
       offerFile(`export-${Date.now()}.${format}`, content)
     })
   }

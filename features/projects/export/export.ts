@@ -30,7 +30,7 @@ export async function exportProject(gid: number, format: 'csv' | 'xlsx'): Promis
     const content =
       format === 'csv'
         ? new Blob([toCsv(toLines(tasks, group))], { type: 'text/csv;charset=utf-8' })
-        : await toXlsx(toBlocks(tasks, group), 'Project Tasks')
+        : await toXlsx(toBlocks(tasks, group), 'Project Tasks', 'Project export')
     offerFile(`export-${Date.now()}.${format}`, content)
   } catch (error) {
     console.error('The tasks were not exported', error)

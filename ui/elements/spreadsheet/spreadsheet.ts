@@ -1,3 +1,4 @@
+import type { Feature } from 'write-excel-file/universal'
 import { isRtl } from '../../../app/texts'
 
 export type SheetCell = string | number
@@ -20,7 +21,35 @@ function csvCell(cell: SheetCell): string {
 export const toCsv = (rows: readonly (readonly SheetCell[])[]): string =>
   `\uFEFF${rows.map((row) => row.map(csvCell).join(',')).join('\n')}`
 
-export async function toXlsx(rows: readonly (readonly (SheetCell | MergedCell | null)[])[], sheet: string): Promise<Blob> {
+const PROPERTIES = 'docProps/core.xml'
+const RELATION = 'http://schemas.openxmlformats.org/package/2006/relationships/metadata/core-properties'
+const CONTENT = 'application/vnd.openxmlformats-package.core-properties+xml'
+
+/** What file managers and spreadsheets tell about a workbook: its title, and when it was made. */
+const properties = (title: string): Feature<Blob> => ({
+  files: {
+    transform: {
+      '[Content_Types].xml': { insert: () => `<Override PartName="/${PROPERTIES}" ContentType="${CONTENT}"/>` },
+      '_rels/.rels': { insert: () => `<Relationship Id="rIdProperties" Type="${RELATION}" Target="${PROPERTIES}"/>` },
+    },
+    write: {
+      files: () => ({
+        [PROPERTIES]: [
+          '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>',
+          '<cp:coreProperties xmlns:cp="http://schemas.openxmlformats.org/package/2006/metadata/core-properties"',
+          ' xmlns:dc="http://purl.org/dc/elements/1.1/" xmlns:dcterms="http://purl.org/dc/terms/"',
+          ' xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance">',
+          `<dc:title>${title}</dc:title>`,
+          `<dcterms:created xsi:type="dcterms:W3CDTF">${new Date().toISOString()}</dcterms:created>`,
+          '</cp:coreProperties>',
+        ].join(''),
+      }),
+    },
+  },
+})
+
+/** `title`: plain words, among the workbook's properties. */
+export async function toXlsx(rows: readonly (readonly (SheetCell | MergedCell | null)[])[], sheet: string, title: string): Promise<Blob> {
   const { default: write } = await import('write-excel-file/universal')
   const cells = rows.map((row, index) =>
     row.map((cell) => {
@@ -36,9 +65,6 @@ export async function toXlsx(rows: readonly (readonly (SheetCell | MergedCell | 
       }
     }),
   )
-  return write(cells, {
-    sheet,
-    rightToLeft: isRtl(),
-    columns: (rows[0] ?? []).map(() => ({ width: 18 })),
-  }).toBlob()
+  const options = { sheet, rightToLeft: isRtl(), columns: (rows[0] ?? []).map(() => ({ width: 18 })) }
+  return write(cells, options, { features: [properties(title)] }).toBlob()
 }

@@ -1,6 +1,8 @@
+import { strFromU8, unzipSync } from 'fflate'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Api, type JsUser } from '../../../api'
 import { loadPeople, personCell } from './cells'
+import { toXlsx } from './spreadsheet'
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -16,4 +18,12 @@ test('a table names people who have left, and one whose account is gone keeps no
   await loadPeople([1, 2, 3, 2])
   expect([1, 2, 3, null].map(personCell)).toEqual(['Sara', 'Daniel', '', ''])
   expect(load).toHaveBeenCalledTimes(2)
+})
+
+test('a workbook tells its title and when it was made, and names the part that does', async () => {
+  const files = unzipSync(new Uint8Array(await (await toXlsx([['Name'], ['Sara']], 'Tasks', 'Project export')).arrayBuffer()))
+  const read = (name: string) => strFromU8(files[name]!)
+  expect(read('docProps/core.xml')).toMatch(/<dc:title>Project export<\/dc:title>.*W3CDTF">20\d\d-/)
+  expect(read('_rels/.rels')).toContain('Target="docProps/core.xml"')
+  expect(read('[Content_Types].xml')).toContain('PartName="/docProps/core.xml"')
 })
