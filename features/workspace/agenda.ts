@@ -88,7 +88,8 @@ export function useGroups(type: 'project' | 'meeting'): readonly JsGroup[] {
     () =>
       ids.split(',').flatMap((id) => {
         const group = id ? Api.getGroup(Number(id)) : null
-        return group ? [group] : []
+        // One that the user was taken out of stays in the list, but nothing more can be learnt of it.
+        return group?.isMember ? [group] : []
       }),
     [ids],
   )
