@@ -29,6 +29,8 @@ interface MessageRecord {
   content: ContentRecord | null
   reactions?: readonly EngineReaction[] | null
   ext?: EngineExt | null
+  /** The only other person who sees it. */
+  receiverUserId?: number | null
   quote?: {
     peer?: { peerType: string; peerId: number } | null
     rid?: Long | null
@@ -67,11 +69,20 @@ export function rowFromRecord(json: string, peer: EnginePeer): MessageRow {
     isSeen: !!record.seen,
     isSeenByMe: !!record.seenByMe,
     reactions: record.reactions ?? [],
-    ext: record.ext ?? null,
+    ext: settingsOf(record),
     state: (STATES.includes(state) ? state : 'unknown') as MessageState,
     isArchived: !!record.archived,
     views: Number(record.views ?? 0),
   }
+}
+
+const LONG = 4
+
+/** The service puts the receiver among the settings; until then the own message says it elsewhere. */
+function settingsOf({ ext, receiverUserId }: MessageRecord): EngineExt | null {
+  const items = ext?.items ?? []
+  if (!receiverUserId || items.some(({ key }) => key === 'receiver-id')) return ext ?? null
+  return { ...ext, items: [...items, { key: 'receiver-id', value: { header: LONG, value: String(receiverUserId) } }] }
 }
 
 function quoteFromRecord(quote: NonNullable<MessageRecord['quote']>): MessageRow['quotedMessage'] {

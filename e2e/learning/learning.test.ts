@@ -52,8 +52,12 @@ test('a lesson reaches the student, and a question is answered to that student a
   await sara.getByTestId('education-studentListView').getByText('Daniel Novak').click()
   await sara.getByTestId('entry-lesson').click()
   await sara.getByTestId('bubble').filter({ hasText: 'My edges fray' }).waitFor()
+  // It stands there at once, also before the service has heard of it.
+  await program.stopGateway()
   await sara.getByTestId('compose-field').fill('Change the blade')
   await sara.keyboard.press('Enter')
+  await sara.getByTestId('bubble').filter({ hasText: 'Change the blade' }).waitFor()
+  await program.startGateway()
   await daniel.getByTestId('bubble').filter({ hasText: 'Change the blade' }).waitFor()
 
   // What the whole course sees stays empty.

@@ -8,6 +8,7 @@ import type { Entry } from '../../ui/elements/outline/entries'
 import { useGroupLoad } from '../../ui/elements/outline/load'
 import { FirstButton, NewButton } from '../../ui/elements/outline/NewButton'
 import { type Place, usePlace, useWayBack } from '../../ui/elements/outline/place'
+import { SectionHead } from '../../ui/elements/outline/SectionHead'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { GraduationCapIcon } from '../../ui/kit/icons'
@@ -73,7 +74,11 @@ function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Co
         {isEmpty ? (
           <EmptyScreen
             picture={<GraduationCapIcon className="w-20 opacity-80" />}
-            text={<FormattedMessage id={sectionId ? 'education.noLesson' : 'education.common.noSectionOrItem'} />}
+            text={
+              (sectionId && outline.byRid.get(sectionId)?.description) || (
+                <FormattedMessage id={sectionId ? 'education.noLesson' : 'education.common.noSectionOrItem'} />
+              )
+            }
             action={isAdmin && studentId === undefined && <FirstButton textId={newId} onPress={add} testId="education-fab" />}
             className="h-full"
           />
@@ -108,6 +113,7 @@ function Entries({ peer, gid, isAdmin, course }: { peer: FeatureViewProps['peer'
     : isNarrow
       ? outline.root.flatMap((entry) => (unfolded.has(entry.rid) ? [entry, ...outline.inside.get(entry.rid)!] : [entry]))
       : outline.root
+  const section = sectionId ? outline.byRid.get(sectionId) : undefined
   const open = (entry: Entry) => {
     if (entry.kind !== 'section')
       go({ ...within, ...(entry.sectionId && { sectionId: entry.sectionId }), kind: entry.kind, itemId: entry.rid })
@@ -116,7 +122,7 @@ function Entries({ peer, gid, isAdmin, course }: { peer: FeatureViewProps['peer'
   }
   const isChangeable = isAdmin && isEditing && studentId === undefined
   return (
-    <EntryList entries={entries} testId="education-content-root">
+    <EntryList entries={entries} header={section && <SectionHead section={section} />} testId="education-content-root">
       {(entry) => {
         const count = outline.inside.get(entry.rid)?.length
         return (

@@ -36,6 +36,9 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
   if (!sheet) return null
 
   const { score, most } = resultOf(definition, sheet.answers)
+  // Whoever still answers would learn from the marks which answers are right.
+  const isAnswering = !isAdmin && sheet.status === ExamAnswerState.ANSWERING
+  const hasMarks = isAdmin || sheet.status === ExamAnswerState.CORRECTED || (!isAnswering && !definition.hidesResult)
   const name = user?.completeName ?? ''
   const elements = definition.signUp ?? []
   const grade = async (adminPassed: boolean) => {
@@ -93,9 +96,11 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
             <StatusIcon sheet={sheet} />
           </div>
           <dl className="grid grid-cols-[auto_1fr] gap-x-6 gap-y-1.5 rounded-2xl bg-background-backgroundLight px-4 py-3 text-sm">
-            <Fact id="exam.results.totalGrade">
-              {localizeDigits(score)} <FormattedMessage id="outOf" /> {localizeDigits(most)}
-            </Fact>
+            {hasMarks && (
+              <Fact id="exam.results.totalGrade">
+                {localizeDigits(score)} <FormattedMessage id="outOf" /> {localizeDigits(most)}
+              </Fact>
+            )}
             <Fact id="exam.common.examStatus">
               <FormattedMessage id={statusId(sheet)} />
             </Fact>
@@ -121,16 +126,22 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
             </section>
           )}
           <ol className="flex flex-col gap-3">
-            {definition.questions.map((question, index) => (
-              <li key={question.id}>
-                <QuestionCard
-                  question={question}
-                  number={index + 1}
-                  answer={answerTo(sheet.answers, question)}
-                  onOpen={isAdmin ? () => openModal('examCorrection', { gid, rid, questionId: question.id }) : undefined}
-                />
-              </li>
-            ))}
+            {definition.questions.map((question, index) => {
+              const answer = answerTo(sheet.answers, question)
+              // What has not been reached yet is no news to be had here.
+              if (isAnswering && !answer) return null
+              return (
+                <li key={question.id}>
+                  <QuestionCard
+                    question={question}
+                    number={index + 1}
+                    answer={answer}
+                    hasMarks={hasMarks}
+                    onOpen={isAdmin ? () => openModal('examCorrection', { gid, rid, questionId: question.id }) : undefined}
+                  />
+                </li>
+              )
+            })}
           </ol>
         </div>
       </FormPlaceContext>
@@ -151,11 +162,13 @@ function QuestionCard({
   question,
   number,
   answer,
+  hasMarks,
   onOpen,
 }: {
   question: ExamQuestion
   number: number
   answer: ExamAnswer | undefined
+  hasMarks: boolean
   onOpen: (() => void) | undefined
 }) {
   const intl = useIntl()
@@ -168,17 +181,19 @@ function QuestionCard({
       <span className="my-1.5 block text-sm text-typo-primary leading-6">
         <AnswerView question={question} answer={answer} />
       </span>
-      <span className="flex flex-wrap gap-x-4 text-typo-secondary text-xs leading-5">
-        <span className="first-letter:uppercase">
-          {intl.formatMessage({ id: 'exam.common.grade' })}: {score === null ? '-' : localizeDigits(round(score))}{' '}
-          {intl.formatMessage({ id: 'outOf' })} {localizeDigits(question.score)}
-        </span>
-        {answer?.admin_comment && (
-          <span dir="auto" className="first-letter:uppercase">
-            {intl.formatMessage({ id: 'exam.common.adminComment' })}: {answer.admin_comment}
+      {hasMarks && (
+        <span className="flex flex-wrap gap-x-4 text-typo-secondary text-xs leading-5">
+          <span className="first-letter:uppercase">
+            {intl.formatMessage({ id: 'exam.common.grade' })}: {score === null ? '-' : localizeDigits(round(score))}{' '}
+            {intl.formatMessage({ id: 'outOf' })} {localizeDigits(question.score)}
           </span>
-        )}
-      </span>
+          {answer?.admin_comment && (
+            <span dir="auto" className="first-letter:uppercase">
+              {intl.formatMessage({ id: 'exam.common.adminComment' })}: {answer.admin_comment}
+            </span>
+          )}
+        </span>
+      )}
     </>
   )
   const look = 'block w-full rounded-2xl border border-dividerBorder px-4 py-3 text-start'

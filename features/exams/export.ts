@@ -1,5 +1,8 @@
 import { offerFile } from '../../app/host'
+import { MessagesDB } from '../../app/messages/database'
+import { toUiMessage } from '../../app/messages/message'
 import { tell } from '../../app/notices'
+import type { UiPeer } from '../../app/peers/peer'
 import { durationText, formatDateByLocale, formatText, localizeDigits } from '../../app/texts'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
 import { loadPeople, personCell } from '../../ui/elements/spreadsheet/cells'
@@ -19,6 +22,8 @@ export function sheetRows(
   definition: ExamDefinition,
   sheets: readonly Sheet[],
   nameOf: (uid: number) => string,
+  /** Names of the files that were handed in, by their messages. */
+  files: ReadonlyMap<string, string> = new Map(),
 ): (SheetCell | MergedCell | null)[][] {
   const questions = [...definition.questions].sort((a, b) => a.sort_key - b.sort_key)
   const elements = (definition.signUp ?? []).filter(({ type }) => !SPEAKING_TYPES.includes(type))
@@ -44,17 +49,35 @@ export function sheetRows(
         const answer = answerTo(sheet.answers, question)
         if (!answer) return ['', '', '']
         const isChoice = question.q_type === ExamQuestionType.MULTIPLE_CHOICE
-        const said = isChoice ? question.choices.find(({ id }) => id === answer.c_id)?.title : answer.text
+        const said = isChoice
+          ? question.choices.find(({ id }) => id === answer.c_id)?.title
+          : answer.f_id
+            ? files.get(answer.f_id)
+            : answer.text
         return [said ?? '', scoreOf(question, answer) ?? 0, answer.admin_comment ?? '']
       }),
     ]),
   ]
 }
 
-export async function handleExamXlsxExport(definition: ExamDefinition, sheets: readonly Sheet[]): Promise<void> {
+async function fileNames(peer: UiPeer, sheets: readonly Sheet[]): Promise<ReadonlyMap<string, string>> {
+  const rids = sheets.flatMap(({ answers }) => answers.flatMap(({ f_id }) => f_id ?? []))
+  const rows = await MessagesDB(peer.key).getMessages(rids)
+  return new Map(
+    rows.flatMap((row) => {
+      const content = row && toUiMessage(row).content
+      return content && 'fileName' in content && content.fileName ? [[row.rid, content.fileName]] : []
+    }),
+  )
+}
+
+export async function handleExamXlsxExport(peer: UiPeer, definition: ExamDefinition, sheets: readonly Sheet[]): Promise<void> {
   try {
     await loadPeople(sheets.map(({ senderId }) => senderId))
-    offerFile('exam-data.xlsx', await toXlsx(sheetRows(definition, sheets, personCell), 'data', 'Exam export'))
+    offerFile(
+      'exam-data.xlsx',
+      await toXlsx(sheetRows(definition, sheets, personCell, await fileNames(peer, sheets)), 'data', 'Exam export'),
+    )
   } catch (error) {
     console.error('The answer sheets were not exported', error)
     tell('common.simpleError')

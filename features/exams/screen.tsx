@@ -1,5 +1,6 @@
 import { Api } from '../../api'
 import { openModal } from '../../app/modals'
+import { groupPeer } from '../../app/peers/peer'
 import type { FeatureScreen } from '../../ui/conversation/page/feature-screen'
 import { definitionOf } from './definition'
 import { ExamView } from './ExamView'
@@ -53,7 +54,7 @@ export default {
           textId: 'modals.dialogInfo.group.form.exportXlsx',
           icon: 'Download',
           testId: 'exam-export',
-          run: () => void handleExamXlsxExport(definitionOf(group), exam.sheets),
+          run: () => void handleExamXlsxExport(groupPeer(group.id), definitionOf(group), exam.sheets),
         },
     ]
   },

@@ -7,6 +7,7 @@ import { EntryList } from '../../ui/elements/outline/EntryList'
 import { useGroupLoad } from '../../ui/elements/outline/load'
 import { FirstButton, NewButton } from '../../ui/elements/outline/NewButton'
 import { usePlace, useWayBack } from '../../ui/elements/outline/place'
+import { SectionHead } from '../../ui/elements/outline/SectionHead'
 import { countUnseen, useUnseenTalk } from '../../ui/elements/outline/unseen'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ForumIcon } from '../../ui/kit/icons'
@@ -69,7 +70,11 @@ export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
             className="h-full"
           />
         ) : (
-          <EntryList entries={entries} testId={section ? 'forum-sectionsItems' : 'forum-sectionsAndItemsView'}>
+          <EntryList
+            entries={entries}
+            header={section && <SectionHead section={section} />}
+            testId={section ? 'forum-sectionsItems' : 'forum-sectionsAndItemsView'}
+          >
             {(one) => (
               <EntryCard
                 entry={one}
