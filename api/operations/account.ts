@@ -5,14 +5,15 @@ export interface AccountOperations {
   /** Sends the login code. Anything but digits with an optional sign rejects with "PHONE_NUMBER_INVALID". */
   requestSms: (phone: string, referralCode?: string) => Promise<AuthStateName>
   requestCodeEmail: (email: string) => Promise<AuthStateName>
-  /** A number without an account resolves with "signup"; it does not reject. */
-  sendCode: (code: string) => Promise<AuthStateName>
+  /** A number without an account resolves with "signup"; it does not reject. In the state "code_and_password" both are wanted. */
+  sendCode: (code: string, password?: string) => Promise<AuthStateName>
   signUp: (name: string, surname: string) => Promise<AuthStateName>
   /** Answers before the engine is there, too. */
   isLoggedIn: () => boolean
   signOut: () => Promise<void>
   deleteAccountSendCode: () => Promise<PasswordFlag>
-  deleteAccount: (code: string) => Promise<void>
+  /** Accounts with a password want that too. */
+  deleteAccount: (code: string, password?: string) => Promise<void>
   /** The person turned away from the application. */
   onAppHidden: () => void
   onAppVisible: () => void

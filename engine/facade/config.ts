@@ -4,7 +4,7 @@ import { logDebug, logWarning } from '../runtime/log'
 import type { Surroundings } from '../runtime/surroundings'
 import type { HostBridge } from './host'
 
-const TAG = 'Configuration'
+const TAG = 'ConfigurationBuilder'
 const DEVICE_ID = 'tech_unique_id'
 const DEVICE_ID_LETTERS = 128
 
@@ -23,6 +23,7 @@ export function readConfig(config: CoreConfig, surroundings: Surroundings, host:
   if (gateways.length === 0) throw new Error('Gateways not set')
   if (!app) throw new Error('Api Configuration not set')
   if (trustedKeys.length === 0) logWarning(TAG, 'No Trusted keys set. Using anonymous server authentication.')
+  if (!config.endpoints?.length) logWarning(TAG, 'Endpoints not set')
   const locale = forceLocale ?? 'en-US'
   const timeZone = zoneName(new Date(surroundings.clock.now()).getTimezoneOffset())
   logDebug(TAG, `Version ${appVersion}, locale ${locale}, time zone ${timeZone}`)

@@ -6,6 +6,7 @@ import { WalletTransactions } from '../schema'
 import { stateName } from './api/account'
 import { createBindings } from './bound-value'
 import type { Core } from './core'
+import { messageConverter } from './messages-bind'
 import { account, nothing } from './request'
 
 /** What the engine can do beyond `Api`: this interface has no place for it, other programs on the engine may. */
@@ -40,6 +41,26 @@ export function moreOperations(core: Core) {
     registerApplePushKit: (...args: [endpoint: string] | [appId: number, token: string]) =>
       args.length === 1 ? push.registerWebPush(args[0]) : push.registerApplePushKit(...args),
     onPhoneBookChanged: () => modules.hasAccount && modules.contacts.onPhoneBookChanged(),
+
+    /** Connects to these endpoints from now on; with none, to those of the configuration. */
+    setCustomEndpoints: (urls: readonly string[]) => modules.api.changeEndpoints(urls),
+
+    /**
+     * What `JsMessagesBind` follows of a conversation, or of the discussion under one of its messages. `close` it when it is no longer
+     * shown.
+     */
+    openMessages(peer: PeerArg, parentId?: LongArg) {
+      const { chats } = account(modules).messages
+      const of = fromJsPeer(peer)
+      const thread = parentId === undefined ? null : chats.openThread(of, long(parentId))
+      return {
+        list: thread?.list ?? chats.list(of),
+        state: chats.model(of),
+        converter: messageConverter(core.context, (listener) => modules.files.urls.addListener(listener)),
+        peer: of,
+        close: () => thread?.close(),
+      }
+    },
 
     preInitChat: (peer: PeerArg) => events.post({ type: 'peer_chat_preload', peer: fromJsPeer(peer) }),
     onDialogsOpen: () => events.post({ type: 'dialogs_opened' }),

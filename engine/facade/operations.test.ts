@@ -295,3 +295,27 @@ test('values that cross as text, and small rules', () => {
   ])
   expect([-210, 0, 300].map(zoneName)).toEqual(['Etc/GMT-3:30', 'Etc/GMT', 'Etc/GMT+5'])
 })
+
+test('own endpoints hold over a restart, until there are none', async () => {
+  const addresses = new Set<string>()
+  const openSocket: typeof gateway.openSocket = (address, events) => {
+    addresses.add(address)
+    return gateway.openSocket(address, events)
+  }
+  const omid = await new TestMessenger(gateway, clock, { surroundings: { openSocket } }).logIn('09360000000')
+  const used = async () => {
+    addresses.clear()
+    omid.stop().start()
+    await clock.pass(5000)
+    return [...addresses]
+  }
+  expect(() => omid.more.setCustomEndpoints(['nonsense'])).toThrow()
+  expect(await used()).toEqual(['ws://gateway:80/'])
+  omid.more.setCustomEndpoints(['ws://office:8080/'])
+  await clock.pass(5000)
+  expect([...addresses]).toContain('ws://office:8080/')
+  expect(await used()).toEqual(['ws://office:8080/'])
+  omid.more.setCustomEndpoints([])
+  expect(await used()).toEqual(['ws://gateway:80/'])
+  omid.stop()
+})

@@ -50,6 +50,10 @@ export class TestMessenger {
     return this
   }
 
+  get more(): Messenger['more'] {
+    return this.messenger.more
+  }
+
   stop(): this {
     this.messenger.stop()
     return this

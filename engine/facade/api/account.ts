@@ -65,9 +65,9 @@ export function accountOperations(core: Core): AccountOperations {
       return step(() => auth.startPhoneAuth(number, referralCode || undefined))
     },
     requestCodeEmail: (email) => step(() => auth.startEmailAuth(email.trim())),
-    sendCode: async (code) => {
+    sendCode: async (code, password) => {
       if (code == null) throw 'PHONE_CODE_INVALID'
-      return step(() => auth.validateCode(code))
+      return step(() => auth.validateCode(code, password || undefined))
     },
     signUp: (name, surname) => step(() => auth.signUp(name, surname || undefined)),
     isLoggedIn: () => auth.isLoggedIn,
@@ -78,7 +78,7 @@ export function accountOperations(core: Core): AccountOperations {
         storage.resetAndRestart({ signOut: true })
       }),
     deleteAccountSendCode: () => ask(async () => ({ hasPassword: (await auth.deleteAccountSendCode()).hasPassword ? 'true' : 'false' })),
-    deleteAccount: (code) => ask(async () => void (await auth.deleteAccount(code))),
+    deleteAccount: (code, password) => ask(async () => void (await auth.deleteAccount(code, password || undefined))),
 
     onAppHidden: () => idle.hidden(),
     onAppVisible: () => idle.visible(),

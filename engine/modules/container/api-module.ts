@@ -1,17 +1,23 @@
+import { logError } from '../../runtime/log'
 import { ApiBroker } from '../../runtime/net/broker'
 import { ConnectionEndpoints, parseEndpointUrl, trustedKey } from '../../runtime/net/endpoints'
 import type { AuthKey } from '../../runtime/net/manager'
 import { sendPersistentRequests } from '../../runtime/net/persistent-requests'
 import type { JsPreferencesStorage } from '../../runtime/storage/preferences'
-import type { Call } from '../../schema/codec'
+import { type Call, decode, encode, list, str, struct } from '../../schema/codec'
 import type { Modules } from './modules'
+
+const CUSTOM_ENDPOINTS = 'custom_endpoints'
+const CustomEndpoints = struct('CustomEndpoints', { urls: list(str(1)) })
 
 /** The way to the service. */
 export class ApiModule {
   private readonly broker: ApiBroker
+  private readonly preferences: JsPreferencesStorage
 
   constructor(modules: Modules) {
     const { configuration, events, platform, preferences } = modules
+    this.preferences = preferences
     const network = {
       surroundings: platform.surroundings,
       openSocket: platform.openSocket,
@@ -31,6 +37,8 @@ export class ApiModule {
       newSession: () => events.post({ type: 'new_session' }),
       authorisationLost: () => modules.storage.resetAndRestart({ signOut: true }),
     })
+    const custom = this.customEndpoints()
+    if (custom.length > 0) this.broker.changeEndpoints(custom)
     events.subscribe('app_visible_changed', ({ visible }) => {
       if (visible) this.checkConnection()
     })
@@ -56,9 +64,22 @@ export class ApiModule {
     return this.broker.request(call, timeoutMs, signal, onDelay)
   }
 
-  /** None: those of the configuration. */
+  /** Connects to these from now on, also after a restart. None: to those of the configuration. Throws for one that can't be read. */
   changeEndpoints(urls: readonly string[]): void {
     this.broker.changeEndpoints(urls)
+    this.preferences.putBytes(CUSTOM_ENDPOINTS, urls.length > 0 ? encode(CustomEndpoints, CustomEndpoints({ urls })) : null)
+  }
+
+  private customEndpoints(): readonly string[] {
+    try {
+      const stored = this.preferences.getBytes(CUSTOM_ENDPOINTS)
+      const { urls } = stored ? decode(CustomEndpoints, stored) : { urls: [] }
+      urls.forEach(parseEndpointUrl)
+      return urls
+    } catch (failure) {
+      logError('ApiModule', failure)
+      return []
+    }
   }
 }
 

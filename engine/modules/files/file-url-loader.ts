@@ -59,9 +59,10 @@ export class FileUrlLoader {
     return url === null ? this.ask(fileId, accessHash) : Promise.resolve(url)
   }
 
-  /** Told the ids of files whose addresses have come. */
-  addListener(listener: (fileIds: ReadonlySet<bigint>) => void): void {
+  /** Told the ids of files whose addresses have come; what it gives ends that. */
+  addListener(listener: (fileIds: ReadonlySet<bigint>) => void): () => void {
     this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
   }
 
   /** Storage is small. */

@@ -6,9 +6,10 @@ import {
 } from '../../model/conversation-state'
 import { decodeMessage, encodeMessage, isOnServer, type Message } from '../../model/message'
 import { type Peer, peerFromUniqueId, uniqueId } from '../../model/peer'
-import type { KeyValueEngine } from '../../runtime/storage/key-value-engine'
-import type { JsListEngine } from '../../runtime/storage/list-engine'
+import { type KeyValueEngine, ViewModelCollection } from '../../runtime/storage/key-value-engine'
+import { JsListEngine } from '../../runtime/storage/list-engine'
 import type { JsStorageProvider } from '../../runtime/storage/provider'
+import { type ConversationVM, makeConversationVM } from './conversation-vm'
 
 const messageEntity = {
   id: (message: Message) => message.rid,
@@ -17,10 +18,19 @@ const messageEntity = {
   decode: decodeMessage,
 }
 
+interface Thread {
+  readonly peer: bigint
+  readonly parentId: bigint
+  readonly list: JsListEngine<Message>
+}
+
 /** What is known of each conversation: its messages since the start of the program, and how far it was read. */
 export class Chats {
   readonly states: KeyValueEngine<ConversationState>
   private readonly lists = new Map<bigint, JsListEngine<Message>>()
+  private readonly models: ViewModelCollection<ConversationState, ConversationVM>
+  /** Lists of the discussions on the screen. They follow the list of their conversation. */
+  private readonly threads = new Set<Thread>()
   /** Deleted since the start, so that a deletion told twice counts once. */
   private readonly gone = new Set<bigint>()
   /** Told as new since the start, so that a message told twice counts once. */
@@ -37,6 +47,24 @@ export class Chats {
   constructor(private readonly provider: JsStorageProvider) {
     const entity = { id: ({ peer }: ConversationState) => uniqueId(peer), encode: encodeConversationState, decode: decodeConversationState }
     this.states = provider.keyValueEngine('chat_states', entity, (id) => newConversationState(peerFromUniqueId(id)))
+    this.models = new ViewModelCollection(this.states, makeConversationVM)
+  }
+
+  /** The state of a conversation, to be followed. */
+  model(peer: Peer): ConversationVM {
+    return this.models.get(uniqueId(peer))
+  }
+
+  /** The messages under one parent, for as long as somebody looks at them. */
+  openThread(peer: Peer, parentId: bigint): { readonly list: JsListEngine<Message>; close(): void } {
+    const thread: Thread = { peer: uniqueId(peer), parentId, list: new JsListEngine(messageEntity, null) }
+    thread.list.addOrUpdateItems(this.list(peer).ordered.filter((message) => message.parentId === parentId))
+    this.threads.add(thread)
+    return { list: thread.list, close: () => void this.threads.delete(thread) }
+  }
+
+  private inThreads(peer: Peer, what: (thread: Thread) => void): void {
+    for (const thread of this.threads) if (thread.peer === uniqueId(peer)) what(thread)
   }
 
   list(peer: Peer): JsListEngine<Message> {
@@ -55,6 +83,11 @@ export class Chats {
   put(peer: Peer, messages: readonly Message[]): void {
     for (const { rid } of messages) this.gone.delete(rid)
     this.list(peer).addOrUpdateItems(messages)
+    this.inThreads(peer, ({ list, parentId }) => {
+      list.addOrUpdateItems(messages.filter((message) => message.parentId === parentId))
+      // Some may have moved to another discussion.
+      list.removeItems(messages.flatMap((message) => (message.parentId === parentId ? [] : message.rid)))
+    })
     this.noteEmpty(peer)
   }
 
@@ -108,11 +141,13 @@ export class Chats {
   remove(peer: Peer, rids: readonly bigint[]): void {
     for (const rid of rids) this.gone.add(rid)
     this.list(peer).removeItems(rids)
+    this.inThreads(peer, ({ list }) => list.removeItems(rids))
     this.noteEmpty(peer)
   }
 
   clear(peer: Peer): void {
     this.list(peer).clear()
+    this.inThreads(peer, ({ list }) => list.clear())
     this.noteEmpty(peer)
   }
 

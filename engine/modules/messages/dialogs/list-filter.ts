@@ -1,6 +1,8 @@
 import type { Dialog } from '../../../model/dialog'
 import type { GroupType } from '../../../model/enums'
+import type { Message } from '../../../model/message'
 import { isGroup, uniqueId } from '../../../model/peer'
+import type { PeerSearchItem } from '../../../model/search-items'
 import type { DisplayListFilter } from '../../../runtime/storage/display-list'
 import type { Modules } from '../../container/modules'
 import { parentOf } from './grouping'
@@ -37,6 +39,29 @@ export function dialogFilter(modules: Modules, filter: DialogListFilter): Displa
     return includeSpecial || !SPECIAL.has(type)
   }
 }
+
+export interface MessageListFilter {
+  /** DOCUMENT shows files, MEDIA what is looked at. */
+  readonly mode: 'NONE' | 'DOCUMENT' | 'MEDIA'
+  readonly parentId?: bigint | undefined
+}
+
+const MEDIA: readonly string[] = ['photo', 'video']
+const NO_DOCUMENT: readonly string[] = [...MEDIA, 'voice']
+
+export const messageFilter =
+  ({ mode, parentId }: MessageListFilter): DisplayListFilter<Message> =>
+  ({ content, ...message }) => {
+    if (parentId !== undefined && parentId !== message.parentId) return false
+    if (mode === 'DOCUMENT') return 'mimeType' in content && !NO_DOCUMENT.includes(content.kind)
+    return mode !== 'MEDIA' || MEDIA.includes(content.kind)
+  }
+
+/** PRIVATE shows people only. */
+export const searchFilter =
+  (mode: 'NONE' | 'PRIVATE'): DisplayListFilter<PeerSearchItem> =>
+  ({ peer }) =>
+    mode !== 'PRIVATE' || !isGroup(peer)
 
 function maySendTo({ groups, auth }: Modules, { peer, groupType }: Dialog): boolean {
   const group = groups.get(peer.peerId)
