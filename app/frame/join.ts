@@ -19,7 +19,14 @@ const aboutGroup = ({ name, avatar, placeholder, membersCount }: JsGroup): Invit
 })
 
 /** What a join link or the desktop program's address asks for. The person is asked before joining anything. */
-export async function join(token: string, navigate: (path: string) => void): Promise<void> {
+export function join(token: string, navigate: (path: string) => void): void {
+  follow(token, navigate).catch((error) => {
+    console.error('The join link failed', error)
+    openModal('info', { textId: 'join.failed' })
+  })
+}
+
+async function follow(token: string, navigate: (path: string) => void): Promise<void> {
   let invited: Invited | undefined
   if (token.length < INVITATION_LENGTH) {
     const found = (await Api.findPeers(token)).find(({ peerInfo }) => peerInfo.userName?.toLowerCase() === token.toLowerCase())

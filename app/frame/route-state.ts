@@ -2,7 +2,6 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useLocation, useNavigate, useParams } from 'react-router'
 import { Api } from '../../api'
 import { getWhitebrandValues } from '../brand'
-import { openModal } from '../modals'
 import { setting } from '../peers/group'
 import { routeNetworkId, routeOrganId } from '../peers/routes'
 import { AppStore } from '../state'
@@ -54,9 +53,6 @@ export function useRouteState(colorOf?: (name: string) => string | undefined): v
     if (!token) return
     // The link leaves the history at once, so that "back" doesn't join again.
     navigate(shown.current.path + shown.current.query, { replace: true })
-    join(token, (path) => navigate(path + search)).catch((error) => {
-      console.error('The join link failed', error)
-      openModal('info', { textId: 'join.failed' })
-    })
+    join(token, (path) => navigate(path + search))
   }, [token, search, navigate])
 }

@@ -29,7 +29,7 @@ function WebChannelView({ group, isAdmin }: FeatureViewProps) {
   useWebChannelBridge(address, {
     gid: group.id,
     isNight,
-    openGroup: (name) => void join(name, go).catch((error) => console.error('The page asked for a group that could not be opened', error)),
+    openGroup: (name) => join(name, go),
   })
   return (
     <Fullscreen gid={group.id} className="bg-background-backgroundPaper">

@@ -28,9 +28,7 @@ export function useHostMessages(): void {
       }),
       // A page loaded anew would lose what is half written, and calls and uploads with it. Measuring again is all that's needed.
       onHost('reload', () => window.dispatchEvent(new Event('resize'))),
-      onHost('join', ({ token }) => {
-        join(token, (path) => void go.current(path, { replace: true })).catch((error) => console.error('The join link failed', error))
-      }),
+      onHost('join', ({ token }) => join(token, (path) => void go.current(path, { replace: true }))),
     ]
     return () => {
       for (const end of ends) end()
