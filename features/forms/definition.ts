@@ -49,6 +49,7 @@ export async function saveDefinition(gid: number, { elements, pages }: FormDefin
 export interface FormSettings {
   editableByUser: boolean
   deletableByUser: boolean
+  /** Whether members see the discussion of a submission, and take part in it. */
   canReadTimeLine: boolean
   canWriteTimeLine: boolean
   oneSubmissionPerUser: boolean
@@ -79,8 +80,9 @@ export function readSettings(text: unknown): FormSettings {
   return {
     editableByUser: flag('editableByUser'),
     deletableByUser: flag('deletableByUser'),
-    canReadTimeLine: flag('canReadTimeLine'),
-    canWriteTimeLine: flag('canWriteTimeLine'),
+    // Forms from before there was such a rule have none.
+    canReadTimeLine: String(held[KEYS.canReadTimeLine]) !== 'false',
+    canWriteTimeLine: String(held[KEYS.canWriteTimeLine]) !== 'false',
     oneSubmissionPerUser: flag('oneSubmissionPerUser'),
     disabled: flag('disabled'),
     validationUrl: typeof held[KEYS.validationUrl] === 'string' ? (held[KEYS.validationUrl] as string) : '',

@@ -21,7 +21,7 @@ import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { ModalFoot, ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { useDefinition } from '../definition'
+import { useDefinition, useFormSettings } from '../definition'
 import { enableEditMode } from '../editing'
 import { type Submission, useSubmissions } from '../forms'
 import { whenText } from './FormSubmissionsModal'
@@ -40,6 +40,10 @@ export default function FormSubmissionModal({ isOpen, onClose, gid, rid }: Dialo
   const submissions = useSubmissions(peer)
   const submission = submissions?.find((one) => one.rid === rid)
   const [tab, setTab] = useState<'view' | 'comments' | 'media' | 'files'>('view')
+  const group = useGroup(gid)
+  const settings = useFormSettings(group)
+  const isAdmin = isGroupAdmin(group)
+  const canRead = isAdmin || settings.canReadTimeLine
 
   // Deleted meanwhile, here or by somebody else.
   const isGone = submissions !== null && !submission
@@ -51,6 +55,16 @@ export default function FormSubmissionModal({ isOpen, onClose, gid, rid }: Dialo
   const target = submission && { peer, parentId: rid, receiverId: submission.senderId }
   const thread = (filter: typeof talk, canWrite: boolean) =>
     target && <ThreadSection target={target} filter={filter} canWrite={canWrite} onLeave={closeAllModals} />
+  const discussion = () => [
+    {
+      id: 'comments' as const,
+      label: text('modals.formSubmission.comments'),
+      testId: 'form-submission-comments',
+      content: thread(talk, isAdmin || settings.canWriteTimeLine),
+    },
+    { id: 'media' as const, label: text('modals.formSubmission.media'), content: <ThreadMedia peer={peer} parentId={rid} /> },
+    { id: 'files' as const, label: text('modals.formSubmission.files'), content: thread(files, false) },
+  ]
   return (
     <FormPlaceContext value={{ peer, submissionId: rid, senderId: submission?.senderId ?? null }}>
       <ModalFrame
@@ -77,14 +91,7 @@ export default function FormSubmissionModal({ isOpen, onClose, gid, rid }: Dialo
                 label: text('modals.formSubmission.formSubmissionView'),
                 content: <Answers gid={gid} submission={submission} onClose={onClose} />,
               },
-              {
-                id: 'comments',
-                label: text('modals.formSubmission.comments'),
-                testId: 'form-submission-comments',
-                content: thread(talk, true),
-              },
-              { id: 'media', label: text('modals.formSubmission.media'), content: <ThreadMedia peer={peer} parentId={rid} /> },
-              { id: 'files', label: text('modals.formSubmission.files'), content: thread(files, false) },
+              ...(canRead ? discussion() : []),
             ]}
           />
         ) : (

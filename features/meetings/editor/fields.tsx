@@ -153,7 +153,8 @@ function PlaceFields({
           zoom={place ? 15 : 10}
           onChange={([north, east]) => set('place', { latitude: String(north), longitude: String(east) })}
           // Without a chosen place no mark stands on the map.
-          className={`mb-6 h-60 shrink-0 rounded-xl ${place ? '' : '[&_.maplibregl-marker]:hidden'}`}
+          {...(!place && { markers: [] })}
+          className="mb-6 h-60 shrink-0 rounded-xl"
         />
       </Suspense>
     </>

@@ -1,7 +1,7 @@
 import 'maplibre-gl/dist/maplibre-gl.css'
-import { Map as BaseMap, Marker, setWorkerUrl } from 'maplibre-gl'
+import { Map as BaseMap, Marker, Popup, setWorkerUrl } from 'maplibre-gl'
 import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?url'
-import { useEffect, useRef, useState } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useIntl } from 'react-intl'
 import { cx } from '../../kit/components/cx'
@@ -12,39 +12,57 @@ import { DEFAULT_ZOOM, defaultPlace, type Place, tileAddresses, tileSource } fro
 
 setWorkerUrl(workerUrl)
 
-/** A map with one mark on it. A press puts the mark elsewhere. */
+const MapContext = createContext<BaseMap | null>(null)
+
+/** The map around what is drawn inside a `MapView`: it can be moved, and tells its zoom and presses. */
+export const useMap = (): { current: BaseMap | null } => ({ current: useContext(MapContext) })
+
+export interface MapMark {
+  place: Place
+  /** Stands below the mark. */
+  text?: string
+}
+
+/** A map with marks on it. */
 export function MapView({
   place,
+  markers = [{ place: place ?? defaultPlace() }],
+  popup,
   onChange,
   zoom = DEFAULT_ZOOM,
   disabled,
   className,
+  children,
 }: {
-  /** Without one the map shows the region of the language. */
+  /** The middle. Without one the map shows the region of the language. */
   place: Place | null
+  /** One in the middle, unless others are given. */
+  markers?: readonly MapMark[]
+  /** Says something about a place, until it is closed. */
+  popup?: { place: Place; text: string }
+  /** Hears where the map was pressed. */
   onChange?: (place: Place) => void
   zoom?: number
   disabled?: boolean
   className?: string
+  /** What works on the map by `useMap`. */
+  children?: ReactNode
 }) {
   const intl = useIntl()
   const text = useKitTexts()
   const frame = useRef<HTMLDivElement>(null)
-  // The map moves this element about, so it isn't among those that the page draws.
-  const [pin] = useState(() => document.createElement('div'))
-  const drawn = useRef<{ map: BaseMap; marker: Marker }>(undefined)
   const latest = useRef({ onChange, disabled })
   latest.current = { onChange, disabled }
+  const [map, setMap] = useState<BaseMap | null>(null)
   const [hasFailed, setFailed] = useState(false)
   const [latitude, longitude] = place ?? defaultPlace()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the map is made once and moved afterwards
   useEffect(() => {
-    const center: [number, number] = [longitude, latitude]
     try {
-      const map = new BaseMap({
+      const made = new BaseMap({
         container: frame.current!,
-        center,
+        center: [longitude, latitude],
         zoom,
         maxZoom: 19,
         attributionControl: false,
@@ -56,26 +74,27 @@ export function MapView({
           layers: [{ id: 'tiles', type: 'raster', source: 'tiles' }],
         },
       })
-      map.touchZoomRotate.disableRotation()
-      map.on('click', ({ lngLat: { lat, lng } }) => {
+      made.touchZoomRotate.disableRotation()
+      made.on('click', ({ lngLat: { lat, lng } }) => {
         if (!latest.current.disabled) latest.current.onChange?.([lat, lng])
       })
-      map.on('error', ({ error }) => console.warn('A piece of the map is missing', error))
-      const marker = new Marker({ element: pin, anchor: 'bottom' }).setLngLat(center).addTo(map)
-      drawn.current = { map, marker }
+      made.on('error', ({ error }) => console.warn('A piece of the map is missing', error))
+      setMap(made)
+      return () => {
+        setMap(null)
+        made.remove()
+      }
     } catch (error) {
       // Without 3D graphics there is no map; the rest of the form works.
       console.warn('The map can not be drawn', error)
       setFailed(true)
+      return undefined
     }
-    return () => drawn.current?.map.remove()
   }, [])
 
   useEffect(() => {
-    const center: [number, number] = [longitude, latitude]
-    drawn.current?.marker.setLngLat(center)
-    drawn.current?.map.flyTo({ center, duration: 600 })
-  }, [latitude, longitude])
+    map?.flyTo({ center: [longitude, latitude], duration: 600 })
+  }, [map, latitude, longitude])
 
   const source = tileSource()
   return (
@@ -85,9 +104,20 @@ export function MapView({
         role="application"
         aria-label={intl.formatMessage({ id: 'modals.meeting.map' })}
         // Its pictures come light only; turned over they suit the night, and keep their colours.
-        className="size-full dark:[&_canvas]:[filter:invert(0.85)_hue-rotate(180deg)_contrast(0.9)]"
+        className={cx(
+          'size-full dark:[&_canvas]:[filter:invert(0.85)_hue-rotate(180deg)_contrast(0.9)]',
+          '[&_.maplibregl-popup-close-button]:m-0.5 [&_.maplibregl-popup-close-button]:size-5 [&_.maplibregl-popup-close-button]:rounded-full [&_.maplibregl-popup-close-button]:text-black',
+        )}
       />
-      {createPortal(<LocationPinIcon className="pointer-events-none w-9 drop-shadow [--icon-color:#d32f2f]" />, pin)}
+      {map && (
+        <MapContext value={map}>
+          {markers.map((mark) => (
+            <Mark key={`${mark.place} ${mark.text}`} map={map} {...mark} />
+          ))}
+          {popup && <Notice key={`${popup.place} ${popup.text}`} map={map} {...popup} />}
+          {children}
+        </MapContext>
+      )}
       {source && <span className="absolute end-0 bottom-0 bg-white/75 px-1.5 text-[10px] text-black leading-4">{source}</span>}
       {hasFailed && (
         <div className="absolute inset-0 bg-background-backgroundLight">
@@ -96,5 +126,43 @@ export function MapView({
       )}
       {disabled && <div className="absolute inset-0 bg-black/45" />}
     </div>
+  )
+}
+
+// The map moves these elements about, so they aren't among those that the page draws.
+
+function Mark({ map, place: [latitude, longitude], text }: MapMark & { map: BaseMap }) {
+  const [element] = useState(() => document.createElement('div'))
+  useEffect(() => {
+    const marker = new Marker({ element, anchor: 'bottom' }).setLngLat([longitude, latitude]).addTo(map)
+    return () => void marker.remove()
+  }, [map, element, latitude, longitude])
+  return createPortal(
+    <div className="pointer-events-none relative">
+      <LocationPinIcon className="w-9 drop-shadow [--icon-color:#d32f2f]" />
+      {text && (
+        <bdi className="absolute top-full left-1/2 -translate-x-1/2 whitespace-nowrap font-medium text-base text-black [text-shadow:0_0_3px_white] dark:text-white dark:[text-shadow:0_0_3px_black]">
+          {text}
+        </bdi>
+      )}
+    </div>,
+    element,
+  )
+}
+
+function Notice({ map, place: [latitude, longitude], text }: { map: BaseMap; place: Place; text: string }) {
+  const [element] = useState(() => document.createElement('div'))
+  useEffect(() => {
+    const popup = new Popup({ closeOnClick: false, focusAfterOpen: false })
+      .setDOMContent(element)
+      .setLngLat([longitude, latitude])
+      .addTo(map)
+    return () => void popup.remove()
+  }, [map, element, latitude, longitude])
+  return createPortal(
+    <div dir="ltr" className="pe-5 font-medium text-black text-sm">
+      <bdi>{text}</bdi>
+    </div>,
+    element,
   )
 }
