@@ -1,0 +1,195 @@
+import { type Json, parseJson, writeJson } from '../../api/exact-json'
+import { equal } from '../state/equal'
+
+/**
+ * How a field of an item is read and written, and what a change of it is. A change says what somebody did, not what came of it: it is
+ * applied to whatever stands there by then, and doing it again changes nothing. It is plain data, so it outlives a restart.
+ */
+export interface Field<Value> {
+  read(stored: Json | undefined): Value
+  /** Null where there is nothing to store. */
+  write(value: Value): Json | null
+  /** Nothing where both are the same. A guess is about two versions that needn't have been made one from the other. */
+  diff(from: Value, to: Value, isGuess?: boolean): Json | undefined
+  apply(now: Value, change: Json): Value
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: fields of any value stand in one table; `any` is what takes them all
+export type Fields = Readonly<Record<string, Field<any>>>
+
+export type Data = Readonly<Record<string, Json>>
+
+const isRecord = (value: unknown): value is Data => typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** A single value. The last one counts. */
+export const plain = <Value>(read: (stored: Json | undefined) => Value): Field<Value> => ({
+  read,
+  write: (value) => (value ?? null) as Json | null,
+  diff: (from, to) => (equal(from ?? null, to ?? null) ? undefined : ((to ?? null) as Json)),
+  apply: (_, change) => change as Value,
+})
+
+const untouched = plain((stored) => stored ?? null)
+
+/** Tags, people: each is added or removed by itself. */
+export const idsOf = <Id extends string | number>(read: (stored: Json) => Id): Field<readonly Id[]> => ({
+  read: (stored) => (Array.isArray(stored) ? [...new Set(stored.map(read))] : []),
+  write: (value) => [...value],
+  diff(from, to) {
+    const [was, is] = [from.map(String), to.map(String)]
+    const add = to.filter((id) => !was.includes(String(id)))
+    const remove = from.filter((id) => !is.includes(String(id)))
+    return add.length + remove.length > 0 ? { add, remove } : undefined
+  },
+  apply(now, change) {
+    const { add, remove } = change as { add: Id[]; remove: Id[] }
+    const [gone, known] = [new Set(remove.map(String)), new Set(now.map(String))]
+    return [...now.filter((id) => !gone.has(String(id))), ...add.filter((id) => !known.has(String(id)))]
+  },
+})
+
+/** Ids as they are stored: decimal texts, or the numbers of people. */
+export const ids = idsOf((stored) => (typeof stored === 'number' ? stored : String(stored)))
+
+/** A record whose members are changed one by one. Those without a description are single values. */
+export function members(fields: Fields = {}): Field<Data> {
+  const of = (name: string): Field<unknown> => (Object.hasOwn(fields, name) ? fields[name]! : untouched)
+  return {
+    read: (stored) => (isRecord(stored) ? stored : {}),
+    write: (value) => value as Json,
+    diff(from, to, isGuess) {
+      const changes = [...new Set([...Object.keys(from), ...Object.keys(to)])].flatMap((name): [string, Json][] => {
+        const field = of(name)
+        const change = field.diff(field.read(from[name]), field.read(to[name]), isGuess)
+        return change === undefined ? [] : [[name, change]]
+      })
+      return changes.length > 0 ? Object.fromEntries(changes) : undefined
+    },
+    apply(now, changes) {
+      const next = new Map(Object.entries(now))
+      for (const [name, change] of Object.entries(changes as Data)) {
+        const field = of(name)
+        const value = field.write(field.apply(field.read(next.get(name)), change))
+        if (value === null) next.delete(name)
+        else next.set(name, value)
+      }
+      return Object.fromEntries(next)
+    },
+  }
+}
+
+interface RowChange {
+  /** The row as it was called, and as it is called now. */
+  was: string
+  id: string
+  at: number
+  /** The row before it; null for the first. */
+  after: string | null
+  change: Json
+  /** All of it, where it was there before: somebody else may have deleted it meanwhile. */
+  row?: Data
+}
+
+interface ListChange {
+  gone?: string[]
+  rows?: RowChange[]
+  order?: string[]
+  /** How the rows were called, where a name may change. */
+  known?: string[]
+}
+
+/**
+ * A list of records, each known by its `key` (of equal ones by its turn) and changed by itself. Where the key is a text that people
+ * edit, as a title is, `isTitle` finds a renamed row by its place.
+ */
+export function rows(key: string, columns: Fields = {}, isTitle = false): Field<readonly Data[]> {
+  const row = members(columns)
+  const name = (list: readonly Data[]): string[] => {
+    const turns = new Map<string, number>()
+    return list.map((one) => {
+      const text = String(one[key] ?? '')
+      const turn = turns.get(text) ?? 0
+      turns.set(text, turn + 1)
+      return turn === 0 ? text : `${text}\n${turn}`
+    })
+  }
+  return {
+    read: (stored) => (Array.isArray(stored) ? stored.filter(isRecord) : []),
+    write: (value) => value as unknown as Json,
+    diff(from, to, isGuess) {
+      const [was, is] = [name(from), name(to)]
+      const [before, after] = [new Map(was.map((id, at) => [id, at])), new Set(is)]
+      const oldOf = (at: number): number | undefined =>
+        before.get(is[at]!) ?? (isTitle && !isGuess && at < was.length && !after.has(was[at]!) ? at : undefined)
+      const kept = is.map((_, at) => oldOf(at))
+      const changes = to.flatMap((one, at): RowChange[] => {
+        const old = kept[at]
+        const change = row.diff(old === undefined ? {} : from[old]!, one, isGuess)
+        if (change === undefined) return []
+        const place = { was: old === undefined ? is[at]! : was[old]!, id: is[at]!, at, after: is[at - 1] ?? null }
+        return [{ ...place, change, ...(old !== undefined && { row: one }) }]
+      })
+      const stayed = new Set(kept)
+      const gone = was.filter((_, at) => !stayed.has(at))
+      const places = kept.filter((at) => at !== undefined)
+      const isMoved = places.some((at, index) => index > 0 && at < places[index - 1]!)
+      if (changes.length + gone.length === 0 && !isMoved) return undefined
+      const change: ListChange = {
+        ...(gone.length > 0 && { gone }),
+        ...(changes.length > 0 && { rows: changes }),
+        ...(isMoved && { order: is }),
+        ...(isTitle && changes.length > 0 && { known: was }),
+      }
+      return change as Json
+    },
+    apply(now, change) {
+      const { gone = [], rows: changes = [], order, known } = change as ListChange
+      const removed = new Set(gone)
+      const list = name(now).flatMap((id, at) => (removed.has(id) ? [] : [{ id, one: now[at]! }]))
+      const find = ({ was, id, at }: RowChange) =>
+        list.find((entry) => entry.id === was) ??
+        list.find((entry) => entry.id === id) ??
+        // Somebody else has renamed it.
+        (known?.includes(was) && list[at] && !known.includes(list[at].id) ? list[at] : undefined)
+      for (const one of changes) {
+        const found = find(one)
+        if (found) {
+          found.one = row.apply(found.one, one.change)
+          found.id = one.id
+          continue
+        }
+        const place = one.after === null ? 0 : list.findIndex(({ id }) => id === one.after) + 1 || list.length
+        list.splice(place, 0, { id: one.id, one: one.row ?? row.apply({}, one.change) })
+      }
+      if (order) {
+        const ranks = new Map(order.map((id, rank) => [id, rank]))
+        const moved = list.filter(({ id }) => ranks.has(id)).sort((a, b) => ranks.get(a.id)! - ranks.get(b.id)!)
+        return list.map((entry) => (ranks.has(entry.id) ? moved.shift()! : entry).one)
+      }
+      return list.map(({ one }) => one)
+    },
+  }
+}
+
+/** The same, stored as a JSON text. */
+export const asText = <Value>(field: Field<Value>): Field<Value> => ({
+  ...field,
+  read(stored) {
+    if (typeof stored !== 'string') return field.read(stored)
+    try {
+      return field.read(parseJson(stored))
+    } catch {
+      return field.read(undefined) // another program's text that holds no JSON
+    }
+  },
+  write(value) {
+    const stored = field.write(value)
+    return stored === null ? null : writeJson(stored)
+  },
+})
+
+/** The same, but left out of the item while it is empty. */
+export const orNone = <Value extends readonly unknown[]>(field: Field<Value>): Field<Value> => ({
+  ...field,
+  write: (value) => (value.length > 0 ? field.write(value) : null),
+})

@@ -1,0 +1,183 @@
+import { expect, test } from 'vitest'
+import { type Json, parseJson, writeJson } from '../../api/exact-json'
+import { TestMessenger } from '../../engine/facade/test-messenger'
+import { setLogHandler } from '../../engine/runtime/log'
+import { TestClock } from '../../engine/runtime/test-surroundings'
+import { startGateway } from '../../gateway'
+import type { EngineContent } from '../messages/content'
+import { itemOf } from '../messages/item'
+import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
+import { groupPeer, type UiPeer } from '../peers/peer'
+import { type Data, ids, rows } from './fields'
+import { type Kinds, Outbox, Refusal } from './outbox'
+
+const SARA = '09121111111'
+const DANIEL = '09122222222'
+const KINDS: Kinds = { note: { fields: { tags: ids, steps: rows('title', {}, true) } } }
+type Gateway = Awaited<ReturnType<typeof startGateway>>
+
+/** One item on one device, and the outbox over its engine. Both can be ended and started again. */
+class Device {
+  newest!: JsonEnvelope
+  outbox!: Outbox
+  writes = 0
+  refused: unknown[] = []
+  private stored = '[]'
+  private peer!: UiPeer
+  private rid = ''
+  private isOn = false
+
+  constructor(
+    private readonly engine: TestMessenger,
+    private readonly kinds: Kinds,
+  ) {}
+
+  async open(peer: UiPeer, rid: string, first: JsonEnvelope) {
+    this.peer = peer
+    this.rid = rid
+    this.newest = first
+    this.start()
+  }
+
+  private start() {
+    const { api } = this.engine
+    this.isOn = true
+    const whenOn = <Value>(value: Value) => (this.isOn ? Promise.resolve(value) : new Promise<never>(() => {}))
+    let state = 'connecting'
+    const waiting: (() => void)[] = []
+    this.outbox = new Outbox({
+      load: () => parseJson(this.stored),
+      save: (queues: Json) => {
+        this.stored = writeJson(queues)
+      },
+      kindsOf: () => whenOn(this.kinds),
+      whenCaughtUp: () => (state === 'online' ? whenOn(undefined) : new Promise((resolve) => waiting.push(resolve))),
+      newest: () => whenOn(this.newest),
+      write: async (peer, rid, { dataType, data }) => {
+        this.writes++
+        await api.editJsonMessage(peer, rid, buildJsonMessage(dataType, data))
+        await whenOn(undefined)
+      },
+      ownId: () => api.getUid(),
+      createId: () => api.createRandomId(),
+      changed: () => {},
+    })
+    const { outbox } = this
+    api.bindUpdateProcessor((json) => {
+      const { headerKey, rid, message, modifierUserId } = parseJson(json) as Record<string, never>
+      if (headerKey !== 162 || String(rid) !== this.rid) return
+      const { data } = itemOf(message as unknown as EngineContent)!
+      outbox.hear(this.peer, this.rid, data, modifierUserId ?? null)
+      outbox.recall(this.peer, this.rid, () => this.newest.data)
+      this.newest = { ...this.newest, data }
+    })
+    api.bindConnectState((next) => {
+      state = next
+      if (next === 'online') for (const resolve of waiting.splice(0)) resolve()
+    })
+    outbox.resume((error) => this.refused.push(error))
+  }
+
+  /** The program ends at once, whatever it is doing, and begins again. */
+  restart() {
+    this.isOn = false
+    this.engine.stop().start()
+    this.start()
+  }
+
+  get isIdle(): boolean {
+    return this.stored === '[]'
+  }
+
+  change(to: Data, from: Data | null = null) {
+    return this.outbox.change(this.peer, this.rid, to, from)
+  }
+}
+
+async function openItem(gateway: Gateway, clock: TestClock, people: readonly string[], data: Data, kinds = KINDS) {
+  const engines: TestMessenger[] = []
+  for (const person of people) engines.push(await new TestMessenger(gateway, clock).logIn(person))
+  const [one] = engines as [TestMessenger]
+  const members = [...new Set(engines.map(({ api }) => api.getUid()))].slice(1)
+  if (members.length > 0) await one.wait(one.api.findUsers(`98${DANIEL.slice(1)}`))
+  const group = await one.wait(one.api.createGroup('Notes', null, members, 'project'))
+  await clock.pass(1000)
+  const rid = one.api.createRandomId()
+  const first = { dataType: 'note', data } as JsonEnvelope
+  one.api.sendJsonMessage(groupPeer(group.id), JSON.stringify(first), null, rid)
+  await clock.pass(1000)
+  const devices = engines.map((engine) => new Device(engine, kinds))
+  for (const device of devices) await device.open(groupPeer(group.id), rid, first)
+  await clock.pass(1000)
+  return { devices, engines }
+}
+
+const start = async () => {
+  setLogHandler(() => {})
+  const clock = new TestClock()
+  return { clock, gateway: await startGateway({ clock, seed: 'small' }) }
+}
+
+test.each([
+  ['one account', [SARA, SARA, SARA], 'calm'],
+  ['two accounts', [SARA, DANIEL, SARA], 'calm'],
+  ['two accounts, with cut lines and programs that end', [SARA, DANIEL, SARA], 'rough'],
+])('what three devices of %s do at the same moments all stays', async (_, people, weather) => {
+  const { clock, gateway } = await start()
+  const { devices, engines } = await openItem(gateway, clock, people, { text: 'x', steps: [{ title: 'all', checked: false }] })
+  let count = 0
+  for (let round = 0; round < 40; round++) {
+    for (const [index, device] of devices.entries()) {
+      if ((round * 7 + index * 3) % 4 === 0) continue
+      count++
+      const { tags = [], steps = [] } = device.newest.data as { tags?: string[]; steps?: Json[] }
+      const name = `${index}-${round}`
+      // Nobody waits for it: a program that ends takes its promises with it.
+      void device.change(
+        { [`f${name}`]: round, tags: [...tags, name], steps: [...steps, { title: name, checked: true }] },
+        { tags, steps },
+      )
+      // All press the same switch and the same tag.
+      const isOn = tags.includes('all')
+      void device.change({ isOn: !isOn, tags: isOn ? tags.filter((tag) => tag !== 'all') : [...tags, 'all'] }, { isOn, tags })
+    }
+    if (round % 3 === 0) await clock.pass([0, 1, 5, 20, 50, 400][(round * 5) % 6]!)
+    if (weather === 'rough' && round % 10 === 4) gateway.cut()
+    if (weather === 'rough' && round % 10 === 7) devices[round % 3]!.restart()
+  }
+  await clock.pass(120_000)
+  const [first] = devices as [Device]
+  for (const device of devices) {
+    expect(device.newest).toEqual(first.newest)
+    expect([device.isIdle, device.refused]).toEqual([true, []])
+  }
+  const { tags, steps, ...fields } = first.newest.data as unknown as { tags: string[]; steps: { title: string }[] }
+  expect(Object.keys(fields).filter((name) => /^f\d/.test(name))).toHaveLength(count)
+  expect(tags.filter((tag) => tag !== 'all')).toHaveLength(count)
+  expect(steps).toHaveLength(count + 1)
+  for (const engine of engines) engine.stop()
+  await gateway.close()
+})
+
+test('minutes that were closed in the same moment stay as they were, and whoever wrote in them hears why', async () => {
+  const { clock, gateway } = await start()
+  const admit: NonNullable<Kinds[string]['admit']> = ({ data }, change) =>
+    data.isClosed && 'text' in change ? new Refusal('closed') : change
+  const kinds = { note: { ...KINDS.note, admit } }
+  const { devices, engines } = await openItem(gateway, clock, [SARA, DANIEL], { text: '100 million', tags: ['1'] }, kinds)
+  const [sara, daniel] = devices as [Device, Device]
+  const closed = sara.change({ isClosed: true })
+  const written = daniel.change({ text: '900 million' }).catch((error) => error)
+  const tagged = daniel.change({ tags: ['1', '2'] })
+  await clock.pass(5000)
+  await closed
+  expect(await written).toMatchObject({ textId: 'closed' })
+  await tagged
+  const after = { dataType: 'note', data: { text: '100 million', isClosed: true, tags: ['1', '2'] } }
+  expect([sara.newest, daniel.newest]).toEqual([after, after])
+
+  expect(await clock.wait(daniel.change({ text: 'later' }).catch((error) => error))).toMatchObject({ textId: 'closed' })
+  expect(sara.newest).toEqual(after)
+  for (const engine of engines) engine.stop()
+  await gateway.close()
+})

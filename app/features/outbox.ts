@@ -1,0 +1,351 @@
+import type { Json } from '../../api/exact-json'
+import type { JsonEnvelope } from '../messages/json'
+import type { UiPeer } from '../peers/peer'
+import { equal } from '../state/equal'
+import { type Data, type Field, type Fields, members } from './fields'
+
+/** A change that can't be made any more. What was written goes back to whoever wrote it. */
+export class Refusal extends Error {
+  override readonly name = 'Refusal'
+  constructor(
+    /** Says why. */
+    readonly textId: string,
+  ) {
+    super(textId)
+  }
+}
+
+/** How items of one kind are changed. */
+export interface ItemKind {
+  fields?: Fields
+  /**
+   * Asked with the newest item before every write, after a restart too: gives what may be done of a change, or why nothing may.
+   * Only own changes are judged.
+   */
+  admit?(item: JsonEnvelope, change: Data, peer: UiPeer): Data | Refusal
+}
+
+/** A change that the service hasn't taken yet: some fields as the person saw them, and as they left them. `null` takes one away. */
+interface Waiting {
+  id: string
+  /** Null for what stood there when it was changed. */
+  from: Data | null
+  to: Data
+  /** Not worth a notice to anybody, as the order of cards. */
+  isQuiet: boolean
+}
+
+/** One version of an item, as the service told of it. */
+interface Version {
+  data: Data
+  /** Who wrote it; nobody for what this device wrote and the service answered. */
+  by: number | null
+}
+
+/** Something that was done: by the own user, with the id of the change, or by somebody whose edit an own one has covered. */
+interface Step {
+  change: Data
+  own?: string
+}
+
+/** A write that has left, and may have arrived. */
+interface Write {
+  /** Versions up to the one that it was made from, which is the last. */
+  earlier: Data[]
+  data: Data
+  steps: Step[]
+  /** How many of the waiting changes it is about. */
+  count: number
+  /** All versions since then. */
+  heard: Version[]
+}
+
+interface Queue {
+  peer: UiPeer
+  rid: string
+  changes: Waiting[]
+  write?: Write | undefined
+}
+
+export type Kinds = Readonly<Record<string, ItemKind>>
+
+/** What the outbox needs of the world around it. */
+export interface World {
+  /** Stored before anything else is done. */
+  load(): Json
+  save(queues: Json): void
+  kindsOf(peer: UiPeer): Promise<Kinds>
+  /** Resolves once nothing that others did meanwhile is still to come. */
+  whenCaughtUp(): Promise<void>
+  /** As it is stored here; waits for one that is itself on its way. Rejects where there is none. */
+  newest(peer: UiPeer, rid: string): Promise<JsonEnvelope>
+  write(peer: UiPeer, rid: string, item: JsonEnvelope, isQuiet: boolean): Promise<void>
+  ownId(): number
+  createId(): string
+  /** The own changes of an item are others now. */
+  changed(peer: UiPeer, rid: string, isWaiting: boolean): void
+}
+
+const VERSIONS = 30
+const ITEMS = 300
+const MOST_ROUNDS = 30
+/** Characters. */
+const MOST_STORED = 64_000
+
+const keyOf = (peer: UiPeer, rid: string): string => `${peer.key} ${rid}`
+
+/**
+ * Brings changes of items to the service. That takes whole items only, and tells nobody that one was covered by another. But every edit
+ * has its place in the account's numbered updates: once the own one is answered, all that it covered has been heard, and is done again on
+ * the newest version, followed by the own change.
+ */
+export class Outbox {
+  private readonly queues = new Map<string, Queue>()
+  private readonly running = new Set<string>()
+  private readonly outcomes = new Map<string, { resolve(): void; reject(error: unknown): void }>()
+  /** The latest versions of the items that were changed last, the oldest first. */
+  private readonly versions = new Map<string, Version[]>()
+
+  constructor(private readonly world: World) {
+    for (const queue of world.load() as unknown as Queue[]) {
+      const key = keyOf(queue.peer, queue.rid)
+      this.queues.set(key, queue)
+      if (queue.write) this.versions.set(key, [...queue.write.earlier.map((data) => ({ data, by: 0 })), ...queue.write.heard])
+    }
+  }
+
+  private save(): void {
+    this.world.save([...this.queues.values()] as unknown as Json)
+  }
+
+  /** Resolves once the service has taken the change, and rejects when that or the kind of the item refuses it. */
+  change(peer: UiPeer, rid: string, to: Data, from: Data | null, isQuiet = false): Promise<void> {
+    const key = keyOf(peer, rid)
+    const queue = this.queues.get(key) ?? { peer, rid, changes: [] }
+    const change: Waiting = { id: this.world.createId(), from, to, isQuiet }
+    queue.changes.push(change)
+    this.queues.set(key, queue)
+    this.save()
+    const outcome = new Promise<void>((resolve, reject) => this.outcomes.set(change.id, { resolve, reject }))
+    void this.begin(queue, change)
+    return outcome
+  }
+
+  private async begin(queue: Queue, change: Waiting): Promise<void> {
+    if (!change.from) {
+      // Whoever names no earlier state means the present one.
+      const item = await this.newest(queue).catch(() => null)
+      if (item) change.from = over(await this.world.kindsOf(queue.peer), queue, item, change).data
+      this.save()
+    }
+    this.world.changed(queue.peer, queue.rid, true)
+    void this.run(queue)
+  }
+
+  /** Goes on with what the program could not hand over before it ended. `onRefused` hears of what nobody waits for. */
+  resume(onRefused: (error: unknown) => void): void {
+    for (const queue of this.queues.values()) {
+      for (const { id } of queue.changes) this.outcomes.set(id, { resolve() {}, reject: onRefused })
+      this.world.changed(queue.peer, queue.rid, true)
+      void this.run(queue)
+    }
+  }
+
+  /** Takes back what still waits: the item is to be deleted. */
+  forget(peer: UiPeer, rid: string): void {
+    const queue = this.queues.get(keyOf(peer, rid))
+    if (queue) this.finish(queue, queue.changes)
+  }
+
+  /** Takes one version in the service's order. */
+  hear(peer: UiPeer, rid: string, data: Data, by: number | null): void {
+    const key = keyOf(peer, rid)
+    const versions = this.versions.get(key) ?? []
+    const version = { data, by }
+    versions.push(version)
+    if (versions.length > VERSIONS) versions.shift()
+    // What was changed last stands last.
+    this.versions.delete(key)
+    this.versions.set(key, versions)
+    const write = this.queues.get(key)?.write
+    if (write) {
+      write.heard.push(version)
+      this.save()
+    }
+    if (this.versions.size <= ITEMS) return
+    const oldest = [...this.versions.keys()].find((one) => !this.queues.has(one))
+    if (oldest !== undefined) this.versions.delete(oldest)
+  }
+
+  /** The version before the first that was heard: without it nobody can tell what the author of that one did. */
+  recall(peer: UiPeer, rid: string, data: () => Data): void {
+    const versions = this.versions.get(keyOf(peer, rid))
+    if (versions?.length === 1) versions.unshift({ data: data(), by: 0 })
+  }
+
+  /** The item as it will be once the service has taken the own changes. */
+  shown(kinds: Kinds, peer: UiPeer, rid: string, item: JsonEnvelope): JsonEnvelope {
+    const queue = this.queues.get(keyOf(peer, rid))
+    return queue ? over(kinds, queue, item) : item
+  }
+
+  private async newest({ peer, rid }: Queue): Promise<JsonEnvelope> {
+    const item = await this.world.newest(peer, rid)
+    // What was heard may not be stored yet.
+    const last = this.versions.get(keyOf(peer, rid))?.at(-1)
+    return last ? { ...item, data: last.data as JsonEnvelope['data'] } : item
+  }
+
+  private finish(queue: Queue, done: readonly Waiting[], error?: unknown): void {
+    queue.changes = queue.changes.filter((one) => !done.includes(one))
+    const key = keyOf(queue.peer, queue.rid)
+    if (queue.changes.length === 0 && this.queues.get(key) === queue) this.queues.delete(key)
+    this.save()
+    this.world.changed(queue.peer, queue.rid, queue.changes.length > 0)
+    for (const { id } of done) {
+      const outcome = this.outcomes.get(id)
+      this.outcomes.delete(id)
+      if (error === undefined) outcome?.resolve()
+      else outcome?.reject(error)
+    }
+  }
+
+  private async run(queue: Queue): Promise<void> {
+    const key = keyOf(queue.peer, queue.rid)
+    if (this.running.has(key)) return
+    this.running.add(key)
+    let most = Number.POSITIVE_INFINITY
+    while (queue.changes.length > 0) {
+      const batch = queue.changes.slice(0, queue.write?.count ?? most)
+      try {
+        const refusals = await this.bring(queue, batch)
+        for (const one of batch) this.finish(queue, [one], refusals.get(one.id))
+      } catch (error) {
+        queue.write = undefined
+        // Refused together: each is tried by itself, so that one doesn't take the others with it.
+        if (batch.length > 1) most = 1
+        else this.finish(queue, batch, error)
+      }
+    }
+    this.running.delete(key)
+    // Begun after the changes of this one were taken back.
+    const next = this.queues.get(key)
+    if (next) void this.run(next)
+  }
+
+  /** Writes until nothing is covered any more. Of several writers the first has covered nobody, so it ends. */
+  private async bring(queue: Queue, batch: readonly Waiting[]): Promise<Map<string, Refusal>> {
+    const { peer, rid } = queue
+    const refusals = new Map<string, Refusal>()
+    const kinds = await this.world.kindsOf(peer)
+    let steps = queue.write?.steps
+    let isAnswered = false
+    // The end is for programs that write against each other without one.
+    for (let round = 0; round < MOST_ROUNDS; round++) {
+      await this.world.whenCaughtUp()
+      const item = await this.newest(queue)
+      if (queue.changes.length === 0) return refusals
+      const { fields, admit } = kinds[item.dataType] ?? {}
+      const whole = members(fields)
+      steps ??= batch.flatMap((one) => {
+        const change = changeOf(whole, one, item.data)
+        return change ? [{ change, own: one.id }] : []
+      })
+      let before: Data | undefined
+      const arrived = queue.write && this.arrival(queue.write, isAnswered)
+      if (queue.write && arrived) {
+        const { covered, later, isTwice } = arrived
+        if (covered.length === 0 && !isTwice) break
+        const { earlier, heard } = queue.write
+        const all = [...earlier, ...heard.map(({ data }) => data)]
+        const deeds = (versions: readonly Version[]): Step[] => versions.flatMap(({ data }) => deedOf(whole, all, data))
+        steps = [...deeds(covered), ...steps, ...deeds(later)]
+        before = covered.at(-1)?.data ?? earlier.at(-1)
+      }
+
+      let { data }: { data: Data } = item
+      const kept: Step[] = []
+      for (const step of steps) {
+        const change = step.own && admit ? admit({ ...item, data: data as JsonEnvelope['data'] }, step.change, peer) : step.change
+        if (!(change instanceof Refusal)) {
+          kept.push({ ...step, change })
+          data = whole.apply(data, change)
+          continue
+        }
+        // It was written already: what it changed becomes again what it was.
+        if (before) data = whole.apply(data, only(whole.diff(data, before), step.change))
+        refusals.set(step.own!, change)
+      }
+      steps = kept
+      if (equal(data, item.data)) break
+      const versions = this.versions.get(keyOf(peer, rid)) ?? []
+      const earlier = latest([...versions.map((version) => version.data).filter((one) => one !== item.data), item.data])
+      queue.write = { earlier, data, steps, count: batch.length, heard: [] }
+      this.save()
+      const isQuiet = batch.every((one) => one.isQuiet)
+      await this.world.write(peer, rid, { ...item, data: data as JsonEnvelope['data'] }, isQuiet)
+      isAnswered = true
+    }
+    queue.write = undefined
+    return refusals
+  }
+
+  /** What came before the own write and after it; undefined when that never arrived. */
+  private arrival({ earlier, data, heard }: Write, isAnswered: boolean): { covered: Version[]; later: Version[]; isTwice: boolean } | undefined {
+    // When the answer was lost, the own edit comes back under the own name.
+    const isOwn = ({ by, data: written }: Version) => by === null || (by === this.world.ownId() && equal(written, data))
+    const found = heard.findIndex(isOwn)
+    if (found < 0 && !isAnswered) return undefined
+    const own = found < 0 ? heard.length : found
+    const covered = heard.slice(0, own)
+    // Up to here they are older than the version that the write was made from, or were undone.
+    covered.splice(0, covered.findLastIndex((version) => equal(version.data, earlier.at(-1))) + 1)
+    // A request whose answer was lost goes out again.
+    const after = heard.slice(own + 1)
+    const later = after.filter((version) => !isOwn(version))
+    return { covered, later, isTwice: later.length < after.length }
+  }
+}
+
+/** As many as may be stored at every write; one at least. */
+function latest(versions: Data[]): Data[] {
+  let size = 0
+  const from = versions.findLastIndex((data) => (size += JSON.stringify(data).length) > MOST_STORED)
+  return versions.slice(Math.min(from + 1, versions.length - 1))
+}
+
+/** What the author did: the difference to the most similar version before it. Nobody writes an edit that changes nothing. */
+function deedOf(whole: Field<Data>, all: readonly Data[], version: Data): Step[] {
+  let least: Data | undefined
+  let size = Number.POSITIVE_INFINITY
+  for (const data of all.slice(0, all.indexOf(version))) {
+    const change = whole.diff(data, version, true) as Data | undefined
+    const length = change ? JSON.stringify(change).length : Number.POSITIVE_INFINITY
+    if (!change || length > size) continue
+    least = change
+    size = length
+  }
+  return least ? [{ change: least }] : []
+}
+
+/** The item with the own changes on it, or with those before a certain one. */
+function over(kinds: Kinds, { changes }: Queue, item: JsonEnvelope, until?: Waiting): JsonEnvelope {
+  const whole = members(kinds[item.dataType]?.fields)
+  let data: Data = item.data
+  for (const one of changes) {
+    if (one === until) break
+    const change = changeOf(whole, one, data)
+    if (change) data = whole.apply(data, change)
+  }
+  return { ...item, data: data as JsonEnvelope['data'] }
+}
+
+function changeOf(whole: Field<Data>, { from, to }: Waiting, present: Data): Data | undefined {
+  const names = Object.keys(to)
+  const pick = (data: Data): Data => Object.fromEntries(names.flatMap((name) => (data[name] == null ? [] : [[name, data[name]!]])))
+  return whole.diff(pick(from ?? present), pick(to)) as Data | undefined
+}
+
+/** The part of a change that is about the same fields as another. */
+const only = (change: Json | undefined, other: Data): Data =>
+  Object.fromEntries(Object.entries((change ?? {}) as Data).filter(([name]) => Object.hasOwn(other, name)))
