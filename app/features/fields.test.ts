@@ -7,7 +7,8 @@ const task = members({
   answers: rows('tag'),
   content: members({ fields: rows('tag') }),
 })
-const list = (...titles: string[]) => JSON.stringify(titles.map((title) => ({ title: title.replace('*', ''), checked: title.endsWith('*') })))
+const list = (...titles: string[]) =>
+  JSON.stringify(titles.map((title) => ({ title: title.replace('*', ''), checked: title.endsWith('*') })))
 const answer = (tag: string, value: string, more = {}) => ({ tag, value, ...more })
 
 const CASES: [what: string, before: Data, mine: Data, theirs: Data, both: Data][] = [
@@ -16,12 +17,42 @@ const CASES: [what: string, before: Data, mine: Data, theirs: Data, both: Data][
   ['a field taken away', { a: 1, b: 1 }, { b: 1 }, { a: 1, b: 2 }, { b: 2 }],
   ['tags of both', { tags: ['1', '2'] }, { tags: ['2', '3'] }, { tags: ['1', '2', '4'] }, { tags: ['2', '4', '3'] }],
   ['a person taken off stays off', { tags: [1, 2] }, { tags: [1, 2, 3] }, { tags: [2] }, { tags: [2, 3] }],
-  ['steps added by both', { checklist: list('a') }, { checklist: list('a', 'b') }, { checklist: list('a', 'c') }, { checklist: list('a', 'b', 'c') }],
+  [
+    'steps added by both',
+    { checklist: list('a') },
+    { checklist: list('a', 'b') },
+    { checklist: list('a', 'c') },
+    { checklist: list('a', 'b', 'c') },
+  ],
   ['the first steps of both', {}, { checklist: list('b') }, { checklist: list('c') }, { checklist: list('b', 'c') }],
-  ['a tick and a new step', { checklist: list('a') }, { checklist: list('a*') }, { checklist: list('a', 'c') }, { checklist: list('a*', 'c') }],
-  ['a tick of a renamed step', { checklist: list('a', 'b') }, { checklist: list('a*', 'b') }, { checklist: list('x', 'b') }, { checklist: list('x*', 'b') }],
-  ['a renamed step that was ticked', { checklist: list('a', 'b') }, { checklist: list('x', 'b') }, { checklist: list('a*', 'b') }, { checklist: list('x*', 'b') }],
-  ['one of two equal steps', { checklist: list('a', 'a') }, { checklist: list('a', 'a*') }, { checklist: list('a*', 'a') }, { checklist: list('a*', 'a*') }],
+  [
+    'a tick and a new step',
+    { checklist: list('a') },
+    { checklist: list('a*') },
+    { checklist: list('a', 'c') },
+    { checklist: list('a*', 'c') },
+  ],
+  [
+    'a tick of a renamed step',
+    { checklist: list('a', 'b') },
+    { checklist: list('a*', 'b') },
+    { checklist: list('x', 'b') },
+    { checklist: list('x*', 'b') },
+  ],
+  [
+    'a renamed step that was ticked',
+    { checklist: list('a', 'b') },
+    { checklist: list('x', 'b') },
+    { checklist: list('a*', 'b') },
+    { checklist: list('x*', 'b') },
+  ],
+  [
+    'one of two equal steps',
+    { checklist: list('a', 'a') },
+    { checklist: list('a', 'a*') },
+    { checklist: list('a*', 'a') },
+    { checklist: list('a*', 'a*') },
+  ],
   ['the last step taken away', { checklist: list('a') }, { checklist: '[]' }, { checklist: list('a'), b: 1 }, { b: 1 }],
   [
     'answers to two questions, with what this program does not know',

@@ -133,10 +133,7 @@ test.each([
       const { tags = [], steps = [] } = device.newest.data as { tags?: string[]; steps?: Json[] }
       const name = `${index}-${round}`
       // Nobody waits for it: a program that ends takes its promises with it.
-      void device.change(
-        { [`f${name}`]: round, tags: [...tags, name], steps: [...steps, { title: name, checked: true }] },
-        { tags, steps },
-      )
+      void device.change({ [`f${name}`]: round, tags: [...tags, name], steps: [...steps, { title: name, checked: true }] }, { tags, steps })
       // All press the same switch and the same tag.
       const isOn = tags.includes('all')
       void device.change({ isOn: !isOn, tags: isOn ? tags.filter((tag) => tag !== 'all') : [...tags, 'all'] }, { isOn, tags })

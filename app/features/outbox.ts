@@ -291,7 +291,10 @@ export class Outbox {
   }
 
   /** What came before the own write and after it; undefined when that never arrived. */
-  private arrival({ earlier, data, heard }: Write, isAnswered: boolean): { covered: Version[]; later: Version[]; isTwice: boolean } | undefined {
+  private arrival(
+    { earlier, data, heard }: Write,
+    isAnswered: boolean,
+  ): { covered: Version[]; later: Version[]; isTwice: boolean } | undefined {
     // When the answer was lost, the own edit comes back under the own name.
     const isOwn = ({ by, data: written }: Version) => by === null || (by === this.world.ownId() && equal(written, data))
     const found = heard.findIndex(isOwn)
