@@ -87,6 +87,7 @@ export const operationKinds: { readonly [Name in keyof Operations]: KindOf<Opera
   editMessage: 'promise',
   editDocumentMessage: 'promise',
   editJsonMessage: 'promise',
+  arrangeJsonMessage: 'promise',
   createExtString: 'plain',
   createExtBool: 'plain',
   createExtLong: 'plain',

@@ -186,4 +186,6 @@ export interface SendingOperations {
     setParentId?: FlagArg,
     parentId?: OptionalLong,
   ) => Promise<void>
+  /** The same for a change that is no news to anybody, as the order of cards. */
+  arrangeJsonMessage: (peer: PeerArg, rid: LongArg, json: string) => Promise<void>
 }

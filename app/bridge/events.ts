@@ -3,6 +3,7 @@ import { loadPreferences } from '../account/preferences'
 import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
 import { handleItems, itemEvent, whenItemsKept } from '../features/group-items'
+import { recallVersion } from '../features/items'
 import { featureOf } from '../features/registry'
 import { completeDialogLoad, failDialogLoad, forgetDialogLoads, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
 import type { EngineContent } from '../messages/content'
@@ -146,15 +147,13 @@ class Inbox {
         forgetDialogLoads(peer)
         await handleItems(peer, [this.about('dialogdelete')])
         return messages.delete(event.keepsUnsent)
-      case 'groupchange':
-        return handleItems(peer, [{ ...this.about('groupchange'), group: event.group }])
       case 'collectiondataload':
         return handleItems(peer, [{ ...this.about('collectiondataload'), collectionData: event.collectionData }])
       case 'loadprogress':
         if (event.stretch) await messages.addPiece({ from: event.stretch.from ?? -Infinity, to: event.stretch.to ?? Infinity })
         if (isPage(event.conductorId)) return undefined
         if (event.conductorId) setDialogLoadProgress(peer, event.value, event.maximum, event.conductorId)
-        return handleItems(peer, [{ ...this.about('loadprogress'), load: { id: event.conductorId, done: event.value, of: event.maximum } }])
+        return undefined
       case 'loadcomplete':
       case 'loadcancel':
       case 'loadfailed':
@@ -179,6 +178,7 @@ class Inbox {
   private async edit(rid: string, fields: Pick<MessageRow, 'message' | 'updateDate'>): Promise<void> {
     const [old] = await this.messages.getMessages([rid])
     if (!old || equal(old.message, fields.message)) return
+    recallVersion(this.peer, rid, old.message)
     await this.changed('messagechange', await this.messages.updateMessages([rid], fields))
     await this.messages.updateMessagesQuote(rid, fields.message)
   }
@@ -209,7 +209,6 @@ class Inbox {
     await this.messages.showArrived()
     if (endPage(conductorId, kind === 'loadcomplete')) return
     if (conductorId) (isComplete ? completeDialogLoad : failDialogLoad)(this.peer, conductorId)
-    await handleItems(this.peer, [{ ...this.about(kind), load: { id: conductorId, done: 1, of: 1 } }])
   }
 }
 

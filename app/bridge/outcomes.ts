@@ -3,15 +3,18 @@ interface Waiting {
   reject(error: Error): void
 }
 
-const waiting = new Map<string, Waiting>()
+const waiting = new Map<string, Waiting[]>()
 
 /** Resolves once the service has taken a message that was sent under this id, and rejects when it refuses it. */
-export const whenSent = (rid: string): Promise<void> => new Promise((resolve, reject) => waiting.set(rid, { resolve, reject }))
+export const whenSent = (rid: string): Promise<void> =>
+  new Promise((resolve, reject) => waiting.set(rid, [...(waiting.get(rid) ?? []), { resolve, reject }]))
 
 export function settle(rid: string, isSent: boolean): boolean {
-  const outcome = waiting.get(rid)
+  const outcomes = waiting.get(rid) ?? []
   waiting.delete(rid)
-  if (isSent) outcome?.resolve()
-  else outcome?.reject(new Error(`The message ${rid} was not sent`))
-  return outcome !== undefined
+  for (const outcome of outcomes) {
+    if (isSent) outcome.resolve()
+    else outcome.reject(new Error(`The message ${rid} was not sent`))
+  }
+  return outcomes.length > 0
 }

@@ -1,5 +1,6 @@
 import { parseJson } from '../../api/exact-json'
 import { loadPreferences } from '../account/preferences'
+import { hearEdit } from '../features/items'
 import { setBrandConfigs } from '../frame/brand-configs'
 import type { EngineContent, Long } from '../messages/content'
 import type { EngineExt, EngineReaction } from '../messages/message'
@@ -33,6 +34,8 @@ interface Update {
   startDate: Long
   unreadCounter: number | null
   message: EngineContent
+  /** Missing for what this very device wrote. */
+  modifierUserId?: number | null
   reactions: readonly EngineReaction[]
   ext: EngineExt | null
   jsConfig: unknown
@@ -62,6 +65,7 @@ function toMessageUpdate(update: Update): MessageUpdate | null {
   const rids = (update.rids ?? []).map(String)
   switch (update.headerKey) {
     case UpdateHeaderKey.MESSAGE_CONTENT_CHANGED:
+      hearEdit(peer, rid, update.message, update.modifierUserId ?? null)
       return { content: 'edit', peer, rid, message: update.message, date: Number(update.updateDate) || Date.now() }
     case UpdateHeaderKey.MESSAGE_SEEN:
       return { content: 'update', peer, rids, fields: { isSeen: true } }

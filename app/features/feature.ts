@@ -2,6 +2,7 @@ import type { GroupTypeName, JsCollectionItem, JsGroup } from '../../api'
 import type { JsonEnvelope } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import type { Database, Schema } from '../storage/database'
+import type { Kinds } from './outbox'
 
 export type ItemEventKind =
   | 'messageload'
@@ -12,12 +13,7 @@ export type ItemEventKind =
   | 'messagechange'
   | 'messagedelete'
   | 'dialogdelete'
-  | 'groupchange'
   | 'collectiondataload'
-  | 'loadprogress'
-  | 'loadcomplete'
-  | 'loadcancel'
-  | 'loadfailed'
 
 /** What happened to an item, or to the group that holds the items. */
 export interface ItemEvent {
@@ -34,8 +30,6 @@ export interface ItemEvent {
   item?: JsonEnvelope
   /** Of deleted messages. */
   rids?: readonly string[]
-  group?: JsGroup
-  load?: { id: string; done: number; of: number }
   collectionData?: readonly JsCollectionItem[]
 }
 
@@ -50,6 +44,8 @@ export interface FeatureAction {
  */
 export interface FeatureCode<Rows, State extends object, Action extends FeatureAction = never> {
   tables: Schema
+  /** How its items are changed, by kind. */
+  kinds?: Kinds
   /** One live event, or a page of a load: in order, and never two at a time for one group. The same event may come twice. */
   process(database: Database<Rows>, events: readonly ItemEvent[]): Promise<void>
   /** The group's state. Laid over the one before, so members that only `reduce` sets stay. */

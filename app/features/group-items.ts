@@ -6,6 +6,7 @@ import { groupPeer, type UiPeer } from '../peers/peer'
 import { follow, followEach, type Store, useStore } from '../state'
 import { type Database, isStorageError, openDatabase, reopenDatabase } from '../storage/database'
 import type { Feature, FeatureAction, FeatureCode, ItemEvent } from './feature'
+import { onOwnChange, withOwnChanges } from './items'
 import { featureOf } from './registry'
 
 /** A feature whose groups hold items. */
@@ -107,7 +108,11 @@ class GroupItems {
   private async run(code: Code, database: Database<Record<string, never>>, events: readonly ItemEvent[]): Promise<void> {
     if (events.length === 0) return
     try {
-      await code.process(database, events)
+      // What was changed here shows at once, whatever the service says until it has that too.
+      const shown = events.map((event) =>
+        event.item ? { ...event, item: withOwnChanges(code.kinds, event.peer, event.rid, event.item) } : event,
+      )
+      await code.process(database, shown)
     } catch (error) {
       if (isStorageError(error)) throw error
       // One item that can't be read must not take its neighbours with it.
@@ -231,6 +236,11 @@ export function handleItems(peer: UiPeer, events: readonly ItemEvent[]): Promise
   const entry = itemFeatureOf(Api.getGroup(peer.id)?.type)
   return entry ? itemsOf(peer.id).handle(entry, events) : Promise.resolve()
 }
+
+onOwnChange(async (peer, rid) => {
+  const [row] = await MessagesDB(peer.key).getMessages([rid])
+  if (row) await handleItems(peer, [itemEvent('messagechange', peer, row)])
+})
 
 /** Resolves once no group's items are behind what was told of them. */
 export const whenItemsKept = async (): Promise<void> => void (await Promise.all([...groups.values()].map((items) => items.whenKept())))

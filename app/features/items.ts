@@ -1,14 +1,18 @@
 import { Api } from '../../api'
+import { type Json, parseJson, writeJson } from '../../api/exact-json'
 import { ConnectionStore } from '../account/live'
 import { whenSent } from '../bridge/outcomes'
 import { markPending, unmarkPending } from '../bridge/pending'
 import { loadWhole, startHistoryLoad } from '../history/load-status'
+import type { EngineContent } from '../messages/content'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
 import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
-import { forgetChange, keepChange, keptChanges } from './kept-changes'
+import type { Data } from './fields'
+import { type Kinds, Outbox, Refusal } from './outbox'
+import { featureOf } from './registry'
 
 export interface ItemPlace {
   /** The item under which this one stands. */
@@ -33,85 +37,137 @@ export function addItem(
   return { rid, sent }
 }
 
-/** The store knows it only while somebody follows it, and the engine learns of a lost network late. */
-function isOffline(): boolean {
-  const stop = ConnectionStore.subscribe(() => {})
-  const isOnline = ConnectionStore.getState() === 'online' && globalThis.navigator?.onLine !== false
-  stop()
-  return !isOnline
-}
+/** Changes that the service hasn't taken yet. They outlive the program, and a reset of its storage. */
+const STORED = 'item-changes'
 
-/**
- * The service takes whole items: one from before an absence would undo what others have changed meanwhile. So it is loaded anew, which
- * lasts until there is a connection.
- */
-async function catchUp(peer: UiPeer, rid: string): Promise<void> {
-  const filters = { randomIds: [rid], loadMode: 'forward' } as const
-  startHistoryLoad(peer, filters, true)
-  await loadWhole(peer, filters).catch((error) => console.warn(`Item ${rid} may have changed meanwhile`, error))
-}
-
-/** What the changes under way make of their items: the database learns of it only when the service has agreed. */
-const underWay = new Map<string, Promise<JsonEnvelope>>()
-
-/**
- * Changes some fields of an item; `null` takes one away. What the item holds besides stays, also what this version of the
- * program doesn't know. Changes of one item follow each other, and none undoes the one before. A change outlives the program until
- * the service has answered.
- */
-export async function changeItem(peer: UiPeer, rid: string, fields: object): Promise<void> {
-  const id = keepChange({ peer, rid, fields })
+function storedChanges(): Json {
+  const stored = Api.preferencesGetString(STORED)
   try {
-    await change(peer, rid, fields, isOffline())
-  } finally {
-    forgetChange(id)
+    const changes = stored ? parseJson(stored) : []
+    return Array.isArray(changes) ? changes.filter((one) => typeof one === 'object' && one !== null && 'changes' in one) : []
+  } catch (error) {
+    console.warn("Changes that weren't handed over can't be read", error)
+    return []
   }
 }
+
+const kindsOf = async (peer: UiPeer): Promise<Kinds> => (await featureOf(Api.getGroup(peer.id)?.type)?.code?.())?.kinds ?? {}
+
+/** The connection is there, and has brought all that was missed. */
+export const whenOnline = (): Promise<void> =>
+  new Promise((resolve) => {
+    const end = ConnectionStore.subscribe(() => check())
+    const check = () => {
+      if (ConnectionStore.getState() !== 'online') return
+      // Not before `subscribe` has returned.
+      queueMicrotask(() => end())
+      resolve()
+    }
+    check()
+  })
+
+async function newest(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
+  const stored = async () => (await MessagesDB(peer.key).getMessages([rid]))[0]
+  let row = await stored()
+  if (!row) {
+    // After a reset of the storage.
+    const filters = { randomIds: [rid], loadMode: 'forward' } as const
+    startHistoryLoad(peer, filters, true)
+    await loadWhole(peer, filters)
+    row = await stored()
+  }
+  const item = row && itemOf(row.message)
+  if (!item) throw new Error(`There is no item ${rid}`)
+  return item
+}
+
+async function whenReady(peer: UiPeer, rid: string): Promise<void> {
+  await whenOnline()
+  const messages = MessagesDB(peer.key)
+  await new Promise<void>((resolve) => {
+    const check = async () => {
+      const [row] = await messages.getMessages([rid])
+      if (row?.state === 'pending') return
+      end()
+      resolve()
+    }
+    const end = messages.watch(check)
+    void check()
+  })
+}
+
+const listeners = new Set<(peer: UiPeer, rid: string) => void>()
+
+/** Hears of each item that looks different now, because of an own change or without one that was refused. */
+export const onOwnChange = (listener: (peer: UiPeer, rid: string) => void): void => void listeners.add(listener)
+
+let made: Outbox | undefined
+const outbox = (): Outbox => {
+  made ??= new Outbox({
+    load: storedChanges,
+    save: (queues) => Api.preferencesPutString(STORED, Array.isArray(queues) && queues.length > 0 ? writeJson(queues) : null),
+    kindsOf,
+    whenReady,
+    newest,
+    write: (peer, rid, { dataType, data }, isQuiet) =>
+      (isQuiet ? Api.arrangeJsonMessage : Api.editJsonMessage)(peer, rid, buildJsonMessage(dataType, data)),
+    ownId: () => Api.getUid(),
+    createId: () => Api.createRandomId(),
+    waits: (rid, isWaiting) => (isWaiting ? markPending : unmarkPending)([rid]),
+    show: (peer, rid) => {
+      for (const listener of listeners) listener(peer, rid)
+    },
+  })
+  return made
+}
+
+const wire = (fields: object): Data => Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, (value ?? null) as Json]))
+
+export interface HowToChange {
+  /** The same fields as the person saw them. What others have done to them since then stays, where the kind of the item describes them. */
+  seen?: object
+  /** No news to anybody, as the order of cards. */
+  isQuiet?: boolean
+  /** What the person knew of the item, for its kind to judge by. */
+  knew?: Json
+}
+
+/**
+ * Changes some fields of an item; `null` takes one away. It shows at once, outlives the program, and goes out when it can. Resolves once
+ * the service has it.
+ */
+export const changeItem = (peer: UiPeer, rid: string, fields: object, { seen, isQuiet, knew }: HowToChange = {}): Promise<void> =>
+  outbox().change(peer, rid, {
+    to: wire(fields),
+    from: seen ? wire(seen) : null,
+    ...(isQuiet && { isQuiet }),
+    ...(knew !== undefined && { knew }),
+  })
 
 /** What the program could not hand over before it ended. */
-export function resumeChanges(): void {
-  for (const { id, peer, rid, fields } of keptChanges()) {
-    change(peer, rid, fields, true)
-      .catch((error) => {
-        console.warn(`Item ${rid} keeps what it was`, error)
-        tell('common.simpleError')
-      })
-      .finally(() => forgetChange(id))
-  }
+export const resumeChanges = (): void =>
+  outbox().resume((error) => {
+    console.warn('A change was refused', error)
+    tell(error instanceof Refusal ? error.textId : 'common.simpleError')
+  })
+
+/** The item with the own changes that are still on their way. */
+export const withOwnChanges = (kinds: Kinds | undefined, peer: UiPeer, rid: string, item: JsonEnvelope): JsonEnvelope =>
+  outbox().shown(kinds ?? {}, peer, rid, item)
+
+/** Takes an edit as the service tells of it, in its order. */
+export function hearEdit(peer: UiPeer, rid: string, content: EngineContent, by: number | null): void {
+  const item = featureOf(Api.getGroup(peer.id)?.type)?.code && itemOf(content)
+  if (item) outbox().hear(peer, rid, item.data, by)
 }
 
-async function change(peer: UiPeer, rid: string, fields: object, wasAway: boolean): Promise<void> {
-  const stored = async (): Promise<JsonEnvelope> => {
-    const [row] = await MessagesDB(peer.key).getMessages([rid])
-    const item = row && itemOf(row.message)
-    if (!item) throw new Error(`There is no item ${rid}`)
-    return item
-  }
-  const write = async (item: JsonEnvelope): Promise<JsonEnvelope> => {
-    const next = { ...item, data: { ...item.data, ...fields } }
-    await Api.editJsonMessage(peer, rid, buildJsonMessage(next.dataType, next.data))
-    return next
-  }
-  const present = async () => {
-    if (wasAway) await catchUp(peer, rid)
-    return stored()
-  }
-  const before = underWay.get(rid)
-  const changed = (before ? before.catch(present) : present()).then(write)
-  underWay.set(rid, changed)
-  markPending([rid])
-  try {
-    await changed
-  } finally {
-    if (underWay.get(rid) === changed) {
-      underWay.delete(rid)
-      unmarkPending([rid])
-    }
-  }
-}
+/** The version before the first edit that was heard. */
+export const recallVersion = (peer: UiPeer, rid: string, content: EngineContent): void =>
+  outbox().recall(peer, rid, () => itemOf(content)?.data ?? {})
 
-/** Deletes items for everybody. They stay, marked, until the service agrees. */
+/** Deletes items for everybody, and takes back what still waits to be changed in them. They stay, marked, until the service agrees. */
 export function removeItems(peer: UiPeer, rids: readonly string[]): void {
+  for (const rid of rids) outbox().forget(peer, rid)
   markPending(rids)
   Api.deleteMessage(peer, rids, true)
 }

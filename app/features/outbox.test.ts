@@ -51,7 +51,7 @@ class Device {
         this.stored = writeJson(queues)
       },
       kindsOf: () => whenOn(this.kinds),
-      whenCaughtUp: () => (state === 'online' ? whenOn(undefined) : new Promise((resolve) => waiting.push(resolve))),
+      whenReady: () => (state === 'online' ? whenOn(undefined) : new Promise((resolve) => waiting.push(resolve))),
       newest: () => whenOn(this.newest),
       write: async (peer, rid, { dataType, data }) => {
         this.writes++
@@ -60,7 +60,8 @@ class Device {
       },
       ownId: () => api.getUid(),
       createId: () => api.createRandomId(),
-      changed: () => {},
+      waits: () => {},
+      show: () => {},
     })
     const { outbox } = this
     api.bindUpdateProcessor((json) => {
@@ -90,7 +91,7 @@ class Device {
   }
 
   change(to: Data, from: Data | null = null) {
-    return this.outbox.change(this.peer, this.rid, to, from)
+    return this.outbox.change(this.peer, this.rid, { to, from })
   }
 }
 

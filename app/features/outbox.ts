@@ -15,14 +15,25 @@ export class Refusal extends Error {
   }
 }
 
+/** What a change is judged by, besides the item itself. */
+export interface Circumstances {
+  peer: UiPeer
+  /** The item that this one belongs to, as it is now. */
+  owner: JsonEnvelope | undefined
+  /** What the person knew who made it. */
+  knew: Json | undefined
+}
+
 /** How items of one kind are changed. */
 export interface ItemKind {
   fields?: Fields
+  /** The field that names the item to which this one belongs. */
+  owner?: string
   /**
    * Asked with the newest item before every write, after a restart too: gives what may be done of a change, or why nothing may.
    * Only own changes are judged.
    */
-  admit?(item: JsonEnvelope, change: Data, peer: UiPeer): Data | Refusal
+  admit?(item: JsonEnvelope, change: Data, about: Circumstances): Data | Refusal
 }
 
 /** A change that the service hasn't taken yet: some fields as the person saw them, and as they left them. `null` takes one away. */
@@ -31,8 +42,8 @@ interface Waiting {
   /** Null for what stood there when it was changed. */
   from: Data | null
   to: Data
-  /** Not worth a notice to anybody, as the order of cards. */
-  isQuiet: boolean
+  isQuiet?: boolean
+  knew?: Json
 }
 
 /** One version of an item, as the service told of it. */
@@ -75,15 +86,17 @@ export interface World {
   load(): Json
   save(queues: Json): void
   kindsOf(peer: UiPeer): Promise<Kinds>
-  /** Resolves once nothing that others did meanwhile is still to come. */
-  whenCaughtUp(): Promise<void>
-  /** As it is stored here; waits for one that is itself on its way. Rejects where there is none. */
+  /** Resolves once the service has the item, and nothing that others did meanwhile is still to come. */
+  whenReady(peer: UiPeer, rid: string): Promise<void>
+  /** As it is stored here. Rejects where there is none. */
   newest(peer: UiPeer, rid: string): Promise<JsonEnvelope>
   write(peer: UiPeer, rid: string, item: JsonEnvelope, isQuiet: boolean): Promise<void>
   ownId(): number
   createId(): string
-  /** The own changes of an item are others now. */
-  changed(peer: UiPeer, rid: string, isWaiting: boolean): void
+  /** Whether an item has own changes on their way. */
+  waits(rid: string, isWaiting: boolean): void
+  /** The item looks different now, with an own change or without it. */
+  show(peer: UiPeer, rid: string): void
 }
 
 const VERSIONS = 30
@@ -119,13 +132,14 @@ export class Outbox {
   }
 
   /** Resolves once the service has taken the change, and rejects when that or the kind of the item refuses it. */
-  change(peer: UiPeer, rid: string, to: Data, from: Data | null, isQuiet = false): Promise<void> {
+  change(peer: UiPeer, rid: string, given: Omit<Waiting, 'id'>): Promise<void> {
     const key = keyOf(peer, rid)
     const queue = this.queues.get(key) ?? { peer, rid, changes: [] }
-    const change: Waiting = { id: this.world.createId(), from, to, isQuiet }
+    const change: Waiting = { id: this.world.createId(), ...given }
     queue.changes.push(change)
     this.queues.set(key, queue)
     this.save()
+    this.world.waits(rid, true)
     const outcome = new Promise<void>((resolve, reject) => this.outcomes.set(change.id, { resolve, reject }))
     void this.begin(queue, change)
     return outcome
@@ -138,7 +152,7 @@ export class Outbox {
       if (item) change.from = over(await this.world.kindsOf(queue.peer), queue, item, change).data
       this.save()
     }
-    this.world.changed(queue.peer, queue.rid, true)
+    this.world.show(queue.peer, queue.rid)
     void this.run(queue)
   }
 
@@ -146,7 +160,7 @@ export class Outbox {
   resume(onRefused: (error: unknown) => void): void {
     for (const queue of this.queues.values()) {
       for (const { id } of queue.changes) this.outcomes.set(id, { resolve() {}, reject: onRefused })
-      this.world.changed(queue.peer, queue.rid, true)
+      this.world.waits(queue.rid, true)
       void this.run(queue)
     }
   }
@@ -154,7 +168,9 @@ export class Outbox {
   /** Takes back what still waits: the item is to be deleted. */
   forget(peer: UiPeer, rid: string): void {
     const queue = this.queues.get(keyOf(peer, rid))
-    if (queue) this.finish(queue, queue.changes)
+    if (!queue) return
+    this.finish(queue, queue.changes)
+    this.world.show(peer, rid)
   }
 
   /** Takes one version in the service's order. */
@@ -189,7 +205,7 @@ export class Outbox {
     return queue ? over(kinds, queue, item) : item
   }
 
-  private async newest({ peer, rid }: Queue): Promise<JsonEnvelope> {
+  private async newest({ peer, rid }: Pick<Queue, 'peer' | 'rid'>): Promise<JsonEnvelope> {
     const item = await this.world.newest(peer, rid)
     // What was heard may not be stored yet.
     const last = this.versions.get(keyOf(peer, rid))?.at(-1)
@@ -201,7 +217,8 @@ export class Outbox {
     const key = keyOf(queue.peer, queue.rid)
     if (queue.changes.length === 0 && this.queues.get(key) === queue) this.queues.delete(key)
     this.save()
-    this.world.changed(queue.peer, queue.rid, queue.changes.length > 0)
+    if (queue.changes.length === 0) this.world.waits(queue.rid, false)
+    if (error !== undefined) this.world.show(queue.peer, queue.rid)
     for (const { id } of done) {
       const outcome = this.outcomes.get(id)
       this.outcomes.delete(id)
@@ -242,7 +259,9 @@ export class Outbox {
     let isAnswered = false
     // The end is for programs that write against each other without one.
     for (let round = 0; round < MOST_ROUNDS; round++) {
-      await this.world.whenCaughtUp()
+      await this.world.whenReady(peer, rid)
+      const owner = await this.ownerOf(kinds, queue)
+      // From here until the write has left nothing may come between.
       const item = await this.newest(queue)
       if (queue.changes.length === 0) return refusals
       const { fields, admit } = kinds[item.dataType] ?? {}
@@ -266,7 +285,9 @@ export class Outbox {
       let { data }: { data: Data } = item
       const kept: Step[] = []
       for (const step of steps) {
-        const change = step.own && admit ? admit({ ...item, data: data as JsonEnvelope['data'] }, step.change, peer) : step.change
+        const own = batch.find(({ id }) => id === step.own)
+        const now = { ...item, data: data as JsonEnvelope['data'] }
+        const change = own && admit ? admit(now, step.change, { peer, owner, knew: own.knew }) : step.change
         if (!(change instanceof Refusal)) {
           kept.push({ ...step, change })
           data = whole.apply(data, change)
@@ -288,6 +309,13 @@ export class Outbox {
     }
     queue.write = undefined
     return refusals
+  }
+
+  private async ownerOf(kinds: Kinds, queue: Queue): Promise<JsonEnvelope | undefined> {
+    if (!Object.values(kinds).some(({ owner }) => owner)) return undefined
+    const { dataType, data } = await this.newest(queue)
+    const rid = data[kinds[dataType]?.owner ?? '']
+    return rid ? this.newest({ peer: queue.peer, rid: String(rid) }).catch(() => undefined) : undefined
   }
 
   /** What came before the own write and after it; undefined when that never arrived. */

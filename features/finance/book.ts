@@ -1,5 +1,6 @@
 import { Api, type JsGroup } from '../../api'
 import type { Json } from '../../api/exact-json'
+import { ids } from '../../app/features/fields'
 import { useFeatureState } from '../../app/features/group-items'
 import { groupItems, list, long, number, text } from '../../app/features/plain-items'
 import type { UiPeer } from '../../app/peers/peer'
@@ -115,7 +116,12 @@ export function toBook({ transaction, admin_source, admin_tag }: Items): Book {
 
 const { tables, process, read } = items.code
 
-export default { tables, process, read: async (...given: Parameters<typeof read>) => toBook(await read(...given)) }
+export default {
+  tables,
+  kinds: { transaction: { fields: { tag_ids: ids } } },
+  process,
+  read: async (...given: Parameters<typeof read>) => toBook(await read(...given)),
+}
 
 /** What stands in a group's book; null until it was read. */
 export const useBook = (peer: Pick<UiPeer, 'id'>): Book | null => useFeatureState<Book>(peer)

@@ -1,4 +1,5 @@
 import type { FeatureCode, ItemEvent } from '../../app/features/feature'
+import { members, rows } from '../../app/features/fields'
 import { useFeatureState } from '../../app/features/group-items'
 import type { UiPeer } from '../../app/peers/peer'
 import type { Database } from '../../app/storage/database'
@@ -57,6 +58,7 @@ const toSubmission = ({ randomId, senderUserId, date, data }: Row): Submission =
 
 export default {
   tables: FORM_TABLES,
+  kinds: { wg_form: { fields: { content: members({ fields: rows('tag') }) } } },
   process,
   read: async (database) => {
     const rows = await FormDB(database).getAllData()

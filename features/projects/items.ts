@@ -1,5 +1,6 @@
 import type { Json } from '../../api/exact-json'
 import type { FeatureCode, ItemEvent } from '../../app/features/feature'
+import { asText, ids, orNone, rows } from '../../app/features/fields'
 import { PROJECT_TABLES, ProjectDB, type ProjectListRow, type ProjectRows, type ProjectTagRow } from '../../app/tables/projects'
 import { isStatus, type ProjectState, type ProjectTask } from './model'
 
@@ -12,8 +13,8 @@ const number = (value: Json | undefined): number | undefined => {
 const flag = (value: Json | undefined): boolean => value === true || value === 'true'
 const list = (value: Json | undefined): Json[] => (Array.isArray(value) ? value : [])
 /** Ids that a task names twice count once. */
-const ids = <Id>(value: Json | undefined, read: (entry: Json) => Id): Id[] => [...new Set(list(value).map(read))]
-const people = (value: Json | undefined): number[] => ids(value, Number).filter(Number.isSafeInteger)
+const idsIn = <Id>(value: Json | undefined, read: (entry: Json) => Id): Id[] => [...new Set(list(value).map(read))]
+const people = (value: Json | undefined): number[] => idsIn(value, Number).filter(Number.isSafeInteger)
 
 /** A field that the item doesn't hold is no field of the row: an index leaves such rows out. */
 const given = <Row extends object>(row: Row): Row =>
@@ -50,7 +51,7 @@ export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }
     TIME_RELATIONSHIP_TYPE: number(data._time_relationship_type),
     TIME_RELATIONSHIP_DURATION: number(data._time_relationship_duration),
     TASK_APPROXIMATE_TIME: number(data._time_relationship_estimate),
-    TAGS: ids(data._tag_ids, String),
+    TAGS: idsIn(data._tag_ids, String),
     MEMBER_USER_IDS: people(data.member_user_ids),
     SUPERVISOR_IDS: people(data.supervisor_ids),
   }) as ProjectTask
@@ -81,6 +82,17 @@ const written = (events: readonly ItemEvent[], dataType: string) => [
 
 const code: FeatureCode<ProjectRows, ProjectState> = {
   tables: PROJECT_TABLES,
+  kinds: {
+    task: {
+      fields: {
+        _tag_ids: orNone(ids),
+        member_user_ids: orNone(ids),
+        supervisor_ids: orNone(ids),
+        _checklist: orNone(asText(rows('title', {}, true))),
+        _custom_fields: orNone(asText(rows('tag'))),
+      },
+    },
+  },
   async process(database, events) {
     const db = ProjectDB(database)
     const tasks = written(events, 'task').map(toTask)

@@ -1,3 +1,4 @@
+import { asText, rows } from '../../app/features/fields'
 import { groupItems, type Item, long, number, text } from '../../app/features/plain-items'
 import { isRecord, readList } from '../../ui/elements/form/element'
 
@@ -8,7 +9,7 @@ export type Sheet = Item<typeof FIELDS>
 
 export const sheets = groupItems({ submission: FIELDS })
 
-export default sheets.code
+export default { ...sheets.code, kinds: { submission: { fields: { answers: asText(rows('q_id')) } } } }
 
 export const FINISHED = 1
 

@@ -28,8 +28,8 @@ const KEPT = [
   'night_mode',
   'language',
 ]
-// What nobody but this device has: messages and settings on their way out, and drafts.
-const UNSENT = ['sender_pending', 'settings_sync_state_v2']
+// What nobody but this device has: messages, settings and changes of items on their way out, and drafts.
+const UNSENT = ['sender_pending', 'settings_sync_state_v2', 'item-changes']
 const DRAFTS = /^app\.settings\.drafts2?_/
 /** Deletions, archivings and their reverse that the service hasn't been told yet stand here. */
 const QUEUES = { name: 'chat_cursor', keys: [3, 4, 5] }
