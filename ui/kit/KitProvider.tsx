@@ -1,5 +1,6 @@
+import { resetLocalTimeZone } from '@internationalized/date'
 import { QueryClientProvider } from '@tanstack/react-query'
-import { type ReactNode, useLayoutEffect } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect } from 'react'
 import { I18nProvider } from 'react-aria-components/I18nProvider'
 import { IntlProvider } from 'react-intl'
 import { textLocale } from '../../app/texts'
@@ -37,6 +38,11 @@ export function KitProvider({
     document.body.classList.toggle('light', !isNight)
     document.documentElement.toggleAttribute('data-night', isNight)
   }, [isNight])
+  useEffect(() => {
+    // The library asks for the zone once; whoever travels comes back to the page in another one.
+    document.addEventListener('visibilitychange', resetLocalTimeZone)
+    return () => document.removeEventListener('visibilitychange', resetLocalTimeZone)
+  }, [])
   return (
     <IntlProvider locale={textLocale(language)} messages={messages} onError={(error) => console.warn(error.message)}>
       <I18nProvider locale={LOCALES[language] ?? language}>

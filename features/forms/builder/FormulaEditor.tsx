@@ -11,6 +11,8 @@ import { type Condition, compileFormula, type DisplayConditions, OPERATORS, type
 import { CONDITION_ID, FormFieldDisplayConditionAddOrUpdateModal, TESTED } from './FormFieldDisplayConditionAddOrUpdateModal'
 
 const SIGNS = ['&', '|', '!', '(', ')'] as const
+/** Message ids of the signs that people know as words. */
+const WORDS: Readonly<Record<string, string>> = { '&': 'and', '|': 'or', '!': 'not' }
 const ID = 'modals.formFieldDisplayConditions.'
 
 /** When an element is shown: tests of other answers, joined by "and", "or", "not" and parentheses. */
@@ -32,6 +34,7 @@ export function FormulaEditor({
   const isWrong = tokens.length > 0 && !compileFormula(value.formula)
   const tested = elements.filter(({ type }) => TESTED.includes(type))
 
+  const wordOf = (sign: string) => (WORDS[sign] ? intl.formatMessage({ id: `${ID}formulaEditor.${WORDS[sign]}` }) : sign)
   const write = (next: readonly string[], conditions = value.conditions) => {
     onChange({ formula: next.join(' '), conditions: conditions.filter(({ id }) => next.includes(id)) })
   }
@@ -103,7 +106,7 @@ export function FormulaEditor({
                 // biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys reach the same place
                 // biome-ignore lint/a11y/useKeyWithClickEvents: see above
                 <span onClick={() => setCaret(index + 1)} className="px-1.5 font-bold text-base text-primary">
-                  {token}
+                  {wordOf(token)}
                 </span>
               )}
             </span>
@@ -124,8 +127,8 @@ export function FormulaEditor({
         <span className="flex-1" />
         {tokens.length > 0 &&
           SIGNS.map((sign) => (
-            <Button key={sign} size="small" color="secondary" onPress={() => insert(sign)} className="size-8 font-bold text-sm">
-              {sign}
+            <Button key={sign} size="small" color="secondary" onPress={() => insert(sign)} className="h-8 min-w-8 px-2 font-bold text-sm">
+              {wordOf(sign)}
             </Button>
           ))}
       </div>

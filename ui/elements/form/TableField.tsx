@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../kit/components/Button'
+import { cx } from '../../kit/components/cx'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
 import { IconButton } from '../../kit/components/IconButton'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -83,6 +84,9 @@ export function TableField({ element, value, onChange, ...props }: AnswerProps) 
   )
 }
 
+/** Stays in sight where the table is wider than its place, and shows that there is more. */
+const STICKY = 'sticky end-0 shadow-[0_0_6px_rgb(0_0_0/0.12)]'
+
 /** The rows of a table as they stand. */
 export function TableView({
   columns,
@@ -103,7 +107,7 @@ export function TableView({
                 {title}
               </th>
             ))}
-            {actions && <th className="w-20" />}
+            {actions && <th className={cx('w-20 bg-background-backgroundLight', STICKY)} />}
           </tr>
         </thead>
         <tbody>
@@ -117,7 +121,7 @@ export function TableView({
                   </div>
                 </td>
               ))}
-              {actions && <td className="px-1">{actions(index)}</td>}
+              {actions && <td className={cx('bg-background-backgroundPaper px-1', STICKY)}>{actions(index)}</td>}
             </tr>
           ))}
         </tbody>

@@ -109,7 +109,7 @@ function Cell({ person, isChosen, onPress, testId }: PersonProps) {
       onClick={() => onPress(person)}
       className={cx(PRESSABLE, 'flex min-w-0 flex-col items-center gap-1.5 px-1 py-2')}
     >
-      <span className="relative">
+      <span className="relative flex">
         <Avatar size="lg" src={person.avatar} name={person.title} placeholder={person.placeholder ?? undefined} />
         {isChosen && (
           <span className="absolute -end-0.5 -bottom-0.5 flex size-5.5 animate-[pop-in_120ms_ease-out] items-center justify-center rounded-full bg-primary ring-2 ring-background-backgroundPaper [--icon-color:var(--color-primary-contrast-text)]">

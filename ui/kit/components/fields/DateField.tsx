@@ -40,12 +40,12 @@ export interface DateFieldProps extends FieldProps<number | null> {
   hasTime?: boolean
 }
 
-const zone = getLocalTimeZone()
-const toDay = (time: number): CalendarDate => toCalendarDate(fromAbsolute(time, zone))
+const zone = getLocalTimeZone
+const toDay = (time: number): CalendarDate => toCalendarDate(fromAbsolute(time, zone()))
 
 /** The instant that a chosen day stands for. */
 export const instantOf = (day: DateValue, hour = 0): number =>
-  ('hour' in day ? toZoned(day, zone) : toZoned(toCalendarDateTime(day, new Time(hour)), zone)).toDate().getTime()
+  ('hour' in day ? toZoned(day, zone()) : toZoned(toCalendarDateTime(day, new Time(hour)), zone())).toDate().getTime()
 
 /** A day, or with `hasTime` a day and time, in epoch ms. Jalali in Persian, Gregorian otherwise. */
 export function DateField({ hour = 0, min, max, disableFuture, clearable = true, hasTime, ...props }: DateFieldProps) {
@@ -53,14 +53,14 @@ export function DateField({ hour = 0, min, max, disableFuture, clearable = true,
   const { frame, control, leave, isInvalid } = useField(props)
   const latest = disableFuture ? Math.min(max ?? Number.POSITIVE_INFINITY, Date.now()) : max
   const bound = (time: number | undefined) =>
-    time === undefined ? undefined : hasTime ? toCalendarDateTime(fromAbsolute(time, zone)) : toDay(time)
+    time === undefined ? undefined : hasTime ? toCalendarDateTime(fromAbsolute(time, zone())) : toDay(time)
   return (
     <FieldFrame {...frame}>
       <DatePicker
         aria-label={control['aria-label']}
         aria-labelledby={control['aria-labelledby']}
         aria-describedby={control['aria-describedby']}
-        value={props.value === null ? null : hasTime ? toCalendarDateTime(fromAbsolute(props.value, zone)) : toDay(props.value)}
+        value={props.value === null ? null : hasTime ? toCalendarDateTime(fromAbsolute(props.value, zone())) : toDay(props.value)}
         onChange={(next) => props.onChange(next ? instantOf(next, hour) : null)}
         onBlur={leave}
         granularity={hasTime ? 'minute' : 'day'}
@@ -109,7 +109,7 @@ export function DateField({ hour = 0, min, max, disableFuture, clearable = true,
                   fullWidth
                   className="mt-1"
                   onPress={() => {
-                    props.onChange(instantOf(today(zone), hour))
+                    props.onChange(instantOf(today(zone()), hour))
                     close()
                   }}
                 >
@@ -159,7 +159,7 @@ function MonthGrid() {
 /** "Farvardin 1405": the ready heading puts the year first in Persian. */
 function MonthName() {
   const { locale } = useLocale()
-  const month = useContext(CalendarStateContext)!.visibleRange.start.toDate(zone)
+  const month = useContext(CalendarStateContext)!.visibleRange.start.toDate(zone())
   const part = (options: Intl.DateTimeFormatOptions, type: string) =>
     new Intl.DateTimeFormat(locale, options).formatToParts(month).find((one) => one.type === type)?.value
   return (
