@@ -5,6 +5,7 @@ export const columns = [
   ['changes', 'size INTEGER NOT NULL DEFAULT 0'],
   // Only who had somebody's phone number before is shown it.
   ['relations', 'has_number INTEGER NOT NULL DEFAULT 0', 'UPDATE relations SET has_number = is_contact'],
+  ['users', 'password BLOB'],
 ] as const
 
 // What the gateway remembers. Records of the protocol (avatars, contents, settings) are stored in their wire form.
@@ -17,6 +18,9 @@ CREATE TABLE IF NOT EXISTS users (
   about TEXT, sex TEXT, avatar BLOB, ext BLOB, languages TEXT NOT NULL DEFAULT '[]', time_zone TEXT, verified TEXT, email TEXT,
   is_bot INTEGER NOT NULL DEFAULT 0, is_deleted INTEGER NOT NULL DEFAULT 0, created INTEGER NOT NULL, last_seen INTEGER NOT NULL DEFAULT 0,
   seq INTEGER NOT NULL DEFAULT 0);
+
+-- The brands with which somebody has a wallet too.
+CREATE TABLE IF NOT EXISTS other_wallets (user INTEGER NOT NULL, brand TEXT NOT NULL, PRIMARY KEY (user, brand)) WITHOUT ROWID;
 
 -- The keys that clients agreed with the gateway.
 CREATE TABLE IF NOT EXISTS keys (id INTEGER PRIMARY KEY AUTOINCREMENT, auth INTEGER NOT NULL UNIQUE, key BLOB NOT NULL);

@@ -319,3 +319,39 @@ test('own endpoints hold over a restart, until there are none', async () => {
   expect(await used()).toEqual(['ws://gateway:80/'])
   omid.stop()
 })
+
+test('an account with a password asks for it at the login, by phone and by e-mail, and before it is deleted', async () => {
+  const code = gateway.loginCode
+  const phone = '09360000000'
+  const omid = await new TestMessenger(gateway, clock).logIn(phone)
+  await omid.wait(omid.more.changePassword(undefined, 'secret'))
+  expect(await omid.wait(omid.more.changeEmailSendCode('omid@example.com'))).toEqual({ hasPassword: 'true' })
+  await expect(omid.wait(omid.more.changeEmail(code))).rejects.toMatchObject({ tag: 'PASSWORD_INVALID' })
+  await omid.wait(omid.more.changeEmail(code, 'secret'))
+
+  const other = new TestMessenger(gateway, clock)
+  const { api } = other
+  expect(await other.wait(api.requestSms(phone))).toBe('code_and_password')
+  await expect(other.wait(api.sendCode(code))).rejects.toBe('PASSWORD_INVALID')
+  expect(await other.wait(api.requestCodeEmail('Omid@example.com'))).toBe('code_email')
+  expect(await other.wait(api.sendCode(code, 'secret'))).toBe('logged_in')
+  expect(api.getUid()).toBe(omid.api.getUid())
+
+  await other.wait(other.more.forgetPasswordSendCode())
+  await other.wait(other.more.changeForgetPassword(code, 'another'))
+  await expect(other.wait(api.deleteAccount(code, 'secret'))).rejects.toMatchObject({ tag: 'PASSWORD_INVALID' })
+  await other.wait(api.deleteAccount(code, 'another'))
+  other.stop()
+  omid.stop()
+})
+
+test('wallets of other brands are linked with a code, and unlinked', async () => {
+  const { api } = sara
+  const linked = async () => (await sara.wait(api.getWalletRelationshipBrand())).brands.map(({ code }) => code)
+  const reference = await sara.wait(api.enrollOtherWalletToBrand('SRV', 'otp'))
+  expect(await linked()).toEqual([])
+  await sara.wait(api.verifyEnrollOtherWalletToBrand(reference, gateway.loginCode, null, null))
+  expect(await linked()).toEqual(['SRV'])
+  await sara.wait(api.removeOtherWalletFromBrand('SRV'))
+  expect(await linked()).toEqual([])
+})

@@ -1,14 +1,17 @@
 import { Auth } from '../../engine/schema/answers'
 import * as rpc from '../../engine/schema/auth'
+import type { Of } from '../../engine/schema/codec'
 import { AuthSession, Config, UserCredentials } from '../../engine/schema/structs'
 import { EmailChanged, PhoneNumberChanged, UserDeleted } from '../../engine/schema/updates'
 import { tell, tellMe, tellToReload } from '../changes'
 import { on, onVisit } from '../handlers'
+import { checkPassword, hasPassword } from '../passwords'
 import { findUser, isName, plainPhone, type UserRow, userRecord, whoKnows } from '../people'
 import { type Context, randomLong, randomToken, refuse, type Service, type Visitor } from '../service'
 
 interface Attempt {
-  readonly phone: string
+  /** A phone number, or an e-mail address. */
+  readonly name: string
   readonly device: string
   readonly app: number
   readonly languages: string
@@ -32,13 +35,13 @@ function attemptsOf(service: Service): Map<string, Attempt> {
   return own
 }
 
-const startPhoneAuth = onVisit(rpc.StartPhoneAuth, ({ service }, request) => {
-  const phone = plainPhone(request.phoneNumber)
-  if (!/^\d{8,15}$/.test(phone)) refuse('PHONE_NUMBER_INVALID')
+type Asked = Pick<Of<typeof rpc.StartPhoneAuth>, 'deviceTitle' | 'appId' | 'preferredLanguages' | 'timeZone'>
+
+function begin(service: Service, name: string, request: Asked): string {
   const transactionHash = randomToken()
-  const before = [...attemptsOf(service).values()].find((attempt) => attempt.phone === phone && attempt.tries.until > service.now())
+  const before = [...attemptsOf(service).values()].find((attempt) => attempt.name === name && attempt.tries.until > service.now())
   attemptsOf(service).set(transactionHash, {
-    phone,
+    name,
     device: request.deviceTitle,
     app: request.appId,
     languages: JSON.stringify(request.preferredLanguages),
@@ -47,8 +50,34 @@ const startPhoneAuth = onVisit(rpc.StartPhoneAuth, ({ service }, request) => {
     tries: before?.tries ?? { left: MOST_TRIES, until: service.now() + ATTEMPT_LASTS },
     isProven: false,
   })
-  return rpc.StartPhoneAuth.answer({ transactionHash, flag: userWithPhone(service, phone) !== undefined, authType: 'CODE', info: '' })
+  return transactionHash
+}
+
+const startPhoneAuth = onVisit(rpc.StartPhoneAuth, ({ service }, request) => {
+  const phone = plainPhone(request.phoneNumber)
+  if (!/^\d{8,15}$/.test(phone)) refuse('PHONE_NUMBER_INVALID')
+  const user = userWithPhone(service, phone)
+  const withPassword = user !== undefined && hasPassword(service, user.id)
+  const transactionHash = begin(service, phone, request)
+  return rpc.StartPhoneAuth.answer({ transactionHash, flag: user !== undefined, authType: 'CODE', info: '', withPassword })
 })
+
+const isEmail = (text: string) => /^[^\s@]+@[^\s@]+$/.test(text)
+
+const startEmailAuth = onVisit(rpc.StartEmailAuth, ({ service }, request) => {
+  const email = request.email.trim().toLowerCase()
+  if (!isEmail(email)) refuse('EMAIL_INVALID')
+  return rpc.StartEmailAuth.answer({
+    transactionHash: begin(service, email, request),
+    flag: userNamed(service, email) !== undefined,
+    authType: 'CODE',
+  })
+})
+
+const userNamed = (service: Service, name: string): UserRow | undefined =>
+  isEmail(name)
+    ? service.store.get<UserRow>('SELECT * FROM users WHERE lower(email) = ? AND is_deleted = 0', name)
+    : userWithPhone(service, name)
 
 const userWithPhone = (service: Service, phone: string): UserRow | undefined =>
   service.store.get<UserRow>('SELECT * FROM users WHERE phone = ? AND is_deleted = 0', phone)
@@ -57,7 +86,7 @@ const userWithPhone = (service: Service, phone: string): UserRow | undefined =>
 const plainDigits = (text: string) =>
   text.trim().replace(/[۰-۹٠-٩]/g, (digit) => `${(digit.charCodeAt(0) - (digit >= '۰' ? 0x6f0 : 0x660)) % 10}`)
 
-function checkCode(service: Service, code: string): void {
+export function checkCode(service: Service, code: string): void {
   if (plainDigits(code) !== service.settings.loginCode) refuse('PHONE_CODE_INVALID')
 }
 
@@ -66,9 +95,11 @@ const validateCode = onVisit(rpc.ValidateCode, (visitor, request) => {
   const attempt = attemptsOf(service).get(request.transactionHash) ?? refuse('PHONE_CODE_EXPIRED')
   if (attempt.tries.left-- <= 0) refuse('PHONE_CODE_EXPIRED')
   checkCode(service, request.code)
+  const user = userNamed(service, attempt.name)
+  if (user) checkPassword(service, user.id, request.password)
   attempt.isProven = true
   attempt.tries.left = MOST_TRIES
-  return logIn(visitor, attempt, userWithPhone(service, attempt.phone) ?? refuse('PHONE_NUMBER_UNOCCUPIED'))
+  return logIn(visitor, attempt, user ?? refuse(isEmail(attempt.name) ? 'EMAIL_UNOCCUPIED' : 'PHONE_NUMBER_UNOCCUPIED'))
 })
 
 const signUp = onVisit(rpc.SignUp, (visitor, request) => {
@@ -77,17 +108,19 @@ const signUp = onVisit(rpc.SignUp, (visitor, request) => {
   if (!attempt.isProven) refuse('PHONE_CODE_INVALID')
   const name = request.name.trim()
   if (!isName(name) || !isName(request.surname?.trim() || name)) refuse('NAME_INVALID')
-  const user =
-    userWithPhone(service, attempt.phone) ??
-    createUser(service, { phone: attempt.phone, name, surname: request.surname?.trim() || undefined })
+  const reached = isEmail(attempt.name) ? { email: attempt.name } : { phone: attempt.name }
+  const user = userNamed(service, attempt.name) ?? createUser(service, { ...reached, name, surname: request.surname?.trim() || undefined })
   return logIn(visitor, attempt, user)
 })
 
-export const createUser = (service: Service, user: { phone?: string; name: string; surname?: string | undefined }): UserRow =>
+type NewUser = { phone?: string; email?: string; name: string; surname?: string | undefined }
+
+export const createUser = (service: Service, user: NewUser): UserRow =>
   service.store.get<UserRow>(
-    'INSERT INTO users (hash, phone, name, surname, created) VALUES (?, ?, ?, ?, ?) RETURNING *',
+    'INSERT INTO users (hash, phone, email, name, surname, created) VALUES (?, ?, ?, ?, ?, ?) RETURNING *',
     randomLong(),
     user.phone,
+    user.email,
     user.name,
     user.surname,
     service.now(),
@@ -117,7 +150,7 @@ const authOf = (service: Service, id: number) => {
   return Auth({
     user: userRecord(user),
     config: Config({ maxGroupSize: 5000 }),
-    userCredentials: UserCredentials({ email: user.email ?? undefined, hasPassword: false }),
+    userCredentials: UserCredentials({ email: user.email ?? undefined, hasPassword: hasPassword(service, id) }),
   })
 }
 
@@ -168,6 +201,7 @@ const wish = ({ service, login }: Context, wanted: { phone?: string; email?: str
 const changePhone = on(rpc.ChangePhoneNumber, (context, request) => {
   const { service, store, me, login } = context
   checkCode(service, request.code)
+  checkPassword(service, me, request.password)
   const phone = wishes.get(service)?.get(login)?.phone ?? refuse('PHONE_CODE_EXPIRED')
   if (userWithPhone(service, phone)) refuse('PHONE_NUMBER_OCCUPIED')
   store.run('UPDATE users SET phone = ? WHERE id = ?', phone, me)
@@ -177,6 +211,7 @@ const changePhone = on(rpc.ChangePhoneNumber, (context, request) => {
 const changeEmail = on(rpc.ChangeEmail, (context, request) => {
   const { service, store, me, login } = context
   checkCode(service, request.code)
+  checkPassword(service, me, request.password)
   const email = wishes.get(service)?.get(login)?.email ?? refuse('EMAIL_CODE_EXPIRED')
   store.run('UPDATE users SET email = ? WHERE id = ?', email, me)
   tellMe(context, EmailChanged({ newEmail: email }))
@@ -185,13 +220,14 @@ const changeEmail = on(rpc.ChangeEmail, (context, request) => {
 const deleteAccount = on(rpc.DeleteAccount, (context, request) => {
   const { service, store, me } = context
   checkCode(service, request.code)
+  checkPassword(service, me, request.password)
   tell(
     service,
     whoKnows(service, me).filter((user) => user !== me),
     UserDeleted({ uid: me }),
   )
   store.run(
-    "UPDATE users SET is_deleted = 1, name = '', surname = NULL, phone = NULL, email = NULL, nick = NULL, avatar = NULL, about = NULL WHERE id = ?",
+    "UPDATE users SET is_deleted = 1, name = '', surname = NULL, phone = NULL, email = NULL, password = NULL, nick = NULL, avatar = NULL, about = NULL WHERE id = ?",
     me,
   )
   store.run('DELETE FROM relations WHERE user = ?1 OR other = ?1', me)
@@ -201,6 +237,7 @@ const deleteAccount = on(rpc.DeleteAccount, (context, request) => {
 
 export const authMethods = [
   startPhoneAuth,
+  startEmailAuth,
   validateCode,
   signUp,
   sessions,
@@ -217,15 +254,15 @@ export const authMethods = [
     const phone = plainPhone(request.phoneNumber)
     if (!/^\d{8,15}$/.test(phone)) refuse('PHONE_NUMBER_INVALID')
     wish(context, { phone })
-    return rpc.ChangePhoneNumberSendCode.answer({ hasPassword: false })
+    return rpc.ChangePhoneNumberSendCode.answer({ hasPassword: hasPassword(context.service, context.me) })
   }),
   changePhone,
   on(rpc.ChangeEmailSendCode, (context, request) => {
-    if (!/^[^\s@]+@[^\s@]+$/.test(request.email)) refuse('EMAIL_INVALID')
+    if (!isEmail(request.email)) refuse('EMAIL_INVALID')
     wish(context, { email: request.email })
-    return rpc.ChangeEmailSendCode.answer({ hasPassword: false })
+    return rpc.ChangeEmailSendCode.answer({ hasPassword: hasPassword(context.service, context.me) })
   }),
   changeEmail,
-  on(rpc.DeleteAccountSendCode, () => rpc.DeleteAccountSendCode.answer({ hasPassword: false })),
+  on(rpc.DeleteAccountSendCode, ({ service, me }) => rpc.DeleteAccountSendCode.answer({ hasPassword: hasPassword(service, me) })),
   deleteAccount,
 ]

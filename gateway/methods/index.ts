@@ -7,6 +7,8 @@ import { historyMethods } from './history'
 import { identityMethods } from './identity'
 import { memberMethods } from './members'
 import { messageMethods } from './messages'
+import { otherWalletMethods } from './other-wallets'
+import { passwordMethods } from './passwords'
 import { peopleMethods } from './people'
 import { presenceMethods } from './presence'
 import { settingsMethods } from './settings'
@@ -16,6 +18,7 @@ import { walletMethods } from './wallet'
 
 export const methods = [
   ...authMethods,
+  ...passwordMethods,
   ...stateMethods,
   ...dialogMethods,
   ...historyMethods,
@@ -30,4 +33,5 @@ export const methods = [
   ...walletMethods,
   ...voucherMethods,
   ...identityMethods,
+  ...otherWalletMethods,
 ]

@@ -282,5 +282,4 @@ export const walletMethods = [
     return rpc.CloseAccount.answer({})
   }),
   // There are no other brands on one machine.
-  on(rpc.GetWalletRelationshipBrand, () => rpc.GetWalletRelationshipBrand.answer({})),
 ]
