@@ -2,6 +2,7 @@ import { FormattedMessage, useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
+import { canDelete } from '../../conversation/actions/message-actions'
 import { useChat } from '../../conversation/chat-context'
 import { Button } from '../../kit/components/Button'
 import { IconButton } from '../../kit/components/IconButton'
@@ -28,7 +29,7 @@ export function SelectionBar({ isChannel }: { isChannel: boolean }) {
           <FormattedMessage id="message.reply" />
         </Button>
       )}
-      {!isChannel && (
+      {!isChannel && selected.some(({ message, peer }) => canDelete(message, peer)) && (
         <Button
           variant="tonal"
           color="error"

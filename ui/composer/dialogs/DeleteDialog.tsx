@@ -10,6 +10,7 @@ export function DeleteDialog({
   isOpen,
   onClose,
   questionId,
+  question: ready,
   forBothId,
   noteId,
   onDelete,
@@ -17,6 +18,8 @@ export function DeleteDialog({
   isOpen: boolean
   onClose: () => void
   questionId: string
+  /** In place of the text of that id. */
+  question?: string
   /** Given when the other side's copy may be deleted too. */
   forBothId: string | null
   /** Says whom it concerns when there is nothing to choose. */
@@ -25,6 +28,7 @@ export function DeleteDialog({
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
+  const question = ready ?? text(questionId)
   const [isForBoth, setForBoth] = useState(false)
   return (
     <ModalFrame
@@ -33,7 +37,7 @@ export function DeleteDialog({
       noHeader
       width="xs"
       fullScreenBelow="never"
-      aria-label={text(questionId)}
+      aria-label={question}
       testId="delete-message-modal"
       className="max-w-[380px]"
       foot={
@@ -58,7 +62,7 @@ export function DeleteDialog({
       }
     >
       <Typography variant="body1" className="pt-4 leading-7">
-        {text(questionId)}
+        {question}
       </Typography>
       {forBothId ? (
         <CheckboxField value={isForBoth} onChange={setForBoth} testId="delete-for-both" className="mt-3">

@@ -1,7 +1,10 @@
+import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { conversation } from '../../../app/chat/conversation'
 import type { SelectedMessage } from '../../../app/modals'
 import { isGroupPeer } from '../../../app/peers/peer'
+import { localizeDigits } from '../../../app/texts'
+import { canDelete } from '../../conversation/actions/message-actions'
 import type { DialogProps } from '../../main/modals/dialog'
 import { DeleteDialog } from './DeleteDialog'
 
@@ -14,12 +17,19 @@ const canDeleteForBoth = (messages: readonly SelectedMessage[], uid: number, now
       !isGroupPeer(peer) && peer.id !== uid && message.sender.peer.id === uid && now - message.fullDate.getTime() < DAY,
   )
 
-export default function DeleteMultipleMessagesModal({ isOpen, onClose, messages }: DialogProps<'deleteMultipleMessages'>) {
+export default function DeleteMultipleMessagesModal({ isOpen, onClose, messages: selected }: DialogProps<'deleteMultipleMessages'>) {
+  const intl = useIntl()
+  const messages = selected.filter(({ message, peer }) => canDelete(message, peer))
+  const some = messages.length < selected.length && {
+    count: localizeDigits(messages.length),
+    all: localizeDigits(selected.length),
+  }
   return (
     <DeleteDialog
       isOpen={isOpen}
       onClose={onClose}
       questionId="modals.deleteMultipleMessages.doYouWant"
+      {...(some && { question: intl.formatMessage({ id: 'modals.deleteMultipleMessages.onlySome' }, some) })}
       forBothId={canDeleteForBoth(messages, Api.getUid(), Date.now()) ? 'modals.deleteMultipleMessages.forBoth' : null}
       noteId={
         messages.some(({ peer }) => isGroupPeer(peer)) ? 'modals.deleteMessage.informForAll' : 'modals.deleteMultipleMessages.justForYou'

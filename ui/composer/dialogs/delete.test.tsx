@@ -12,10 +12,15 @@ import DeleteMultipleMessagesModal from './DeleteMultipleMessagesModal'
 const ME = 1
 afterEach(cleanup)
 const deleted: unknown[][] = []
-applyOperations({ getUid: () => ME, deleteMessage: (...args) => void deleted.push(args) })
+applyOperations({ getUid: () => ME, getGroup: () => null, deleteMessage: (...args) => void deleted.push(args) })
 
 const message = (sender: number, hoursAgo = 0): UiMessage =>
-  ({ rid: '9', sender: { peer: userPeer(sender) }, fullDate: new Date(Date.now() - hoursAgo * 3_600_000) }) as UiMessage
+  ({
+    rid: '9',
+    content: { content: 'text' },
+    sender: { peer: userPeer(sender) },
+    fullDate: new Date(Date.now() - hoursAgo * 3_600_000),
+  }) as UiMessage
 
 test.each<[string, UiPeer, number, keyof typeof en.messages | null]>([
   ['own to somebody', userPeer(2), ME, null],
@@ -45,4 +50,14 @@ test('several messages can be taken back from both sides for a day', () => {
   expect(several(message(ME), message(ME, 23))).toBe(true)
   expect(several(message(ME), message(ME, 25))).toBe(false)
   expect(several(message(ME), message(2))).toBe(false)
+})
+
+test('of a selection in a group only what one may delete goes, and the question says so', () => {
+  deleted.length = 0
+  const peer = groupPeer(2)
+  const messages = [message(ME), message(3), message(4)].map((one, index) => ({ peer, message: { ...one, rid: String(index) } }))
+  show(<DeleteMultipleMessagesModal isOpen onClose={() => {}} messages={messages} />, en.messages)
+  expect(screen.getByText(/^Only .+ of the .+ selected messages/)).toBeTruthy()
+  fireEvent.click(screen.getByTestId('delete-message-confirm'))
+  expect(deleted).toEqual([[peer, '0', false]])
 })

@@ -7,7 +7,8 @@ import { groupPeer, userPeer } from '../../../app/peers/peer'
 import { type MessagePlace, messageActions } from './message-actions'
 
 const ME = 1
-applyOperations({ getUid: () => ME })
+let shownGroup: JsGroup | null = null
+applyOperations({ getUid: () => ME, getGroup: () => shownGroup })
 
 const ANNA = userPeer(12)
 const TEAM = groupPeer(12)
@@ -16,8 +17,9 @@ const message = (content: object, sender = 2, quote: object | null = null): UiMe
   ({ rid: '9', content, sender: { peer: userPeer(sender) }, quote, reactions: [] }) as unknown as UiMessage
 const text = { content: 'text', text: 'hello' }
 
-const names = (shown: UiMessage, { peer = ANNA, parentId = null as string | null, ...more }: object & Record<string, unknown> = {}) =>
-  messageActions({
+const names = (shown: UiMessage, { peer = ANNA, parentId = null as string | null, ...more }: object & Record<string, unknown> = {}) => {
+  shownGroup = (more.group as JsGroup | undefined) ?? null
+  return messageActions({
     message: shown,
     chat: { target: () => ({ peer, parentId }), messages: { getState: () => emptyList } } as unknown as MessagePlace['chat'],
     group: null,
@@ -28,6 +30,7 @@ const names = (shown: UiMessage, { peer = ANNA, parentId = null as string | null
     .map((command) => command || null)
     .map((command) => command?.textId?.replace(/^.*\./, ''))
     .join(' ')
+}
 
 const admin = { type: 'group', canEditAdmins: true } as JsGroup
 const pinned = { ...admin, ext: { 'meta-pinned-message': '{"rid":"9","date":"5"}' } } as unknown as JsGroup

@@ -1,4 +1,5 @@
 import { Api, type JsGroup } from '../../../api'
+import { writeJson } from '../../../api/exact-json'
 import type { Chat } from '../../../app/chat/chat'
 import { isDesktop } from '../../../app/host'
 import type { UiMessage } from '../../../app/messages/message'
@@ -30,6 +31,10 @@ export const canEdit = ({ sender, quote, content, state }: UiMessage): boolean =
   !quote?.isForward &&
   (content.content === 'text' || content.content === 'longpost' || 'caption' in content)
 
+/** In a group a message is deleted for everybody: by its writer or who runs the group. Members work on items together. */
+export const canDelete = ({ sender, content }: UiMessage, peer: UiPeer): boolean =>
+  !isGroupPeer(peer) || sender.peer.id === Api.getUid() || content.content === 'json' || Boolean(Api.getGroup(peer.id)?.canEditAdmins)
+
 const failed = (error: unknown) => {
   console.error('A message action was refused', error)
   tell('message.notSent')
@@ -45,9 +50,7 @@ export function messageActions({ message, chat, group, canWrite, link }: Message
   const { peer, parentId } = target
   const { content, reactions } = message
   const isGroup = isGroupPeer(peer)
-  // In a group a message is deleted for everybody: by its writer or who runs the group. Members work on items together.
-  const canDelete = !isGroup || message.sender.peer.id === Api.getUid() || group?.canEditAdmins || content.content === 'json'
-  const remove: MenuCommand | false = canDelete && {
+  const remove: MenuCommand | false = canDelete(message, peer) && {
     textId: 'message.delete',
     icon: 'Delete',
     isDanger: true,
@@ -117,7 +120,7 @@ export function messageActions({ message, chat, group, canWrite, link }: Message
       icon: isPinned ? 'PinOff' : 'Pin',
       testId: 'message-pin',
       run: () => {
-        const pin = JSON.stringify({ rid: message.rid, date: message.sortKey })
+        const pin = writeJson({ rid: BigInt(message.rid), date: BigInt(message.sortKey) })
         void (isPinned ? Api.unpinMessage(peer) : Api.pinMessage(peer, pin)).catch(failed)
       },
     },

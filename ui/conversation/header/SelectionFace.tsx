@@ -6,6 +6,7 @@ import { localizeDigits } from '../../../app/texts'
 import { IconButton } from '../../kit/components/IconButton'
 import { useEscape } from '../../kit/hooks/escape'
 import { CloseIcon, DeleteIcon, ForwardIcon } from '../../kit/icons'
+import { canDelete } from '../actions/message-actions'
 import { useChat } from '../chat-context'
 import { HEADER } from './DialogHeader'
 
@@ -44,7 +45,7 @@ export function SelectionFace({ type }: { type: string | undefined }) {
           <ForwardIcon />
         </IconButton>
       )}
-      {canChange && (
+      {canChange && selected.some(({ message, peer }) => canDelete(message, peer)) && (
         <IconButton
           aria-label={text('message.delete')}
           color="error"

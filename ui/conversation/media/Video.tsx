@@ -1,9 +1,11 @@
-import { useEffect, useRef, useState } from 'react'
+import { type RefObject, useEffect, useId, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
 import { tell } from '../../../app/notices'
+import { createStore, useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
+import { cx } from '../../kit/components/cx'
 import { MediaFrame } from './Frame'
 import { PlayMark } from './Picture'
 import { formatDuration } from './size'
@@ -15,10 +17,37 @@ interface VideoProps {
   isTile?: boolean
 }
 
-/** A video's preview. The player is made when somebody wants to see it, since browsers allow only so many; it fills the screen, and pauses when that ends. */
+/** Browsers allow only so many. */
+const MOST_PLAYERS = 10
+
+const VideosInView = createStore<readonly string[], { type: 'in' | 'out'; id: string }>({
+  initial: [],
+  reduce: (ids, { type, id }) => (type === 'out' ? ids.filter((one) => one !== id) : ids.includes(id) ? ids : [...ids, id]),
+})
+
+/** Whether a video is in view and among those that may have a player. */
+function useTurn(place: RefObject<Element | null>): boolean {
+  const id = useId()
+  useEffect(() => {
+    const observer = new IntersectionObserver((entries) =>
+      VideosInView.dispatch({ type: entries.at(-1)!.isIntersecting ? 'in' : 'out', id }),
+    )
+    observer.observe(place.current!)
+    return () => {
+      observer.disconnect()
+      VideosInView.dispatch({ type: 'out', id })
+    }
+  }, [id, place])
+  return useSelected(VideosInView, (ids) => ids.slice(0, MOST_PLAYERS).includes(id))
+}
+
+/** A video: its first picture, and over the whole screen the rest. It pauses when that ends. */
 export function VideoMessage({ content, message, isTile }: VideoProps) {
   const intl = useIntl()
   const video = useRef<HTMLVideoElement>(null)
+  const place = useRef<HTMLSpanElement>(null)
+  const hasTurn = useTurn(place)
+  const [isLoaded, setLoaded] = useState(false)
   const [isOpen, setOpen] = useState(false)
   const [isPlaying, setPlaying] = useState(false)
   const url = useAddress(content)
@@ -34,6 +63,9 @@ export function VideoMessage({ content, message, isTile }: VideoProps) {
       tell('common.simpleError')
     })
   }
+  useEffect(() => {
+    if (!hasTurn && !isOpen) setLoaded(false)
+  }, [hasTurn, isOpen])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the first press makes the player and starts it
   useEffect(() => {
     if (isOpen) start()
@@ -55,16 +87,21 @@ export function VideoMessage({ content, message, isTile }: VideoProps) {
       isTile={isTile}
       action={canPlay && !isPlaying ? { label: intl.formatMessage({ id: 'replySource.video' }), run: start } : undefined}
     >
-      {isOpen && (
+      <span ref={place} className="absolute inset-0" />
+      {canPlay && (isOpen || hasTurn) && (
         // biome-ignore lint/a11y/useMediaCaption: what people send each other has none
         <video
           ref={video}
-          src={url}
+          // Some browsers draw nothing before they are sent to a place.
+          src={`${url}#t=0.001`}
+          preload="metadata"
+          onLoadedData={() => setLoaded(true)}
+          onEmptied={() => setLoaded(false)}
           controls={isPlaying}
           playsInline
           onPlay={() => setPlaying(true)}
           onPause={() => setPlaying(false)}
-          className="absolute inset-0 size-full object-contain"
+          className={cx('absolute inset-0 size-full', isPlaying ? 'object-contain' : 'object-cover', !isLoaded && 'opacity-0')}
         />
       )}
       {!isPlaying && !content.isUploading && <PlayMark />}
