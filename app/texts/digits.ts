@@ -16,8 +16,12 @@ export function localizeDigits(value: number | string): string {
 }
 
 /** A share of a hundred with its sign, as the language writes both: "33.33%", "۳۳٫۳۳٪", "%33,33". */
-export const percentText = (percent: number): string =>
-  new Intl.NumberFormat(LANGUAGE_LOCALES[getLanguage()], { style: 'percent', maximumFractionDigits: 2 }).format(percent / 100)
+export const percentText = (percent: number, decimals?: number): string =>
+  new Intl.NumberFormat(LANGUAGE_LOCALES[getLanguage()], {
+    style: 'percent',
+    minimumFractionDigits: decimals ?? 0,
+    maximumFractionDigits: decimals ?? 2,
+  }).format(percent / 100)
 
 type TimeUnit = 'day' | 'hour' | 'minute' | 'second'
 

@@ -52,11 +52,11 @@ test('amounts are exact, however large and whoever wrote them', () => {
 })
 
 test.each([
-  [1, 188_000_000, '<1'],
-  [187_999_999, 188_000_000, '>99'],
-  [94, 188, '50'],
-  [188, 188, '100'],
-])('%i of %i reads as %s per cent', (part, whole, text) => expect(shareText(part, whole, 0)).toBe(text))
+  [1, 188_000_000, '<۱٪'],
+  [187_999_999, 188_000_000, '>۹۹٪'],
+  [94, 188, '۵۰٪'],
+  [188, 188, '۱۰۰٪'],
+])('%i of %i reads as %s', (part, whole, text) => expect(shareText(part, whole, 0)).toBe(text))
 
 test('a time that no calendar knows counts as none', () => {
   const odd = transaction('odd', day(4, 21), 1, { transaction_date: '99999999999999999' })

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
-import { localizeDigits, sumNumbers } from '../../../app/texts'
+import { percentText, sumNumbers } from '../../../app/texts'
 import { Doughnut } from '../../../ui/elements/Doughnut'
 import { cx } from '../../../ui/kit/components/cx'
 import type { Transaction, TransactionDirection } from '../book'
@@ -14,10 +14,9 @@ const sumOf = (transactions: readonly Transaction[], direction: TransactionDirec
 export function shareText(value: number, whole: number, decimals: number): string {
   const percent = (value / whole) * 100
   const step = 10 ** -decimals
-  const [least, most] = [step.toFixed(decimals), (100 - step).toFixed(decimals)]
-  const rounded = percent.toFixed(decimals)
-  if (percent < 100 && Number(rounded) === 100) return `>${most}`
-  return percent > 0 && Number(rounded) === 0 ? `<${least}` : rounded
+  const rounded = Number(percent.toFixed(decimals))
+  if (percent < 100 && rounded === 100) return `>${percentText(100 - step, decimals)}`
+  return percent > 0 && rounded === 0 ? `<${percentText(step, decimals)}` : percentText(percent, decimals)
 }
 
 /** What came in, what went out, and what is left. */
@@ -37,7 +36,7 @@ export function FinanceReportSummary({ transactions, group }: { transactions: re
     color: `var(--color-${color})`,
     textColor: `var(--color-${color}-contrast-text)`,
     // Set apart, so that the sign stays behind the number.
-    text: `\u2066${localizeDigits(shareText(Number(amount), whole, decimals))}%\u2069`,
+    text: `\u2066${shareText(Number(amount), whole, decimals)}\u2069`,
   })
   const rows = [
     { id: 'IN', name: text('finance.income'), amount: amountText(income), color: 'text-success' },

@@ -178,6 +178,8 @@ test('a draft keeps what was typed while the rest follows the record', () => {
   rerender({ title: 'Their plan', about: 'new' })
   expect(result.current.fields).toEqual({ title: 'My plan', about: 'new' })
   expect(result.current.changes).toEqual({ title: 'My plan' })
+  // Whoever merges has to know what it was made from.
+  expect(result.current.seen).toEqual({ title: 'Plan' })
   act(() => result.current.set('title', 'Their plan'))
   expect(result.current.hasChanges).toBe(false)
 })
