@@ -2,7 +2,8 @@ import { type CSSProperties, type MouseEvent, memo, type ReactNode } from 'react
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import type { UiContent } from '../../../app/messages/content'
-import type { MessageState, UiMessage } from '../../../app/messages/message'
+import type { MessageState, UiMessage, UiSender } from '../../../app/messages/message'
+import { useUser } from '../../../app/peers/live'
 import { localizeDigits } from '../../../app/texts'
 import { Avatar } from '../../kit/components/Avatar'
 import { AvatarStyles } from '../../kit/components/avatar-styles'
@@ -144,8 +145,15 @@ function SelectionMark({ isSelected, onClick }: { isSelected: boolean; onClick: 
 
 const isFromOther = ({ message, group }: MessageItemProps) => !message.isOut && group !== null
 
+/** Who wrote it, as they are called and pictured now. */
+function useSender({ sender }: UiMessage): UiSender {
+  // Without a name nobody is known who could be followed.
+  const user = useUser(sender.title ? sender.peer.id : null)
+  return user ? { ...sender, title: user.completeName, avatar: user.avatar } : sender
+}
+
 function SenderFace(props: MessageItemProps) {
-  const { sender } = props.message
+  const sender = useSender(props.message)
   if (!isFromOther(props) || props.group?.type === 'channel') return null
   return (
     <button
@@ -274,7 +282,8 @@ const EmojiTextLarge = ({ text }: { text: string }) => (
   </div>
 )
 
-function SenderName({ message: { sender }, group, actions }: MessageItemProps) {
+function SenderName({ message, group, actions }: MessageItemProps) {
+  const sender = useSender(message)
   const isChannel = group?.type === 'channel'
   return (
     <button

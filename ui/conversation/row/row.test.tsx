@@ -24,7 +24,8 @@ beforeEach(() => {
   localStorage.setItem('prefs_language', 'en')
   setTexts(texts, 'en')
   vi.clearAllMocks()
-  applyOperations({ getUid: () => 1, getGroup: () => null } as unknown as Partial<Operations>)
+  const bindUser = () => ({ unbind() {} })
+  applyOperations({ getUid: () => 1, getGroup: () => null, getUser: () => null, bindUser } as unknown as Partial<Operations>)
 })
 
 const sender = {

@@ -42,6 +42,7 @@ test('the discussion of an item shows its own messages, and each is marked as se
     getUser: (id: number) => ({ id, completeName: `Person ${id}` }),
     getGroup: () => ({ id: 12, type: 'project', name: 'Hall', members: [], isMember: true, canSendMessage: true }) as unknown as JsGroup,
     bindGroup: () => none,
+    bindUser: () => none,
     getConversation: () => ({ isLoaded: true, receiveDate: 0, readDate: 0, readByMeDate: 0 }),
     loadDraftWithParentId: () => ({ parentId: '', draft: '', rid: '' }),
     saveDraft: () => {},
