@@ -1,9 +1,22 @@
-import type { AuthStateName, BindingHandle, JsSticker, JsTyping, LongArg, PasswordFlag, PeerArg, UploadCallback } from '../../api'
+import type {
+  AuthStateName,
+  BindingHandle,
+  JsSticker,
+  JsTyping,
+  LoadFilterModel,
+  LongArg,
+  OptionalLong,
+  PasswordFlag,
+  PeerArg,
+  UploadCallback,
+} from '../../api'
 import { longText } from '../../api/exact-json'
 import { userPeer } from '../model/peer'
 import { fromJsPeer, long, optionalLong } from '../plain/from-plain'
+import { toMessage } from '../plain/message'
 import { WalletTransactions } from '../schema'
 import { stateName } from './api/account'
+import { historyFilter } from './args'
 import { createBindings } from './bound-value'
 import type { Core } from './core'
 import { messageConverter } from './messages-bind'
@@ -61,6 +74,26 @@ export function moreOperations(core: Core) {
         close: () => thread?.close(),
       }
     },
+
+    /** Messages from the filter's date on, for the caller alone. */
+    hotLoadHistory: (peer: PeerArg, filter: LoadFilterModel | null, isWhole = false, conductorId: OptionalLong = null) =>
+      run(
+        'hotLoadHistory',
+        async ({ messages }, of, wanted, id) =>
+          (await messages.hotLoadHistory(of, wanted, isWhole, id)).map((message) => toMessage(core.context, message, of)),
+        fromJsPeer(peer),
+        filter && historyFilter(filter),
+        optionalLong(conductorId) ?? null,
+      ),
+    /** Loads the conversation back until this message, if it isn't there. */
+    loadUntilSpecificMessage: (peer: PeerArg | null, rid: LongArg, date: LongArg) =>
+      run(
+        'loadUntilSpecificMessage',
+        async ({ messages }, of, id, at) => toMessage(core.context, await messages.loadUntilSpecificMessage(of, id, at), of!),
+        peer && fromJsPeer(peer),
+        long(rid),
+        Number(long(date)),
+      ),
 
     preInitChat: (peer: PeerArg) => events.post({ type: 'peer_chat_preload', peer: fromJsPeer(peer) }),
     onDialogsOpen: () => events.post({ type: 'dialogs_opened' }),

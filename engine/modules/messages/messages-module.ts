@@ -22,6 +22,7 @@ import { type QueueMessage, RidQueueActor } from './cursors/rid-queue'
 import { ArchivedDialogs } from './dialogs/archived-dialogs'
 import { DialogList } from './dialogs/dialog-list'
 import { DialogHistoryActor } from './dialogs/dialog-loader'
+import { HotLoads, loadUntil } from './history/fetch'
 import { HistoryActor, type HistoryMessage } from './history/history-actor'
 import { loadNewest, loadOne } from './history/load-page'
 import { databaseLoadStore, type HistoryFilter, type LoadStore, memoryLoadStore } from './history/load-store'
@@ -52,6 +53,7 @@ export class MessagesModule extends CoreModule {
   received!: ActorHandle<CursorMessage>
   private queues!: Readonly<Record<'delete' | 'archive' | 'unarchive', ActorHandle<QueueMessage>>>
   readonly loads: LoadStore
+  private readonly hotLoads: HotLoads
   private readonly open = new Set<bigint>()
   private isVisible = false
 
@@ -61,6 +63,7 @@ export class MessagesModule extends CoreModule {
     this.dialogs = new DialogList(modules)
     this.counters = new Counters(modules)
     this.archivedDialogs = new ArchivedDialogs(modules)
+    this.hotLoads = new HotLoads(modules)
     this.loads = typeof indexedDB === 'undefined' ? memoryLoadStore() : databaseLoadStore()
   }
 
@@ -252,7 +255,17 @@ export class MessagesModule extends CoreModule {
   loadMoreHistory(peer: Peer, filter: HistoryFilter | null, isWhole: boolean, conductorId: bigint | null): void {
     this.history(peer).send({ type: 'Load', filter: filter ?? { mode: 'BACKWARD' }, conductorId, isWhole })
   }
+  /** Comes to the messages of a page, or of all that is left, and changes nothing here. */
+  hotLoadHistory(peer: Peer, filter: HistoryFilter | null, isWhole: boolean, conductorId: bigint | null): Promise<Message[]> {
+    return this.hotLoads.load(peer, filter ?? { mode: 'BACKWARD' }, isWhole, conductorId)
+  }
+  /** A message and all that came after it. At once when it is here. */
+  async loadUntilSpecificMessage(peer: Peer | null, rid: bigint, date: number): Promise<Message> {
+    if (!peer) throw new Error('PEER_IS_NULL')
+    return this.chats.get(peer, rid) ?? loadUntil(this.modules, peer, rid, date)
+  }
   cancelLoadHistory(peer: Peer, conductorId: bigint | null): void {
+    this.hotLoads.cancel(peer, conductorId)
     this.history(peer).send({ type: 'Cancel', conductorId })
   }
   /** From memory, or from the service by its id. */

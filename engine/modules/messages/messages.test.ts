@@ -353,6 +353,44 @@ describe('history', () => {
     expect(sara.told.find(({ kind }) => kind === 'messageload')).toMatchObject({ messages: { length: 20 } })
   })
 
+  test('is given to a caller without a trace here, and is loaded back until a message', async () => {
+    const { sara, toDaniel } = await here.pair()
+    write(sara, 450)
+    await pass()
+    const { messages } = sara.modules
+    const { date } = await sara.engine.wait(messages.loadPinnedMessage(toDaniel, 5020n))
+    sara.restart()
+    await pass()
+    sara.told.length = 0
+    const hot = (isWhole: boolean) => sara.modules.messages.hotLoadHistory(toDaniel, null, isWhole, 9n)
+    expect(await sara.engine.wait(hot(false))).toHaveLength(200)
+    expect((await sara.engine.wait(hot(true))).length).toBeGreaterThan(450)
+    const cancelled = hot(true)
+    sara.modules.messages.cancelLoadHistory(toDaniel, 9n)
+    await expect(cancelled).rejects.toThrow('CANCELLED')
+    expect(sara.kinds()).toEqual([])
+    expect(sara.modules.messages.list(toDaniel).count()).toBe(0)
+
+    here.gateway.delay = 5000
+    const waiting = sara.modules.messages.loadUntilSpecificMessage(toDaniel, 5020n, date)
+    await here.clock.settle()
+    load(sara, toDaniel, 4n)
+    sara.modules.messages.cancelLoadHistory(toDaniel, 4n)
+    await expect(sara.engine.wait(waiting)).rejects.toThrow('CANCELLED')
+    here.gateway.delay = 0
+
+    const until = (rid: bigint) => sara.engine.wait(sara.modules.messages.loadUntilSpecificMessage(toDaniel, rid, date))
+    expect(await until(5020n)).toMatchObject({ rid: 5020n })
+    expect(sara.modules.messages.list(toDaniel).count()).toBeGreaterThan(430)
+    expect(sara.kinds().at(-1)).toBe('untilspecificcomplete')
+    await expect(until(77n)).rejects.toThrow('NOT_FOUND')
+    expect(sara.kinds().at(-1)).toBe('untilspecificnotfound')
+    // The place is remembered, the messages are in memory only.
+    sara.restart()
+    await pass()
+    expect(await until(5020n)).toMatchObject({ rid: 5020n })
+  })
+
   test('asked for by id comes as often as it is asked for, in any number', async () => {
     const { sara, toDaniel } = await here.pair()
     write(sara, 450)
@@ -411,6 +449,16 @@ describe('history', () => {
     ])
     expect(sara.kinds().at(-1)).toBe('loadcomplete')
     expect(preferences.getBool('collection_data_loaded', false)).toBe(true)
+
+    preferences.putBool('collection_data_loaded', false)
+    here.gateway.delay = 5000
+    sara.modules.messages.loadMoreHistory(peer, { mode: 'FORWARD', dataTypes: ['task'] }, true, 4n)
+    await pass()
+    sara.modules.messages.cancelLoadHistory(peer, 4n)
+    await pass(60_000)
+    here.gateway.delay = 0
+    expect(sara.kinds()).toContain('collectioncancel')
+    expect(sara.kinds()).not.toContain('collectionfailed')
     // A part of the conversation isn't the whole.
     expect(sara.modules.messages.chats.state(peer).isLoaded).toBe(false)
   })

@@ -35,8 +35,10 @@ const hasCollection = (fields: Json): boolean =>
   })
 const isCollection = (field: Json): boolean => (field as { type?: Json } | null)?.type === COLLECTION_FIELD
 
+type ReportKind = 'collectionprogress' | 'collectioncomplete' | 'collectionfailed' | 'collectioncancel'
+
 export type CollectionEvent =
-  | { readonly kind: 'collectionprogress' | 'collectioncomplete' | 'collectionfailed'; readonly rawHistory: string }
+  | { readonly kind: ReportKind; readonly rawHistory: string }
   | { readonly kind: 'collectiondataload'; readonly data: readonly CollectionData[]; readonly type: number }
 
 /** Loads everything, page after page, until one is empty. */
@@ -52,7 +54,7 @@ export async function loadCollectionData(
     loadedCount: null as number | null,
     loadCompleted: false,
   }
-  const report = (kind: 'collectionprogress' | 'collectioncomplete' | 'collectionfailed') => {
+  const report = (kind: ReportKind) => {
     const { afterId, messageCount, loadedCount, loadCompleted } = state
     const record = {
       peerUniqueId: uniqueId(peer),
@@ -64,10 +66,13 @@ export async function loadCollectionData(
       lastRequestId: null,
       tries: 0,
       loadCompleted,
-      cancelled: false,
+      cancelled: signal.aborted,
     }
     tell({ kind, rawHistory: writeJson(record) })
   }
+  // A request that is called off ends in nothing, so nobody else would tell.
+  const onCancel = () => report('collectioncancel')
+  signal.addEventListener('abort', onCancel)
   try {
     report('collectionprogress')
     const { value: count } = await requestWithRetries(modules, CollectionDataCount({ type: TYPE }), signal)
@@ -88,7 +93,9 @@ export async function loadCollectionData(
     report('collectionprogress')
     report('collectioncomplete')
   } catch (failure) {
-    report('collectionfailed')
+    if (!signal.aborted) report('collectionfailed')
     throw failure
+  } finally {
+    signal.removeEventListener('abort', onCancel)
   }
 }

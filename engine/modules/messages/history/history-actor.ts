@@ -22,7 +22,13 @@ const TRIES = 5
 
 export type HistoryMessage =
   /** `isWhole`: not one page but all that is left. */
-  | { readonly type: 'Load'; readonly filter: HistoryFilter; readonly conductorId: bigint | null; readonly isWhole: boolean }
+  | {
+      readonly type: 'Load'
+      readonly filter: HistoryFilter
+      readonly conductorId: bigint | null
+      readonly isWhole: boolean
+      readonly pageSize?: number
+    }
   | { readonly type: 'Cancel'; readonly conductorId: bigint | null }
   /** What was loaded is no longer true. */
   | { readonly type: 'Reset' }
@@ -33,6 +39,7 @@ interface Load {
   readonly callers: Set<bigint | null>
   readonly abort: AbortController
   isWhole: boolean
+  readonly pageSize: number | undefined
   record: HistoryLoadState
 }
 
@@ -55,7 +62,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
     if (this.isResetting && message.type !== 'Cancel') return this.stash()
     switch (message.type) {
       case 'Load':
-        return this.load(message.filter, message.conductorId, message.isWhole)
+        return this.load(message.filter, message.conductorId, message.isWhole, message.pageSize)
       case 'Cancel':
         return this.cancel(message.conductorId)
       case 'Reset':
@@ -63,7 +70,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
     }
   }
 
-  private async load(filter: HistoryFilter, conductorId: bigint | null, isWhole: boolean): Promise<void> {
+  private async load(filter: HistoryFilter, conductorId: bigint | null, isWhole: boolean, pageSize?: number): Promise<void> {
     const key = keyOf(filter)
     const running = this.loads.get(key)
     if (running) {
@@ -72,7 +79,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       return this.tellProgress(running)
     }
     const record = { conductorId, messageCount: undefined, loadedCount: 0, cursor: undefined, isComplete: false }
-    const load: Load = { filter, callers: new Set([conductorId]), abort: new AbortController(), isWhole, record }
+    const load: Load = { filter, callers: new Set([conductorId]), abort: new AbortController(), isWhole, pageSize, record }
     this.loads.set(key, load)
     try {
       await this.run(load)
@@ -101,7 +108,8 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       this.tellProgress(load)
     }
     let direction = stored ? this.direction : filter.mode
-    const limit = this.isFeature || isFiltered(filter) ? LARGE_PAGE : filter.startDate === undefined ? SMALL_PAGE : READING_PAGE
+    const usual = this.isFeature || isFiltered(filter) ? LARGE_PAGE : filter.startDate === undefined ? SMALL_PAGE : READING_PAGE
+    const limit = load.pageSize ?? usual
     do {
       const date = load.record.cursor ?? filter.startDate ?? startOf(direction)
       const page = await this.loadPage(filter, { date, loadMode: direction, limit }, abort.signal)
