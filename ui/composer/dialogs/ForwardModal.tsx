@@ -29,8 +29,10 @@ export default function ForwardModal({ isOpen, onClose, selectedMessages }: Dial
 /** Everything to the first, then everything to the next. A message that can't travel, such as one of a newer program, keeps no other back. */
 function forward(messages: readonly SelectedMessage[], to: readonly Recipient[]): void {
   let hasFailed = false
+  // In the order in which they were said, whichever was pressed first.
+  const inOrder = [...messages].sort((a, b) => a.message.fullDate.getTime() - b.message.fullDate.getTime())
   for (const { peer } of to)
-    for (const message of messages)
+    for (const message of inOrder)
       try {
         forwardMessage(peer, message)
       } catch (error) {

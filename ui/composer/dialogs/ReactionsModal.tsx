@@ -8,7 +8,7 @@ import { Avatar } from '../../kit/components/Avatar'
 import { cx } from '../../kit/components/cx'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { ModalFrame } from '../../kit/components/ModalFrame'
-import { EmojiPicture } from '../../kit/emoji/EmojiPicture'
+import { ReactionPicture } from '../../kit/emoji/reactions/ReactionPicture'
 import { knownReaction } from '../../kit/emoji/reactions/reactions'
 import { useUsers } from '../../kit/hooks/entities'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
@@ -46,7 +46,7 @@ export default function ReactionsModal({ isOpen, onClose, reactions }: DialogPro
               reaction === chosen && 'border-primary text-primary',
             )}
           >
-            <EmojiPicture native={knownReaction(reaction)!.native} />
+            <ReactionPicture native={reaction} />
             {localizeDigits(uids.length)}
           </button>
         ))}
@@ -88,7 +88,7 @@ function Person({ user, reaction, onClose }: { user: JsUser; reaction: string; o
             <span className="block truncate text-typo-secondary text-xs leading-5">{localizeDigits(presence?.message ?? '')}</span>
           )}
         </span>
-        <EmojiPicture native={knownReaction(reaction)!.native} className="[--emoji-height:1.5rem] [--emoji-width:1.5rem]" />
+        <ReactionPicture native={reaction} className="size-6" />
       </button>
     </li>
   )

@@ -8,8 +8,8 @@ import { ComposeSection } from '../../composer/compose/section'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { DialogHeader } from '../header/DialogHeader'
-import { MessageListSkeleton } from '../list/MessageListSkeleton'
 import { MessagesSection } from '../list/MessagesSection'
+import { FeatureSkeleton } from './FeatureSkeleton'
 import { type FeatureViewProps, hasScreen, loadScreen } from './feature-screen'
 import { useConversation } from './use-conversation'
 
@@ -60,7 +60,7 @@ function DeletedBody({ peer }: { peer: UiPeer }) {
 }
 
 const FeatureBody = ({ peer, group }: { peer: UiPeer; group: JsGroup }) => (
-  <Suspense fallback={<MessageListSkeleton />}>
+  <Suspense fallback={<FeatureSkeleton type={group.type} />}>
     <FeatureView peer={peer} group={group} isAdmin={group.canEditAdmins} isGuest={isGuest(group)} />
   </Suspense>
 )

@@ -3,7 +3,7 @@ import { Api } from '../../../api'
 import type { UiMessage, UiReaction } from '../../../app/messages/message'
 import { localizeDigits } from '../../../app/texts'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
-import { EmojiPicture } from '../../kit/emoji/EmojiPicture'
+import { ReactionPicture } from '../../kit/emoji/reactions/ReactionPicture'
 import { knownReaction } from '../../kit/emoji/reactions/reactions'
 
 /** Who gave which reaction: faces where two people talk, numbers in a group. A press gives the same one or takes it back. */
@@ -34,7 +34,7 @@ export function Reactions({
           className="flex h-7 items-center gap-1 rounded-full bg-[color-mix(in_oklab,var(--link)_10%,transparent)] px-2 text-(--link) text-xs [--emoji-height:1.125rem] [--emoji-width:1.125rem] hover:bg-[color-mix(in_oklab,var(--link)_18%,transparent)] aria-pressed:bg-[color-mix(in_oklab,var(--link)_26%,transparent)]"
         >
           {isGroup ? localizeDigits(given.uids.length) : <Faces given={given} />}
-          <EmojiPicture native={knownReaction(given.reaction)!.native} />
+          <ReactionPicture native={given.reaction} />
         </button>
       ))}
     </div>

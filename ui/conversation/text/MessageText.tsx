@@ -11,6 +11,9 @@ import { MentionChip } from './MentionChip'
 
 const SEND = 'send:'
 
+/** A block of several lines counts as one: what floats beside it would stand at its first. */
+const endsInBlock = (text: string): boolean => text.includes('\n') && text.trimEnd().endsWith('`')
+
 /** A text as its writer meant it: marks, links, names and emoji drawn, in the direction it is written. */
 export function MessageText({
   text,
@@ -31,7 +34,7 @@ export function MessageText({
       className={`flow-root whitespace-pre-wrap text-start [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
     >
       <LongText text={text}>{(part) => <Marked text={part} onCommand={onCommand} />}</LongText>
-      {foot && <span className="float-end ms-2.5 translate-y-0.5">{foot}</span>}
+      {foot && <span className={endsInBlock(text) ? 'flex justify-end' : 'float-end ms-2.5 translate-y-0.5'}>{foot}</span>}
     </div>
   )
 }

@@ -6,7 +6,7 @@ import { cx } from '../../kit/components/cx'
 import { Failure } from '../../kit/components/Failure'
 import { RadioField } from '../../kit/components/fields/choices'
 import { ModalFrame } from '../../kit/components/ModalFrame'
-import { EmojiPicture } from '../../kit/emoji/EmojiPicture'
+import { ReactionPicture } from '../../kit/emoji/reactions/ReactionPicture'
 import { allowedReactions } from '../../kit/emoji/reactions/reactions'
 import { useRequest } from '../../kit/hooks/request'
 import type { DialogProps } from '../../main/modals/dialog'
@@ -70,7 +70,7 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
                     : 'opacity-55 hover:bg-background-backgroundLight hover:opacity-100',
                 )}
               >
-                <EmojiPicture native={native} />
+                <ReactionPicture native={native} />
               </button>
             )
           })}

@@ -47,7 +47,7 @@ export const EmojiButton = memo(function EmojiButton({
       className={cx(CELL, className)}
       {...pressInPlace(() => onClick(emoji.native, emoji.id))}
     >
-      {children ?? <EmojiPicture native={emoji.native} className="text-2xl leading-none" />}
+      {children ?? <EmojiPicture native={emoji.native} hasStandIn className="text-2xl leading-none" />}
     </button>
   )
 })

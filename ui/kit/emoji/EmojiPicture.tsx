@@ -6,12 +6,22 @@ import { emojiPath, isEmojiSupported } from './pictures'
 const seen = new Set<string>()
 
 /** One emoji, as wide and high as `--emoji-width` and `--emoji-height` say. Without a picture it stays a character. */
-export function EmojiPicture({ native, className }: { native: string; className?: string }) {
+export function EmojiPicture({
+  native,
+  className,
+  hasStandIn,
+}: {
+  native: string
+  className?: string
+  /** Where many come at once: the system's own emoji stands there until the picture has come. */
+  hasStandIn?: boolean
+}) {
   const path = emojiPath(native)
   const [wasSeen] = useState(() => seen.has(path))
+  const [isWaiting, setWaiting] = useState(hasStandIn && !wasSeen)
   const [hasFailed, setFailed] = useState(false)
   if (hasFailed || isEmojiSupported()) return <span className={className}>{native}</span>
-  return (
+  const picture = (
     <img
       src={path}
       alt={native}
@@ -21,6 +31,7 @@ export function EmojiPicture({ native, className }: { native: string; className?
       onLoad={(event) => {
         seen.add(path)
         event.currentTarget.style.opacity = '1'
+        setWaiting(false)
       }}
       onError={() => setFailed(true)}
       className={cx(
@@ -29,5 +40,12 @@ export function EmojiPicture({ native, className }: { native: string; className?
       )}
       style={wasSeen ? undefined : { opacity: 0 }}
     />
+  )
+  if (!hasStandIn) return picture
+  return (
+    <span className="relative flex items-center justify-center">
+      {isWaiting && <span className={cx('absolute', className)}>{native}</span>}
+      {picture}
+    </span>
   )
 }
