@@ -43,7 +43,7 @@ async function person(phone: string) {
   return { ask, uid }
 }
 
-test('two browsers ring, answer, hear each other and hang up', async () => {
+test('two browsers ring, answer, hear each other, show a face and hang up', async () => {
   const [sara, daniel] = [await person('989121111111'), await person('989122222222')]
   const both = (name: 'state' | 'loudness') => Promise.all([sara.ask(name), daniel.ask(name)])
   await sara.ask('ring', daniel.uid)
@@ -51,6 +51,11 @@ test('two browsers ring, answer, hear each other and hang up', async () => {
   await daniel.ask('answer')
   await expect.poll(() => both('state')).toEqual(['IN_PROGRESS', 'IN_PROGRESS'])
   await expect.poll(async () => Math.min(...((await both('loudness')) as number[]))).toBeGreaterThan(0.01)
+  await sara.ask('showFace', true)
+  await expect.poll(() => daniel.ask('pictureWidth')).toBeGreaterThan(100)
+  await expect.poll(async () => Math.min(...((await both('loudness')) as number[]))).toBeGreaterThan(0.01)
+  await sara.ask('showFace', false)
+  await expect.poll(() => daniel.ask('pictureWidth')).toBe(0)
   await sara.ask('hangUp')
   await expect.poll(() => both('state')).toEqual(['ENDED', 'ENDED'])
 })

@@ -78,3 +78,16 @@ export async function loudness(): Promise<number> {
   await context.close()
   return loudest
 }
+
+export const showFace = (isShown: boolean): Promise<void> => modules.calls.setVideoEnabled(call, isShown)
+
+/** How wide the other side's picture is; 0 while there is none. */
+export async function pictureWidth(): Promise<number> {
+  const [track] = modules.calls.getCall(call)?.theirVideoTracks.get() ?? []
+  if (!track) return 0
+  const video = document.createElement('video')
+  video.muted = true
+  video.srcObject = new MediaStream([track])
+  await Promise.race([video.play(), new Promise((done) => setTimeout(done, 2000))])
+  return video.videoWidth
+}

@@ -116,6 +116,9 @@ export function moreOperations(core: Core) {
       return longText(long(rid))
     },
 
+    toggleCallVideo: (callId: LongArg) =>
+      run('toggleCallVideo', ({ calls }, id) => calls.setVideoEnabled(id, !calls.getCall(id)?.isVideoEnabled.get()), long(callId)),
+
     revokeIntegrationToken: (gid: number) => run('revokeIntegrationToken', ({ groups }) => groups.revokeIntegrationToken(gid)),
     editName: (uid: number, name: string, surname?: string) => run('editName', ({ users }) => users.editName(uid, name, surname)),
     /** The older list, without filters. */

@@ -51,6 +51,9 @@ export function logLine<V>(type: RecordType<V, never>, value: V): string {
   return recordLine(type as unknown as AnyRecord, value as Record<string, unknown>)
 }
 
+/** The same for one of several records. */
+export const unionLine = <V>(type: Type<V>, value: V): string => valueLine(type.form, 'plain', value)
+
 function recordLine(type: AnyRecord, value: Record<string, unknown>): string {
   // The answer of a single request shows no fields: they would fill the log with whole pages of history.
   const shown = type.word === 'tuple' ? [] : type.fields.filter((f) => f.shown !== 'hidden')

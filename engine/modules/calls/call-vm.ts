@@ -19,6 +19,7 @@ export class CallVM {
   readonly theirAudioTracks = tracks()
   readonly theirVideoTracks = tracks()
   readonly isAudioEnabled = new ValueModel(true)
+  readonly isVideoEnabled = new ValueModel(false)
 
   constructor(
     readonly peer: Peer,

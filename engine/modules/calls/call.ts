@@ -2,6 +2,7 @@ import { type Peer, peerFromApi } from '../../model/peer'
 import { asError, logDebug, logError, logWarning } from '../../runtime/log'
 import * as api from '../../schema'
 import type { Call as Request } from '../../schema/codec'
+import { unionLine } from '../../schema/forms'
 import { readSignal, writeSignal } from '../../schema/signals'
 import type { Modules } from '../container/modules'
 import { known, outPeer } from '../container/peers'
@@ -37,6 +38,7 @@ export class Call implements BusListener, DeviceHost {
   private isAnswered = false
   private isConnected = false
   private withVideo = false
+  private isCapturing = false
 
   constructor(
     private readonly modules: Modules,
@@ -113,6 +115,20 @@ export class Call implements BusListener, DeviceHost {
     for (const id of this.devices.keys()) this.tellMediaFlags(id)
   }
 
+  /** The first time, a stream with a picture takes the place of the one without. */
+  async setVideoEnabled(isEnabled: boolean): Promise<void> {
+    if (this.withVideo === isEnabled || this.isOver) return
+    this.withVideo = isEnabled
+    const hasCamera = () => (this.ownStream?.getVideoTracks().length ?? 0) > 0
+    if (isEnabled && this.ownStream && !hasCamera() && !this.isCapturing) {
+      await this.startMedia()
+      if (!hasCamera()) this.withVideo = false
+    }
+    this.showOwnTracks()
+    for (const id of this.devices.keys()) this.tellMediaFlags(id)
+    if (isEnabled && !this.withVideo && !this.isOver) throw new Error('NO_CAMERA')
+  }
+
   // ---- The bus
 
   onBusMessage(device: bigint, message: Uint8Array) {
@@ -122,7 +138,7 @@ export class Call implements BusListener, DeviceHost {
     } catch (failure) {
       return logError(TAG, failure)
     }
-    logDebug(TAG, `Message Received: ${signal.$}`)
+    logDebug(TAG, `Message Received: ${unionLine(api.WebRtcSignalUnion, signal)}`)
     switch (signal.$) {
       case 'AdvertiseMaster':
         return this.meetMaster(device, signal.iceServers)
@@ -186,7 +202,7 @@ export class Call implements BusListener, DeviceHost {
   // ---- What the devices need
 
   send(device: bigint, signal: api.WebRtcSignalUnion): void {
-    logDebug(TAG, `Message Sent: ${signal.$}`)
+    logDebug(TAG, `Message Sent: ${unionLine(api.WebRtcSignalUnion, signal)}`)
     this.bus?.sendToDevice(device, writeSignal(signal))
   }
 
@@ -219,22 +235,35 @@ export class Call implements BusListener, DeviceHost {
   }
 
   private async startMedia(): Promise<void> {
-    const stream = await this.media.capture(this.withVideo).catch((failure) => {
-      logWarning(TAG, `No microphone: ${asError(failure).message}`)
-      throw new Error('NO_MICROPHONE', { cause: failure })
-    })
+    this.isCapturing = true
+    const stream = await this.media
+      .capture(this.withVideo)
+      .catch((failure) => {
+        logWarning(TAG, `No microphone: ${asError(failure).message}`)
+        throw new Error('NO_MICROPHONE', { cause: failure })
+      })
+      .finally(() => {
+        this.isCapturing = false
+      })
     if (this.isOver) return stopStream(stream)
+    const before = this.ownStream
     this.ownStream = stream
     this.showOwnTracks()
-    for (const device of this.devices.values()) device.proceed()
+    for (const device of this.devices.values()) {
+      if (before) device.renegotiate()
+      else device.proceed()
+    }
+    if (before) stopStream(before)
   }
 
   private showOwnTracks(): void {
     const [audio, video] = [this.ownStream?.getAudioTracks() ?? [], this.ownStream?.getVideoTracks() ?? []]
     const isAudioEnabled = this.vm?.isAudioEnabled.get() ?? true
     for (const track of audio) track.enabled = isAudioEnabled
+    for (const track of video) track.enabled = this.withVideo
     this.vm?.ownAudioTracks.change(isAudioEnabled ? audio : [])
-    this.vm?.ownVideoTracks.change(video)
+    this.vm?.ownVideoTracks.change(this.withVideo ? video : [])
+    this.vm?.isVideoEnabled.change(this.withVideo)
   }
 
   private tellMediaFlags(device: bigint): void {

@@ -89,6 +89,11 @@ export class CallsModule extends CoreModule implements CallEvents {
     this.calls.get(callId)?.setAudioEnabled(true)
   }
 
+  /** Fails when there is no camera, or none that may be used. */
+  async setVideoEnabled(callId: bigint, isEnabled: boolean): Promise<void> {
+    await this.calls.get(callId)?.setVideoEnabled(isEnabled)
+  }
+
   override applyWeakUpdate(update: Update): boolean {
     if (update.$ !== 'IncomingCall' && update.$ !== 'CallHandled') return false
     if (!this.modules.configuration.callsEnabled) return true

@@ -18,17 +18,22 @@ let people: Person[]
 class TestMedia implements CallMedia {
   static readonly connections: TestConnection[] = []
   hasMicrophone = true
+  hasCamera = true
   readonly captured: MediaStream[] = []
   readonly played = new Set<MediaStream>()
 
-  async capture(): Promise<MediaStream> {
+  async capture(withVideo: boolean): Promise<MediaStream> {
     if (!this.hasMicrophone) throw new Error('Requested device not found')
-    const track = { kind: 'audio', enabled: true, readyState: 'live' }
-    const stop = () => {
-      track.readyState = 'ended'
-    }
-    const tracks = [Object.assign(track, { stop })]
-    const stream = { getTracks: () => tracks, getAudioTracks: () => tracks, getVideoTracks: () => [] } as unknown as MediaStream
+    const tracks = (withVideo && this.hasCamera ? ['audio', 'video'] : ['audio']).map((kind) => {
+      const track = { kind, enabled: true, readyState: 'live', stop: () => void (track.readyState = 'ended') }
+      return track
+    })
+    const of = (kind: string) => tracks.filter((track) => track.kind === kind)
+    const stream = {
+      getTracks: () => tracks,
+      getAudioTracks: () => of('audio'),
+      getVideoTracks: () => of('video'),
+    } as unknown as MediaStream
     this.captured.push(stream)
     return stream
   }
@@ -225,6 +230,28 @@ describe('calls', () => {
     expect(TestMedia.connections.map(({ connectionState }) => connectionState)).toEqual(['closed', 'closed', 'new', 'new'])
     expect([sara.media.played.size, daniel.media.played.size]).toEqual([1, 1])
     expect(stateFor(sara, id)).toBe('IN_PROGRESS')
+  })
+
+  test('the camera is switched on and off while people talk', async () => {
+    const id = await ring()
+    callsOf(daniel).answerCall(id)
+    await clock.pass(1000)
+    const seen = () => callsOf(daniel).getCall(id)!.theirVideoTracks.get().length
+    const own = () => callsOf(sara).getCall(id)!.ownVideoTracks.get().length
+    expect([own(), seen()]).toEqual([0, 0])
+    await callsOf(sara).setVideoEnabled(id, true)
+    await clock.pass(1000)
+    expect([own(), seen()]).toEqual([1, 1])
+    expect(sara.media.captured.map((stream) => stream.getTracks()[0]!.readyState)).toEqual(['ended', 'live'])
+    expect([stateFor(sara, id), daniel.media.played.size]).toEqual(['IN_PROGRESS', 1])
+    await callsOf(sara).setVideoEnabled(id, false)
+    await clock.pass(1000)
+    expect([own(), seen(), sara.media.captured[1]!.getVideoTracks()[0]!.enabled]).toEqual([0, 0, false])
+    daniel.media.hasCamera = false
+    await expect(callsOf(daniel).setVideoEnabled(id, true)).rejects.toThrow('NO_CAMERA')
+    await clock.pass(1000)
+    expect(callsOf(sara).getCall(id)!.theirVideoTracks.get()).toEqual([])
+    expect(callsOf(sara).getCall(id)!.theirAudioTracks.get()).toHaveLength(1)
   })
 
   test('a side that vanishes is missed, and the call ends', async () => {

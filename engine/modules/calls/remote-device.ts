@@ -77,6 +77,11 @@ export class RemoteDevice {
     this.proceed()
   }
 
+  /** The own stream is another one: the next session takes it along. */
+  renegotiate(): void {
+    if (this.connection) this.host.tellMaster(api.OnRenegotiationNeeded({ device: this.id, sessionId: this.connection.sessionId }))
+  }
+
   /** Goes on when something it waited for is there. */
   proceed(): void {
     const { ownStream, iceServers, media } = this.host
