@@ -5,13 +5,14 @@ import type { Peer } from '../model/peer'
 import type { Modules } from '../modules/container/modules'
 import type { UploadCallback as UploadListener } from '../modules/files/upload-manager'
 import type { Extras } from '../modules/messages/messages-module'
-import { asError, logWarning } from '../runtime/log'
+import { asError, logDebug, logWarning } from '../runtime/log'
 import { nextRandomId } from '../runtime/random'
 import { TextMessage } from '../schema'
 import { namedFile } from './args'
 import { guarded } from './bound-value'
 import type { Picture, ReadPicture } from './pictures'
 
+const TAG = 'JsMessenger'
 const ACCEPTED = 0
 const TOO_LARGE = 1
 /** A picture that takes longer to read goes as a document. */
@@ -72,7 +73,11 @@ export class Files {
       const { messages } = this.modules
       const rid = extras.rid ?? nextRandomId(this.modules.surroundings.random)
       messages.expectFile(peer, rid)
-      void this.read(whole).then((picture) => messages.sendFile(peer, toLocal(kind, about, picture), { ...extras, rid }))
+      logDebug(TAG, `Resizing ${kind}`)
+      void this.read(whole).then((picture) => {
+        if (picture) logDebug(TAG, kind === 'photo' ? 'Photo resized' : 'Animation resized')
+        messages.sendFile(peer, toLocal(kind, about, picture), { ...extras, rid })
+      })
     })
   }
 

@@ -1,4 +1,5 @@
 import type { CoreEventBus } from '../modules/container/core-event-bus'
+import { logDebug } from '../runtime/log'
 
 /** What the engine uses of the desktop program's bridge to the page. */
 export interface HostBridge {
@@ -38,7 +39,9 @@ export class JsIdleModule {
     for (const name of ACTIVITY) page.addEventListener(name, () => this.visible(), { passive: true })
     host?.listen((name, args) => {
       if (name !== 'focus') return
-      if ((args as { isFocused: boolean }).isFocused) this.visible()
+      const { isFocused } = args as { isFocused: boolean }
+      logDebug('JsMessenger', `On Window ${isFocused ? 'focus' : 'blur'}`)
+      if (isFocused) this.visible()
       else this.hidden()
     })
   }

@@ -111,6 +111,13 @@ export function moreOperations(core: Core) {
       const { isBlocked } = account(modules).users.model(uid)
       return createBindings(callback, (deliver) => isBlocked.subscribe((value) => deliver({ isBlocked: value }), true))
     },
+    /** Whether a change of a group's picture, or with null of the own one, is under way. */
+    bindAvatarChange: (gid: number | null, callback: (value: { isChanging: boolean }) => void): BindingHandle =>
+      createBindings(callback, (deliver) =>
+        account(modules)
+          .profile.isChanging(gid)
+          .subscribe((isChanging) => deliver({ isChanging }), true),
+      ),
     uploadProgress(rid: LongArg, callback: UploadCallback): string {
       files.follow(long(rid), callback)
       return longText(long(rid))

@@ -1,3 +1,4 @@
+import { logDebug } from '../runtime/log'
 import { fromBase64 } from '../schema/binary'
 
 const THUMB_SIDE = 90
@@ -39,7 +40,12 @@ export const resizeImageThumb: ReadPicture = async (file) => {
     context.fillRect(0, 0, w, h)
     context.drawImage(bitmap, 0, 0, w, h)
     const address = canvas.toDataURL('image/jpeg', THUMB_QUALITY)
-    return { width, height, thumb: { w, h, image: fromBase64(address.slice(address.indexOf(',') + 1)) } }
+    const start = address.indexOf('base64,')
+    if (start < 0) {
+      logDebug('JsMessenger', 'Unable to find base64')
+      return null
+    }
+    return { width, height, thumb: { w, h, image: fromBase64(address.slice(start + 'base64,'.length)) } }
   } finally {
     bitmap.close()
   }

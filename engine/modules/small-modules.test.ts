@@ -181,6 +181,8 @@ test('pictures of the own user and of groups change everywhere, and go', async (
   const seen = () => daniel.modules.users.get(auth.myUid)?.avatar
 
   // The first one is called off by the second.
+  const changing: boolean[] = []
+  profile.isChanging(null).subscribe((isChanging) => void changing.push(isChanging))
   const first = profile.changeMyAvatar(picture('first'))
   await profile.changeMyAvatar(picture('the second picture'))
   await clock.pass(1000)
@@ -190,6 +192,7 @@ test('pictures of the own user and of groups change everywhere, and go', async (
   await clock.pass(1000)
   expect(seen()).toBeUndefined()
   void first
+  expect(changing).toEqual([true, false, true, false])
 
   const gid = await sara.wait(groups.createGroup('تیم', [daniel.modules.auth.myUid], 'GROUP'))
   await profile.changeGroupAvatar(gid, picture('group'))

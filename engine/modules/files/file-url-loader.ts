@@ -88,6 +88,7 @@ export class FileUrlLoader {
   }
 
   private ask(fileId: bigint, accessHash: bigint): Promise<string> {
+    logDebug(TAG, `request: ${fileId}`)
     const known = this.waiting.get(fileId)
     if (known) return known.promise
     const { promise, resolve, reject } = withResolvers()
@@ -106,6 +107,7 @@ export class FileUrlLoader {
     if (this.isAsking || this.waiting.size === 0) return
     this.isAsking = true
     const batch = [...this.waiting.values()].slice(0, AT_ONCE)
+    for (const { location } of batch) logDebug(TAG, `api: ${location.fileId}`)
     try {
       const { fileUrls } = await this.context.request(GetFileUrls({ files: batch.map(({ location }) => location) }))
       this.take(batch, fileUrls)
@@ -126,6 +128,7 @@ export class FileUrlLoader {
     }
     this.store.addOrUpdateItems([...found.values()])
     this.settle(batch, ({ location: { fileId }, resolve, reject }) => {
+      logDebug(TAG, `resp: ${fileId}`)
       const record = found.get(fileId)
       if (record) return resolve(record.url)
       this.refused.set(fileId, now + ASK_AGAIN_MS)

@@ -54,7 +54,7 @@ export class UploadManager {
 
   /** Asked for once more, an upload starts anew. */
   start(rid: bigint, descriptor: string, fileName: string, requester: UploadRequester | null): void {
-    this.log(`Starting upload #${rid}`)
+    this.log(`Starting upload #${rid} with descriptor ${descriptor}`)
     const before = this.find(rid)
     if (before) this.remove(before)
     this.queue.push({ rid, descriptor, fileName, requester, stopped: false, progress: 0, task: null })
@@ -93,6 +93,7 @@ export class UploadManager {
 
   /** Tells the present state first. */
   bind(rid: bigint, callback: UploadCallback): void {
+    this.log(`Bind upload #${rid}`)
     const upload = this.find(rid)
     if (upload && !upload.stopped) this.later(() => callback.onUploading(upload.progress))
     else if (upload || !this.done.has(rid)) this.later(() => callback.onNotUploading())
@@ -143,6 +144,7 @@ export class UploadManager {
     // Stopped meanwhile, and perhaps started again.
     if (upload.task !== task) return
     this.end(upload)
+    this.log(`Upload #${rid} ${file ? 'complete' : 'error'}`)
     if (file) {
       const uploaded = file
       this.remove(upload)
@@ -168,6 +170,7 @@ export class UploadManager {
       if (upload.task !== task) return
       lastTime = clock.steady()
       const { progress } = upload
+      this.log(`Upload #${upload.rid} progress ${progress}`)
       this.tell(upload.rid, (callback) => callback.onUploading(progress))
     }
     return (progress) => {

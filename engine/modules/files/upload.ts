@@ -43,11 +43,13 @@ export async function uploadFile(
     while (next < count && !ended.aborted) {
       const block = next++
       const bytes = await readBlock(file, block * BLOCK, Math.min(BLOCK, file.size - block * BLOCK))
+      way.log(`Block #${block} read`)
       // A new address for each attempt: the old one may have run out. The last block is announced in full length too.
       await insist(`Block #${block}`, async () => {
         const { url } = await way.request(GetFileUploadPartUrl({ partNumber: block, partSize: BLOCK, uploadKey }), ended)
         await uploadBlock(way.fetch, checkedUrl(url), bytes, ended)
       })
+      way.log(`Block #${block} uploaded`)
       onProgress(++done / count)
     }
   }

@@ -318,11 +318,15 @@ export class MessagesModule extends CoreModule {
   }
   /** All new messages of one conversation in a difference, in one step. */
   async applyNewMessages(peer: Peer, messages: readonly Of<typeof updates.Message>[]): Promise<void> {
-    onNewMessage(
-      this.modules,
-      peer,
-      messages.map((update) => messageFromUpdate(this.modules, update)),
-    )
+    const readable = messages.flatMap((update) => {
+      try {
+        return messageFromUpdate(this.modules, update)
+      } catch (failure) {
+        logWarning('RouterActor', `Message not applied peer: ${peer.peerId} rid: ${update.rid}: ${asError(failure).message}`)
+        return []
+      }
+    })
+    onNewMessage(this.modules, peer, readable)
   }
 
   /** When the message that the list shows is among these, which are gone, the one before it takes its place. */

@@ -1,4 +1,4 @@
-import type { Notification } from '../../model/notification'
+import { type Notification, notificationText } from '../../model/notification'
 import { type Peer, samePeer, uniqueId } from '../../model/peer'
 import { logError, logVerbose } from '../../runtime/log'
 import type { CachedKeyValueStore } from '../../runtime/storage/key-value'
@@ -114,6 +114,7 @@ export class NotificationsModule extends CoreModule {
     const notifications = groupNotifications(taken.filter(isShown))
     if (isUpdate) logVerbose('onUpdateNotification2', `size of updated: ${notifications.length}`)
     else logVerbose('onPushNotification', `size of received: ${notifications.length}`)
+    for (const one of notifications) logVerbose('Notifications', notificationText(one))
     if (notifications.length > 0) this.toHost((host) => host.show(notifications, isUpdate))
   }
 

@@ -5,6 +5,8 @@ import * as updates from '../../schema/updates'
 import { CoreModule } from '../container/core-module'
 import { DEFAULT_OPTIMIZATIONS as optimizations } from '../container/optimizations'
 import type { UploadResult } from '../files/upload-manager'
+import { entry } from '../values/entry'
+import { ValueModel } from '../values/value-model'
 
 const ME = 0
 
@@ -12,6 +14,12 @@ const ME = 0
 export class ProfileModule extends CoreModule {
   /** By group, or `ME`. */
   private readonly running = new Map<number, bigint>()
+  private readonly changing = new Map<number, ValueModel<boolean>>()
+
+  /** Whether a change of the own picture, or of a group's, is under way. */
+  isChanging(gid: number | null): ValueModel<boolean> {
+    return entry(this.changing, gid ?? ME, () => new ValueModel(false))
+  }
 
   /** `descriptor`: the picked file's address in `files.local`. */
   changeMyAvatar = (descriptor: string) => this.change(ME, descriptor)
@@ -25,6 +33,7 @@ export class ProfileModule extends CoreModule {
     if (before !== undefined) this.modules.files.cancelUpload(before)
     const rid = nextRandomId(this.modules.surroundings.random)
     this.running.set(target, rid)
+    this.isChanging(target).change(true)
     try {
       const file = descriptor === null ? null : await this.upload(rid, descriptor)
       if (this.running.get(target) !== rid) return
@@ -32,7 +41,10 @@ export class ProfileModule extends CoreModule {
     } catch (failure) {
       logWarning('Profile', `The picture was not changed: ${asError(failure).message}`)
     } finally {
-      if (this.running.get(target) === rid) this.running.delete(target)
+      if (this.running.get(target) === rid) {
+        this.running.delete(target)
+        this.isChanging(target).change(false)
+      }
     }
   }
 

@@ -2,6 +2,7 @@ import type { Content } from '../../../model/content/content'
 import { NONE_UNCOUNTED } from '../../../model/conversation-state'
 import { isOnServer, type Message, replaceContent } from '../../../model/message'
 import { type Peer, uniqueId } from '../../../model/peer'
+import { logDebug } from '../../../runtime/log'
 import type { Modules } from '../../container/modules'
 import { notificationOf } from '../../notifications/pending-notification'
 import { loadJsonMembers } from './incoming'
@@ -85,6 +86,7 @@ export function change(modules: Modules, peer: Peer, rids: readonly bigint[], ne
  */
 export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | 'remove', emptiedAt = 0): void {
   const { chats, dialogs } = modules.messages
+  if (dialog === 'keep') logDebug('RouterActor', 'onChatReset')
   chats.noteChange([uniqueId(peer)])
   const unsent = chats.list(peer).ordered.filter((message) => !isOnServer(message))
   const waiting = unsent.filter(({ messageState }) => messageState === 'PENDING')
