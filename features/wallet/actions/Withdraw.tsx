@@ -18,7 +18,7 @@ const BY_VIDEO = 2
 /** Whether somebody is looking at the pictures that this person has sent. */
 function useIsChecking(mayBe: boolean): boolean {
   const { data } = useQuery({
-    queryKey: ['walletAuthInfo', 'withdraw'],
+    queryKey: ['getWalletUserInfo', 'isChecking'],
     queryFn: () => Api.checkAuthentication(),
     enabled: mayBe && getWhitebrandValues().authenticationMethod === BY_VIDEO,
     staleTime: 0,
@@ -46,7 +46,7 @@ export function Withdraw({ account, onDone }: { account: JsWalletAccount; onDone
         action={
           <Button
             variant="contained"
-            onPress={() => openModal('walletAuth', { shouldCompleteAuthText: why })}
+            onPress={() => openModal('walletAuth', { shouldCompleteAuthText: why, isAuthenticated: Boolean(owner.nationalCode) })}
             data-testid="wallet-open-auth"
           >
             {text('modals.wallet.walletAuth.modalTitle')}

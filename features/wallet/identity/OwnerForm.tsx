@@ -30,6 +30,7 @@ export function OwnerForm({ isOpen, onClose, shouldCompleteAuthText, onAuthClick
   const { firstName, lastName, nationalCode, sheba, card } = fields
   // What was checked stays; the bank account may change.
   const isChecked = Boolean(owner && owner.status > 0 && owner.nationalCode)
+  const isKnown = (name: 'firstName' | 'lastName' | 'nationalCode') => isChecked && Boolean(owner?.[name])
   const mistakes = {
     nationalCode: nationalCode.length === 10 ? null : 'invalidNationalCode',
     sheba: [0, 24].includes(sheba.length) ? null : 'invalidShebaCode',
@@ -76,7 +77,7 @@ export function OwnerForm({ isOpen, onClose, shouldCompleteAuthText, onAuthClick
         onChange={(name) => set('firstName', name)}
         showError={wasTried}
         required
-        disabled={isChecked}
+        disabled={isKnown('firstName')}
         autoFocus={!isChecked}
         testId="wallet-first-name"
       />
@@ -86,7 +87,7 @@ export function OwnerForm({ isOpen, onClose, shouldCompleteAuthText, onAuthClick
         onChange={(name) => set('lastName', name)}
         showError={wasTried}
         required
-        disabled={isChecked}
+        disabled={isKnown('lastName')}
         testId="wallet-last-name"
       />
       <CodeField
@@ -96,7 +97,7 @@ export function OwnerForm({ isOpen, onClose, shouldCompleteAuthText, onAuthClick
         maxLength={10}
         {...problem('nationalCode')}
         required
-        disabled={isChecked}
+        disabled={isKnown('nationalCode')}
         testId="wallet-national-code"
       />
       <CodeField

@@ -9,7 +9,7 @@ const VideoCheck = lazyUnit(() => import('./VideoCheck'))
 
 /** Who owns the wallet. Some brands take the owner's word, others want to see them. */
 export default function WalletIdentityCheck(props: DialogProps<'walletAuth'>) {
-  if (getWhitebrandValues().authenticationMethod !== BY_VIDEO) return <OwnerForm {...props} />
+  if (props.isAuthenticated || getWhitebrandValues().authenticationMethod !== BY_VIDEO) return <OwnerForm {...props} />
   return (
     <Suspense>
       <VideoCheck {...props} />

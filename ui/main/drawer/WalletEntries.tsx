@@ -10,8 +10,13 @@ import { DrawerEntry } from './DrawerEntry'
 declare module '../../../app/modals' {
   interface Modals {
     walletsList: object
-    /** Why the person is asked, and what follows once they have answered. */
-    walletAuth: { shouldCompleteAuthText?: string; onAuthClick?(): void }
+    /** With why the person is asked, and what follows once they have answered. */
+    walletAuth: {
+      shouldCompleteAuthText?: string
+      /** Who it is, is known: only the bank account is asked for. */
+      isAuthenticated?: boolean
+      onAuthClick?(): void
+    }
   }
 }
 
