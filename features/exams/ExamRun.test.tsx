@@ -44,8 +44,11 @@ test('an exam that goes on on two devices keeps the answers of both, and ends on
 
   // Now that the sheet has it, what the other device makes of it counts.
   rerender(run(both))
-  rerender(run([both[0]!, { q_id: 'one', text: 'corrected there' }]))
   fireEvent.click(screen.getByText('button.previous'))
+  await waitFor(() => expect(field().value).toBe('written here'))
+  // Nothing new to send.
+  expect(updateExamSubmission).toHaveBeenCalledTimes(1)
+  rerender(run([both[0]!, { q_id: 'one', text: 'corrected there' }]))
   await waitFor(() => expect(field().value).toBe('corrected there'))
   rerender(run(both, ExamAnswerState.ANSWERED))
   await waitFor(() => expect(screen.queryByTestId('exam-answer')).toBeNull())

@@ -42,7 +42,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   const isNarrow = useBreakpoint() === 'mobile'
   const [isContinuing] = useState(sheet !== null)
   const [pages] = useState(() => pagesOf(definition))
-  const [questions] = useState(() => questionOrder(definition))
+  const [questions] = useState(() => questionOrder(definition, rid))
   const [at, setAt] = useState(0)
   const [isSending, setSending] = useState(false)
   const [hasFailed, setFailed] = useState(false)
@@ -96,6 +96,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
       setFailed(true)
       return false
     }
+    if (latest.current.given.every((one) => saved?.some((other) => equal(one, other)))) return true
     // Nobody waits for it: what isn't taken now goes along with the next answer, and is kept here as well.
     updateExamSubmission(peer, rid, { answers: latest.current.answers }).catch((error) =>
       console.warn('The answers are not saved yet', error),

@@ -148,12 +148,24 @@ export function pagesOf({ signUp, isSignUpFirst, hidesResult, questions }: ExamD
   return pages.filter((page) => page !== false)
 }
 
-/** In any order, each as likely as the other, where the exam asks for it. */
-export function questionOrder({ questions, isShuffled }: ExamDefinition): readonly ExamQuestion[] {
+/** Numbers from 0 up to 1 that look random and follow from the seed (xorshift, which can't begin with 0). */
+function randomOf(seed: number): () => number {
+  let state = seed || 1
+  return () => {
+    state ^= state << 13
+    state ^= state >>> 17
+    state ^= state << 5
+    return (state >>> 0) / 2 ** 32
+  }
+}
+
+/** In any order, each as likely as the other, where the exam asks for it. An attempt keeps its own, on every device. */
+export function questionOrder({ questions, isShuffled }: ExamDefinition, rid: string): readonly ExamQuestion[] {
   if (!isShuffled || !isAllChoices(questions)) return questions
+  const random = randomOf(Number(BigInt.asIntN(32, BigInt(rid))))
   const order = [...questions]
   for (let last = order.length - 1; last > 0; last--) {
-    const at = Math.floor(Math.random() * (last + 1))
+    const at = Math.floor(random() * (last + 1))
     ;[order[last], order[at]] = [order[at]!, order[last]!]
   }
   return order

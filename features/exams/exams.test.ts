@@ -43,15 +43,16 @@ test.each([
   expect(pagesOf(definition)).toEqual(pages)
 })
 
-test('questions are shuffled only where every one is a choice, and none is lost', () => {
+test('questions are shuffled only where every one is a choice, and an attempt keeps its order', () => {
   const shuffled = exam({ random_question_order: true })
-  expect(
-    questionOrder(shuffled)
+  const orderOf = (rid: number) =>
+    questionOrder(shuffled, String(rid))
       .map(({ id }) => id)
-      .toSorted(),
-  ).toEqual(['x', 'y'])
+      .join()
+  expect(new Set(Array.from({ length: 50 }, (_, at) => orderOf(-7_777_777_777 * at)))).toEqual(new Set(['x,y', 'y,x']))
+  expect(orderOf(5)).toBe(orderOf(5))
   const mixed = exam({ random_question_order: true, questions: [written, choice('x', 2)] })
-  expect(questionOrder(mixed)).toBe(mixed.questions)
+  expect(questionOrder(mixed, '5')).toBe(mixed.questions)
 })
 
 test('points come from right choices and from what examiners gave', () => {
