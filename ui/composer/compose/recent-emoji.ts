@@ -1,7 +1,8 @@
 import { AppStore } from '../../../app/state'
 import '../../../app/frame/ui'
+import { SharedDB } from '../../../app/storage/shared'
 import { EmojiRegex } from '../../../emoji-data/regex'
-import { loadEmojiIds } from '../../kit/emoji/catalogue'
+import { loadCatalogue, loadEmojiIds } from '../../kit/emoji/catalogue'
 
 const MOST = 32
 
@@ -11,6 +12,11 @@ export async function rememberEmoji(text: string): Promise<void> {
   if (!natives) return
   const emojis = await loadEmojiIds(natives)
   if (emojis.length === 0) return
+  const catalogue = await loadCatalogue()
+  for (const id of emojis) {
+    const unified = catalogue.emojis.get(id)!.image
+    await SharedDB.addToEmojiTbl(unified, ((await SharedDB.getCount(unified))?.count ?? 0) + 1)
+  }
   const others = AppStore.getState().ui.recentEmojis.filter((id) => !emojis.includes(id))
   const overFlowAmount = Math.max(0, others.length + emojis.length - MOST)
   AppStore.dispatch({ type: 'APP_UI_UPDATE_RECENT_EMOJIS', payload: { emojis, overFlowAmount } })

@@ -37,19 +37,19 @@ const pinned = { ...admin, ext: { 'meta-pinned-message': '{"rid":"9","date":"5"}
 
 test.each([
   ["somebody's text", names(message(text)), 'reply copy forward delete'],
-  ['an own text', names(message(text, ME)), 'reply edit copy forward delete'],
-  ['an own answer', names(message(text, ME, { isForward: false })), 'reply edit copy forward delete'],
-  ['a text sent on', names(message(text, ME, { isForward: true })), 'reply copy forward delete'],
+  ['an own text', names(message(text, ME)), 'reply edit copy colorSelect forward delete'],
+  ['an own answer', names(message(text, ME, { isForward: false })), 'reply edit copy colorSelect forward delete'],
+  ['a text sent on', names(message(text, ME, { isForward: true })), 'reply copy colorSelect forward delete'],
   ['one that the service refused', names({ ...message(text, ME), state: 'error' }), 'copy forward delete'],
   ['a clicked link', names(message(text), { link: 'a.ir' }), 'reply copy copyLink forward delete'],
   ['a photo', names(message({ content: 'photo', fileUrl: 'https://x/1' })), 'reply save forward delete'],
   ['a document in a browser', names(message({ content: 'document', fileUrl: 'https://x/1' })), 'reply forward delete'],
   ['where one only reads', names(message(text), { canWrite: false }), 'copy forward delete'],
-  ['for who runs the group', names(message(text), { peer: TEAM, group: admin }), 'reply copy pinMessage forward delete'],
-  ['the pinned one', names(message(text), { peer: TEAM, group: pinned }), 'reply copy unpinMessage forward delete'],
-  ['in a discussion', names(message(text), { peer: TEAM, group: admin, parentId: '5' }), 'reply copy forward delete'],
+  ['for who runs the group', names(message(text), { peer: TEAM, group: admin }), 'reply copy pinMessage colorSelect forward delete'],
+  ['the pinned one', names(message(text), { peer: TEAM, group: pinned }), 'reply copy unpinMessage colorSelect forward delete'],
+  ['in a discussion', names(message(text), { peer: TEAM, group: admin, parentId: '5' }), 'reply copy colorSelect forward delete'],
   ["somebody's in a group", names(message(text), { peer: TEAM, group: { type: 'group' } }), 'reply copy forward'],
-  ['an own one there', names(message(text, ME), { peer: TEAM, group: { type: 'group' } }), 'reply edit copy forward delete'],
+  ['an own one there', names(message(text, ME), { peer: TEAM, group: { type: 'group' } }), 'reply edit copy colorSelect forward delete'],
   ['something that happened', names(message({ content: 'service', text: 'joined' })), 'delete'],
 ])('%s', (_, found, expected) => {
   expect(found).toBe(expected)

@@ -10,6 +10,7 @@ import { editorOf } from '../../composer/attach/speed-dial'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { toggleReaction } from '../../kit/emoji/reactions/reactions'
 import { download } from '../media/downloads'
+import { isBare } from '../row/look'
 
 export interface MessagePlace {
   message: UiMessage
@@ -124,6 +125,15 @@ export function messageActions({ message, chat, group, canWrite, link }: Message
         void (isPinned ? Api.unpinMessage(peer) : Api.pinMessage(peer, pin)).catch(failed)
       },
     },
+    // Everybody sees the colour, so it's for whoever may change the message.
+    isSent &&
+      !isBare(message) &&
+      (message.sender.peer.id === Api.getUid() || (isGroup && group?.canEditAdmins)) && {
+        textId: 'contextmenu.messageItem.colorSelect',
+        icon: 'Palette',
+        testId: 'message-color-select',
+        run: () => openModal('messageColorSelect', { peer, message }),
+      },
     // The file of a message that was never sent is nowhere.
     (isSent || !('isUploading' in content && content.isUploading)) && {
       textId: 'message.forward',

@@ -1,4 +1,18 @@
+import { AppStore } from '../../../app/state'
+import '../../../app/frame/ui'
+import { SharedDB } from '../../../app/storage/shared'
 import { type EmojiData, uncompressEmoji } from '../../../emoji-data/expand'
+
+/** The emoji that were used most, on this device, stand first in the picker. */
+async function restoreUsed({ emojis }: EmojiData): Promise<void> {
+  try {
+    const ids = new Map([...emojis.values()].map(({ id, image }) => [image, id]))
+    const used = (await SharedDB.getEmoji()).flatMap(({ unified }) => ids.get(unified) ?? [])
+    if (used.length > 0) AppStore.dispatch({ type: 'APP_UI_UPDATE_RECENT_EMOJIS', payload: { emojis: used, overFlowAmount: 0 } })
+  } catch (error) {
+    console.warn('The emoji that were used are not known', error)
+  }
+}
 
 let catalogue: EmojiData | undefined
 let loading: Promise<EmojiData> | undefined
@@ -9,7 +23,11 @@ export const loadedCatalogue = (): EmojiData | undefined => catalogue
 /** Loads the catalogue once; a failed load is tried again with the next call. */
 export function loadCatalogue(): Promise<EmojiData> {
   loading ??= import('../../../emoji-data/catalogue.json').then(
-    ({ default: raw }) => (catalogue = uncompressEmoji(raw)),
+    async ({ default: raw }) => {
+      const data = uncompressEmoji(raw)
+      await restoreUsed(data)
+      return (catalogue = data)
+    },
     (error) => {
       loading = undefined
       throw error

@@ -380,3 +380,66 @@ export const CutIcon = /* @__PURE__ */ icon(
 export const PasteIcon = /* @__PURE__ */ icon(
   'M19,20H5V4H7V7H17V4H19M12,2A1,1 0 0,1 13,3A1,1 0 0,1 12,4A1,1 0 0,1 11,3A1,1 0 0,1 12,2M19,2H14.82C14.4,0.84 13.3,0 12,0C10.7,0 9.6,0.84 9.18,2H5A2,2 0 0,0 3,4V20A2,2 0 0,0 5,22H19A2,2 0 0,0 21,20V4A2,2 0 0,0 19,2Z',
 )
+export const PaletteIcon = /* @__PURE__ */ icon(
+  'M12,22A10,10 0 0,1 2,12A10,10 0 0,1 12,2C17.5,2 22,6 22,11A6,6 0 0,1 16,17H14.2C13.9,17 13.7,17.2 13.7,17.5C13.7,17.6 13.8,17.7 13.8,17.8C14.2,18.3 14.4,18.9 14.4,19.5C14.5,20.9 13.4,22 12,22M12,4A8,8 0 0,0 4,12A8,8 0 0,0 12,20C12.3,20 12.5,19.8 12.5,19.5C12.5,19.3 12.4,19.2 12.4,19.1C12,18.6 11.8,18.1 11.8,17.5C11.8,16.1 12.9,15 14.3,15H16A4,4 0 0,0 20,11C20,7.1 16.4,4 12,4M6.5,10C7.3,10 8,10.7 8,11.5C8,12.3 7.3,13 6.5,13C5.7,13 5,12.3 5,11.5C5,10.7 5.7,10 6.5,10M9.5,6C10.3,6 11,6.7 11,7.5C11,8.3 10.3,9 9.5,9C8.7,9 8,8.3 8,7.5C8,6.7 8.7,6 9.5,6M14.5,6C15.3,6 16,6.7 16,7.5C16,8.3 15.3,9 14.5,9C13.7,9 13,8.3 13,7.5C13,6.7 13.7,6 14.5,6M17.5,10C18.3,10 19,10.7 19,11.5C19,12.3 18.3,13 17.5,13C16.7,13 16,12.3 16,11.5C16,10.7 16.7,10 17.5,10Z',
+)
+export const CaptureIcon = /* @__PURE__ */ icon(
+  'M19 5V19H5V5H19M19 3H5C3.9 3 3 3.9 3 5V19C3 20.11 3.9 21 5 21H19C20.11 21 21 20.11 21 19V5C21 3.9 20.11 3 19 3M12 8C9.79 8 8 9.79 8 12S9.79 16 12 16 16 14.21 16 12 14.21 8 12 8Z',
+)
+export const GraduationCapFilledIcon = /* @__PURE__ */ icon(
+  'M12,3L1,9L12,15L21,10.09V17H23V9M5,13.18V17.18L12,21L19,17.18V13.18L12,17L5,13.18Z',
+)
+export const NodesIcon = /* @__PURE__ */ icon(
+  'M12,3A3,3 0 0,1 15,6A3,3 0 0,1 12,9A3,3 0 0,1 9,6A3,3 0 0,1 12,3M6,15A3,3 0 0,1 9,18A3,3 0 0,1 6,21A3,3 0 0,1 3,18A3,3 0 0,1 6,15M18,15A3,3 0 0,1 21,18A3,3 0 0,1 18,21A3,3 0 0,1 15,18A3,3 0 0,1 18,15Z',
+)
+export const AddBoxIcon = /* @__PURE__ */ icon(
+  'M19,19V5H5V19H19M19,3A2,2 0 0,1 21,5V19A2,2 0 0,1 19,21H5A2,2 0 0,1 3,19V5C3,3.89 3.9,3 5,3H19M11,7H13V11H17V13H13V17H11V13H7V11H11V7Z',
+)
+export const ProjectFilledIcon = /* @__PURE__ */ icon(
+  'M3,3H11V11H3V3M17,13A4,4 0 0,1 21,17A4,4 0 0,1 17,21A4,4 0 0,1 13,17A4,4 0 0,1 17,13Z',
+)
+export const RedoIcon = /* @__PURE__ */ icon(
+  'M2 12C2 16.97 6.03 21 11 21C13.39 21 15.68 20.06 17.4 18.4L15.9 16.9C14.63 18.25 12.86 19 11 19C4.76 19 1.64 11.46 6.05 7.05C10.46 2.64 18 5.77 18 12H15L19 16H19.1L23 12H20C20 7.03 15.97 3 11 3C6.03 3 2 7.03 2 12Z',
+  true,
+)
+export const ExclamationCircleIcon = /* @__PURE__ */ icon(
+  'M11,15H13V17H11V15M11,7H13V13H11V7M12,2C6.47,2 2,6.5 2,12A10,10 0 0,0 12,22A10,10 0 0,0 22,12A10,10 0 0,0 12,2M12,20A8,8 0 0,1 4,12A8,8 0 0,1 12,4A8,8 0 0,1 20,12A8,8 0 0,1 12,20Z',
+)
+
+/** A larger drawing in lines, with a size of its own. */
+const art =
+  (width: number, height: number, path: string) =>
+  ({ className, ...props }: SvgIconProps) => (
+    <SvgIcon
+      viewBox={`0 0 ${width} ${height}`}
+      fontSize={`${width}px`}
+      {...props}
+      className={`fill-none stroke-current ${className ?? ''}`}
+      strokeWidth={2.5}
+      strokeLinecap="round"
+      strokeLinejoin="round"
+    >
+      <path d={path} />
+    </SvgIcon>
+  )
+
+export const PictureBadgeIcon = (props: SvgIconProps) => (
+  <SvgIcon viewBox="0 0 20 20" fontSize="20px" {...props}>
+    <path d="M4,2H16A2,2 0 0,1 18,4V16A2,2 0 0,1 16,18H4A2,2 0 0,1 2,16V4A2,2 0 0,1 4,2M4,14L8,9L11,12.5L13,10L16,14H4M13,5A1.5,1.5 0 0,0 13,8A1.5,1.5 0 0,0 13,5Z" />
+  </SvgIcon>
+)
+export const WalletChargeArt = /* @__PURE__ */ art(
+  60,
+  60,
+  'M32,50H12A6,6 0 0,1 6,44V20A6,6 0 0,1 12,14H46A6,6 0 0,1 52,20V32M6,22H52M38,32H44M46,40V54M39,47H53',
+)
+export const CardTransferArt = /* @__PURE__ */ art(
+  56,
+  56,
+  'M4,8H32V24H4ZM4,14H32M24,32H52V48H24ZM24,38H52M40,12H46A4,4 0 0,1 50,16V26M46,22L50,26L54,22M16,44H10A4,4 0 0,1 6,40V30M2,34L6,30L10,34',
+)
+export const ReceiptArt = /* @__PURE__ */ art(
+  58,
+  59,
+  'M12,6L17,10L23,6L29,10L35,6L41,10L46,6V53L41,49L35,53L29,49L23,53L17,49L12,53ZM20,21H38M20,29H38M20,37H31',
+)

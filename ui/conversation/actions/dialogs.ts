@@ -1,0 +1,3 @@
+import { dialogs } from '../../main/modals/dialog'
+
+export default dialogs({ messageColorSelect: () => import('./MessageColorModal') })
