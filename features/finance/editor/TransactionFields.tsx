@@ -18,7 +18,6 @@ import type { Book, TransactionDirection } from '../book'
 import { currencyName, getCurrency } from '../currency'
 import { categoryOf, DAY_TIMES, type DayTime, type Entry } from '../entry'
 
-const MOST_DECIMALS = 60
 /** In lists of choices: nothing chosen. */
 const OTHER = ''
 
@@ -63,8 +62,7 @@ export function TransactionFields({
         value={fields.amount}
         onChange={(amount) => set('amount', amount)}
         groupBy={3}
-        // One with decimals, from another program, may stay as it is.
-        decimals={fields.amount === stored ? MOST_DECIMALS : 0}
+        stored={stored}
         unit={text(currencyName(getCurrency(group)))}
         required
         error={fields.amount === '' ? text('modals.transaction.errors.number') : null}

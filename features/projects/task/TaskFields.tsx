@@ -81,6 +81,7 @@ export function TaskFields({
       labelId={TEXTS + textId}
       value={form[name]}
       onChange={(typed) => set(name, typed)}
+      stored={String(task?.[name] ?? '')}
       decimals={10}
       {...(name === 'BUDGET' && { groupBy: 3 })}
       disabled={isFixed}

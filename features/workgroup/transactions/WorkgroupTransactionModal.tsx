@@ -38,6 +38,7 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
         onChange={(amount) => set('amount', amount)}
         groupBy={3}
         decimals={2}
+        stored={payment?.amount}
         error={fields.amount === '' ? text(`${TEXTS}.error.amount.required`) : null}
         showError={wasTried}
         required

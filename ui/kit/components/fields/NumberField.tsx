@@ -14,6 +14,8 @@ interface Limits {
 export interface NumberFieldProps extends DigitsProps, Limits {
   /** Amounts are easier to read in groups. */
   groupBy?: 3
+  /** What stands there already, perhaps from another program: it may stay whatever it is. */
+  stored?: string | undefined
 }
 
 /** What is wrong with a number: the message id and its limit. */
@@ -44,7 +46,7 @@ function added(before: string, after: string): string {
  * For amounts. It never changes what was typed into another number: what can't be read as one stays as it is, with a message, and no
  * form around it is sent. Numbers are handed out as Latin text, which no length can round.
  */
-export function NumberField({ groupBy, decimals = 0, maxDigits, most, ...props }: NumberFieldProps) {
+export function NumberField({ groupBy, stored, decimals = 0, maxDigits, most, ...props }: NumberFieldProps) {
   const intl = useIntl()
   const { value, onChange } = props
   const grouped = (number: string) => numberText(number, groupBy ?? null)
@@ -65,7 +67,7 @@ export function NumberField({ groupBy, decimals = 0, maxDigits, most, ...props }
   }
 
   const limits = { decimals, maxDigits, most }
-  const problem = problemOfNumber(value, limits)
+  const problem = value === stored ? null : problemOfNumber(value, limits)
   const mayBecomeRight = text !== null && ['0', '00', '000'].some((rest) => !problemOfNumber(readNumber(text + rest) ?? '-', limits))
   return (
     <DigitsInput

@@ -40,7 +40,7 @@ const Amount = ({ stored = '', ...limits }: { stored?: string; decimals?: number
         sent()
       }}
     >
-      <NumberField label="Amount" value={value} onChange={take} groupBy={3} {...limits} />
+      <NumberField label="Amount" value={value} onChange={take} groupBy={3} stored={stored} {...limits} />
     </form>
   )
 }
@@ -116,6 +116,14 @@ describe('numbers', () => {
     // Back to three digits: the separator that is left over separates nothing.
     change('۱۲٬۴', 3)
     expect([field().value, given.mock.lastCall]).toEqual(['۱۲۴', ['124']])
+  })
+
+  test('what another program wrote may stay, and is no number once it is changed', () => {
+    show(<Amount stored="12 or so" />)
+    fireEvent.submit(field().form!)
+    change('13 or so')
+    fireEvent.submit(field().form!)
+    expect(sent).toHaveBeenCalledTimes(1)
   })
 
   test('a count that is none is seen, and changes nothing', () => {
