@@ -3,7 +3,7 @@ import { loadPreferences } from '../account/preferences'
 import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
 import { handleItems, itemEvent, whenItemsKept } from '../features/group-items'
-import { recallVersion } from '../features/items'
+import { archivingDone, recallVersion } from '../features/items'
 import { featureOf } from '../features/registry'
 import { completeDialogLoad, failDialogLoad, forgetDialogLoads, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
 import type { EngineContent } from '../messages/content'
@@ -185,6 +185,7 @@ class Inbox {
 
   private async archive(rids: readonly string[], isArchived: boolean): Promise<void> {
     const rows = await this.messages.updateMessages(rids, { isArchived })
+    archivingDone(rids, isArchived)
     if (!isGroupPeer(this.peer)) return
     await this.changed('messagechange', rows)
     const missing = rids.filter((rid) => !rows.some((row) => row.rid === rid))

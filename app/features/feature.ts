@@ -50,7 +50,34 @@ export interface FeatureCode<Rows, State extends object, Action extends FeatureA
   process(database: Database<Rows>, events: readonly ItemEvent[]): Promise<void>
   /** The group's state. Laid over the one before, so members that only `reduce` sets stay. */
   read(database: Database<Rows>, group: JsGroup | null): Promise<State>
+  /** The state after these events, made from them alone. Where it is left out, the tables are read again after each. */
+  apply?(state: State, events: readonly ItemEvent[]): State
   reduce?(state: State, action: Action): State
+}
+
+/** Which items the events take away. */
+export const removedBy = (events: readonly ItemEvent[]): readonly string[] =>
+  events.flatMap(({ kind, rid, rids }) => (kind === 'messagedelete' ? (rids ?? []) : kind === 'messageerror' ? [rid] : []))
+
+/** The rows with some changed, added or gone, in their order. The others stay the same records, and so does a list that nothing touched. */
+export function withRows<Row>(
+  rows: readonly Row[],
+  idOf: (row: Row) => string,
+  changed: readonly Row[],
+  gone: readonly string[],
+  compare: (a: Row, b: Row) => number,
+): readonly Row[] {
+  const next = new Map(changed.map((row) => [idOf(row), row]))
+  const removed = new Set(gone)
+  if (next.size === 0 && !rows.some((row) => removed.has(idOf(row)))) return rows
+  const kept = rows.flatMap((row) => {
+    const id = idOf(row)
+    if (removed.has(id)) return []
+    const other = next.get(id)
+    next.delete(id)
+    return other ?? row
+  })
+  return [...kept, ...[...next].flatMap(([id, row]) => (removed.has(id) ? [] : row))].sort(compare)
 }
 
 /** What stands in a feature's `feature.ts`: names only, so that a feature costs the first script nothing. */

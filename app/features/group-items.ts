@@ -6,7 +6,7 @@ import { groupPeer, type UiPeer } from '../peers/peer'
 import { follow, followEach, type Store, useStore } from '../state'
 import { type Database, isStorageError, openDatabase, reopenDatabase } from '../storage/database'
 import type { Feature, FeatureAction, FeatureCode, ItemEvent } from './feature'
-import { onOwnChange, withOwnChanges } from './items'
+import { isOwnArchived, showWith, withOwnChanges } from './items'
 import { featureOf } from './registry'
 
 /** A feature whose groups hold items. */
@@ -98,7 +98,10 @@ class GroupItems {
       await this.run(
         code,
         database,
-        rows.flatMap((row) => storedEvent(this.peer, row) ?? []).filter((event) => isOwn(entry, event)),
+        asShown(
+          code,
+          rows.flatMap((row) => storedEvent(this.peer, row) ?? []).filter((event) => isOwn(entry, event)),
+        ),
       )
     }
     await this.marks.filled.put({ id: 'items' })
@@ -108,11 +111,7 @@ class GroupItems {
   private async run(code: Code, database: Database<Record<string, never>>, events: readonly ItemEvent[]): Promise<void> {
     if (events.length === 0) return
     try {
-      // What was changed here shows at once, whatever the service says until it has that too.
-      const shown = events.map((event) =>
-        event.item ? { ...event, item: withOwnChanges(code.kinds, event.peer, event.rid, event.item) } : event,
-      )
-      await code.process(database, shown)
+      await code.process(database, events)
     } catch (error) {
       if (isStorageError(error)) throw error
       // One item that can't be read must not take its neighbours with it.
@@ -133,13 +132,29 @@ class GroupItems {
           await database.delete()
         } else {
           await this.fill(entry, code, database)
-          await this.run(code, database, own)
+          const shown = asShown(code, own)
+          const isApplied = this.apply(code, shown)
+          await this.run(code, database, shown)
+          if (isApplied) return
         }
       } catch (error) {
         await this.fallBehind(error)
       }
       this.refresh()
     })
+  }
+
+  /** Shows what the events say before it is stored. False where everything has to be read instead. */
+  private apply(code: Code, events: readonly ItemEvent[]): boolean {
+    if (!this.state) return this.viewers.size === 0
+    if (!code.apply || this.isStale) return false
+    try {
+      this.deliver(code.apply(this.state, events))
+      return true
+    } catch (error) {
+      console.error(`The state of group ${this.peer.id} is read again`, error)
+      return false
+    }
   }
 
   /** Reads the state again, once for all changes that come meanwhile. */
@@ -201,6 +216,14 @@ class GroupItems {
   }
 }
 
+/** What was changed here shows at once, whatever the service says until it has that too. */
+const asShown = (code: Code, events: readonly ItemEvent[]): readonly ItemEvent[] =>
+  events.map((event) => {
+    if (!event.item) return event
+    const item = withOwnChanges(code.kinds, event.peer, event.rid, event.item)
+    return { ...event, item, isArchived: isOwnArchived(event.rid) ?? event.isArchived }
+  })
+
 /** Items of the feature's kinds, and whatever concerns the whole group. */
 const isOwn = ({ kinds }: Feature, event: ItemEvent) => !event.rid || (!!event.item && kinds.includes(event.item.dataType))
 
@@ -237,9 +260,12 @@ export function handleItems(peer: UiPeer, events: readonly ItemEvent[]): Promise
   return entry ? itemsOf(peer.id).handle(entry, events) : Promise.resolve()
 }
 
-onOwnChange(async (peer, rid) => {
-  const [row] = await MessagesDB(peer.key).getMessages([rid])
-  if (row) await handleItems(peer, [itemEvent('messagechange', peer, row)])
+showWith(async (peer, rids) => {
+  const rows = await MessagesDB(peer.key).getMessages(rids)
+  await handleItems(
+    peer,
+    rows.flatMap((row) => (row ? itemEvent('messagechange', peer, row) : [])),
+  )
 })
 
 /** Resolves once no group's items are behind what was told of them. */

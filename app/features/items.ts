@@ -96,10 +96,12 @@ async function whenReady(peer: UiPeer, rid: string): Promise<void> {
   })
 }
 
-const listeners = new Set<(peer: UiPeer, rid: string) => void>()
+let show: (peer: UiPeer, rids: readonly string[]) => Promise<void> = async () => {}
 
-/** Hears of each item that looks different now, because of an own change or without one that was refused. */
-export const onOwnChange = (listener: (peer: UiPeer, rid: string) => void): void => void listeners.add(listener)
+/** Says who shows items anew: with an own change, or without one that was refused. */
+export const showWith = (work: typeof show): void => {
+  show = work
+}
 
 let made: Outbox | undefined
 const outbox = (): Outbox => {
@@ -114,9 +116,7 @@ const outbox = (): Outbox => {
     ownId: () => Api.getUid(),
     createId: () => Api.createRandomId(),
     waits: (rid, isWaiting) => (isWaiting ? markPending : unmarkPending)([rid]),
-    show: (peer, rid) => {
-      for (const listener of listeners) listener(peer, rid)
-    },
+    show: (peer, rid) => show(peer, [rid]),
   })
   return made
 }
@@ -164,6 +164,27 @@ export function hearEdit(peer: UiPeer, rid: string, content: EngineContent, by: 
 /** The version before the first edit that was heard. */
 export const recallVersion = (peer: UiPeer, rid: string, content: EngineContent): void =>
   outbox().recall(peer, rid, () => itemOf(content)?.data ?? {})
+
+/** Whether items are on their way into the archive, or out of it. */
+const archiving = new Map<string, boolean>()
+
+/** Takes items into the archive, or out of it. It shows at once; they are marked until the service agrees. */
+export function archiveItems(peer: UiPeer, rids: readonly string[], isArchived: boolean): void {
+  for (const rid of rids) archiving.set(rid, isArchived)
+  markPending(rids)
+  void show(peer, rids)
+  if (isArchived) Api.archiveMessages(peer, rids)
+  else Api.unarchiveMessages(peer, rids)
+}
+
+export const isOwnArchived = (rid: string): boolean | undefined => archiving.get(rid)
+
+/** The service has taken items into the archive, or out of it. An older word than the own last one doesn't count. */
+export function archivingDone(rids: readonly string[], isArchived: boolean): void {
+  const done = rids.filter((rid) => archiving.get(rid) === isArchived)
+  for (const rid of done) archiving.delete(rid)
+  unmarkPending(done.filter((rid) => !made?.isWaiting(rid)))
+}
 
 /** Deletes items for everybody, and takes back what still waits to be changed in them. They stay, marked, until the service agrees. */
 export function removeItems(peer: UiPeer, rids: readonly string[]): void {

@@ -61,7 +61,7 @@ class Device {
       ownId: () => api.getUid(),
       createId: () => api.createRandomId(),
       waits: () => {},
-      show: () => {},
+      show: async () => {},
     })
     const { outbox } = this
     api.bindUpdateProcessor((json) => {

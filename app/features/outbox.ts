@@ -96,7 +96,7 @@ export interface World {
   /** Whether an item has own changes on their way. */
   waits(rid: string, isWaiting: boolean): void
   /** The item looks different now, with an own change or without it. */
-  show(peer: UiPeer, rid: string): void
+  show(peer: UiPeer, rid: string): Promise<void>
 }
 
 const VERSIONS = 30
@@ -152,7 +152,7 @@ export class Outbox {
       if (item) change.from = over(await this.world.kindsOf(queue.peer), queue, item, change).data
       this.save()
     }
-    this.world.show(queue.peer, queue.rid)
+    void this.world.show(queue.peer, queue.rid)
     void this.run(queue)
   }
 
@@ -170,7 +170,7 @@ export class Outbox {
     const queue = this.queues.get(keyOf(peer, rid))
     if (!queue) return
     this.finish(queue, queue.changes)
-    this.world.show(peer, rid)
+    void this.world.show(peer, rid)
   }
 
   /** Takes one version in the service's order. */
@@ -199,6 +199,8 @@ export class Outbox {
     if (versions?.length === 1) versions.unshift({ data: data(), by: 0 })
   }
 
+  isWaiting = (rid: string): boolean => [...this.queues.values()].some((queue) => queue.rid === rid)
+
   /** The item as it will be once the service has taken the own changes. */
   shown(kinds: Kinds, peer: UiPeer, rid: string, item: JsonEnvelope): JsonEnvelope {
     const queue = this.queues.get(keyOf(peer, rid))
@@ -218,13 +220,19 @@ export class Outbox {
     if (queue.changes.length === 0 && this.queues.get(key) === queue) this.queues.delete(key)
     this.save()
     if (queue.changes.length === 0) this.world.waits(queue.rid, false)
-    if (error !== undefined) this.world.show(queue.peer, queue.rid)
-    for (const { id } of done) {
+    const outcomes = done.flatMap(({ id }) => {
       const outcome = this.outcomes.get(id)
       this.outcomes.delete(id)
-      if (error === undefined) outcome?.resolve()
-      else outcome?.reject(error)
+      return outcome ?? []
+    })
+    if (error === undefined) {
+      for (const { resolve } of outcomes) resolve()
+      return
     }
+    // Whoever hears of it finds the item as it is without the change.
+    void this.world.show(queue.peer, queue.rid).finally(() => {
+      for (const { reject } of outcomes) reject(error)
+    })
   }
 
   private async run(queue: Queue): Promise<void> {
@@ -372,9 +380,10 @@ function over(kinds: Kinds, { changes }: Queue, item: JsonEnvelope, until?: Wait
 }
 
 function changeOf(whole: Field<Data>, { from, to }: Waiting, present: Data): Data | undefined {
-  const names = Object.keys(to)
-  const pick = (data: Data): Data => Object.fromEntries(names.flatMap((name) => (data[name] == null ? [] : [[name, data[name]!]])))
-  return whole.diff(pick(from ?? present), pick(to)) as Data | undefined
+  const seen = { ...present, ...from }
+  const pick = (data: Data): Data =>
+    Object.fromEntries(Object.keys(to).flatMap((name) => (data[name] == null ? [] : [[name, data[name]!]])))
+  return whole.diff(pick(seen), pick(to)) as Data | undefined
 }
 
 /** The part of a change that is about the same fields as another. */

@@ -1,7 +1,7 @@
 import type { Json } from '../../api/exact-json'
 import type { UiPeer } from '../peers/peer'
 import type { Database } from '../storage/database'
-import type { FeatureCode, ItemEvent } from './feature'
+import { type FeatureCode, type ItemEvent, removedBy, withRows } from './feature'
 import { useFeatureState } from './group-items'
 import { addItem, changeItem, type ItemPlace, removeItems } from './items'
 
@@ -42,7 +42,7 @@ export interface ItemBase {
 export type Item<F extends Fields> = ItemBase & { readonly [Name in keyof F]: ReturnType<F[Name]> }
 type Given<F extends Fields> = { readonly [Name in keyof F]?: ReturnType<F[Name]> | null }
 
-interface ItemRow extends ItemBase {
+export interface ItemRow extends ItemBase {
   kind: string
   data: Record<string, Json>
 }
@@ -55,15 +55,21 @@ const toRow = ({ kind, rid, date, senderId, isArchived, parentId, item }: ItemEv
   return { rid, kind: dataType, date, senderId, isArchived, parentId, isNew: kind === 'messagesend', data }
 }
 
+/** The rows that the events write. */
+export const writtenBy = (events: readonly ItemEvent[]): readonly ItemRow[] =>
+  events.filter(({ kind, item }) => item && WRITTEN.includes(kind)).map(toRow)
+
 async function process({ items }: Database<Rows>, events: readonly ItemEvent[]): Promise<void> {
-  const written = events.filter(({ kind, item }) => item && WRITTEN.includes(kind))
-  if (written.length > 0) await items.bulkPut(written.map(toRow))
-  const gone = events.flatMap(({ kind, rid, rids }) => (kind === 'messagedelete' ? (rids ?? []) : kind === 'messageerror' ? [rid] : []))
-  if (gone.length > 0) await items.bulkDelete(gone)
+  const written = writtenBy(events)
+  if (written.length > 0) await items.bulkPut(written)
+  const gone = removedBy(events)
+  if (gone.length > 0) await items.bulkDelete([...gone])
 }
 
 /** Sort keys are numbers written as text; without one the date decides. */
-const order = ({ data, date }: ItemRow) => Number(data.sort_key ?? data._sort_key ?? date)
+const orderOf = ({ data, date }: ItemRow) => Number(data.sort_key ?? data._sort_key ?? date)
+const orders = new WeakMap<ItemBase, number>()
+const byOrder = (a: ItemBase, b: ItemBase) => orders.get(a)! - orders.get(b)!
 
 /**
  * `groupItems({ section: { title: text, sort_key: long } })` gives what a feature's `code` needs, and the ways to read and change
@@ -72,23 +78,37 @@ const order = ({ data, date }: ItemRow) => Number(data.sort_key ?? data._sort_ke
 export function groupItems<Kinds extends Record<string, Fields>>(kinds: Kinds) {
   type State = { readonly [Kind in keyof Kinds]: readonly Item<Kinds[Kind]>[] }
 
-  const toItem = (fields: Fields, { kind: _, data, ...base }: ItemRow) => ({
-    ...Object.fromEntries(Object.entries(fields).map(([name, read]) => [name, read(data[name])])),
-    ...base,
-  })
+  const toItem = (row: ItemRow): Item<Fields> => {
+    const { kind, data, ...base } = row
+    const read = Object.entries(kinds[kind]!).map(([name, reader]) => [name, reader(data[name])])
+    const item = { ...Object.fromEntries(read), ...base }
+    orders.set(item, orderOf(row))
+    return item
+  }
+  const byKind = (make: (kind: string) => readonly ItemBase[]) =>
+    Object.fromEntries(Object.keys(kinds).map((kind) => [kind, make(kind)])) as unknown as State
 
-  const code: FeatureCode<Rows, State> = {
+  const code = {
     tables: { items: '&rid' },
     process,
     read: async ({ items }) => {
-      const rows = (await items.toArray()).sort((a, b) => order(a) - order(b))
-      const read = Object.entries(kinds).map(([kind, fields]) => [
-        kind,
-        rows.filter((row) => row.kind === kind).map((row) => toItem(fields, row)),
-      ])
-      return Object.fromEntries(read) as State
+      const rows = await items.toArray()
+      return byKind((kind) =>
+        rows
+          .filter((row) => row.kind === kind)
+          .map(toItem)
+          .sort(byOrder),
+      )
     },
-  }
+    apply: (state, events) => {
+      const [written, gone] = [writtenBy(events), removedBy(events)]
+      const changed = byKind((kind) => {
+        const rows = written.filter((row) => row.kind === kind).map(toItem)
+        return withRows<ItemBase>(state[kind]!, ({ rid }) => rid, rows, gone, byOrder)
+      })
+      return { ...state, ...changed }
+    },
+  } satisfies FeatureCode<Rows, State> as Required<Omit<FeatureCode<Rows, State>, 'kinds' | 'reduce'>>
 
   return {
     code,

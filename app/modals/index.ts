@@ -20,6 +20,8 @@ export interface Modals {
   confirm: {
     textID: string | { id: string; values: Record<string, string | number> }
     answerId?: string
+    /** A third answer, between yes and not answering. */
+    other?: { answerId: string; run(): void }
     /** Whom the question is about, drawn above it. */
     about?: { name: string; avatar?: string | null; placeholder?: string; members?: number | undefined }
     onConfirm(): void

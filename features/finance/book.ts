@@ -1,7 +1,7 @@
 import { Api, type JsGroup } from '../../api'
 import type { Json } from '../../api/exact-json'
 import { ids } from '../../app/features/fields'
-import { useFeatureState } from '../../app/features/group-items'
+import { readFeature, useFeatureState } from '../../app/features/group-items'
 import { groupItems, list, long, number, text } from '../../app/features/plain-items'
 import type { UiPeer } from '../../app/peers/peer'
 import { decimalText } from '../../app/texts'
@@ -114,17 +114,28 @@ export function toBook({ transaction, admin_source, admin_tag }: Items): Book {
   }
 }
 
-const { tables, process, read } = items.code
+export default { ...items.code, kinds: { transaction: { fields: { tag_ids: ids } } } }
 
-export default {
-  tables,
-  kinds: { transaction: { fields: { tag_ids: ids } } },
-  process,
-  read: async (...given: Parameters<typeof read>) => toBook(await read(...given)),
+const books = new WeakMap<Items, Book>()
+
+/** Made once, however many dialogs ask for it. */
+function bookOf(state: Items): Book {
+  let book = books.get(state)
+  if (!book) books.set(state, (book = toBook(state)))
+  return book
 }
 
 /** What stands in a group's book; null until it was read. */
-export const useBook = (peer: Pick<UiPeer, 'id'>): Book | null => useFeatureState<Book>(peer)
+export function useBook(peer: Pick<UiPeer, 'id'>): Book | null {
+  const state = useFeatureState<Items>(peer)
+  return state && bookOf(state)
+}
+
+/** The same with everything that came until now, also while it isn't shown. */
+export async function readBook(peer: Pick<UiPeer, 'id'>): Promise<Book | null> {
+  const state = await readFeature<Items>(peer.id)
+  return state && bookOf(state)
+}
 
 export const addEntry = items.add
 export const changeEntry = items.change

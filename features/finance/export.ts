@@ -1,4 +1,3 @@
-import { readFeature } from '../../app/features/group-items'
 import { loadWhole } from '../../app/history/load-status'
 import { offerFile } from '../../app/host'
 import { tell } from '../../app/notices'
@@ -6,7 +5,7 @@ import type { UiPeer } from '../../app/peers/peer'
 import { formatText } from '../../app/texts'
 import { loadPeople, momentCells, personCell } from '../../ui/elements/spreadsheet/cells'
 import { type SheetCell, toCsv, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
-import type { Book, Transaction } from './book'
+import { readBook, type Transaction } from './book'
 
 const COLUMNS = [
   'sender',
@@ -53,7 +52,7 @@ export async function exportBook(peer: UiPeer, format: 'csv' | 'xlsx'): Promise<
   try {
     // The group may never have been opened here.
     await loadWhole(peer)
-    const transactions = (await readFeature<Book>(peer.id))?.transactions ?? []
+    const transactions = (await readBook(peer))?.transactions ?? []
     await loadPeople(transactions.flatMap(({ senderId, memberId }) => (memberId === null ? [senderId] : [senderId, memberId])))
     const rows = toRows(transactions)
     const content = format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : await toXlsx(rows, 'Test Sheet', 'Finance export')

@@ -1,4 +1,4 @@
-import type { FeatureCode, ItemEvent } from '../../app/features/feature'
+import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import { members, rows } from '../../app/features/fields'
 import { useFeatureState } from '../../app/features/group-items'
 import type { UiPeer } from '../../app/peers/peer'
@@ -44,6 +44,8 @@ async function process(database: Database<FormRows>, events: readonly ItemEvent[
   }
 }
 
+const newestFirst = (a: Submission, b: Submission) => b.date - a.date
+
 const toSubmission = ({ randomId, senderUserId, date, data }: Row): Submission => {
   const content = isRecord(data.content) ? data.content : {}
   return {
@@ -62,7 +64,15 @@ export default {
   process,
   read: async (database) => {
     const rows = await FormDB(database).getAllData()
-    return { submissions: rows.map(toSubmission).sort((a, b) => b.date - a.date) }
+    return { submissions: rows.map(toSubmission).sort(newestFirst) }
+  },
+  apply({ submissions }, events) {
+    const written = events.flatMap(({ kind, rid, date, senderId, item }) =>
+      item && (kind === 'messagesent' || WRITTEN.includes(kind))
+        ? toSubmission({ date, senderUserId: senderId, randomId: rid, data: item.data })
+        : [],
+    )
+    return { submissions: withRows(submissions, ({ rid }) => rid, written, removedBy(events), newestFirst) }
   },
 } satisfies FeatureCode<FormRows, FormState>
 

@@ -1,7 +1,8 @@
 import { Api } from '../../api'
+import { type FeatureCode, removedBy, withRows } from '../../app/features/feature'
 import { featureState, useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
-import { groupItems } from '../../app/features/plain-items'
+import { groupItems, type ItemRow, writtenBy } from '../../app/features/plain-items'
 import { MessagesDB } from '../../app/messages/database'
 import { tell } from '../../app/notices'
 import { membersAmong } from '../../app/peers/members'
@@ -27,26 +28,44 @@ import { getDependencies, SIGNATURE, signersOf, standingOf } from './rules'
 
 const { code } = groupItems({})
 
+const baseOf = ({ rid, data, senderId, date, isNew }: ItemRow): ItemBase => ({
+  ...{ rid, senderId, sentAt: date, isNew },
+  sortKey: String(data.sort_key ?? date),
+})
+
+/** Each list of the state, the kind of its items, and how one is made. */
+const LISTS: Readonly<Record<keyof MeetingsState, readonly [kind: string, make: (row: ItemRow) => ItemBase]>> = {
+  meetings: ['admin_meeting', (row): Meeting => ({ ...baseOf(row), ...read.meeting(row.data) })],
+  agendas: ['admin_agenda', (row): Agenda => ({ ...baseOf(row), ...read.agenda(row.data) })],
+  approvals: ['admin_approval', (row): Approval => ({ ...baseOf(row), ...read.approval(row.data) })],
+  tags: ['admin_tag', (row): Tag => ({ ...baseOf(row), ...read.tag(row.data) })],
+  positions: ['admin_position', (row): Position => ({ ...baseOf(row), ...read.position(row.data) })],
+  guests: ['admin_guest', (row): Guest => ({ ...baseOf(row), ...read.guest(row.data), meetingId: row.parentId ?? '' })],
+}
+
+function withItems(state: Partial<MeetingsState>, written: readonly ItemRow[], gone: readonly string[]): MeetingsState {
+  const lists = Object.entries(LISTS).map(([name, [kind, make]]) => {
+    const before: readonly ItemBase[] = state[name as keyof MeetingsState] ?? []
+    const changed: readonly ItemBase[] = written.filter((row) => row.kind === kind).map(make)
+    return [
+      name,
+      withRows(
+        before,
+        ({ rid }) => rid,
+        changed,
+        gone,
+        (a, b) => Number(a.sortKey) - Number(b.sortKey),
+      ),
+    ]
+  })
+  return Object.fromEntries(lists) as unknown as MeetingsState
+}
+
 export default {
   ...code,
-  read: async ({ items }: Parameters<typeof code.read>[0]): Promise<MeetingsState> => {
-    const rows = (await items.toArray())
-      .map(({ rid, kind, data, senderId, date, parentId, isNew }) => {
-        const base: ItemBase = { rid, senderId, sentAt: date, isNew, sortKey: String(data.sort_key ?? date) }
-        return { kind, data, parentId, base }
-      })
-      .sort((a, b) => Number(a.base.sortKey) - Number(b.base.sortKey))
-    const all = <Item>(kind: string, make: (row: (typeof rows)[number]) => Item) => rows.filter((row) => row.kind === kind).map(make)
-    return {
-      meetings: all('admin_meeting', ({ base, data }): Meeting => ({ ...base, ...read.meeting(data) })),
-      agendas: all('admin_agenda', ({ base, data }): Agenda => ({ ...base, ...read.agenda(data) })),
-      approvals: all('admin_approval', ({ base, data }): Approval => ({ ...base, ...read.approval(data) })),
-      tags: all('admin_tag', ({ base, data }): Tag => ({ ...base, ...read.tag(data) })),
-      positions: all('admin_position', ({ base, data }): Position => ({ ...base, ...read.position(data) })),
-      guests: all('admin_guest', ({ base, data, parentId }): Guest => ({ ...base, ...read.guest(data), meetingId: parentId ?? '' })),
-    }
-  },
-}
+  read: async ({ items }) => withItems({}, await items.toArray(), []),
+  apply: (state, events) => withItems(state, writtenBy(events), removedBy(events)),
+} satisfies FeatureCode<{ items: ItemRow }, MeetingsState>
 
 /** What a meeting group holds; null until it was read. */
 export const useMeetings = (peer: Pick<UiPeer, 'id'>): MeetingsState | null => useFeatureState<MeetingsState>(peer)

@@ -1,8 +1,7 @@
-import type { FeatureCode, ItemEvent } from '../../app/features/feature'
+import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import { useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
 import type { UiPeer } from '../../app/peers/peer'
-import type { Database } from '../../app/storage/database'
 
 export interface Note {
   rid: string
@@ -22,34 +21,41 @@ export interface NotesState {
 
 type Rows = { notes: Note }
 
-const toNote = ({ rid, kind, item }: ItemEvent): Note => {
+const toNote = ({ rid, kind, item, date: sentAt }: ItemEvent): Note => {
   const { text, date, is_done, sort_key } = item!.data
   return {
     rid,
     text: String(text ?? ''),
-    date: Number(date),
+    // A note moves to the day on which it was sent.
+    date: kind === 'messagesent' ? sentAt : Number(date),
     isDone: !!is_done,
     sortKey: String(sort_key ?? ''),
     pending: kind === 'messagesend',
   }
 }
 
-async function process({ notes }: Database<Rows>, events: readonly ItemEvent[]): Promise<void> {
-  // A page of a load holds many notes and nothing else.
-  const written = events.filter(({ kind }) => ['messageload', 'messagereceive', 'messagesend', 'messagechange'].includes(kind))
-  if (written.length > 0) await notes.bulkPut(written.map(toNote))
-  for (const { kind, rid, rids, date } of events) {
-    // A note moves to the day on which it was sent.
-    if (kind === 'messagesent') await notes.where('rid').equals(rid).modify({ date, pending: false })
-    else if (kind === 'messageerror') await notes.delete(rid)
-    else if (kind === 'messagedelete') await notes.bulkDelete([...rids!])
-  }
-}
+const written = (events: readonly ItemEvent[]) =>
+  events
+    .filter(({ item }) => item)
+    .filter(({ kind }) => kind !== 'messageerror')
+    .map(toNote)
 
 export default {
   tables: { notes: '&rid, text, date, isDone, sortKey, pending' },
-  process,
+  async process({ notes }, events) {
+    await notes.bulkPut(written(events))
+    await notes.bulkDelete([...removedBy(events)])
+  },
   read: async ({ notes }) => ({ notes: await notes.toArray() }),
+  apply: ({ notes }, events) => ({
+    notes: withRows(
+      notes,
+      ({ rid }) => rid,
+      written(events),
+      removedBy(events),
+      () => 0,
+    ),
+  }),
 } satisfies FeatureCode<Rows, NotesState>
 
 /** The notes of a group; null until they were read. */

@@ -7,8 +7,10 @@ declare module '../../app/modals' {
     task: {
       gid: number
       taskId?: string
-      listId?: string /** What was written in a task that the service refused. */
+      listId?: string
+      /** What was written in a task that the service refused, and how the same fields stood before. */
       draft?: Partial<TaskForm>
+      seen?: Partial<TaskForm>
     }
     projectFilter: { gid: number }
     simpleCardRecommender: { gid: number }

@@ -1,8 +1,8 @@
 import type { Json } from '../../api/exact-json'
-import type { FeatureCode, ItemEvent } from '../../app/features/feature'
+import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import { asText, ids, orNone, rows } from '../../app/features/fields'
 import { PROJECT_TABLES, ProjectDB, type ProjectListRow, type ProjectRows, type ProjectTagRow } from '../../app/tables/projects'
-import { isStatus, type ProjectState, type ProjectTask } from './model'
+import { bySortKey, isStatus, type ProjectState, type ProjectTask } from './model'
 
 const text = (value: Json | undefined): string | undefined =>
   value === undefined || value === null || value === '' ? undefined : String(value)
@@ -102,13 +102,23 @@ const code: FeatureCode<ProjectRows, ProjectState> = {
     if (lists.length > 0) await db.putLists(lists)
     if (tags.length > 0) await db.putTags(tags)
     // The tasks of a deleted list stay: the board shows them in a lane of their own.
-    const gone = events.flatMap(({ kind, rid, rids }) => (kind === 'messagedelete' ? (rids ?? []) : kind === 'messageerror' ? [rid] : []))
+    const gone = removedBy(events)
     if (gone.length > 0) await Promise.all([db.removeTasks(gone), db.removeLists(gone), db.removeTags(gone)])
   },
   async read(database) {
     const db = ProjectDB(database)
     const [lists, tags, tasks] = await Promise.all([db.getAllLists(), db.getAllTags(), db.getAllTasks()])
     return { lists, tags, tasks }
+  },
+  apply({ lists, tags, tasks }, events) {
+    const gone = removedBy(events)
+    const keep = <Row extends { RANDOM_ID: string; SORT_KEY?: string }>(rows: readonly Row[], changed: readonly Row[]) =>
+      withRows(rows, ({ RANDOM_ID }) => RANDOM_ID, changed, gone, bySortKey)
+    return {
+      lists: keep(lists, written(events, 'admin_list').map(toList)),
+      tags: keep(tags, written(events, 'admin_tag').map(toTag)),
+      tasks: keep(tasks, written(events, 'task').map(toTask)),
+    }
   },
 }
 export default code

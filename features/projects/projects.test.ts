@@ -9,7 +9,7 @@ import { filterProjectTasks } from './board/filter'
 import { resolveTaskDependencyDates, withDescendants } from './dependencies'
 import code from './items'
 import { bySortKey, type CompiledTask, midpointSortKey, projectProgress, specialFields, taskRights } from './model'
-import { formOf, mergeChecklist, toTaskFields } from './task/form'
+import { formOf, toTaskFields } from './task/form'
 import { NO_FILTERS } from './view'
 import { toItem } from './writes'
 
@@ -186,10 +186,4 @@ test('saving names only what was touched; a date that follows from the parent is
     is_confidential: false,
     member_user_ids: null,
   })
-})
-
-test('two people change one checklist, and neither loses anything', () => {
-  const items = (text: string) => text.split(' ').map((item) => ({ title: item.replace('+', ''), checked: item.endsWith('+') }))
-  const merged = mergeChecklist(items('a b c+ d'), items('a+ b c+ new'), items('a b+ d their'))
-  expect(merged).toEqual(items('a+ b+ new their'))
 })

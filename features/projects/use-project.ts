@@ -2,7 +2,6 @@ import { useMemo } from 'react'
 import { Api, type JsGroup } from '../../api'
 import { useFeatureState } from '../../app/features/group-items'
 import { groupPeer } from '../../app/peers/peer'
-import { equal, useStore } from '../../app/state'
 import { useWhole } from '../../ui/elements/use-whole'
 import { resolveTaskDependencyDates } from './dependencies'
 import {
@@ -13,8 +12,8 @@ import {
   type ProjectListRow,
   type ProjectState,
   type ProjectTagRow,
+  type ProjectTask,
 } from './model'
-import { ChangesStore } from './writes'
 
 export interface Project {
   /** In their order, archived ones too. */
@@ -24,55 +23,40 @@ export interface Project {
   tasks: readonly CompiledTask[]
 }
 
-type Changes = Readonly<Record<string, object>>
+/** What a task was last shown as. It stays the same record as long as nothing of it has changed, so that its card isn't drawn again. */
+const shown = new WeakMap<ProjectTask, { tags: readonly ProjectTagRow[]; list: string | undefined; dates: string; task: CompiledTask }>()
 
-export function compileProject(state: ProjectState, changes: Changes, group: JsGroup, uid: number): Project {
-  const changed = <Row extends { RANDOM_ID: string }>(row: Row): Row =>
-    changes[row.RANDOM_ID] ? { ...row, ...changes[row.RANDOM_ID] } : row
-  const lists = state.lists.map(changed).sort(bySortKey)
+export function compileProject(state: ProjectState, group: JsGroup, uid: number): Project {
+  const names = new Map(state.lists.map(({ RANDOM_ID, TITLE }) => [RANDOM_ID, TITLE]))
   const tags = [...state.tags].sort(bySortKey)
-  const names = new Map(lists.map(({ RANDOM_ID, TITLE }) => [RANDOM_ID, TITLE]))
   const isConfidential = isConfidentialProjectGroup(group)
-  const tasks = resolveTaskDependencyDates(state.tasks.map(changed))
-    .filter((task) => !isConfidential || isTaskVisibleToUser(task, group.canEditAdmins, uid))
-    .map((task): CompiledTask => {
-      const LIST_NAME = names.get(task.LIST_ID ?? '')
-      return { ...task, TAGS: tags.filter(({ RANDOM_ID }) => task.TAGS.includes(RANDOM_ID)), ...(LIST_NAME !== undefined && { LIST_NAME }) }
+  const resolved = resolveTaskDependencyDates(state.tasks)
+  const tasks = state.tasks
+    .flatMap((task, index): CompiledTask[] => {
+      if (isConfidential && !isTaskVisibleToUser(task, group.canEditAdmins, uid)) return []
+      const { START_DATE, DUE_DATE } = resolved[index]!
+      const list = names.get(task.LIST_ID ?? '')
+      const dates = `${START_DATE} ${DUE_DATE}`
+      const known = shown.get(task)
+      if (known && known.tags === state.tags && known.list === list && known.dates === dates) return [known.task]
+      const TAGS = tags.filter(({ RANDOM_ID }) => task.TAGS.includes(RANDOM_ID))
+      const next = { ...resolved[index]!, TAGS, ...(list !== undefined && { LIST_NAME: list }) }
+      shown.set(task, { tags: state.tags, list, dates, task: next })
+      return [next]
     })
     .sort(bySortKey)
-  return { lists, tags, tasks }
+  return { lists: [...state.lists].sort(bySortKey), tags, tasks }
 }
 
-interface Compiled {
-  inputs: readonly unknown[]
-  project: Project
-}
-let last: Compiled | null = null
-
-/** What hasn't changed stays the same record, so that its card isn't drawn again. */
-function keep<Row extends { RANDOM_ID: string }>(next: readonly Row[], before: readonly Row[]): readonly Row[] {
-  const known = new Map(before.map((row) => [row.RANDOM_ID, row]))
-  const rows = next.map((row) => {
-    const old = known.get(row.RANDOM_ID)
-    return old && equal(old, row) ? old : row
-  })
-  return rows.length === before.length && rows.every((row, index) => row === before[index]) ? before : rows
-}
+let last: { inputs: readonly unknown[]; project: Project } | null = null
 
 /** A project as the own user sees it; null until it was read. Board, cards and dialogs of one project share the work. */
 export function useProject(group: JsGroup): Project | null {
   const state = useFeatureState<ProjectState>(group)
-  const changes = useStore(ChangesStore)
   if (!state) return null
-  const inputs = [state, changes, group.id, group.canEditAdmins, group.isNotificationTextHidden]
-  if (last?.inputs.every((input, index) => input === inputs[index])) return last.project
-  const next = compileProject(state, changes, group, Api.getUid())
-  const before = last?.inputs[2] === group.id ? last.project : null
-  const project = before
-    ? { lists: keep(next.lists, before.lists), tags: keep(next.tags, before.tags), tasks: keep(next.tasks, before.tasks) }
-    : next
-  last = { inputs, project }
-  return project
+  const inputs = [state, group.id, group.canEditAdmins, group.isNotificationTextHidden]
+  if (!last?.inputs.every((input, index) => input === inputs[index])) last = { inputs, project: compileProject(state, group, Api.getUid()) }
+  return last.project
 }
 
 /** The same for what can be opened without the project itself: whatever isn't on this device yet is fetched. */

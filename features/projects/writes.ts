@@ -1,9 +1,7 @@
-import { Api } from '../../api'
 import { featureState } from '../../app/features/group-items'
-import { addItem, changeItem, removeItems } from '../../app/features/items'
+import { addItem, archiveItems, changeItem, removeItems } from '../../app/features/items'
 import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
-import { createStore, equal } from '../../app/state'
 import { formatText } from '../../app/texts'
 import type { ProjectState, ProjectTask } from './model'
 
@@ -98,73 +96,26 @@ export const addTask = (peer: UiPeer, listId: string, fields: TaskFields): Promi
     ),
   )
 
-// What was just changed shows at once, marked as on its way, until the item comes back from the service.
-
-type Shown = Readonly<Record<string, object>>
-type ShownAction = { type: 'SHOW'; rid: string; fields: object } | { type: 'HIDE'; rid: string; fields: object }
-
-export const ChangesStore = createStore<Shown, ShownAction>({
-  initial: {},
-  reduce(state, { type, rid, fields }) {
-    if (type === 'SHOW') return { ...state, [rid]: { ...state[rid], ...fields } }
-    const left = Object.entries(state[rid] ?? {}).filter(([name, value]) => fields[name as never] !== value)
-    const { [rid]: _, ...others } = state
-    return left.length > 0 ? { ...others, [rid]: Object.fromEntries(left) } : others
-  },
-})
-
-const RETURNS_WITHIN = 3000
-
-/** Resolves once the stored item says the same. */
-function whenReturned(gid: number, rid: string, fields: object): Promise<void> {
-  const store = featureState<ProjectState>(gid)
-  const isBack = () => {
-    const state = store.getState()
-    const item = [...(state?.tasks ?? []), ...(state?.lists ?? [])].find(({ RANDOM_ID }) => RANDOM_ID === rid)
-    return !item || Object.entries(fields).every(([name, value]) => equal(item[name as never] ?? null, value ?? null))
-  }
-  return new Promise((resolve) => {
-    const end = () => {
-      clearTimeout(timer)
-      unsubscribe()
-      resolve()
-    }
-    const timer = setTimeout(end, RETURNS_WITHIN)
-    const unsubscribe = store.subscribe(() => isBack() && end())
-    if (isBack()) end()
-  })
-}
-
-async function change(peer: UiPeer, rid: string, fields: object, send: () => Promise<void> | void): Promise<void> {
-  ChangesStore.dispatch({ type: 'SHOW', rid, fields })
-  try {
-    await send()
-    await whenReturned(peer.id, rid, fields)
-  } finally {
-    ChangesStore.dispatch({ type: 'HIDE', rid, fields })
-  }
-}
-
-/** Rejects when the service refuses the change. */
-export const updateTask = (peer: UiPeer, rid: string, fields: TaskFields): Promise<void> =>
-  change(peer, rid, fields, () =>
-    changeItem(peer, rid, { ...toItem(fields), ...(fields.LIST_ID && { text: sentence(peer.id, fields.LIST_ID) }) }),
+/** `seen` is what the person saw of the same fields. Rejects when the service refuses the change. */
+export const updateTask = (peer: UiPeer, rid: string, fields: TaskFields, seen?: TaskFields): Promise<void> =>
+  changeItem(
+    peer,
+    rid,
+    { ...toItem(fields), ...(fields.LIST_ID && { text: sentence(peer.id, fields.LIST_ID) }) },
+    // Where a card stands in its list is no news to anybody.
+    { ...(seen && { seen: toItem(seen) }), isQuiet: Object.keys(fields).join() === 'SORT_KEY' },
   )
 
-export const updateList = (peer: UiPeer, rid: string, fields: { TITLE?: string; SORT_KEY?: string }): Promise<void> =>
-  change(peer, rid, fields, () =>
-    changeItem(peer, rid, {
-      ...(fields.TITLE !== undefined && { title: fields.TITLE }),
-      ...(fields.SORT_KEY !== undefined && { sort_key: fields.SORT_KEY }),
-    }),
+export const updateList = (peer: UiPeer, rid: string, { TITLE, SORT_KEY }: { TITLE?: string; SORT_KEY?: string }): Promise<void> =>
+  changeItem(
+    peer,
+    rid,
+    { ...(TITLE !== undefined && { title: TITLE }), ...(SORT_KEY !== undefined && { sort_key: SORT_KEY }) },
+    { isQuiet: TITLE === undefined },
   )
 
 /** Takes items into the archive or out of it. */
-export function archive(peer: UiPeer, rids: readonly string[], IS_ARCHIVED = true): void {
-  if (IS_ARCHIVED) Api.archiveMessages(peer, rids)
-  else Api.unarchiveMessages(peer, rids)
-  for (const rid of rids) void change(peer, rid, { IS_ARCHIVED }, () => {})
-}
+export const archive = (peer: UiPeer, rids: readonly string[], isArchived = true): void => archiveItems(peer, rids, isArchived)
 
 /** A change that nobody waits for: whoever made it is told when it didn't last. */
 export const attempt = (work: Promise<void>): void =>

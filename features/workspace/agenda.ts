@@ -2,13 +2,11 @@ import { useEffect, useMemo, useState } from 'react'
 import { Api, type JsGroup } from '../../api'
 import { useConversations } from '../../app/chat/dialogs'
 import { featureState } from '../../app/features/group-items'
-import { useStore } from '../../app/state'
 import { getLanguage } from '../../app/texts'
 import type { Approval, Meeting, MeetingsState } from '../meetings/model'
 import { approvalsBetween, meetingsBetween } from '../meetings/rules'
 import type { CompiledTask, ProjectState } from '../projects/model'
 import { compileProject } from '../projects/use-project'
-import { ChangesStore } from '../projects/writes'
 import { conventionsOf, isIn, monthAround, normalizeEpochMs, type Span } from './calendar'
 
 /** Something of the own user's, at its time. */
@@ -127,16 +125,15 @@ const PATIENCE = 1000
 export function useWorkspaceData(projects: readonly JsGroup[], meetingGroups: readonly JsGroup[], day: number): Agenda | null {
   const projectStates = useStates<ProjectState>(projects)
   const meetingStates = useStates<MeetingsState>(meetingGroups)
-  const changes = useStore(ChangesStore)
   const uid = Api.getUid()
   const { from, to } = monthAround(day, conventionsOf(getLanguage()).calendar)
   const compiled = useMemo(
     () =>
       projects.flatMap((group) => {
         const state = projectStates[group.id]
-        return state ? [{ group, tasks: compileProject(state, changes, group, uid).tasks }] : []
+        return state ? [{ group, tasks: compileProject(state, group, uid).tasks }] : []
       }),
-    [projects, projectStates, changes, uid],
+    [projects, projectStates, uid],
   )
   const tasks = useMemo(() => tasksIn(compiled, { from, to }, uid), [compiled, from, to, uid])
   const meetings = useMemo(() => {

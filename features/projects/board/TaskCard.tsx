@@ -5,7 +5,6 @@ import { useIsPending } from '../../../app/bridge/pending'
 import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
-import { useSelected } from '../../../app/state'
 import { formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { CountBadge } from '../../../ui/kit/components/CountBadge'
@@ -28,7 +27,6 @@ import {
   taskProgress,
   taskRights,
 } from '../model'
-import { ChangesStore } from '../writes'
 import { useDragSource } from './drag'
 import { PersonAvatar } from './Person'
 import { TaskStatusChip } from './TaskStatusChip'
@@ -51,8 +49,7 @@ export interface TaskCardProps {
 export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple, inArchive, isChosen, onChoose }: TaskCardProps) {
   const { RANDOM_ID: rid, TITLE, NUM } = task
   const isUnderWay = useIsPending(rid)
-  const isChanging = useSelected(ChangesStore, (changes) => rid in changes)
-  const isPending = isUnderWay || isChanging || !!task.pending
+  const isPending = isUnderWay || !!task.pending
   const rights = taskRights(task, group, isGuest, Api.getUid())
   const drag = useDragSource({ kind: 'task', rid }, rights.canDrag && !inArchive && !onChoose)
   const [hasMenu, setHasMenu] = useState(false)

@@ -18,7 +18,7 @@ async function readTasks(gid: number) {
   const state = await readFeature<ProjectState>(gid)
   const group = Api.getGroup(gid)
   if (!state || !group) throw new Error('There is no such project')
-  const { tasks } = compileProject(state, {}, group, Api.getUid())
+  const { tasks } = compileProject(state, group, Api.getUid())
   await loadPeople(tasks.flatMap(({ MEMBER_USER_IDS }) => MEMBER_USER_IDS))
   return { group, tasks }
 }

@@ -1,14 +1,15 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
+import type { Field } from '../../../app/features/fields'
 import type { UiMessage } from '../../../app/messages/message'
 import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
 import { isGuest, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
-import { useSaving } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
 import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -18,16 +19,14 @@ import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type CompiledTask, customFields, taskRights } from '../model'
 import { type Project, useProject } from '../use-project'
 import { addTask, archive, removeItems, updateTask } from '../writes'
-import { areCustomFieldsValid, formOf, mergeChecklist, type TaskForm, toTaskFields } from './form'
+import { areCustomFieldsValid, formOf, TASK_LISTS, type TaskForm, toTaskFields } from './form'
 import { reopen } from './reopen'
 import { TaskFields } from './TaskFields'
 
 /** One task with its discussion, or a new one. */
-export default function TaskModal({ isOpen, onClose, gid, taskId, listId, draft }: DialogProps<'task'>) {
+export default function TaskModal({ isOpen, onClose, gid, taskId, listId, draft, seen }: DialogProps<'task'>) {
   const group = useGroup(gid)
-  return (
-    group && <Loaded key={taskId ?? 'new'} isOpen={isOpen} onClose={onClose} group={group} taskId={taskId} listId={listId} draft={draft} />
-  )
+  return group && <Loaded key={taskId ?? 'new'} {...{ isOpen, onClose, group, taskId, listId, draft }} before={seen} />
 }
 
 interface Opened {
@@ -37,6 +36,7 @@ interface Opened {
   taskId: string | undefined
   listId: string | undefined
   draft: Partial<TaskForm> | undefined
+  before: Partial<TaskForm> | undefined
 }
 
 function Loaded(props: Opened) {
@@ -64,6 +64,7 @@ function TaskEditor({
   task,
   listId,
   draft,
+  before,
   isGone,
 }: Opened & { project: Project; task: CompiledTask | undefined; isGone: boolean }) {
   const intl = useIntl()
@@ -75,18 +76,19 @@ function TaskEditor({
   const guest = isGuest(group)
   const rights = taskRights(task ?? null, group, guest, Api.getUid())
   const stored = formOf(task, listId ?? null, ownFields)
-  const { fields: form, set, changes, hasChanges } = useDraft(stored)
-  /** The checklist as it was when it was first touched. */
-  const checklist = useRef(stored.CHECKLIST)
-  if (!changes.CHECKLIST) checklist.current = stored.CHECKLIST
+  const { fields: form, set, changes, seen, hasChanges } = useDraft(stored, TASK_LISTS)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only what the dialog was opened with
   useEffect(() => {
-    for (const [name, value] of Object.entries(draft ?? {})) set(name as keyof TaskForm, value as never)
+    for (const [key, value] of Object.entries(draft ?? {})) {
+      const name = key as keyof TaskForm
+      const list: Field<unknown> | undefined = TASK_LISTS[name as keyof typeof TASK_LISTS]
+      const done = list && before?.[name] !== undefined && list.diff(before[name], value)
+      set(name, (done ? list.apply(stored[name], done) : value) as never)
+    }
   }, [])
   const [newItem, setNewItem] = useState('')
   const [tab, setTab] = useState<Tab>('details')
   const [showError, setShowError] = useState(false)
-  const { isBusy, save } = useSaving(onClose, 'common.simpleError')
   const { unseen } = useThreadCount(peer.key, rid ?? '')
   const isTouched = hasChanges || newItem.trim() !== ''
   const hasOwnErrors = !areCustomFieldsValid(ownFields, form.CUSTOM_FIELDS, group.canEditAdmins)
@@ -95,24 +97,34 @@ function TaskEditor({
     setShowError(true)
     if (!form.TITLE.trim() || hasOwnErrors) return
     // What stands in the line for the next item was meant as one.
-    const items = newItem.trim() ? [...form.CHECKLIST, { title: newItem.trim(), checked: false }] : changes.CHECKLIST
-    const CHECKLIST = items && mergeChecklist(checklist.current, items, stored.CHECKLIST)
-    const written = toTaskFields({ ...changes, ...(CHECKLIST && { CHECKLIST }) }, form, ownFields)
+    const added = newItem.trim() && { CHECKLIST: [...form.CHECKLIST, { title: newItem.trim(), checked: false }] }
+    const typed = { ...changes, ...(added || undefined) }
+    const written = toTaskFields(typed, form, ownFields)
+    onClose()
+    // It stands on the board at once. What the service refuses is open again with all that was written.
     if (!rid) {
       const list = form.LIST_ID
-      if (!list) return
-      const typed = { ...changes, ...(CHECKLIST && { CHECKLIST }) }
-      // It stands on the board at once. What the service refuses is open again with all that was written.
-      addTask(peer, list, written).catch(() => reopen({ gid: group.id, listId: list, draft: typed }))
-      return onClose()
+      if (list) addTask(peer, list, written).catch(() => reopen({ gid: group.id, listId: list, draft: typed }))
+      return
     }
+    if (Object.keys(written).length === 0) return
     // In another list it comes last.
     const moved = changes.LIST_ID && { SORT_KEY: String(Date.now()) }
-    void save(() => (Object.keys(written).length > 0 ? updateTask(peer, rid, { ...written, ...moved }) : undefined))
+    const before = { ...seen, ...(added && { CHECKLIST: stored.CHECKLIST }) }
+    const lists = Object.fromEntries(Object.entries(before).filter(([name]) => name in TASK_LISTS))
+    updateTask(peer, rid, { ...written, ...moved }, toTaskFields(lists, stored, ownFields)).catch((error) => {
+      console.error('A task was not changed', error)
+      tell('common.simpleError')
+      reopen({ gid: group.id, taskId: rid, draft: typed, seen: before })
+    })
   }
   const canClose = () => {
-    if (!isTouched || isReadOnly) return true
-    openModal('confirm', { textID: 'modals.editProfile.discard', onConfirm: onClose })
+    openModal('confirm', {
+      textID: 'modals.confirm.saveChanges',
+      answerId: 'button.save',
+      other: { answerId: 'button.dontSave', run: onClose },
+      onConfirm: submit,
+    })
     return false
   }
   const confirm = (textID: string, run: () => void) =>
@@ -156,6 +168,7 @@ function TaskEditor({
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={isTouched && !isReadOnly}
       canClose={canClose}
       width="sm"
       fullScreenBelow="sm"
@@ -164,7 +177,6 @@ function TaskEditor({
       title={task ? task.TITLE || text('modals.task.editTitle') : text('entities.project.addTask')}
       testId="task-modal"
       {...(tab === 'details' && !isReadOnly && rights.canEdit && { onSubmit: submit })}
-      isBusy={isBusy}
       foot={
         tab === 'details' &&
         !isGone &&
@@ -192,7 +204,7 @@ function TaskEditor({
             )}
             <span className="flex-1" />
             {!isReadOnly && (
-              <Button type="submit" variant="contained" isBusy={isBusy} disabled={!!rid && !isTouched} data-testid="saveTaskModal">
+              <Button type="submit" variant="contained" disabled={!!rid && !isTouched} data-testid="saveTaskModal">
                 {text('button.save')}
               </Button>
             )}

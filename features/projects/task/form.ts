@@ -1,3 +1,4 @@
+import { ids, members, rows } from '../../../app/features/fields'
 import { type FieldValue, type FormElement, parseStoredValue, toStoredValue } from '../../../ui/elements/form/element'
 import { problemOf } from '../../../ui/elements/form/rules'
 import { computeDependentTaskDates, TaskRelationshipType } from '../dependencies'
@@ -77,24 +78,13 @@ export function formOf(task: CompiledTask | undefined, listId: string | null, fi
   }
 }
 
-/**
- * The checklist with one's own changes and what others did meanwhile: whoever ticks an item must not take back the tick of a
- * colleague. Items are known by their titles.
- */
-export function mergeChecklist(
-  before: readonly ChecklistItem[],
-  mine: readonly ChecklistItem[],
-  theirs: readonly ChecklistItem[],
-): readonly ChecklistItem[] {
-  const named = (items: readonly ChecklistItem[], title: string) => items.find((item) => item.title === title)
-  const kept = mine.flatMap((item) => {
-    const old = named(before, item.title)
-    if (!old || old.checked !== item.checked) return [item]
-    const now = named(theirs, item.title)
-    return now ? [now] : []
-  })
-  const added = theirs.filter(({ title }) => !named(before, title) && !named(mine, title))
-  return [...kept, ...added]
+/** Of these only what somebody did counts: the rest follows the task while its dialog is open. */
+export const TASK_LISTS = {
+  TAGS: ids,
+  MEMBER_USER_IDS: ids,
+  SUPERVISOR_IDS: ids,
+  CHECKLIST: rows('title', {}, true),
+  CUSTOM_FIELDS: members(),
 }
 
 /** Which dates follow from the parent task, and what they are. */

@@ -6,12 +6,13 @@ import { Typography } from '../../kit/components/Typography'
 import { EmojiText } from '../../kit/text/EmojiText'
 import type { DialogProps } from '../../main/modals/dialog'
 
-/** A question with two answers. */
+/** A question with two answers, or three. */
 export default function ConfirmModal({
   isOpen,
   onClose,
   textID,
   answerId = 'button.ok',
+  other,
   about,
   onConfirm,
   onReject,
@@ -45,6 +46,19 @@ export default function ConfirmModal({
           <Button color="secondary" onPress={reject} className="px-4">
             {text('button.cancel')}
           </Button>
+          {other && (
+            <Button
+              color="error"
+              className="px-4"
+              data-testid="confirm-modal-other-button"
+              onPress={() => {
+                other.run()
+                onClose()
+              }}
+            >
+              {text(other.answerId)}
+            </Button>
+          )}
           <Button variant="contained" autoFocus onPress={confirm} data-testid="confirm-modal-confirm-button" className="min-w-20">
             {text(answerId)}
           </Button>

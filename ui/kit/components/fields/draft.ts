@@ -1,4 +1,6 @@
 import { useCallback, useRef, useState } from 'react'
+import type { Json } from '../../../../api/exact-json'
+import type { Field } from '../../../../app/features/fields'
 import { equal } from '../../../../app/state'
 
 export interface Draft<Fields> {
@@ -7,40 +9,58 @@ export interface Draft<Fields> {
   set: <Name extends keyof Fields>(name: Name, value: Fields[Name]) => void
   /** Only what differs from what is stored, as a patch to save. */
   changes: Partial<Fields>
-  /** What stood in these fields when the person began to change them: others may have changed it since. */
+  /** What the changes were made from: others may have changed the same fields since. */
   seen: Partial<Fields>
   hasChanges: boolean
   /** Forget what was typed, after saving or to start again. */
   reset: () => void
 }
 
+// biome-ignore lint/suspicious/noExplicitAny: each field has a value of its own, which only the form knows
+type Lists<Fields> = { readonly [Name in keyof Fields]?: Field<any> }
+
+const NO_LISTS = {}
+
 /**
- * The fields of a form over a record that may change while the form is open: what the person typed stays,
- * all else follows the record.
+ * The fields of a form over a record that may change while the form is open: what the person typed stays, all else follows the record.
+ * Of `lists` only what the person did counts, so that they follow the record in everything else.
  */
-export function useDraft<Fields extends object>(stored: Fields): Draft<Fields> {
-  const [typed, setTyped] = useState<Partial<Fields>>({})
-  const seen = useRef<Partial<Fields>>({})
-  const latest = useRef(stored)
-  latest.current = stored
+export function useDraft<Fields extends object>(stored: Fields, lists: Lists<Fields> = NO_LISTS): Draft<Fields> {
+  const [typed, setTyped] = useState<Partial<Record<keyof Fields, unknown>>>({})
+  /** The stored values when the person began to change them. */
+  const first = useRef<Partial<Fields>>({})
+  const latest = useRef({ stored, lists })
+  latest.current = { stored, lists }
   const set = useCallback(<Name extends keyof Fields>(name: Name, value: Fields[Name]) => {
-    if (!(name in seen.current)) seen.current[name] = latest.current[name]
+    if (!(name in first.current)) first.current[name] = latest.current.stored[name]
     setTyped((before) => {
-      const next = { ...before, [name]: value }
+      const { stored, lists } = latest.current
+      const list = lists[name]
+      const next = { ...before, [name]: list ? list.diff(stored[name], value) : value }
       // Typed back to what is stored: no change any more.
-      if (equal(value, latest.current[name])) {
+      if (list ? next[name] === undefined : equal(value, stored[name])) {
         delete next[name]
-        delete seen.current[name]
+        delete first.current[name]
       }
       return next
     })
   }, [])
   const reset = useCallback(() => {
-    seen.current = {}
+    first.current = {}
     setTyped({})
   }, [])
-  const changes = Object.fromEntries(
-    Object.entries(typed).filter(([name, value]) => !equal(value, stored[name as keyof Fields])),
-  ) as Partial<Fields>
-  return { fields: { ...stored, ...typed }, set, changes, seen: seen.current, hasChanges: Object.keys(changes).length > 0, reset }
+  const shown = Object.entries(typed).map(([key, value]) => {
+    const name = key as keyof Fields
+    const list = lists[name]
+    return [name, list ? list.apply(stored[name], value as Json) : value] as const
+  })
+  const changed = shown.filter(([name, value]) => !equal(value, stored[name]))
+  return {
+    fields: { ...stored, ...Object.fromEntries(shown) },
+    set,
+    changes: Object.fromEntries(changed) as Partial<Fields>,
+    seen: Object.fromEntries(changed.map(([name]) => [name, lists[name] ? stored[name] : first.current[name]])) as Partial<Fields>,
+    hasChanges: changed.length > 0,
+    reset,
+  }
 }
