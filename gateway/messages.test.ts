@@ -131,10 +131,10 @@ describe('history', () => {
     expect(texts(sara, peer, { dataTypes: ['admin_list'] })).toHaveLength(1)
     expect(texts(sara, peer, { notDataType: ['admin_list', 'task'] })).toEqual(['words'])
     sara.updates.length = ali.updates.length = 0
-    ali.call(rpc.ArchiveMessage({ peer, rids: [task.rid] }))
+    ali.call(rpc.ArchiveMessage({ peer, rids: [task.rid, list.rid] }))
     expect([kinds(ali), kinds(sara)]).toEqual([['MessageArchive'], ['MessageArchive', 'MessageReadByMe']])
-    expect(texts(sara, peer)).toHaveLength(2)
-    expect(texts(sara, peer, { justArchive: true })).toHaveLength(1)
+    expect(texts(sara, peer)).toHaveLength(1)
+    expect(texts(sara, peer, { justArchive: true })).toHaveLength(2)
   })
 })
 

@@ -40,7 +40,7 @@ import {
 } from '../messages'
 import { isKnownTo, readMap, withEntry, writeMap } from '../people'
 import { admitChange, admitNew, mayChange, mayPublish, mayRemove, type Place } from '../rights'
-import { type Context, refuse } from '../service'
+import { type Context, refuse, type Service } from '../service'
 import { listed } from '../store'
 
 /** Kinds of items that are numbered within their group. */
@@ -236,16 +236,24 @@ const deleteMessage = on(rpc.DeleteMessage, (context, request) => {
     })
   const position = ownIn(context, chat.key, [], deleted(rows))
   // Whoever couldn't see a message hears nothing of its end.
-  const byAudience = new Map<string, { people: number[]; some: MessageRow[] }>()
-  for (const row of rows.filter(isForAll)) {
-    const people = audienceOf(service, row).filter((user) => user !== me)
-    const entry = byAudience.get(people.join()) ?? { people, some: [] }
-    byAudience.set(people.join(), entry)
-    entry.some.push(row)
+  for (const { people, some } of byAudience(service, rows.filter(isForAll))) {
+    const others = people.filter((user) => user !== me)
+    tellIn(service, chat.key, others, deleted(some))
   }
-  for (const { people, some } of byAudience.values()) tellIn(service, chat.key, people, deleted(some))
   return Seq(position)
 })
+
+/** The messages by those who see them, so that one update tells of many. */
+function byAudience(service: Service, rows: readonly MessageRow[]): Iterable<{ people: number[]; some: MessageRow[] }> {
+  const found = new Map<string, { people: number[]; some: MessageRow[] }>()
+  for (const row of rows) {
+    const people = audienceOf(service, row)
+    const entry = found.get(people.join()) ?? { people, some: [] }
+    found.set(people.join(), entry)
+    entry.some.push(row)
+  }
+  return found.values()
+}
 
 // ---- Archive, reactions, extensions -------------------------------------------------------------------------------------
 
@@ -253,15 +261,19 @@ function archive(context: Context, request: { peer: OutPeer; rids: readonly bigi
   const chat = ownChat(context, request.peer)
   const place = placeIn(chat)
   const change = isArchived ? update.MessageArchive : update.MessageUnarchive
-  for (const row of visibles(context, chat, request.rids)) {
-    if (place && !mayRemove(context.service, place, row)) refuse('NO_PERMISSION')
-    context.store.run('UPDATE messages SET is_archived = ? WHERE chat = ? AND rid = ?', isArchived, chat.key, row.rid)
+  const rows = visibles(context, chat, request.rids)
+  if (place && !rows.every((row) => mayRemove(context.service, place, row))) refuse('NO_PERMISSION')
+  const { service, store } = context
+  for (const { rid } of rows) store.run('UPDATE messages SET is_archived = ? WHERE chat = ? AND rid = ?', isArchived, chat.key, rid)
+  for (const { people, some } of byAudience(service, rows)) {
+    const rids = some.map(({ rid }) => BigInt(rid))
     // This is the only way in which the flag reaches a client, the asking one too.
-    const made = (reader: number) => change({ peer: peerSeenBy(chat.key, reader), rids: [BigInt(row.rid)] })
-    const audience = audienceOf(context.service, row)
-    tellIn(context.service, chat.key, audience, made)
-    // Whoever hasn't loaded the message can't tell whether it counted as unread.
-    for (const reader of audience) if (reader !== row.sender) tellUnread(context.service, reader, chat.key, row.date)
+    tellIn(service, chat.key, people, (reader) => change({ peer: peerSeenBy(chat.key, reader), rids }))
+    // Whoever hasn't loaded the messages can't tell which of them counted as unread.
+    for (const reader of people) {
+      const dates = some.filter(({ sender }) => sender !== reader).map(({ date }) => date)
+      if (dates.length > 0) tellUnread(service, reader, chat.key, Math.max(...dates))
+    }
   }
 }
 
