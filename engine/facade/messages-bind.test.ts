@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Operations } from '../../api'
 import { type Gateway, startGateway } from '../../gateway'
-import { messageFilter } from '../modules/messages/dialogs/list-filter'
 import { setLogHandler } from '../runtime/log'
 import { TestClock, testSurroundings } from '../runtime/test-surroundings'
 import { JsMessagesBind, type OnMessages } from './messages-bind'
@@ -28,10 +27,10 @@ afterEach(async () => {
 })
 
 /** Follows a conversation and keeps the last delivery. */
-function follow(who: TestMessenger, open: ReturnType<TestMessenger['more']['openMessages']>, filter: Parameters<typeof messageFilter>[0]) {
+function follow(who: TestMessenger, open: ReturnType<TestMessenger['more']['openMessages']>, mode: 'NONE' | 'MEDIA' = 'NONE') {
   const told: Parameters<OnMessages>[] = []
-  const { list, state, converter, peer } = open
-  const bind = new JsMessagesBind((...all) => void told.push(all), list, state, messageFilter(filter), converter, peer)
+  const { list, state, filter, converter, peer } = open
+  const bind = new JsMessagesBind((...all) => void told.push(all), list, state, filter({ mode }), converter, peer)
   const texts = () => told.at(-1)![0].map(({ content }) => content && 'text' in content && content.text)
   return { who, bind, told, texts }
 }
@@ -39,7 +38,7 @@ function follow(who: TestMessenger, open: ReturnType<TestMessenger['more']['open
 test('the messages of a conversation and how far they were read are delivered, and again after each change', async () => {
   const toDaniel = sara.api.getUserPeer(daniel.api.getUid())
   const toSara = daniel.api.getUserPeer(sara.api.getUid())
-  const { bind, told, texts } = follow(sara, sara.more.openMessages(toDaniel), { mode: 'NONE' })
+  const { bind, told, texts } = follow(sara, sara.more.openMessages(toDaniel))
   sara.api.sendTextMessage(toDaniel, 'one')
   await clock.pass(60_000)
   expect(told).toEqual([])
@@ -70,8 +69,8 @@ test('the messages of a conversation and how far they were read are delivered, a
 test('a discussion is a list of its own; pictures and files can be shown alone', async () => {
   const toDaniel = sara.api.getUserPeer(daniel.api.getUid())
   const thread = sara.more.openMessages(toDaniel, '77')
-  const { bind, texts } = follow(sara, thread, { mode: 'NONE' })
-  const media = follow(sara, sara.more.openMessages(toDaniel), { mode: 'MEDIA' })
+  const { bind, texts } = follow(sara, thread)
+  const media = follow(sara, sara.more.openMessages(toDaniel), 'MEDIA')
   bind.initAll()
   media.bind.initAll()
   sara.api.sendTextMessage(toDaniel, 'beside it')
@@ -109,4 +108,16 @@ test('programs on the page reach every operation through one class', async () =>
   expect(states).toHaveLength(1)
   expect((new KyrelApp() as typeof app).isLoggedIn()).toBe(false)
   KyrelApp.getMessenger()!.stop()
+})
+
+test('a search can be followed for people alone', async () => {
+  const found: string[][] = []
+  const all: string[][] = []
+  const keys = (results: readonly { peerInfo: { peer: { type: string } } }[]) => [
+    ...new Set(results.map(({ peerInfo }) => peerInfo.peer.type)),
+  ]
+  sara.more.bindSearchedPeople((people) => void found.push(keys(people)))
+  sara.api.bindSearch((people) => void all.push(keys(people)))
+  expect(found.at(-1)).toEqual(['user'])
+  expect(all.at(-1)!.toSorted()).toEqual(['group', 'user'])
 })

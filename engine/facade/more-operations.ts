@@ -1,6 +1,7 @@
 import type {
   AuthStateName,
   BindingHandle,
+  JsPeerResult,
   JsSticker,
   JsTyping,
   LoadFilterModel,
@@ -12,6 +13,7 @@ import type {
 } from '../../api'
 import { longText } from '../../api/exact-json'
 import { userPeer } from '../model/peer'
+import { messageFilter, searchFilter } from '../modules/messages/dialogs/list-filter'
 import { fromJsPeer, long, optionalLong } from '../plain/from-plain'
 import { toMessage } from '../plain/message'
 import { WalletTransactions } from '../schema'
@@ -69,6 +71,8 @@ export function moreOperations(core: Core) {
       return {
         list: thread?.list ?? chats.list(of),
         state: chats.model(of),
+        /** Makes a filter from a mode and a parent: `filter({ mode: 'MEDIA' })`. */
+        filter: messageFilter,
         converter: messageConverter(core.context, (listener) => modules.files.urls.addListener(listener)),
         peer: of,
         close: () => thread?.close(),
@@ -118,6 +122,15 @@ export function moreOperations(core: Core) {
           .profile.isChanging(gid)
           .subscribe((isChanging) => deliver({ isChanging }), true),
       ),
+    /** What `bindSearch` delivers, but people only. */
+    bindSearchedPeople: (callback: (people: readonly JsPeerResult[]) => void): BindingHandle =>
+      createBindings(callback, (deliver) => {
+        const { lists } = core.bindings()
+        const isPerson = searchFilter('PRIVATE')
+        const listener = (people: readonly JsPeerResult[]) => deliver(people)
+        lists.search.subscribe(listener, { filter: (item, all) => isPerson(item, all) && lists.isFindable(item) })
+        return () => lists.search.unsubscribe(listener)
+      }),
     uploadProgress(rid: LongArg, callback: UploadCallback): string {
       files.follow(long(rid), callback)
       return longText(long(rid))

@@ -355,3 +355,27 @@ test('wallets of other brands are linked with a code, and unlinked', async () =>
   await sara.wait(api.removeOtherWalletFromBrand('SRV'))
   expect(await linked()).toEqual([])
 })
+
+test('a message to somebody whom nobody knows is given up, and the next one goes out', async () => {
+  const omid = await new TestMessenger(gateway, clock).logIn('09360000000')
+  const [found] = await omid.wait(omid.api.findUsers('989121111111'))
+  omid.api.sendTextMessage(omid.api.getUserPeer(found!.id), 'hello')
+  await clock.pass(1000)
+  sara.api.sendTextMessage(sara.api.getUserPeer(987654), 'anybody?')
+  await clock.pass(5000)
+  expect(sara.heard('messageerror')).toMatchObject([{ message: { text: 'anybody?' } }])
+  sara.api.sendTextMessage(sara.api.getUserPeer(omid.api.getUid()), 'hello Omid')
+  await clock.pass(5000)
+  expect(sara.heard('messageerror')).toHaveLength(1)
+  omid.stop()
+})
+
+test('archived conversations come to an end', async () => {
+  const { api } = sara
+  const all = api.getGroupsByType('GROUP').map(({ id }) => api.getGroupPeer(id))
+  for (const peer of all) await sara.wait(api.archiveChat(peer))
+  expect(await sara.wait(api.loadArchivedDialogs())).toHaveLength(all.length)
+  expect(await sara.wait(api.loadMoreArchivedDialogs())).toEqual([])
+  expect(await sara.wait(api.loadMoreArchivedDialogs())).toEqual([])
+  expect(await sara.wait(api.loadArchivedDialogs())).toHaveLength(all.length)
+})

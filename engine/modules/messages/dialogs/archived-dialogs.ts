@@ -19,6 +19,8 @@ export class ArchivedDialogs {
   /** The load under way. An older one that answers after a fresh start concerns nobody. */
   private running: object | null = null
   private nextOffset: Uint8Array | undefined
+  /** Without a next offset the service would begin again. */
+  private isOver = false
 
   constructor(private readonly modules: Modules) {}
 
@@ -26,7 +28,10 @@ export class ArchivedDialogs {
     this.waiting?.reject(new RpcException(TAG, 0, 'callback replaced', false))
     return new Promise((resolve, reject) => {
       this.waiting = { resolve, reject }
-      if (fromStart) this.nextOffset = undefined
+      if (fromStart) {
+        this.nextOffset = undefined
+        this.isOver = false
+      }
       if (fromStart || !this.running) void this.run()
     })
   }
@@ -34,14 +39,16 @@ export class ArchivedDialogs {
   private async run(): Promise<void> {
     const run = {}
     this.running = run
-    logDebug(TAG, 'Loading archived dialogs')
     try {
+      if (this.isOver) return this.end()?.resolve(LoadArchived.answer({}))
+      logDebug(TAG, 'Loading archived dialogs')
       const { api, updates } = this.modules
       const page = await api.request(LoadArchived({ nextOffset: this.nextOffset, limit: 20, optimizations }))
       await updates.storeUsersAndGroups(page.users, page.groups)
       await updates.loadMissingPeers(page.userPeers, page.groupPeers)
       if (this.running !== run) return
       this.nextOffset = page.nextOffset
+      this.isOver = !page.nextOffset?.length
       logDebug(TAG, 'Archived dialogs loaded')
       this.end()?.resolve(page)
     } catch (failure) {

@@ -2,10 +2,11 @@ import type { Content } from '../../../model/content/content'
 import { uploadedContent } from '../../../model/content/document'
 import type { FileReference } from '../../../model/file-reference'
 import { isForward } from '../../../model/message'
-import { type Peer, peerToApi, samePeer } from '../../../model/peer'
+import { isGroup, type Peer, peerToApi, samePeer } from '../../../model/peer'
 import type { Cancellable } from '../../../runtime/actors/system'
 import { asError, logError, logWarning } from '../../../runtime/log'
-import { MessageOutReference, type OutPeer, SendMessage } from '../../../schema'
+import { RpcException } from '../../../runtime/net/broker'
+import { GroupOutPeer, MessageOutReference, type OutPeer, SendMessage, UserOutPeer } from '../../../schema'
 import type { Of } from '../../../schema/codec'
 import { MessageSent } from '../../../schema/updates'
 import { ModuleActor } from '../../container/module-actor'
@@ -49,6 +50,8 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   private readonly requests = new Map<bigint, AbortController>()
   /** Those among them that the service takes later only. */
   private readonly delayed = new Set<bigint>()
+  /** Messages to somebody whom the service is being asked for. */
+  private readonly meeting = new Set<bigint>()
   private resend: Cancellable | null = null
   private isAnnouncing = false
 
@@ -162,9 +165,30 @@ export class SenderActor extends ModuleActor<SenderMessage> {
       return this.modules.files.requestUpload(rid, file.fileDescriptor, file.fileName, this.self)
     }
     if (this.hasToWait(message)) return
-    // Whom the engine doesn't know yet it may know when the timer comes round.
     const outPeer = this.outPeer(peer)
     if (outPeer) void this.deliver(message, outPeer)
+    else void this.meet(message)
+  }
+
+  /** The service may know whom this engine doesn't. If not, the message can't be sent. */
+  private async meet({ rid, peer }: PendingMessage): Promise<void> {
+    if (this.meeting.has(rid)) return
+    this.meeting.add(rid)
+    const { updates } = this.modules
+    const asked = isGroup(peer)
+      ? updates.loadMissingPeers([], [GroupOutPeer({ groupId: peer.peerId, accessHash: 0n })])
+      : updates.loadMissingPeers([UserOutPeer({ uid: peer.peerId, accessHash: 0n })], [])
+    try {
+      await this.turn(asked)
+    } catch (failure) {
+      logWarning(TAG, `The peer of message #${rid} did not load: ${asError(failure).message}`)
+      // The timer comes round again.
+      if (failure instanceof RpcException && (failure.canTryAgain || failure.code >= 500)) return
+    } finally {
+      this.meeting.delete(rid)
+    }
+    if (!this.outPeer(peer)) this.fail(rid)
+    this.sendAll()
   }
 
   private async deliver(message: PendingMessage, peer: OutPeer): Promise<void> {
