@@ -1,10 +1,12 @@
-import { appendFileSync, cpSync, createReadStream, existsSync, readdirSync } from 'node:fs'
+import { appendFileSync, cpSync, createReadStream, existsSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, loadEnv, type Plugin } from 'vite'
 
 const root = import.meta.dirname
+
+const FIRST_PAINT = 'ui/kit/theme/first-paint.js'
 
 // Files whose names are known only at run time: address on the page, and where they stand.
 const STATIC = {
@@ -13,7 +15,7 @@ const STATIC = {
   'emoji-data/animated': 'emoji-data/animated',
   pictures: 'buildAssets/pictures',
   'manifest.json': 'buildAssets/manifest.json',
-  'first-paint.js': 'ui/kit/theme/first-paint.js',
+  'first-paint.js': FIRST_PAINT,
   'service-worker.js': 'app/start/service-worker.js',
 }
 
@@ -45,16 +47,52 @@ function staticFiles(): Plugin {
     },
     writeBundle(_, bundle) {
       for (const [to, from] of Object.entries(STATIC))
-        if (existsSync(path.join(root, from))) cpSync(path.join(root, from), path.join(outDir, to), { recursive: true })
+        if (from !== FIRST_PAINT && existsSync(path.join(root, from)))
+          cpSync(path.join(root, from), path.join(outDir, to), { recursive: true })
       // A browser looks for a new version by comparing this file, so it must change with every other.
       const parts = Object.keys(bundle)
         .filter((name) => name.startsWith('assets/'))
-        .concat('first-paint.js', 'manifest.json')
+        .concat('manifest.json')
         .concat(readdirSync(path.join(outDir, 'pictures')).map((name) => `pictures/${name}`))
         .sort()
       appendFileSync(path.join(outDir, 'service-worker.js'), `self.parts = ${JSON.stringify(parts)}\n`)
     },
   }
+}
+
+/**
+ * The first script of the page tells the browser what the start will ask for. Without it each part is found only once the one
+ * before has run.
+ */
+const fetchedAhead: Plugin = {
+  name: 'fetched-ahead',
+  apply: 'build',
+  enforce: 'post',
+  generateBundle(_, bundle) {
+    const page = bundle['index.html']
+    if (page?.type !== 'asset') return
+    const chunks = Object.values(bundle).filter((part) => part.type === 'chunk')
+    /** The files with these modules, and all that they import by themselves. */
+    const filesOf = (...modules: string[]) => {
+      const files = new Set(modules.map((file) => chunks.find(({ moduleIds }) => moduleIds.includes(path.join(root, file)))!.fileName))
+      for (const name of files) for (const other of chunks.find(({ fileName }) => fileName === name)!.imports) files.add(other)
+      return files
+    }
+    const start = filesOf('app/start/main.tsx')
+    const main = [...filesOf('engine/facade/index.ts', 'app/start/session.ts', 'ui/main/shell/Main.tsx')]
+      .filter((name) => !start.has(name))
+      .map((name) => `./${name}`)
+    const texts = Object.fromEntries(
+      ['fa', 'en', 'ar', 'tr'].map((language) => [language, `./${[...filesOf(`app/texts/${language}.json`)][0]}`]),
+    )
+    const name = this.getFileName(
+      this.emitFile({ type: 'asset', name: 'first-paint.js', source: readFileSync(path.join(root, FIRST_PAINT)) }),
+    )
+    page.source = String(page.source).replace(
+      'src="./first-paint.js"',
+      `src="./${name}" data-texts='${JSON.stringify(texts)}' data-main="${main.join(' ')}"`,
+    )
+  },
 }
 
 /** The component kit brings what screen readers say in thirty languages; the page needs those of its own. */
@@ -106,7 +144,7 @@ export default defineConfig(({ mode, command }) => {
   return {
     base: './',
     publicDir: false,
-    plugins: [react(), tailwindcss(), ownLanguages, staticFiles(), contentPolicy(isLocal)],
+    plugins: [react(), tailwindcss(), ownLanguages, staticFiles(), fetchedAhead, contentPolicy(isLocal)],
     build: {
       target: 'es2022',
       assetsInlineLimit: 0,

@@ -42,7 +42,11 @@ async function start(): Promise<void> {
     singleTabGuard()
     // Whoever has to log in types first; the others wait for the engine's answers.
     if (LoginStore.getState()) void connect()
-    else whenIdle(connect)
+    else {
+      whenIdle(connect)
+      // Where the routes would lead to in several steps, each with a drawing of its own.
+      if (!location.hash) history.replaceState(null, '', '#/auth')
+    }
   }
   followFont()
   if (isDesktop()) {

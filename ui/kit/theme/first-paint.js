@@ -1,7 +1,23 @@
-// Runs before any bundle, so that a dark screen starts dark and a still one still. Drawer and settings store the entries.
-try {
-  if (localStorage.getItem('night-mode') === 'true') document.documentElement.dataset.night = ''
-  if (localStorage.getItem('animations_enabled') === 'false') document.documentElement.dataset.still = ''
-} catch {
-  // Storage is refused by the browser's settings: the page starts light.
+// Runs before any bundle; the braces keep its names to itself.
+{
+  const stored = (key) => {
+    try {
+      return localStorage.getItem(key)
+    } catch {
+      return null // refused by the browser's settings
+    }
+  }
+
+  // A dark screen starts dark and a still one still. Drawer and settings store the entries.
+  if (stored('night-mode') === 'true') document.documentElement.dataset.night = ''
+  if (stored('animations_enabled') === 'false') document.documentElement.dataset.still = ''
+
+  // Stands in for the analytics of a page that has none, so that one can see what would be reported.
+  window.gtag ??= (...event) => console.log('analytics push', ...event)
+
+  // What the start will ask for: the texts of the person's language, and the program behind the login. The build names the files.
+  const { texts = '{}', main = '' } = document.currentScript.dataset
+  const files = JSON.parse(texts)
+  for (const file of [files[stored('prefs_language')] ?? files.fa, ...(stored('prefs_auth_yes') === 'true' ? main.split(' ') : [])])
+    if (file) document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', crossOrigin: '', href: file }))
 }
