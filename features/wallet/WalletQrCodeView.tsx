@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { QRCodeSVG } from 'qrcode.react'
 import { useIntl } from 'react-intl'
 import { Api, type JsWalletAccount } from '../../api'
+import { useOnline } from '../../app/account/online'
 import { openModal } from '../../app/modals'
 import { Button } from '../../ui/kit/components/Button'
 import { showSnackBar } from '../../ui/kit/components/SnackBar'
@@ -11,6 +12,7 @@ import { useOwner } from './accounts'
 /** The code that others scan to pay into an account. Pressed, it is copied. */
 export function WalletQrCodeView({ account: { currencyCode, tenantCode } }: { account: JsWalletAccount }) {
   const intl = useIntl()
+  const isOnline = useOnline()
   const owner = useOwner()
   const tenants = useQuery({ queryKey: ['getWalletTenants'], queryFn: () => Api.getWalletTenants() })
   const isHere = tenants.data?.some(({ code, isCurrent }) => code === tenantCode && isCurrent)
@@ -29,7 +31,7 @@ export function WalletQrCodeView({ account: { currencyCode, tenantCode } }: { ac
     )
   }
   if (owner.isError || tenants.isError || code.isError) return null
-  if (!code.data) return <Spinner className="my-16 size-6 text-typo-secondary" />
+  if (!code.data) return isOnline && <Spinner className="my-16 size-6 text-typo-secondary" />
   const copy = async () => {
     await navigator.clipboard.writeText(code.data)
     showSnackBar({ text: intl.formatMessage({ id: 'contextmenu.projectList.copied' }) })

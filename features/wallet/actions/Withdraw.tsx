@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
 import { Api, type JsWalletAccount } from '../../../api'
+import { useOnline } from '../../../app/account/online'
 import { getWhitebrandValues } from '../../../app/brand'
 import { openModal } from '../../../app/modals'
 import { compareNumbers, localizeDigits } from '../../../app/texts'
@@ -31,12 +32,16 @@ export function Withdraw({ account, onDone }: { account: JsWalletAccount; onDone
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const pay = usePay()
+  const isOnline = useOnline()
   const { data: owner, error } = useOwner()
   // Points and the like don't go to a bank.
   const isToBank = !account.isVirtual
   const isUnknown = isToBank && owner !== undefined && (!owner.nationalCode || !owner.shebaCode)
   const isChecking = useIsChecking(isUnknown)
-  if (!owner) return <EmptyScreen isBusy={!error} text={error ? text(failureText(error)) : undefined} />
+  if (!owner) {
+    const why = error ? failureText(error) : isOnline ? null : 'common.offline'
+    return <EmptyScreen isBusy={!why} text={why && text(why)} />
+  }
   if (isChecking) return <EmptyScreen text={text('modals.wallet.walletAuth.authInProgress')} />
   if (isUnknown) {
     const why = text(`${TEXTS}.${owner.nationalCode ? 'completeAuth' : 'auth'}`)

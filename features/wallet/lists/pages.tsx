@@ -1,6 +1,7 @@
 import { useInfiniteQuery } from '@tanstack/react-query'
 import { type ReactNode, useMemo } from 'react'
 import { useIntl } from 'react-intl'
+import { useOnline } from '../../../app/account/online'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Spinner } from '../../../ui/kit/components/Spinner'
@@ -27,6 +28,7 @@ export function PagedList<Row>({
   children: (row: Row) => ReactNode
 }) {
   const intl = useIntl()
+  const isOnline = useOnline()
   const { data, isPending, isError, isFetching, hasNextPage, fetchNextPage, refetch } = useInfiniteQuery({
     queryKey,
     queryFn: ({ pageParam }) => load(pageParam, pageSize),
@@ -37,10 +39,19 @@ export function PagedList<Row>({
   // A new row at the top moves the others into the next page: each is shown once.
   const rows = useMemo(() => [...new Map(data?.pages.flat().map((row) => [keyOf(row), row])).values()], [data, keyOf])
   if (rows.length === 0) {
+    const isAway = isPending && !isOnline
     return (
       <EmptyScreen
-        isBusy={isPending}
-        text={isPending ? undefined : isError ? intl.formatMessage({ id: failedTextId }) : emptyText}
+        isBusy={isPending && isOnline}
+        text={
+          isAway
+            ? intl.formatMessage({ id: 'common.offline' })
+            : isPending
+              ? undefined
+              : isError
+                ? intl.formatMessage({ id: failedTextId })
+                : emptyText
+        }
         action={isError && <Button onPress={() => void refetch()}>{intl.formatMessage({ id: 'button.retry' })}</Button>}
       />
     )
