@@ -58,6 +58,9 @@ test('another language holds on every device, and signing out leaves nothing beh
   await logIn(phone, PHONE)
   await daniel.getByTestId('language-en').click()
   await agree(daniel)
+  // A page in use stays as it is; its next start is in the new language.
+  await expect.poll(() => phone.evaluate(() => localStorage.getItem('next_language'))).toBe('en')
+  await phone.reload()
   await Promise.all([daniel, phone].map((page) => page.getByPlaceholder('Search').first().waitFor()))
 
   const unsent = 'Nobody else should read this'
