@@ -129,13 +129,8 @@ const MARK_TOOLS: readonly [Mark, ReactNode][] = [
   ['underline', <u key="u">U</u>],
   ['strike', <s key="s">S</s>],
 ]
+const HEADINGS = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'] as const satisfies readonly BlockType[]
 const BLOCK_TOOLS: readonly [BlockType, ReactNode][] = [
-  ['h1', 'H1'],
-  ['h2', 'H2'],
-  ['h3', 'H3'],
-  ['h4', 'H4'],
-  ['h5', 'H5'],
-  ['h6', 'H6'],
   ['blockquote', <QuoteIcon key="q" className="w-5" />],
   ['ol', <NumberedListIcon key="ol" className="w-5" />],
   ['ul', <ListIcon key="ul" className="w-5" />],
@@ -163,9 +158,32 @@ function Toolbar({ onFiles, disabled }: { onFiles: (files: File[]) => void; disa
       {picture}
     </Tool>
   )
+  const heading = HEADINGS.find((type) => isActive(editor, type))
   return (
-    <div role="toolbar" className="flex flex-wrap items-center gap-0.5 border-dividerBorder border-b p-1" dir="ltr">
+    <div role="toolbar" className="flex flex-wrap items-center gap-0.5 border-dividerBorder border-b p-1">
       {MARK_TOOLS.map(([mark, picture]) => tool(mark, isMarked(editor, mark), picture, () => toggleMark(editor, mark)))}
+      <select
+        aria-label="heading"
+        title="heading"
+        value={heading ?? ''}
+        disabled={disabled}
+        data-testid="long-post-heading"
+        onChange={({ target: { value } }) => {
+          toggleBlock(editor, (value || heading) as BlockType)
+          setTimeout(() => ReactEditor.focus(editor), 50)
+        }}
+        className={cx(
+          'h-8 rounded-md bg-transparent px-1 font-medium text-sm text-typo-secondary hover:bg-background-backgroundLight',
+          heading && 'bg-primary/15 text-primary',
+        )}
+      >
+        <option value="">H</option>
+        {HEADINGS.map((type) => (
+          <option key={type} value={type}>
+            {type.toUpperCase()}
+          </option>
+        ))}
+      </select>
       {BLOCK_TOOLS.map(([type, picture]) => tool(type, isActive(editor, type), picture, () => toggleBlock(editor, type)))}
       {tool('image', false, <ImageIcon className="w-5" />, () => input.current?.click())}
       {tool('link', isLinked, <LinkIcon className="w-5" />, link)}

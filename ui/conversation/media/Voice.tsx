@@ -72,7 +72,7 @@ export function VoicePlayer({ content, message }: { content: Extract<UiContent, 
   const name = intl.formatMessage({ id: 'contentTypes.voice' })
   const done = length ? Math.min(100, (100 * at) / length) : 0
   return (
-    <div dir="ltr" className="flex w-64 max-w-full items-center gap-3 py-1">
+    <div dir="ltr" className="flex w-56 max-w-full items-center gap-3 py-1">
       {content.isUploading && message ? (
         <UploadButton rid={message.rid} className={DISC} />
       ) : (

@@ -168,6 +168,20 @@ function SenderFace(props: MessageItemProps) {
   )
 }
 
+/** Contents that leave room beside their last line. */
+const ENDS_IN_LINE = [
+  'document',
+  'voice',
+  'user',
+  'contact',
+  'unsupported',
+  'servicegroupact',
+  'task',
+  'transaction',
+  'admin_list',
+  'admin_tag',
+]
+
 const OWN = 'bg-[#d6efff] dark:bg-[#2d455f]'
 const OTHER = 'bg-background-message'
 
@@ -195,6 +209,16 @@ function Bubble(props: MessageItemProps & { onMenu: (event: MouseEvent) => void 
           <UrlSummaryCard text={content.text} />
         </>
       )
+    if (ENDS_IN_LINE.includes(content.content === 'json' ? content.dataType : content.content) && !caption)
+      return (
+        // The time stands in the last line where there is room, else below it.
+        <div className="flex flex-wrap items-end justify-end gap-x-3">
+          <div className="min-w-0 flex-auto">
+            <MessageContent content={content} message={message} />
+          </div>
+          {foot}
+        </div>
+      )
     return (
       <>
         <div
@@ -208,7 +232,7 @@ function Bubble(props: MessageItemProps & { onMenu: (event: MouseEvent) => void 
         {caption ? (
           <MessageText text={caption} onCommand={sendCommand} foot={foot} />
         ) : (
-          !bare && <div className="flex justify-end">{foot}</div>
+          !bare && <div className={cx('flex justify-end', content.content === 'location' && '-mt-5')}>{foot}</div>
         )}
       </>
     )
@@ -282,13 +306,14 @@ const EmojiTextLarge = ({ text }: { text: string }) => (
   </div>
 )
 
-function SenderName({ message, group, actions }: MessageItemProps) {
+function SenderName({ message, group, actions, isCompact }: MessageItemProps) {
   const sender = useSender(message)
   const isChannel = group?.type === 'channel'
   return (
     <button
       type="button"
-      disabled={isChannel}
+      // A finger aims at the bubble, whose menu it would miss; the picture beside it leads to the person.
+      disabled={isChannel || isCompact}
       onClick={(event) => {
         event.stopPropagation()
         actions.openUser(sender.peer.id)

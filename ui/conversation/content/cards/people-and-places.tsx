@@ -39,9 +39,11 @@ export function ContactMessageView({ content: { name, photo64, phones, emails } 
         <ul className="mt-2 border-current/12 border-t pt-1">
           {links.map(({ href, text: label, Icon }) => (
             <li key={href}>
-              <a href={href} className="flex items-center gap-2 py-1 text-(--link) text-sm leading-5 hover:underline" dir="ltr">
+              <a href={href} className="flex items-center gap-2 py-1 text-(--link) text-sm leading-5 hover:underline">
                 <Icon className="w-4.5" color="secondary" />
-                <span className="truncate">{label}</span>
+                <bdi dir="ltr" className="truncate">
+                  {label}
+                </bdi>
               </a>
             </li>
           ))}
