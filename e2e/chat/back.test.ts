@@ -20,7 +20,7 @@ const openGroup = async (page: Page) => {
   await page.getByTestId('compose-field').waitFor()
 }
 
-test('on a phone Back closes the topmost dialog, then leaves the conversation', async () => {
+test('on a phone Back closes the topmost dialog or menu, then leaves the conversation', async () => {
   await openGroup(phone)
   await phone.getByTestId('dialog-title').click()
   await phone.getByTestId('dialog-info-modal').waitFor()
@@ -31,6 +31,10 @@ test('on a phone Back closes the topmost dialog, then leaves the conversation', 
   await phone.getByTestId('dialog-info-modal').waitFor()
   await back()
   await expect.poll(() => dialogs().count()).toBe(0)
+  await phone.getByTestId('dialog-more').click()
+  await phone.getByRole('menu').waitFor()
+  await back()
+  await phone.getByRole('menu').waitFor({ state: 'detached' })
   expect(phone.url()).toMatch(/\/im\/g/)
   await back()
   await phone.waitForURL((url) => !/\/im\/g/.test(url.href))

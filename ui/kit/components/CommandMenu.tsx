@@ -3,6 +3,7 @@ import { Menu, MenuItem, MenuSection } from 'react-aria-components/Menu'
 import { Popover } from 'react-aria-components/Popover'
 import { Sheet, SheetBackdrop, SheetContent, SheetOverlay } from 'react-aria-components/Sheet'
 import { useIntl } from 'react-intl'
+import { useLayer } from '../hooks/layers'
 import { useIsTouch } from '../hooks/layout'
 import { CheckIcon, MoreVerticalIcon } from '../icons'
 import { Icon } from '../icons/Icon'
@@ -52,6 +53,7 @@ export function CommandMenu({
 }) {
   const text = useKitTexts()
   const isTouch = useIsTouch()
+  useLayer(anchor !== null, { close: onClose, isPassing: true })
   const trigger = useRef<Element | null>(null)
   const [point, setPoint] = useState<{ x: number; y: number } | null>(null)
   const pointElement = useRef<HTMLSpanElement>(null)

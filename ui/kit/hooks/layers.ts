@@ -1,12 +1,14 @@
 import { createContext, useContext, useEffect, useRef, useState } from 'react'
 import { getBreakpoint } from './layout'
 
-/** A dialog, picture or drawer that lies over the page. */
+/** A dialog, picture, drawer or menu that lies over the page. */
 interface Layer {
   /** As the person closes it, who may be asked first. False: it stays open. */
   close(): unknown
   /** Whether closing it would throw something away. */
   hasChanges?(): boolean
+  /** Closes with whatever opens next, such as a menu: it would stand above that, and the keyboard would reach neither. */
+  isPassing?: boolean
   around: Layer | null
 }
 
@@ -55,10 +57,12 @@ export function useLayer(isOpen: boolean, layer: Omit<Layer, 'around'>): Layer {
   const [own] = useState<Layer>(() => ({
     close: () => latest.current.close(),
     hasChanges: () => latest.current.hasChanges?.() ?? false,
+    isPassing: layer.isPassing ?? false,
     around,
   }))
   useEffect(() => {
     if (!isOpen) return
+    for (const { isPassing, close } of [...layers]) if (isPassing) void close()
     layers.push(own)
     keepBackSteps()
     return () => void layers.splice(layers.indexOf(own), 1)
