@@ -203,7 +203,6 @@ test('a full device loses nothing: shown at once, and told again after a restart
   full.mockRestore()
   const later = next.show(CHAT)
   await next.hear(event('messageload', CHAT, record({ rid: 1n, content: text('message 1') })), second!)
-  await next.MessagesDB(CHAT.key).showArrived()
   expect(texts(later.messages)).toEqual(['message 1', 'message 2'])
   await next.whenStored()
 })
@@ -261,7 +260,6 @@ test('one damaged message neither vanishes nor takes others with it', async () =
     event('messageload', CHAT, record({ rid: 3n, content: packed })),
     event('messageload', CHAT, record({ rid: 4n, content: text('four') })),
   )
-  await page.MessagesDB(CHAT.key).showArrived()
   expect(texts(view.messages)).toEqual(['one', 'unsupported', 'unsupported', 'four'])
 })
 
@@ -345,7 +343,6 @@ test('a list begins anywhere in a history, grows at both ends and never jumps ov
   expect(ends()).toEqual(['100', '119', false, true])
   // What is written meanwhile is news, but no part of this place.
   await page.hear(event('messagereceive', CHAT, message(331)))
-  await page.MessagesDB(CHAT.key).showArrived()
   expect([...ends(), view.news]).toEqual(['100', '119', false, true, ['331']])
   await view.binding.loadMore('newer', 50)
   expect(ends()).toEqual(['100', '130', false, false])
@@ -355,7 +352,6 @@ test('a list begins anywhere in a history, grows at both ends and never jumps ov
   await view.binding.loadMore('newer', 500)
   expect([view.messages.length, ...ends()]).toEqual([232, '100', '331', false, false])
   await page.hear(event('messagereceive', CHAT, message(332)))
-  await page.MessagesDB(CHAT.key).showArrived()
   expect(texts(view.messages).at(-1)).toBe('332')
 
   // The next start finds the same places, also without a network.

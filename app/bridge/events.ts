@@ -31,6 +31,9 @@ type Incoming = PeerEvent | MessageUpdate
 
 /** A history load brings one event a message; they are written and handed on by the page. */
 const PAGE = 200
+/** New messages that follow each other so quickly are written and shown together. */
+const GATHER = 100
+
 const isNew = ({ content }: Incoming): boolean => content === 'messagereceive' || content === 'messagesend'
 const isRecord = (event: Incoming): event is RecordEvent => event.content === 'messageload' || isNew(event)
 
@@ -39,6 +42,8 @@ class Inbox {
   private readonly peer: UiPeer
   private readonly events: Incoming[] = []
   private isRunning = false
+  private ranAt = 0
+  private hurry: (() => void) | undefined
   idle: Promise<void> = Promise.resolve()
 
   constructor(peer: UiPeer) {
@@ -47,6 +52,7 @@ class Inbox {
 
   add(event: Incoming): void {
     this.events.push(event)
+    if (event.content !== 'messagereceive') this.hurry?.()
     if (this.isRunning) return
     this.isRunning = true
     this.idle = this.run()
@@ -56,6 +62,7 @@ class Inbox {
     // The engine delivers a page in one go: let it finish.
     await Promise.resolve()
     while (this.events.length > 0) {
+      await this.gather()
       const page = this.takePage()
       try {
         if (page.length > 0) await this.addMessages(page)
@@ -65,6 +72,17 @@ class Inbox {
       }
     }
     this.isRunning = false
+  }
+
+  private async gather(): Promise<void> {
+    const wait = this.ranAt + GATHER - Date.now()
+    // The first comes through at once, and nothing else is kept waiting.
+    if (wait > 0 && this.events.every(({ content }) => content === 'messagereceive'))
+      await new Promise<void>((done) => {
+        this.hurry = done
+        setTimeout(done, wait)
+      })
+    this.ranAt = Date.now()
   }
 
   private takePage(): RecordEvent[] {
@@ -206,8 +224,6 @@ class Inbox {
   private async loadEnded(kind: 'loadcomplete' | 'loadcancel' | 'loadfailed', conductorId: string): Promise<void> {
     // Without room on the device the load isn't complete, whatever the engine says: the next opening must start it again.
     const isComplete = kind === 'loadcomplete' && this.messages.isSaved
-    // Whoever hears that the load is over finds its messages in the list.
-    await this.messages.showArrived()
     if (endPage(conductorId, kind === 'loadcomplete')) return
     if (conductorId) (isComplete ? completeDialogLoad : failDialogLoad)(this.peer, conductorId)
   }

@@ -9,7 +9,7 @@ import { groupPeer, userPeer } from '../peers/peer'
 import { AppStore } from '../state'
 import { conversation, openThread, selectDialogPeer } from './conversation'
 import { setConversations } from './dialogs'
-import { emptyList, followsRead, getDisplayState, reduceMessages, unreadAfter } from './message-list'
+import { emptyList, getDisplayState, mayMarkRead, reduceMessages, unreadAfter } from './message-list'
 
 const ME = 1
 const ANNA = userPeer(12)
@@ -245,14 +245,17 @@ test('what is left unread is the counter of the conversation less what was read,
   const open = (extent: Extent) =>
     reduceMessages({ ...emptyList, readByMeDate: 4, unreadCount: 900 }, { type: 'MESSAGES_CHANGED', messages, extent })
   const far = open(piece(4, 6))
-  expect([followsRead(far), unreadAfter(far, 4), unreadAfter(far, 6)]).toEqual([true, 900, 898])
+  expect([mayMarkRead(far), unreadAfter(far, 4), unreadAfter(far, 6)]).toEqual([true, 900, 898])
   // One more is written, far from here.
   const news = reduceMessages(far, { type: 'MESSAGES_ADDED', messages: [], extent: far.extent, news: [message(99)] })
   expect(unreadAfter(news, 5)).toBe(900)
   // The list reaches the end: what is there counts.
   expect(unreadAfter(open({ ...all, piece: { from: 4000, to: Number.POSITIVE_INFINITY } }), 5)).toBe(1)
   // Between what was read and these, something is missing.
-  expect(followsRead(open(piece(5, 6)))).toBe(false)
+  expect(mayMarkRead(open(piece(5, 6)))).toBe(false)
+  // Whoever asks for the newest messages means it, once they are there.
+  const choose = (extent: Extent) => mayMarkRead(reduceMessages(open(extent), { type: 'MESSAGES_CHOOSE_NEWEST' }))
+  expect([choose(piece(5, 6)), choose({ ...all, piece: { from: 5000, to: Number.POSITIVE_INFINITY } })]).toEqual([false, true])
 })
 
 test('where nobody has told a date, the number of unread messages tells where they begin', () => {

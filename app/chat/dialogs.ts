@@ -13,6 +13,9 @@ const all = holder<ReadonlyMap<string, JsDialog> | null>(null)
 const shown = holder<readonly JsDialog[] | null>(null)
 const open = holder<UiPeer | null>(null)
 
+/** Every message changes the lists of conversations: of many at once, they are drawn so often. */
+export const LISTS_EVERY = 100
+
 /** Every conversation by the key of its peer, wherever it lies, the newest first; null until they came. */
 export const conversations: Store<ReadonlyMap<string, JsDialog> | null> = all
 

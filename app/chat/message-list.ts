@@ -77,8 +77,11 @@ export const isNewest = ({ extent }: MessageListState): boolean => !extent.hasNe
 export const isBlank = (state: MessageListState): boolean => state.isLoaded && state.count === 0 && isBeginning(state)
 
 /** Between what was read last and these messages nothing is missing. */
-export const followsRead = ({ extent, readByMeDate }: MessageListState): boolean =>
+const followsRead = ({ extent, readByMeDate }: MessageListState): boolean =>
   readByMeDate === 0 || extent.piece.from <= readByMeDate * 1000 + 1
+
+/** The service knows one date only: whoever reads these says that he has read all before them. */
+export const mayMarkRead = (state: MessageListState): boolean => followsRead(state) || (state.isNewestChosen && isNewest(state))
 
 /** How many messages of others are left when somebody has read up to a date. */
 export function unreadAfter(state: MessageListState, date: number): number {
@@ -121,7 +124,7 @@ export function reduceMessages(state: MessageListState, action: MessageListActio
       const { type: _, readByMeDate, unreadCount, ...others } = action
       // What this device has told comes back from the service, perhaps after it has told more.
       if (readByMeDate === undefined || readByMeDate < state.readByMeDate) return { ...state, ...others }
-      return { ...state, ...others, readByMeDate, unreadCount: unreadCount ?? state.unreadCount, isNewestChosen: false }
+      return { ...state, ...others, readByMeDate, unreadCount: unreadCount ?? state.unreadCount }
     }
     case 'MESSAGES_MARK_ALL_READ':
       return { ...state, unreadId: null }

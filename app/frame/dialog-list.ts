@@ -1,5 +1,6 @@
-import { Api, type BindingHandle, type GroupTypeName } from '../../api'
-import { setShownList } from '../chat/dialogs'
+import { Api, type BindingHandle, type GroupTypeName, type JsDialog } from '../../api'
+import { LISTS_EVERY, setShownList } from '../chat/dialogs'
+import { newestEvery } from '../state'
 import type { DialogCategory } from './sidebar'
 
 let bound: { key: string; handle: BindingHandle } | null = null
@@ -15,7 +16,20 @@ export function bindDialogList(category: DialogCategory, parentId: string | null
   const isType = !['all', 'unread', 'chat'].includes(category)
   const type = isType ? (category as GroupTypeName) : null
   try {
-    bound = { key, handle: Api.bindDialogs(type, parentId, category === 'unread', category === 'chat', setShownList) }
+    let isOver = false
+    const show = newestEvery(LISTS_EVERY, (dialogs: readonly JsDialog[]) => {
+      if (!isOver) setShownList(dialogs)
+    })
+    const handle = Api.bindDialogs(type, parentId, category === 'unread', category === 'chat', show)
+    bound = {
+      key,
+      handle: {
+        unbind() {
+          isOver = true
+          handle.unbind()
+        },
+      },
+    }
   } catch (error) {
     if (category === 'all') throw error
     console.warn('The address names a list that there is not', error)

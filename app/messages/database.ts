@@ -63,8 +63,6 @@ const NO_PIECE: Piece = { from: Number.POSITIVE_INFINITY, to: Number.POSITIVE_IN
 /** Messages at the end of a list whose pictures and names are worth asking for before they are scrolled to. */
 const ASK_AHEAD = 200
 const GATHER = 50
-/** What arrives is shown at once, and what follows soon after that together. */
-const SHOW_EVERY = 100
 
 /** The parts of a shown message that come from each field of a stored one. */
 const PARTS: { [Field in keyof MessageRow]?: readonly (keyof UiMessage)[] } = {
@@ -92,11 +90,6 @@ export class ConversationMessages {
   private last: Promise<unknown> = Promise.resolve()
   private readonly incomplete = new Set<string>()
   private readonly watchers = new Set<() => void>()
-  /** What has come and the views don't show yet, by id. */
-  private readonly arrived = new Map<string, { row: MessageRow; isNew: boolean }>()
-  private showingDue: ReturnType<typeof setTimeout> | undefined
-  private shownAt = 0
-
   constructor(peerKey: string) {
     this.peer = stringToPeer(peerKey)
     this.rows = new MessageRows(peerKey)
@@ -248,48 +241,27 @@ export class ConversationMessages {
       // One on its way has no place in the history yet.
       const dates = areNew ? rows.flatMap(({ date, state }) => (state === 'pending' ? [] : [date])) : []
       const saved = this.rows.put(rows, dates.length > 0 ? receive(pieces, Math.min(...dates)) : pieces)
-      for (const row of rows) this.arrived.set(row.rid, { row, isNew: areNew })
-      const wait = this.shownAt + SHOW_EVERY - Date.now()
-      // One's own stands there at once.
-      if (wait <= 0 || rows.some(({ state }) => state === 'pending')) await this.show()
-      else this.showingDue ??= setTimeout(() => void this.showArrived(), wait)
+      const sorted = rows.toSorted((a, b) => a.date - b.date)
+      for (const bound of [...this.bound]) if (bound.isDelivered) await this.show(bound, sorted, areNew)
       await saved
     })
+  }
+
+  private async show(bound: Bound, rows: readonly MessageRow[], areNew: boolean): Promise<void> {
+    const isFollowing = areNew && !bound.parentId && bound.range.to === Number.POSITIVE_INFINITY
+    const own = isFollowing ? rows : rows.filter((row) => isIn(bound, row))
+    const missed = areNew && !bound.parentId ? rows.filter((row) => !own.includes(row)) : []
+    if (own.length === 0 && missed.length === 0) return
+    if (!bound.addMessages) return this.deliver(bound)
+    if (own[0]) bound.range = { ...bound.range, from: Math.min(bound.range.from, own[0].date) }
+    const extent = await this.extentOf(bound)
+    const shown = own.map((row, index) => this.convert(row, own.length - index <= ASK_AHEAD))
+    bound.addMessages(shown, extent, areNew ? [...shown, ...missed.map((row) => this.convert(row, false))] : [])
   }
 
   /** All messages of a stretch of history are here. */
   addPiece(stretch: Piece): Promise<void> {
     return this.turn(async () => this.rows.keepPieces(join(await this.rows.pieces(), stretch)))
-  }
-
-  /** Shows what has come so far. */
-  showArrived(): Promise<void> {
-    return this.turn(() => this.show())
-  }
-
-  private async show(): Promise<void> {
-    clearTimeout(this.showingDue)
-    this.showingDue = undefined
-    this.shownAt = Date.now()
-    const arrived = [...this.arrived.values()].sort((a, b) => a.row.date - b.row.date)
-    this.arrived.clear()
-    if (arrived.length === 0) return
-    for (const bound of [...this.bound]) {
-      if (!bound.isDelivered) continue
-      const isFollowing = !bound.parentId && bound.range.to === Number.POSITIVE_INFINITY
-      const own = arrived.filter(({ row, isNew }) => isIn(bound, row) || (isNew && isFollowing))
-      const missed = bound.parentId ? [] : arrived.filter((one) => one.isNew && !own.includes(one))
-      if (own.length === 0 && missed.length === 0) continue
-      if (!bound.addMessages) {
-        await this.deliver(bound)
-        continue
-      }
-      if (own[0]) bound.range = { ...bound.range, from: Math.min(bound.range.from, own[0].row.date) }
-      const extent = await this.extentOf(bound)
-      const shown = own.map(({ row }, index) => this.convert(row, own.length - index <= ASK_AHEAD))
-      const news = [...shown.filter((_, index) => own[index]!.isNew), ...missed.map(({ row }) => this.convert(row, false))]
-      bound.addMessages(shown, extent, news)
-    }
   }
 
   /** Changes the same fields of some messages. Gives the changed rows; what isn't stored is left out. */
@@ -310,8 +282,6 @@ export class ConversationMessages {
       changed.push(next)
       // An own message gets its place in the history when it is sent.
       if (next.state === 'sent' && fields.date !== undefined) pieces = receive(pieces, next.date)
-      const unseen = this.arrived.get(row.rid)
-      if (unseen) unseen.row = next
       told.push(() => {
         const message = this.convert(next)
         const parts = Object.keys(fields).flatMap((field) => PARTS[field as keyof MessageRow] ?? [])
@@ -339,7 +309,6 @@ export class ConversationMessages {
   /** Gives the newest message that is left. */
   deleteMessages(rids: readonly string[]): Promise<UiMessage | null> {
     return this.write(async () => {
-      for (const rid of rids) this.arrived.delete(rid)
       await this.rows.remove(rids)
       const quoting = await this.rows.quoting(rids)
       await this.change(
@@ -392,7 +361,6 @@ export class ConversationMessages {
       } catch (error) {
         console.error(`The messages of ${this.peer.key} can't be deleted`, error)
       }
-      this.arrived.clear()
       for (const bound of [...this.bound]) await (isWhole(bound) ? this.deliver(bound) : this.deliverAt(bound, 'rest'))
     })
   }

@@ -3,9 +3,9 @@ import { LoginStore } from '../account/login'
 import { loadPreferences } from '../account/preferences'
 import { onEntityEvent } from '../bridge/events'
 import { onUpdate } from '../bridge/updates'
-import { setConversations } from '../chat/dialogs'
+import { LISTS_EVERY, setConversations } from '../chat/dialogs'
 import { resumeChanges } from '../features/items'
-import { AppStore } from '../state'
+import { AppStore, newestEvery } from '../state'
 import { followLanguage } from '../texts'
 
 const RETRY_FROM = 1000
@@ -35,7 +35,7 @@ export function startSession(): void {
   handles = [
     Api.bindEntityProcessor('all', null, onEntityEvent),
     Api.bindUpdateProcessor(onUpdate),
-    Api.bindAllDialogs(setConversations),
+    Api.bindAllDialogs(newestEvery(LISTS_EVERY, setConversations)),
     Api.bindUser(Api.getUid(), ({ preferredLanguages }) => followLanguage(preferredLanguages[0]?.split('-')[0])),
   ]
   loadPreferences()

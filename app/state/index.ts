@@ -2,6 +2,7 @@ export { AppStore, createSlice, type SliceAction, type SliceActions, type Slices
 export { Bus } from './bus'
 export { equal } from './equal'
 export { follow, followEach } from './follow'
+export { newestEvery } from './gather'
 export { type Action, createStore, type ReducingStore, type Store } from './store'
 export { useNow } from './use-now'
 export { useAppState, useSelected, useStore } from './use-store'

@@ -7,21 +7,19 @@ import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
 import { dayChangeLabels } from '../../../app/texts'
-import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { useBreakpoint } from '../../kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { useKitTexts } from '../../kit/texts'
 import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
 import { react } from '../actions/message-actions'
 import { MessageExtrasContext, useChat } from '../chat-context'
-import { NotSupportedContent } from '../content/cards/people-and-places'
-import { MessageItem, type RowActions } from '../row/MessageItem'
+import type { RowActions } from '../row/MessageItem'
 import { SearchPanel } from '../search/SearchPanel'
-import { DateDivider, SafeChatNotice, UnreadDivider } from './dividers'
 import { onListKey, useRowFocus } from './keys'
+import { ListRow } from './ListRow'
 import { PinnedMessageBar } from './PinnedMessageBar'
 import { ScrollToBottomButton } from './ScrollToBottomButton'
-import { NewMessages, useSpoken } from './spoken'
+import { NewMessages } from './spoken'
 import { useMessagesScroll } from './use-messages-scroll'
 import { useReadMarking, useUnreadLine } from './use-read-marking'
 import { Wallpaper } from './Wallpaper'
@@ -75,8 +73,6 @@ export function MessageList({
 
   const uid = Api.getUid()
   const kitText = useKitTexts()
-  const spoken = useSpoken()
-  const stateOf = (message: UiMessage) => getDisplayState(message, uid, receiveDate, readDate)
   const selectedIds = useMemo(() => new Set(selected.map(({ message }) => message.rid)), [selected])
   return (
     <>
@@ -96,32 +92,22 @@ export function MessageList({
         >
           <div ref={scroll.rows} role="presentation" className="flex min-h-full flex-col justify-end py-2">
             {shown.map((message, index) => (
-              <div
+              <ListRow
                 key={message.rid}
-                data-rid={message.rid}
-                role="listitem"
-                aria-label={spoken(message, stateOf(message))}
-                tabIndex={-1}
-                className="-outline-offset-2 focus-visible:bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)]"
-              >
-                {index === 0 && scroll.isBeginning && !isThread && group?.type !== 'channel' && <SafeChatNotice />}
-                {message.rid === unreadLine && <UnreadDivider isShown={unreadId !== null} />}
-                {days[index] && <DateDivider label={days[index]} />}
-                {mark?.(message)}
-                <ErrorBoundary fallback={notShown}>
-                  <MessageItem
-                    message={message}
-                    state={stateOf(message)}
-                    group={group}
-                    isThread={isThread}
-                    isCompact={isCompact}
-                    isSelected={selectedIds.has(message.rid)}
-                    isSelecting={selectedIds.size > 0}
-                    isMarked={message.rid === scroll.marked}
-                    actions={actions}
-                  />
-                </ErrorBoundary>
-              </div>
+                message={message}
+                state={getDisplayState(message, uid, receiveDate, readDate)}
+                group={group}
+                isThread={isThread}
+                isCompact={isCompact}
+                isSelected={selectedIds.has(message.rid)}
+                isSelecting={selectedIds.size > 0}
+                isMarked={message.rid === scroll.marked}
+                actions={actions}
+                isBeginning={index === 0 && scroll.isBeginning && !isThread && group?.type !== 'channel'}
+                unreadLine={message.rid === unreadLine ? (unreadId !== null ? 'shown' : 'faded') : null}
+                day={days[index] ?? null}
+                mark={mark}
+              />
             ))}
           </div>
         </div>
@@ -134,13 +120,6 @@ export function MessageList({
     </>
   )
 }
-
-/** A message that can't be drawn takes no other with it. */
-const notShown = () => (
-  <div className="mx-3 my-1 w-fit rounded-2xl bg-background-message px-3 py-1.5 [--quiet:var(--color-text-secondary)]">
-    <NotSupportedContent />
-  </div>
-)
 
 function useRowActions(
   peer: UiPeer,

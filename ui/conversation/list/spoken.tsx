@@ -14,6 +14,8 @@ const STATES: Partial<Record<MessageState, KitText>> = {
 const LONGEST = 300
 /** More than this at once are no news but a conversation that was caught up on. */
 const MOST = 5
+/** Nobody speaks faster, and a page with many writers has less to draw. */
+const SAY_EVERY = 500
 
 const join = (parts: readonly (string | false | null | undefined)[]) => parts.filter(Boolean).join(', ')
 
@@ -40,9 +42,10 @@ export function NewMessages({ messages }: { messages: readonly UiMessage[] }) {
   const intl = useIntl()
   const newest = messages.at(-1)?.rid
   const heard = useRef(newest)
+  const due = useRef<ReturnType<typeof setTimeout>>(undefined)
   const [news, setNews] = useState('')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another newest message is news
-  useEffect(() => {
+  const say = () => {
+    due.current = undefined
     const latest = messages.slice(-MOST - 1)
     const place = latest.findIndex(({ rid }) => rid === heard.current)
     heard.current = newest
@@ -56,7 +59,13 @@ export function NewMessages({ messages }: { messages: readonly UiMessage[] }) {
         return content.content === 'service' ? text : `${sender.title}: ${text}`
       })
     if (said.length > 0) setNews(said.join('\n'))
+  }
+  const latestSay = useRef(say)
+  latestSay.current = say
+  useEffect(() => {
+    if (newest !== heard.current) due.current ??= setTimeout(() => latestSay.current(), SAY_EVERY)
   }, [newest])
+  useEffect(() => () => clearTimeout(due.current), [])
   return (
     <div aria-live="polite" className="sr-only">
       {news}

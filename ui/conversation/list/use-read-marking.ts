@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { Api } from '../../../api'
-import { followsRead, unreadAfter } from '../../../app/chat/message-list'
+import { mayMarkRead, unreadAfter } from '../../../app/chat/message-list'
 import { MessagesDB } from '../../../app/messages/database'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
@@ -42,17 +42,13 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean): { unreadCount:
     // A page in the background shows nothing to anybody.
     if (document.visibilityState === 'hidden') return
     const state = chat.messages.getState()
-    const { messages, readByMeDate, isNewestChosen } = state
+    const { messages, readByMeDate } = state
     const inView = new Set(visible.current)
     const rows = messages.filter(({ rid }) => inView.has(rid))
     const newest = rows.at(-1)
     if (!newest) return
     showViews?.(rows)
-    if (!isThread) {
-      // The service knows one date only: with these, everything that lies between would count as read.
-      if (followsRead(state) || isNewestChosen) marking.see(newest.sortDate, readByMeDate, unreadAfter(state, newest.sortDate))
-      return
-    }
+    if (!isThread) return mayMarkRead(state) ? marking.see(newest.sortDate, readByMeDate, unreadAfter(state, newest.sortDate)) : undefined
     // Of a discussion, each message is marked by itself, and once.
     const unseen = messages.filter(({ rid, isSeenByMe, isOut }) => !isSeenByMe && !isOut && !seen.current.has(rid)).map(({ rid }) => rid)
     if (unseen.length === 0) return

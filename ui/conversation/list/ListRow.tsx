@@ -1,0 +1,46 @@
+import { memo, type ReactNode } from 'react'
+import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
+import { NotSupportedContent } from '../content/cards/people-and-places'
+import { MessageItem, type MessageItemProps } from '../row/MessageItem'
+import { DateDivider, SafeChatNotice, UnreadDivider } from './dividers'
+import { useSpoken } from './spoken'
+
+interface ListRowProps extends MessageItemProps {
+  /** Nothing was written before it. */
+  isBeginning: boolean
+  /** The line above the first unread message, or what is left of it. */
+  unreadLine: 'shown' | 'faded' | null
+  /** The day that begins with it. */
+  day: string | null
+  mark?: ((message: MessageItemProps['message']) => ReactNode) | undefined
+}
+
+/** A message with the lines above it. While nothing of it changes, it isn't drawn again: a busy list has hundreds. */
+export const ListRow = memo(function ListRow({ isBeginning, unreadLine, day, mark, ...item }: ListRowProps) {
+  const { message, state } = item
+  const spoken = useSpoken()
+  return (
+    <div
+      data-rid={message.rid}
+      role="listitem"
+      aria-label={spoken(message, state)}
+      tabIndex={-1}
+      className="-outline-offset-2 focus-visible:bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)]"
+    >
+      {isBeginning && <SafeChatNotice />}
+      {unreadLine && <UnreadDivider isShown={unreadLine === 'shown'} />}
+      {day && <DateDivider label={day} />}
+      {mark?.(message)}
+      <ErrorBoundary fallback={notShown}>
+        <MessageItem {...item} />
+      </ErrorBoundary>
+    </div>
+  )
+})
+
+/** A message that can't be drawn takes no other with it. */
+const notShown = () => (
+  <div className="mx-3 my-1 w-fit rounded-2xl bg-background-message px-3 py-1.5 [--quiet:var(--color-text-secondary)]">
+    <NotSupportedContent />
+  </div>
+)
