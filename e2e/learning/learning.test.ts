@@ -81,3 +81,17 @@ test('when the time is up, what was typed is handed in by itself, also when the 
   await sara.getByTestId('exam-question-card').filter({ hasText: 'Because of the' }).waitFor()
   expect(program.complaints).toEqual([])
 })
+
+test('whoever looks at another conversation when the time is up is told so, and nothing typed is lost', async () => {
+  const question = { id: 'q1', q_type: 0, title: 'How?', score: 5, choices: [], correct_ids: [], sort_key: 1 }
+  await openGroup('EXAM', 'An exam left alone', { questions: [question], duration_limit: 0.1 })
+  await daniel.getByTestId('exam-start-button').click()
+  await daniel.getByTestId('exam-answer').fill('With a ruler')
+  await daniel.evaluate(() => (location.hash = '#/im'))
+  await daniel.getByTestId('info-modal').filter({ hasText: 'An exam left alone' }).waitFor()
+
+  await sara.getByTestId('exam-submission-card').click()
+  await sara.getByTestId('exam-submission-modal').getByText('ارسال‌شده').waitFor()
+  await sara.getByTestId('exam-question-card').filter({ hasText: 'With a ruler' }).waitFor()
+  expect(program.complaints).toEqual([])
+})

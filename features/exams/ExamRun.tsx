@@ -3,7 +3,6 @@ import { useIntl } from 'react-intl'
 import { openModal } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
 import { equal, useNow } from '../../app/state'
-import { readStoredJson, removeStored, writeStored } from '../../app/storage/local'
 import type { Cell } from '../../ui/elements/form/element'
 import { sendAnswerFile } from '../../ui/elements/form/place'
 import { useSaving } from '../../ui/elements/use-saving'
@@ -11,6 +10,7 @@ import { Steps } from '../../ui/kit/components/fields/choices'
 import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { type ExamDefinition, pagesOf, questionOrder } from './definition'
 import { FinishPage, ResultPage, SignUpPage, StartPage } from './run-pages'
+import { keepAnswers, keptAnswers } from './running'
 import { deadlineOf } from './scores'
 import {
   addExamSubmission,
@@ -23,9 +23,6 @@ import {
   withAnswers,
 } from './sheets'
 import { TakePage } from './TakePage'
-
-/** Answers that the sheet doesn't hold yet outlive the page. */
-const draftKey = (rid: string) => `exam-answers ${rid}`
 
 export interface ExamRunProps {
   peer: UiPeer
@@ -46,7 +43,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   const [at, setAt] = useState(0)
   const [isSending, setSending] = useState(false)
   const [hasFailed, setFailed] = useState(false)
-  const [given, setGiven] = useState<readonly ExamAnswer[]>(() => readStoredJson(draftKey(rid), []))
+  const [given, setGiven] = useState<readonly ExamAnswer[]>(() => keptAnswers(rid))
   const [files, setFiles] = useState<Readonly<Record<string, File | null>>>({})
   // What is answered on another device comes with the sheet.
   const saved = sheet?.answers
@@ -56,8 +53,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   const keep = (next: readonly ExamAnswer[]) => {
     latest.current.given = next
     setGiven(next)
-    if (next.length > 0) writeStored(draftKey(rid), JSON.stringify(next))
-    else removeStored(draftKey(rid))
+    keepAnswers(rid, next)
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever the sheet has changed
   useEffect(() => {
@@ -116,7 +112,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
       })
       const endTime = Math.min(Date.now(), deadline ?? Number.POSITIVE_INFINITY)
       await updateExamSubmission(peer, rid, { answers: latest.current.answers, status: ExamAnswerState.ANSWERED, endTime })
-      removeStored(draftKey(rid))
+      keepAnswers(rid, [])
       setSending(false)
       return true
     } catch (error) {

@@ -7,6 +7,7 @@ import { flag, groupItems, type Item, number, text } from '../../app/features/pl
 import { isGroupAdmin } from '../../app/peers/group'
 import type { UiPeer } from '../../app/peers/peer'
 import { type Cell, isRecord, readCells, readList } from '../../ui/elements/form/element'
+import { followAttempts } from './running'
 
 export const ExamAnswerState = { ANSWERING: 0, ANSWERED: 1, CORRECTED: 2 } as const
 
@@ -49,6 +50,10 @@ type Action = { type: 'OPEN_RUN'; rid: string } | { type: 'END_RUN' } | { type: 
 
 export default {
   ...items.code,
+  async process(database, events) {
+    await items.code.process(database, events)
+    followAttempts(events)
+  },
   reduce(state, action) {
     switch (action.type) {
       case 'OPEN_RUN':

@@ -1,0 +1,45 @@
+import { useEffect, useMemo } from 'react'
+import { ConnectionStore } from '../../app/account/live'
+import { useCurrentPeer } from '../../app/chat/dialogs'
+import { openModal } from '../../app/modals'
+import { useGroup } from '../../app/peers/live'
+import { groupPeer } from '../../app/peers/peer'
+import { useNow, useStore } from '../../app/state'
+import { formatText } from '../../app/texts'
+import { definitionOf } from './definition'
+import { keepAnswers, keptAnswers } from './running'
+import { deadlineOf } from './scores'
+import { ExamAnswerState, updateExamSubmission, useExam, withAnswers } from './sheets'
+
+/** So long another device, on which the person may have answered last, can hand in before this one. */
+const PATIENCE = 20_000
+
+/** Hands an attempt in when its time is up. The exam's own page does that itself. */
+export default function RunningExam({ gid, rid }: { gid: number; rid: string }) {
+  const group = useGroup(gid)
+  const sheet = useExam({ id: gid })?.sheets.find((one) => one.rid === rid)
+  const peer = groupPeer(gid)
+  const isShown = useCurrentPeer()?.key === peer.key
+  // Before that nobody knows whether it was handed in elsewhere.
+  const isCurrent = useStore(ConnectionStore) === 'online'
+  const definition = useMemo(() => definitionOf(group), [group])
+  const deadline = sheet?.status === ExamAnswerState.ANSWERING ? deadlineOf(definition, sheet.startTime) : null
+  const late = useNow(1000) - (deadline ?? Number.POSITIVE_INFINITY)
+  const isOver = isCurrent && !isShown && late >= 0
+  const isDue = isOver && (late >= PATIENCE || keptAnswers(rid).length > 0)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the time is up
+  useEffect(() => {
+    if (isOver) openModal('info', { text: `${group?.name}\n${formatText('modals.info.examTimeOutMessage')}` })
+  }, [isOver])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once
+  useEffect(() => {
+    if (!isDue || !sheet || deadline === null) return
+    const answers = withAnswers(sheet.answers, keptAnswers(rid))
+    updateExamSubmission(peer, rid, { answers, status: ExamAnswerState.ANSWERED, endTime: deadline }).then(
+      () => keepAnswers(rid, []),
+      (error) => console.error('The answers were not handed in', error),
+    )
+  }, [isDue])
+  return null
+}
