@@ -3,7 +3,7 @@ import type { UiPeer } from '../peers/peer'
 import type { Database } from '../storage/database'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from './feature'
 import { useFeatureState } from './group-items'
-import { addItem, changeItem, type ItemPlace, removeItems } from './items'
+import { addItem, changeItem, type HowToChange, type ItemPlace, removeItems } from './items'
 
 // Most features keep plain items: kinds with a few fields each. From a description of these follow table, state and changes.
 
@@ -116,8 +116,8 @@ export function groupItems<Kinds extends Record<string, Fields>>(kinds: Kinds) {
     use: (peer: Pick<UiPeer, 'id'>): State | null => useFeatureState<State>(peer),
     add: <Kind extends keyof Kinds & string>(peer: UiPeer, kind: Kind, fields: Given<Kinds[Kind]>, place?: ItemPlace) =>
       addItem(peer, kind, fields, place),
-    change: <Kind extends keyof Kinds & string>(peer: UiPeer, _kind: Kind, rid: string, fields: Given<Kinds[Kind]>) =>
-      changeItem(peer, rid, fields),
+    change: <Kind extends keyof Kinds & string>(peer: UiPeer, _kind: Kind, rid: string, fields: Given<Kinds[Kind]>, how?: HowToChange) =>
+      changeItem(peer, rid, fields, how),
     remove: removeItems,
   }
 }

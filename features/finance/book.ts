@@ -44,6 +44,8 @@ export interface Transaction {
   memberId: number | null
   category: Label | undefined
   tags: readonly Label[]
+  /** Its tags as they are stored, those that are gone and a category of other programs among them. */
+  tagIds: readonly string[]
 }
 
 /** What a finance group has written down. */
@@ -104,6 +106,7 @@ export function toBook({ transaction, admin_source, admin_tag }: Items): Book {
       memberId: item.member_user_ids[0] || null,
       category: own.find(({ type }) => type !== 'TAG'),
       tags: labels.filter((label) => label.type === 'TAG' && own.includes(label)),
+      tagIds: item.tag_ids,
     }
   })
   return {

@@ -20,7 +20,6 @@ export function ItemEditor({
   items,
   texts,
   canDelete,
-  isBusy,
   hasChanges,
   onSubmit,
   testId,
@@ -35,7 +34,6 @@ export function ItemEditor({
   /** The message ids "….modalTitle.add" and "….modalTitle.update" name the dialog. */
   texts: string
   canDelete?: boolean
-  isBusy: boolean
   hasChanges: boolean
   onSubmit: () => void
   testId: string
@@ -58,7 +56,6 @@ export function ItemEditor({
       isOpen={isOpen}
       onClose={onClose}
       hasChanges={hasChanges}
-      isBusy={isBusy}
       width="xs"
       titleFormattedMessageId={`${texts}.modalTitle.${rid ? 'update' : 'add'}`}
       onSubmit={onSubmit}
@@ -70,7 +67,7 @@ export function ItemEditor({
               {intl.formatMessage({ id: 'button.delete' })}
             </Button>
           )}
-          <Button type="submit" variant="contained" isBusy={isBusy} data-testid={`${testId}-save`}>
+          <Button type="submit" variant="contained" data-testid={`${testId}-save`}>
             {intl.formatMessage({ id: 'button.save' })}
           </Button>
         </>

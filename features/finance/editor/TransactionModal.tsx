@@ -1,5 +1,8 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { ids } from '../../../app/features/fields'
+import { reopenModal } from '../../../app/modals/reopen'
+import { tell } from '../../../app/notices'
 import { isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { ask } from '../../../ui/account/dialogs/ask'
@@ -7,7 +10,6 @@ import type { MessageFilter } from '../../../ui/conversation/list/MessageList'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { ThreadMedia } from '../../../ui/elements/form/ThreadMedia'
 import { useName } from '../../../ui/elements/use-name'
-import { useSaving } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -24,12 +26,14 @@ const TABS = [
   { id: 'media', textId: 'modals.formSubmission.media' },
   { id: 'files', textId: 'modals.formSubmission.files' },
 ] as const
+/** Colleagues may add other tags meanwhile. */
+const LISTS = { tagIds: ids }
 type Tab = (typeof TABS)[number]['id']
 
 const files: MessageFilter = (messages) => messages.filter(({ content }) => content.content === 'document')
 
 /** Writes a transaction down, or shows a stored one with its discussion. */
-export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'IN' }: DialogProps<'transaction'>) {
+export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'IN', draft: before }: DialogProps<'transaction'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const named = useName()
@@ -38,9 +42,8 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   const [tab, setTab] = useState<Tab>('transaction')
   const [openedAt] = useState(Date.now)
   const [wasTried, setTried] = useState(false)
-  const { isBusy, save } = useSaving(onClose)
   const transaction = (rid && book?.transactions.find((one) => one.rid === rid)) || null
-  const draft = useDraft(entryOf(transaction, type, openedAt))
+  const draft = useDraft(entryOf(transaction, type, openedAt), LISTS, before)
 
   const isGone = Boolean(rid && book && !transaction)
   useEffect(() => {
@@ -54,12 +57,19 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
     setTried(true)
     if (draft.fields.amount === '') return
     const fields = fieldsOf(draft.fields, draft.changes, transaction, book.categories, Date.now())
-    if (transaction) {
-      void save(() => (draft.hasChanges ? changeEntry(peer, 'transaction', transaction.rid, fields) : undefined))
-    } else {
-      addEntry(peer, 'transaction', fields)
+    onClose()
+    // What the service refuses is open again with all that was written.
+    const again = (error: unknown) => {
+      console.error('A transaction was not written down', error)
+      tell('message.notSent')
+      reopenModal('transaction', { peer, type, draft: draft.changes, ...(rid && { rid }) })
+    }
+    if (!transaction) {
+      addEntry(peer, 'transaction', fields).sent.catch(again)
       settleCurrency(group)
-      onClose()
+    } else if (draft.hasChanges) {
+      const seen = fields.tag_ids && { seen: { tag_ids: transaction.tagIds } }
+      changeEntry(peer, 'transaction', transaction.rid, fields, seen).catch(again)
     }
   }
   const remove = async () => {
@@ -72,7 +82,6 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
       isOpen={isOpen}
       onClose={onClose}
       hasChanges={draft.hasChanges}
-      isBusy={isBusy}
       width="sm"
       fullScreenBelow="sm"
       height="min(860px, 94vh)"
@@ -89,7 +98,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
               </Button>
             )}
             {canEdit && (
-              <Button type="submit" variant="contained" isBusy={isBusy} data-testid="transaction-save">
+              <Button type="submit" variant="contained" data-testid="transaction-save">
                 {text('button.save')}
               </Button>
             )}

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
-import { useSaving } from '../../../ui/elements/use-saving'
 import type { Draft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -14,7 +14,7 @@ export function EntryEditor<Fields extends { title: string }>({
   peer,
   rid,
   kind,
-  draft: { fields, set, changes },
+  draft: { fields, set, changes, hasChanges },
   titleId,
   nameId,
   emptyId = 'formValidation.isRequired',
@@ -36,16 +36,19 @@ export function EntryEditor<Fields extends { title: string }>({
   children: ReactNode
 }) {
   const intl = useIntl()
-  const { isBusy, save } = useSaving(onClose)
   const [wasTried, setTried] = useState(false)
   const title = fields.title.trim()
   const submit = () => {
     setTried(true)
     if (!title) return
-    if (rid) return void save(() => (Object.keys(changes).length > 0 ? changeEntry(peer, kind, rid, changes) : undefined))
-    // They are listed in the order in which they were made.
-    addEntry(peer, kind, { ...fields, title, sort_key: String(Date.now()) })
     onClose()
+    const refused = (error: unknown) => {
+      console.error(`The name "${title}" was not kept`, error)
+      tell('message.notSent')
+    }
+    // They are listed in the order in which they were made.
+    if (!rid) addEntry(peer, kind, { ...fields, title, sort_key: String(Date.now()) }).sent.catch(refused)
+    else if (hasChanges) changeEntry(peer, kind, rid, changes).catch(refused)
   }
   return (
     <ModalFrame
@@ -55,7 +58,7 @@ export function EntryEditor<Fields extends { title: string }>({
       titleFormattedMessageId={titleId}
       submitTextId="button.save"
       onSubmit={submit}
-      isBusy={isBusy}
+      hasChanges={hasChanges}
       testId={`${testId}-modal`}
     >
       <TextField

@@ -5,6 +5,7 @@ import type { Field } from '../../../app/features/fields'
 import type { UiMessage } from '../../../app/messages/message'
 import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
+import { reopenModal } from '../../../app/modals/reopen'
 import { tell } from '../../../app/notices'
 import { isGuest, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
@@ -20,7 +21,6 @@ import { type CompiledTask, customFields, taskRights } from '../model'
 import { type Project, useProject } from '../use-project'
 import { addTask, archive, removeItems, updateTask } from '../writes'
 import { areCustomFieldsValid, formOf, TASK_LISTS, type TaskForm, toTaskFields } from './form'
-import { reopen } from './reopen'
 import { TaskFields } from './TaskFields'
 
 /** One task with its discussion, or a new one. */
@@ -104,7 +104,7 @@ function TaskEditor({
     // It stands on the board at once. What the service refuses is open again with all that was written.
     if (!rid) {
       const list = form.LIST_ID
-      if (list) addTask(peer, list, written).catch(() => reopen({ gid: group.id, listId: list, draft: typed }))
+      if (list) addTask(peer, list, written).catch(() => reopenModal('task', { gid: group.id, listId: list, draft: typed }))
       return
     }
     if (Object.keys(written).length === 0) return
@@ -115,7 +115,7 @@ function TaskEditor({
     updateTask(peer, rid, { ...written, ...moved }, toTaskFields(lists, stored, ownFields)).catch((error) => {
       console.error('A task was not changed', error)
       tell('common.simpleError')
-      reopen({ gid: group.id, taskId: rid, draft: typed, seen: before })
+      reopenModal('task', { gid: group.id, taskId: rid, draft: typed, seen: before })
     })
   }
   const canClose = () => {

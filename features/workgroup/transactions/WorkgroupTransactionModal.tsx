@@ -11,21 +11,25 @@ import { useItemSaving } from '../use-item-saving'
 
 const TEXTS = 'modals.workgroup.workgroupTransactionAddOrUpdate'
 
-export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTransactionAddOrUpdate'>) {
+export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid, draft }: DialogProps<'workgroupTransactionAddOrUpdate'>) {
   const intl = useIntl()
   const named = useName()
   const text = (id: string) => intl.formatMessage({ id })
   const payments = work.use(peer)?.transaction
   const payment = itemOf(payments, rid)
-  const { fields, set, changes, hasChanges } = useDraft({
-    amount: payment?.amount ?? '',
-    title: payment?.title ?? '',
-    type: payment?.type ?? 'IN',
-  })
-  const { isBusy, wasTried, submit } = useItemSaving(peer, 'transaction', rid, onClose)
+  const { fields, set, changes, hasChanges } = useDraft(
+    {
+      amount: payment?.amount ?? '',
+      title: payment?.title ?? '',
+      type: payment?.type ?? 'IN',
+    },
+    undefined,
+    draft,
+  )
+  const { wasTried, submit } = useItemSaving(peer, 'transaction', rid, onClose, changes)
   return (
     <ItemEditor
-      {...{ isOpen, onClose, peer, rid, isBusy, hasChanges }}
+      {...{ isOpen, onClose, peer, rid, hasChanges }}
       items={payments}
       texts={TEXTS}
       canDelete

@@ -25,8 +25,21 @@ const NO_LISTS = {}
  * The fields of a form over a record that may change while the form is open: what the person typed stays, all else follows the record.
  * Of `lists` only what the person did counts, so that they follow the record in everything else.
  */
-export function useDraft<Fields extends object>(stored: Fields, lists: Lists<Fields> = NO_LISTS): Draft<Fields> {
-  const [typed, setTyped] = useState<Partial<Record<keyof Fields, unknown>>>({})
+export function useDraft<Fields extends object>(
+  stored: Fields,
+  lists: Lists<Fields> = NO_LISTS,
+  /** What was typed before, in a dialog whose work was refused. */
+  before?: Partial<Fields>,
+): Draft<Fields> {
+  const [typed, setTyped] = useState<Partial<Record<keyof Fields, unknown>>>(
+    () =>
+      Object.fromEntries(
+        Object.entries(before ?? {}).map(([key, value]) => {
+          const name = key as keyof Fields
+          return [name, lists[name] ? lists[name].diff(stored[name], value) : value]
+        }),
+      ) as Partial<Record<keyof Fields, unknown>>,
+  )
   /** The stored values when the person began to change them. */
   const first = useRef<Partial<Fields>>({})
   const latest = useRef({ stored, lists })

@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, renderHook, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { ids } from '../../../../app/features/fields'
 import { LANGUAGE_KEY } from '../../../../app/texts'
 import { show } from '../../testing'
 import { CodeField } from './CodeField'
@@ -190,6 +191,14 @@ test('a draft keeps what was typed while the rest follows the record', () => {
   expect(result.current.seen).toEqual({ title: 'Plan' })
   act(() => result.current.set('title', 'Their plan'))
   expect(result.current.hasChanges).toBe(false)
+})
+
+test('what was refused is there again, over what has changed since', () => {
+  const { result } = renderHook(() =>
+    useDraft({ title: 'Their plan', tags: ['3', '1'] }, { tags: ids }, { title: 'My plan', tags: ['1', '2'] }),
+  )
+  expect(result.current.fields).toEqual({ title: 'My plan', tags: ['1', '2'] })
+  expect(result.current.hasChanges).toBe(true)
 })
 
 test('a chosen day is kept at the hour asked for, by local time', async () => {
