@@ -363,7 +363,9 @@ export function createChat() {
 
     /** What stands in the composer after a key press; tells the others that the user types. */
     type(text: string): void {
-      if (text && !compose.getState().editMessage) Api.onTyping(here().peer)
+      const { peer, isPublic } = here()
+      // The whole group would hear of what is between two sides.
+      if (text && !compose.getState().editMessage && isPublic !== false) Api.onTyping(peer)
       dispatch({ type: 'COMPOSE_TYPING', text })
       keepDraftSoon()
     },
