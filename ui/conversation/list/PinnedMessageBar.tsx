@@ -13,6 +13,7 @@ import { IconButton } from '../../kit/components/IconButton'
 import { Skeleton } from '../../kit/components/Skeleton'
 import { CloseIcon, PinIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
+import { KindPicture } from '../content/KindPicture'
 import { summarizePinned } from '../content/summary'
 
 interface Pinned {
@@ -71,8 +72,6 @@ export function PinnedMessageBar({
   const text = (id: string) => intl.formatMessage({ id })
   // The engine's contents have the members that a summary reads.
   const content = (message?.content ?? null) as UiContent | null
-  const thumb = content?.content === 'longpost' && Object.values(content.imageMap ?? {})[0]?.fastThumbData
-  const preview = thumb ? `data:image/jpeg;base64,${thumb}` : content && 'preview' in content ? content.preview : null
   const close = () => {
     setClosed(pinned.rid)
     if (!group?.canEditAdmins) return Api.preferencesPutLong(closedKey(peer), pinned.rid)
@@ -91,7 +90,7 @@ export function PinnedMessageBar({
       <button type="button" onClick={() => onOpen(pinned.rid)} className="flex h-full min-w-0 flex-1 items-center gap-3 ps-4 text-start">
         <PinIcon color="primary" className="w-5" />
         <span className="h-9 w-0.5 shrink-0 rounded-full bg-primary" />
-        {preview && <img src={preview} alt="" draggable={false} className="size-9 rounded-md object-cover" />}
+        {content && <KindPicture content={content} />}
         <span className="min-w-0 flex-1">
           <span className="block truncate font-medium text-[13px] text-primary leading-[18px]">{text('messageItem.pinnedMessage')}</span>
           <span className="block truncate text-[13px] text-typo-secondary leading-[18px] [--emoji-height:1rem] [--emoji-width:1rem]">

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import './blur'
 import { cx } from '../../kit/components/cx'
 import type { MediaContent } from './album-items'
 import { UploadButton } from './Ring'

@@ -1,11 +1,11 @@
 import { memo, type ReactNode } from 'react'
 import { cx } from '../../kit/components/cx'
-import { applyTextFilters } from '../../kit/text/filters'
+import { applyTextFilters, type TextFilterParams } from '../../kit/text/filters'
 import { LongText } from '../../kit/text/LongText'
 import { shownAddress, withoutMarks } from './address'
 import { isRtlText } from './direction'
 import { EntityLink } from './EntityLink'
-import { findEntities } from './entities'
+import { findEntities, type TextEntity } from './entities'
 import { type EntityNode, organizeEntities } from './entity-tree'
 import { MentionChip } from './MentionChip'
 
@@ -14,13 +14,27 @@ const SEND = 'send:'
 /** A block of several lines counts as one: what floats beside it would stand at its first. */
 const endsInBlock = (text: string): boolean => text.includes('\n') && text.trimEnd().endsWith('`')
 
+/** How a text is drawn where it isn't simply read. */
+export interface TextLook {
+  /** What stands out of the text; found in it when not given. */
+  entities?: readonly TextEntity[]
+  /** Marks what a search looked for. */
+  highlight?: string
+  /** Marks the passage that a quote points at. */
+  focusedQuote?: string
+  /** Without links, names and the like. */
+  isSimple?: boolean
+  noLineBreaks?: boolean
+}
+
 /** A text as its writer meant it: marks, links, names and emoji drawn, in the direction it is written. */
 export function MessageText({
   text,
   onCommand,
   foot,
   className = '',
-}: {
+  ...look
+}: TextLook & {
   text: string
   /** Takes what a "send:" link asks to send. Without it such links do nothing. */
   onCommand?: (text: string) => void
@@ -31,29 +45,47 @@ export function MessageText({
   return (
     <div
       dir={isRtlText(text) ? 'rtl' : 'ltr'}
-      className={`flow-root whitespace-pre-wrap text-start [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
+      className={`flow-root ${look.noLineBreaks ? '' : 'whitespace-pre-wrap'} text-start [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
     >
-      <LongText text={text}>{(part) => <Marked text={part} onCommand={onCommand} />}</LongText>
+      <LongText text={text}>{(part) => <Marked text={part} onCommand={onCommand} {...look} />}</LongText>
       {foot && <span className={endsInBlock(text) ? 'flex justify-end' : 'float-end ms-2.5 translate-y-0.5'}>{foot}</span>}
     </div>
   )
 }
 
-const Marked = memo(function Marked({ text, onCommand }: { text: string; onCommand: ((text: string) => void) | undefined }) {
-  return draw(text, organizeEntities(findEntities(text)), 0, text.length, onCommand)
+interface How {
+  onCommand: ((text: string) => void) | undefined
+  marks: TextFilterParams
+  isSimple: boolean
+}
+
+const Marked = memo(function Marked({
+  text,
+  onCommand,
+  entities,
+  highlight,
+  focusedQuote,
+  isSimple = false,
+}: TextLook & { text: string; onCommand: How['onCommand'] }) {
+  const marks = { ...(highlight && { highlight }), ...(focusedQuote && { quote: focusedQuote }) }
+  return draw(text, organizeEntities(entities ?? findEntities(text)), 0, text.length, { onCommand, marks, isSimple })
 })
 
-function draw(text: string, nodes: readonly EntityNode[], from: number, to: number, onCommand?: (text: string) => void): ReactNode[] {
+function draw(text: string, nodes: readonly EntityNode[], from: number, to: number, how: How): ReactNode[] {
   const parts: ReactNode[] = []
   const plain = (start: number, end: number) => {
     if (end > start)
-      parts.push(...applyTextFilters(text.slice(start, end), ['emoji']).map((part, index) => keyed(part, `${start} ${index}`)))
+      parts.push(
+        ...applyTextFilters(text.slice(start, end), ['emoji', 'highlight', 'quote'], how.marks).map((part, index) =>
+          keyed(part, `${start} ${index}`),
+        ),
+      )
   }
   let at = from
   for (const node of nodes) {
     plain(at, node.from)
     at = node.to
-    parts.push(<Entity key={node.from} node={node} text={text} onCommand={onCommand} />)
+    parts.push(<Entity key={node.from} node={node} text={text} how={how} />)
   }
   plain(at, to)
   return parts
@@ -61,9 +93,10 @@ function draw(text: string, nodes: readonly EntityNode[], from: number, to: numb
 
 const keyed = (part: ReactNode, key: string) => (typeof part === 'string' ? part : <span key={key}>{part}</span>)
 
-function Entity({ node, text, onCommand }: { node: EntityNode; text: string; onCommand?: (text: string) => void }) {
+function Entity({ node, text, how }: { node: EntityNode; text: string; how: How }) {
   const { type, url = '' } = node
-  const children = draw(text, node.children, node.start, node.end, onCommand)
+  const children = draw(text, node.children, node.start, node.end, how)
+  if (how.isSimple) return children
   switch (type) {
     case 'bold':
       return <strong className="font-bold">{children}</strong>
@@ -90,6 +123,14 @@ function Entity({ node, text, onCommand }: { node: EntityNode; text: string; onC
       return (
         <EntityLink address={withoutMarks(url)}>{applyTextFilters(shownAddress(text.slice(node.start, node.end)), ['emoji'])}</EntityLink>
       )
+    case 'email':
+      return (
+        <a href={`mailto:${text.slice(node.start, node.end)}`} dir="ltr" className="text-(--link) hover:underline">
+          {children}
+        </a>
+      )
+    case 'hashtag':
+      return <bdi className="text-(--link)">{children}</bdi>
     case 'markdown_link':
       if (node.children[0]?.type === 'url' && node.children[0].from === node.start) return children
       return (
@@ -98,12 +139,14 @@ function Entity({ node, text, onCommand }: { node: EntityNode; text: string; onC
           data-link={url}
           onClick={(event) => {
             event.stopPropagation()
-            if (url.startsWith(SEND)) onCommand?.(url.slice(SEND.length))
+            if (url.startsWith(SEND)) how.onCommand?.(url.slice(SEND.length))
           }}
           className="text-(--link) underline decoration-1 underline-offset-4 hover:decoration-2"
         >
           {children}
         </button>
       )
+    default:
+      return children
   }
 }

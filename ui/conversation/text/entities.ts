@@ -1,6 +1,7 @@
 import tlds from 'tlds'
 
-export type EntityType = 'bold' | 'italic' | 'code' | 'markdown_link' | 'mention' | 'url'
+/** The last two aren't looked for in texts; whoever has them from elsewhere can have them drawn. */
+export type EntityType = 'bold' | 'italic' | 'code' | 'markdown_link' | 'mention' | 'url' | 'email' | 'hashtag'
 
 /** A stretch of a text that means more than its letters. Positions count 16-bit units. */
 export interface TextEntity {

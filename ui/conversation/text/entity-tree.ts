@@ -43,8 +43,6 @@ function toNode({ type, offset, length, inner, url }: TextEntity, to: number, in
   switch (type) {
     case 'url':
       return { ...node, url: inner.slice(0, to - offset) }
-    case 'mention':
-      return node
     case 'code': {
       const fence = (length - inner.length) / 2
       return { ...node, start: offset + fence, end: to - fence }
@@ -63,5 +61,7 @@ function toNode({ type, offset, length, inner, url }: TextEntity, to: number, in
       if (target) return { ...node, start: target.from, end: target.to, url, children: [target] }
       return { ...node, start: offset + 1, end: labelEnd, url, children: nest(inside, offset + 1, labelEnd) }
     }
+    default:
+      return node
   }
 }

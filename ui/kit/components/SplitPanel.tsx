@@ -4,10 +4,14 @@ import { useKitTexts } from '../texts'
 import { cx } from './cx'
 
 export interface SplitPanelProps {
-  /** First width of the starting pane in px. */
+  /** The pane that keeps its width; the other takes the rest. */
+  primary?: 'first' | 'second'
+  /** That pane's width in px at first. */
   position?: number
   min?: number
   max?: number
+  /** Widths that the divider comes to rest at when it is near, such as "200px 500px". */
+  snap?: string
   /** Told when the person lets go of the divider. */
   onResize?: (position: number) => void
   disabled?: boolean
@@ -16,15 +20,18 @@ export interface SplitPanelProps {
   className?: string
   style?: CSSProperties
   'aria-label'?: string
-  /** The pane that keeps its width, and the one that takes the rest. */
   children: [ReactNode, ReactNode]
 }
 
+const SNAPS_WITHIN = 12
+
 /** Two panes side by side with a divider that mouse, finger and arrow keys move. */
 export function SplitPanel({
+  primary = 'first',
   position = 340,
   min = 200,
   max = 500,
+  snap = '',
   onResize,
   disabled,
   shown = 'both',
@@ -38,6 +45,9 @@ export function SplitPanel({
   const [width, setWidth] = useState(position)
   const root = useRef<HTMLDivElement>(null)
   const current = useRef(width)
+  const isFirst = primary === 'first'
+  // Where the pane grows to the right.
+  const way = (direction === 'rtl') === isFirst ? -1 : 1
   const move = (next: number) => {
     current.current = Math.min(max, Math.max(min, Math.round(next)))
     setWidth(current.current)
@@ -45,23 +55,31 @@ export function SplitPanel({
   const drag = (event: PointerEvent) => {
     if (!event.currentTarget.hasPointerCapture(event.pointerId)) return
     const box = root.current!.getBoundingClientRect()
-    move(direction === 'rtl' ? box.right - event.clientX : event.clientX - box.left)
+    const wanted = way > 0 ? event.clientX - box.left : box.right - event.clientX
+    const rest = snap.split(' ').map(Number.parseFloat)
+    move(rest.find((width) => Math.abs(width - wanted) <= SNAPS_WITHIN) ?? wanted)
   }
   const press = (event: KeyboardEvent) => {
-    const way = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
-    if (!way) return
+    const step = { ArrowLeft: -16, ArrowRight: 16 }[event.key]
+    if (!step) return
     event.preventDefault()
-    move(current.current + way * (direction === 'rtl' ? -16 : 16))
+    move(current.current + way * step)
     onResize?.(current.current)
+  }
+  const pane = (place: 'first' | 'second', content: ReactNode) => {
+    const keepsWidth = shown === 'both' && place === primary
+    return (
+      <div
+        className={cx('min-w-0', keepsWidth ? 'shrink-0' : 'flex-1', shown !== 'both' && shown !== place && 'hidden')}
+        style={{ width: keepsWidth ? width : undefined }}
+      >
+        {content}
+      </div>
+    )
   }
   return (
     <div ref={root} className={cx('relative flex h-full min-w-0', className)} style={style}>
-      <div
-        className={cx('min-w-0', shown === 'both' ? 'shrink-0' : 'flex-1', shown === 'second' && 'hidden')}
-        style={{ width: shown === 'both' ? width : undefined }}
-      >
-        {children[0]}
-      </div>
+      {pane('first', children[0])}
       <div
         role="separator"
         aria-orientation="vertical"
@@ -85,7 +103,7 @@ export function SplitPanel({
           shown !== 'both' && 'hidden',
         )}
       />
-      <div className={cx('min-w-0 flex-1', shown === 'first' && 'hidden')}>{children[1]}</div>
+      {pane('second', children[1])}
     </div>
   )
 }

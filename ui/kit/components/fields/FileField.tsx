@@ -1,11 +1,12 @@
 import { type DragEvent, useEffect, useId, useState } from 'react'
 import { formatFileSize } from '../../../../app/texts'
-import { CameraIcon, CloseIcon, DocumentIcon, DownloadIcon } from '../../icons'
+import { CameraIcon, CheckIcon, CloseIcon, DocumentIcon, DownloadIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { Button } from '../Button'
 import { cx } from '../cx'
 import { ProgressLine } from '../EmptyScreen'
 import { IconButton } from '../IconButton'
+import { Spinner } from '../Spinner'
 import { FieldFrame, type FieldProps, useField } from './field'
 
 export interface FileFieldProps extends FieldProps<File | null> {
@@ -15,6 +16,10 @@ export interface FileFieldProps extends FieldProps<File | null> {
   maxSize?: number
   /** 0 to 100 while the file is sent. */
   progress?: number
+  /** Where sending stands, when that isn't measured. What is there can't be taken out any more. */
+  uploadStatus?: 'notStarted' | 'uploading' | 'uploaded'
+  /** Only a small square, for rows and tables. */
+  compact?: boolean
   /** The file could not be sent. */
   hasFailed?: boolean
   onRetry?: () => void
@@ -58,7 +63,16 @@ export function useFileUrl(file: Blob | string | null | undefined): string | und
   return typeof file === 'string' ? file : url
 }
 
-export function FileField({ accept, maxSize, progress, hasFailed, onRetry, ...props }: FileFieldProps) {
+export function FileField({
+  accept,
+  maxSize,
+  progress,
+  uploadStatus = 'notStarted',
+  compact,
+  hasFailed,
+  onRetry,
+  ...props
+}: FileFieldProps) {
   const text = useKitTexts()
   const input = useId()
   const [isOver, setOver] = useState(false)
@@ -69,6 +83,24 @@ export function FileField({ accept, maxSize, progress, hasFailed, onRetry, ...pr
     showError: props.showError || Boolean(refusal) || hasFailed,
   })
   const file = props.value
+  const state =
+    uploadStatus === 'uploaded' ? (
+      <CheckIcon color="primary" className="shrink-0" data-testid="file-uploaded" />
+    ) : uploadStatus === 'uploading' ? (
+      <Spinner className="size-6 shrink-0" />
+    ) : (
+      <IconButton
+        size="small"
+        aria-label={text('remove')}
+        disabled={props.disabled}
+        onPress={() => {
+          forget()
+          props.onChange(null)
+        }}
+      >
+        <CloseIcon fontSize="small" />
+      </IconButton>
+    )
   const drop = (event: DragEvent) => {
     event.preventDefault()
     setOver(false)
@@ -88,35 +120,33 @@ export function FileField({ accept, maxSize, progress, hasFailed, onRetry, ...pr
           event.target.value = ''
         }}
       />
-      {file ? (
-        <div className="flex min-h-14 items-center gap-3 rounded-lg border border-dividerBorder px-3">
-          <DocumentIcon color="primary" />
-          <div className="min-w-0 flex-1">
-            <div className="truncate text-sm">
-              <bdi>{file.name}</bdi>
+      {file && compact ? (
+        <div className="relative flex size-12 items-center justify-center overflow-hidden rounded-lg bg-background-backgroundLight">
+          <Preview file={file} compact />
+          <span className="absolute flex rounded-full bg-background-backgroundPaper/75">{state}</span>
+        </div>
+      ) : file ? (
+        <div className="overflow-hidden rounded-lg border border-dividerBorder">
+          <Preview file={file} />
+          <div className="flex min-h-14 items-center gap-3 px-3">
+            <DocumentIcon color="primary" />
+            <div className="min-w-0 flex-1">
+              <div className="truncate text-sm">
+                <bdi>{file.name}</bdi>
+              </div>
+              {progress === undefined || hasFailed ? (
+                <div className="text-typo-secondary text-xs">{formatFileSize(file.size)}</div>
+              ) : (
+                <ProgressLine value={progress} className="my-1.5" />
+              )}
             </div>
-            {progress === undefined || hasFailed ? (
-              <div className="text-typo-secondary text-xs">{formatFileSize(file.size)}</div>
-            ) : (
-              <ProgressLine value={progress} className="my-1.5" />
+            {hasFailed && onRetry && (
+              <Button size="small" onPress={onRetry}>
+                {text('retry')}
+              </Button>
             )}
+            {state}
           </div>
-          {hasFailed && onRetry && (
-            <Button size="small" onPress={onRetry}>
-              {text('retry')}
-            </Button>
-          )}
-          <IconButton
-            size="small"
-            aria-label={text('remove')}
-            disabled={props.disabled}
-            onPress={() => {
-              forget()
-              props.onChange(null)
-            }}
-          >
-            <CloseIcon fontSize="small" />
-          </IconButton>
         </div>
       ) : (
         <label
@@ -128,19 +158,32 @@ export function FileField({ accept, maxSize, progress, hasFailed, onRetry, ...pr
           onDragLeave={() => setOver(false)}
           onDrop={drop}
           className={cx(
-            'flex min-h-20 cursor-pointer flex-col items-center justify-center gap-0.5 rounded-lg border border-field border-dashed px-4 py-3 text-center text-sm transition-colors hover:border-primary peer-focus-visible:outline-2 peer-focus-visible:outline-primary',
+            compact ? 'size-12 min-h-0 overflow-hidden p-0' : 'min-h-20 px-4 py-3',
+            'flex cursor-pointer flex-col items-center justify-center gap-0.5 rounded-lg border border-field border-dashed text-center text-sm transition-colors hover:border-primary peer-focus-visible:outline-2 peer-focus-visible:outline-primary',
             isOver && 'border-primary bg-background-backgroundLight',
           )}
         >
           <span className="flex items-center gap-2 font-medium text-primary">
             <DownloadIcon color="primary" className="w-5 rotate-180" />
-            {text('chooseFile')}
+            <span className={cx(compact && 'sr-only')}>{text('chooseFile')}</span>
           </span>
-          <span className="text-typo-secondary text-xs">{text('dropFile')}</span>
+          {!compact && <span className="text-typo-secondary text-xs">{text('dropFile')}</span>}
         </label>
       )}
     </FieldFrame>
   )
+}
+
+/** What was picked, as it is: seen or heard. Nothing for a file of another kind. */
+function Preview({ file, compact }: { file: File; compact?: boolean }) {
+  const kind = file.type.split('/')[0]
+  const url = useFileUrl(kind === 'image' || (!compact && (kind === 'video' || kind === 'audio')) ? file : null)
+  if (!url) return compact ? <DocumentIcon color="primary" /> : null
+  if (kind === 'image') return <img src={url} alt="" className={compact ? 'size-full object-cover' : 'max-h-52 w-full object-contain'} />
+  // biome-ignore lint/a11y/useMediaCaption: what somebody has just picked has none
+  if (kind === 'video') return <video src={url} controls playsInline className="max-h-52 w-full" />
+  // biome-ignore lint/a11y/useMediaCaption: the same
+  return <audio src={url} controls className="h-12 w-full px-3 pt-3" />
 }
 
 export interface PictureFieldProps extends Omit<FieldProps<File | null>, 'value'> {

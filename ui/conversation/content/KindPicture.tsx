@@ -1,0 +1,72 @@
+import { useState } from 'react'
+import type { UiContent } from '../../../app/messages/content'
+import { useAppState } from '../../../app/state'
+import {
+  ArrowDownLeftIcon,
+  ArrowUpRightIcon,
+  ContactIcon,
+  DocumentIcon,
+  ListIcon,
+  LocationPinIcon,
+  LongPostIcon,
+  PersonIcon,
+  TransactionIcon,
+  UnsupportedContentIcon,
+  VoiceIcon,
+} from '../../kit/icons'
+
+const ICONS = {
+  document: DocumentIcon,
+  voice: VoiceIcon,
+  contact: ContactIcon,
+  location: LocationPinIcon,
+  longpost: LongPostIcon,
+  user: PersonIcon,
+  unsupported: UnsupportedContentIcon,
+}
+
+/** What a message holds, in the size of a line: its picture, or a sign of its kind. Nothing for what has neither. */
+export function KindPicture({ content }: { content: UiContent }) {
+  const thumb = content.content === 'longpost' && Object.values(content.imageMap ?? {})[0]?.fastThumbData
+  const preview = thumb ? `data:image/jpeg;base64,${thumb}` : 'preview' in content ? content.preview : null
+  if (preview) return <Preview src={preview} />
+  if (content.content === 'json') {
+    if (content.dataType === 'task') return <ListIcon color="primary" />
+    if (content.dataType !== 'transaction') return null
+    const Arrow = content.data.type === 'IN' ? ArrowDownLeftIcon : ArrowUpRightIcon
+    return (
+      <span className="flex">
+        <TransactionIcon color="primary" />
+        <Arrow className="w-4" color={content.data.type === 'IN' ? 'primary' : 'error'} />
+      </span>
+    )
+  }
+  const Drawing = ICONS[content.content as keyof typeof ICONS]
+  return Drawing ? <Drawing color="primary" /> : null
+}
+
+/** In daylight a picture throws a shadow of its own colour. */
+function Preview({ src }: { src: string }) {
+  const isNight = useAppState(({ ui }) => ui.isNightModeEnabled)
+  const [color, setColor] = useState('black')
+  return (
+    <img
+      src={src}
+      alt=""
+      draggable={false}
+      onLoad={(event) => setColor(averageColor(event.currentTarget))}
+      className="size-9 rounded-md object-cover"
+      style={{ boxShadow: `0 0 8px ${isNight ? 'black' : color}` }}
+    />
+  )
+}
+
+function averageColor(image: HTMLImageElement): string {
+  const canvas = document.createElement('canvas')
+  canvas.width = canvas.height = 1
+  const context = canvas.getContext('2d')
+  if (!context) return 'black'
+  context.drawImage(image, 0, 0, 1, 1)
+  const [red, green, blue] = context.getImageData(0, 0, 1, 1).data
+  return `rgb(${red} ${green} ${blue})`
+}
