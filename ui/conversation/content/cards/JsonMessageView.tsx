@@ -50,7 +50,11 @@ function NamedItem({ content }: { content: Extract<UiContent, { content: 'json' 
         <ListIcon className="w-5.5" />
       </span>
       <span className="min-w-0">
-        {title && kind && <span className="block text-(--quiet) text-xs leading-4">{kind}</span>}
+        {title && kind && (
+          <span className="line-clamp-2 block text-(--quiet) text-xs leading-4">
+            <EmojiText text={kind} />
+          </span>
+        )}
         <bdi className="line-clamp-2 block font-medium text-sm leading-5">
           <EmojiText text={title || kind} />
         </bdi>

@@ -31,7 +31,9 @@ export function ContactMessageView({ content: { name, photo64, phones, emails } 
       <div className="flex items-center gap-3">
         <Avatar src={picture(photo64)} name={name} placeholder="blue" size="md" />
         <div className="min-w-0">
-          <bdi className="block truncate font-medium text-sm leading-5">{name || <i>{text('message.contact.noName')}</i>}</bdi>
+          <bdi className="block truncate font-medium text-sm leading-5">
+            {name ? <EmojiText text={name} /> : <i>{text('message.contact.noName')}</i>}
+          </bdi>
           {links.length === 0 && <i className="block text-(--quiet) text-xs leading-4">{text('message.contact.empty')}</i>}
         </div>
       </div>
@@ -42,7 +44,7 @@ export function ContactMessageView({ content: { name, photo64, phones, emails } 
               <a href={href} className="flex items-center gap-2 py-1 text-(--link) text-sm leading-5 hover:underline">
                 <Icon className="w-4.5" color="secondary" />
                 <bdi dir="ltr" className="truncate">
-                  {label}
+                  <EmojiText text={label} />
                 </bdi>
               </a>
             </li>
@@ -61,7 +63,9 @@ export function UserCardMessageView({ content: { uid, completeName, photo64 } }:
   return (
     <button type="button" onClick={() => navigate(`/im/u${uid}`)} className="flex min-w-48 items-center gap-3 py-1 text-start">
       <Avatar src={user ? user.avatar : picture(photo64)} name={name} placeholder={user?.placeholder ?? 'blue'} size="md" />
-      <bdi className="truncate font-medium text-sm">{name}</bdi>
+      <bdi className="truncate font-medium text-sm">
+        <EmojiText text={name} />
+      </bdi>
     </button>
   )
 }
@@ -81,7 +85,9 @@ export function LocationMessageView({ content: { latitude, longitude, place, str
       </span>
       <span className="mt-1.5 block px-1.5">
         <span className="block truncate font-medium text-sm leading-5">
-          <bdi>{name}</bdi>
+          <bdi>
+            <EmojiText text={name} />
+          </bdi>
         </span>
         <bdi dir="ltr" className="text-(--quiet) text-xs leading-4">
           {latitude.toFixed(5)}, {longitude.toFixed(5)}
@@ -132,10 +138,12 @@ export function LongPostMessageView({ content, message }: Of<'longpost'> & { mes
             rel="noopener noreferrer"
             className="mt-1 block truncate text-(--link) text-xs leading-5 hover:underline"
           >
-            {source}
+            <EmojiText text={source} />
           </a>
         ) : (
-          <span className="mt-1 block truncate text-(--quiet) text-xs leading-5">{source}</span>
+          <span className="mt-1 block truncate text-(--quiet) text-xs leading-5">
+            <EmojiText text={source} />
+          </span>
         ))}
       {message && (
         <button
