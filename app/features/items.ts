@@ -189,6 +189,6 @@ export function archivingDone(rids: readonly string[], isArchived: boolean): voi
 /** Deletes items for everybody, and takes back what still waits to be changed in them. They stay, marked, until the service agrees. */
 export function removeItems(peer: UiPeer, rids: readonly string[]): void {
   for (const rid of rids) outbox().forget(peer, rid)
-  markPending(rids)
+  markPending(rids, 'delete')
   Api.deleteMessage(peer, rids, true)
 }

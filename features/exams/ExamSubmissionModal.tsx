@@ -16,7 +16,7 @@ import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { LongText } from '../../ui/kit/text/LongText'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { definitionOf, type ExamQuestion, ExamQuestionType } from './definition'
-import { StatusIcon } from './ExamSubmissionsList'
+import { StatusIcon, UnderWay } from './ExamSubmissionsList'
 import { answerTo, resultOf, round, scoreOf } from './scores'
 import { deleteExamSubmission, type ExamAnswer, ExamAnswerState, updateExamSubmission, useExam } from './sheets'
 import { momentText, statusId } from './texts'
@@ -85,6 +85,7 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
     >
       <FormPlaceContext value={place}>
         <div className="flex flex-col gap-4">
+          <UnderWay sheet={sheet} />
           <div className="flex items-center gap-3">
             <PeerAvatar size="normal" src={user?.avatar} name={name} placeholder={user?.placeholder} />
             <div className="flex min-w-0 flex-1 flex-col">

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../api'
-import { useIsPending } from '../../app/bridge/pending'
+import { usePending } from '../../app/bridge/pending'
 import { openModal } from '../../app/modals'
 import { isGroupAdmin } from '../../app/peers/group'
 import { useUser } from '../../app/peers/live'
@@ -149,10 +149,31 @@ export function StatusIcon({ sheet }: { sheet: Sheet }) {
   )
 }
 
+const UNDER_WAY = { add: 'Add', update: 'Edit', delete: 'Delete' } as const
+
+const useUnderWay = ({ rid, isNew }: Sheet): keyof typeof UNDER_WAY | undefined => {
+  const pending = usePending(rid)
+  return isNew && pending !== 'delete' ? 'add' : pending
+}
+
+/** A line about a new, changed or deleted sheet that is still on its way; nothing otherwise. */
+export function UnderWay({ sheet }: { sheet: Sheet }) {
+  const kind = useUnderWay(sheet)
+  if (!kind) return null
+  return (
+    <p role="status" className="flex items-center gap-2 text-primary text-sm" data-testid={`exam-pending-${kind}`}>
+      <Icon name={UNDER_WAY[kind]} color="primary" className="w-5" />
+      <span className="first-letter:uppercase">
+        <FormattedMessage id="modals.examSubmissions.pending" />
+      </span>
+    </p>
+  )
+}
+
 function SheetCard({ sheet, gid }: { sheet: Sheet; gid: number }) {
   const intl = useIntl()
   const user = useUser(sheet.senderId)
-  const isPending = useIsPending(sheet.rid) || sheet.isNew
+  const underWay = useUnderWay(sheet)
   const name = user?.completeName ?? ''
   return (
     <div className="mx-auto h-[4.875rem] max-w-3xl px-3 tablet:px-5">
@@ -174,8 +195,11 @@ function SheetCard({ sheet, gid }: { sheet: Sheet; gid: number }) {
             </span>
           )}
         </span>
-        {isPending ? (
-          <Spinner className="text-primary" label={intl.formatMessage({ id: 'modals.examSubmissions.pending' })} />
+        {underWay ? (
+          <span className="inline-flex items-center gap-1.5" data-testid={`exam-pending-${underWay}`}>
+            <Spinner className="text-primary" label={intl.formatMessage({ id: 'modals.examSubmissions.pending' })} />
+            <Icon name={UNDER_WAY[underWay]} color="primary" className="w-5" />
+          </span>
         ) : (
           <StatusIcon sheet={sheet} />
         )}
