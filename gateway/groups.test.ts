@@ -157,6 +157,18 @@ describe('members', () => {
     expect(sara.updates).toEqual([])
   })
 
+  test('whoever may change what a group is called may not change its rules', () => {
+    const { groupPeer } = make(ali, [sara], 'EXAM')
+    ali.call(rpc.SaveAdminSettings({ groupPeer, settings: { ...defaultSettings, canMembersEditGroupInfo: true } }))
+    const set = (key: string) =>
+      refusal(() =>
+        sara.call(rpc.AddGroupExt({ groupPeer, rid: ++lastRid, ext: MapValueItem({ key, value: StringValue({ text: 'x' }) }) })),
+      )
+    expect(refusal(() => sara.call(rpc.EditGroupTitle({ groupPeer, rid: ++lastRid, title: 'Exam' })))).toBe('done')
+    expect(['meta-network-color', 'meta-schema', 'admin__user_roles'].map(set)).toEqual(['done', 'NO_PERMISSION', 'NO_PERMISSION'])
+    expect(refusal(() => sara.call(rpc.RemoveGroupExt({ groupPeer, rid: ++lastRid, key: 'meta-schema' })))).toBe('NO_PERMISSION')
+  })
+
   test('readers of a channel make nobody ring', () => {
     const channel = make(ali, [sara], 'CHANNEL')
     ali.updates.length = 0

@@ -131,7 +131,9 @@ const editAccess = on(rpc.EditGroupAccessInParent, (context, request) => {
 function changeExt(context: Context, peer: GroupOutPeer, key: string, entry?: MapValueItem) {
   const { service, store, me } = context
   const { group, member } = ownGroup(context, peer)
-  if (!member.is_admin && !mayEditInfo(group, member)) refuse('NO_PERMISSION')
+  // Settings hold the questions of exams, the fields of forms and who may do what. How a network looks is part of its information.
+  const isLook = key.startsWith('meta-network-') && mayEditInfo(group, member)
+  if (!member.is_admin && !isLook) refuse('NO_PERMISSION')
   const ext = withEntry(readMap(group.ext), key, entry)
   if ((writeMap(ext)?.length ?? 0) > LONGEST_SETTINGS) refuse('SETTINGS_TOO_LONG')
   store.run('UPDATE groups SET ext = ? WHERE id = ?', writeMap(ext), group.id)
