@@ -6,7 +6,7 @@ import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { loadPeople } from '../../../ui/elements/spreadsheet/cells'
 import { toCsv, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
-import type { ProjectState } from '../model'
+import type { CompiledTask, ProjectState } from '../model'
 import { compileProject } from '../use-project'
 import { toBlocks, toLines } from './table'
 
@@ -18,7 +18,10 @@ async function readTasks(gid: number) {
   const state = await readFeature<ProjectState>(gid)
   const group = Api.getGroup(gid)
   if (!state || !group) throw new Error('There is no such project')
-  const { tasks } = compileProject(state, group, Api.getUid())
+  const { lists, tasks: mixed } = compileProject(state, group, Api.getUid())
+  const places = new Map(lists.map(({ RANDOM_ID }, place) => [RANDOM_ID, place]))
+  const placeOf = ({ LIST_ID }: CompiledTask) => places.get(LIST_ID ?? '') ?? lists.length
+  const tasks = [...mixed].sort((a, b) => placeOf(a) - placeOf(b))
   await loadPeople(tasks.flatMap(({ MEMBER_USER_IDS }) => MEMBER_USER_IDS))
   return { group, tasks }
 }

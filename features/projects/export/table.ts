@@ -34,6 +34,8 @@ const heading = (name: string) => formatText(`entities.project.exportHeaders.${n
 
 const date = (time: string | number | undefined): string =>
   time ? formatDateByLocale(Number(time), 'YYYY/M/D HH:mm:ss', 'jYYYY/jM/jD HH:mm:ss') : ''
+/** Of what is chosen as a day, the time of day says nothing. */
+const day = (time: string | undefined): string => (time ? formatDateByLocale(Number(time), 'YYYY/M/D', 'jYYYY/jM/jD') : '')
 
 function checklistProgress(task: CompiledTask): string {
   const items = readChecklist(task.CHECKLIST)
@@ -52,8 +54,8 @@ function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
     { header: heading('task'), cell: ({ TITLE }) => TITLE },
     { header: heading('description'), cell: ({ DESCRIPTION }) => DESCRIPTION },
     { header: heading('creationDate'), cell: ({ DATE }) => date(DATE) },
-    ...optional('startDate', 'startDate', ({ START_DATE }) => date(START_DATE)),
-    ...optional('dueDate', 'dueDate', ({ DUE_DATE }) => date(DUE_DATE)),
+    ...optional('startDate', 'startDate', ({ START_DATE }) => day(START_DATE)),
+    ...optional('dueDate', 'dueDate', ({ DUE_DATE }) => day(DUE_DATE)),
     ...optional('weight', 'weight', ({ WEIGHT }) => WEIGHT),
     ...optional('budget', 'budget', ({ BUDGET }) => BUDGET),
     ...optional('estimatedTime', 'estimatedTime', ({ ESTIMATED_TIME }) => ESTIMATED_TIME),
@@ -76,7 +78,7 @@ function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
       if (!tag) return []
       const cell = ({ CUSTOM_FIELDS }: CompiledTask) => {
         const value = readCustomValues(CUSTOM_FIELDS)[tag]
-        return type === FormFieldType.PICKER_DATE ? date(value) : value
+        return type === FormFieldType.PICKER_DATE ? day(value) : value
       }
       return [{ header: title, cell }]
     }),

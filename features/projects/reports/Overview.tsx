@@ -48,7 +48,12 @@ export function Overview({ tasks, group, now }: { tasks: readonly CompiledTask[]
         <Heading icon={<ProjectReportIcon />}>{text('project.reports.tasksReportByStatus')}</Heading>
         <dl className="flex flex-col gap-2.5">
           {REPORT_STATUSES.map((status) => (
-            <Fact key={status} icon={<StatusIcon status={status} />} name={text(PROJECT_STATUS_LABELS[status])}>
+            <Fact
+              key={status}
+              color={STATUS_COLORS[status]}
+              icon={<StatusIcon status={status} />}
+              name={text(PROJECT_STATUS_LABELS[status])}
+            >
               {works(counts[status])} <span className="text-typo-secondary">({percentText(percentOf(counts[status], total))})</span>
             </Fact>
           ))}

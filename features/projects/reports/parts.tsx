@@ -7,10 +7,11 @@ export const Heading = ({ icon, children }: { icon: ReactNode; children: ReactNo
   </h3>
 )
 
-/** A name and its value at the end of the line. */
-export const Fact = ({ icon, name, children }: { icon?: ReactNode; name: string; children: ReactNode }) => (
+/** A name and its value at the end of the line; with the colour that it has in a ring. */
+export const Fact = ({ icon, color, name, children }: { icon?: ReactNode; color?: string; name: string; children: ReactNode }) => (
   <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-0.5 text-sm">
     <dt className="flex items-center gap-2 text-typo-secondary">
+      {color && <span className="size-2.5 shrink-0 rounded-full" style={{ backgroundColor: color }} />}
       {icon}
       <span className="first-letter:uppercase">{name}</span>
     </dt>

@@ -1,5 +1,6 @@
 import type { Ref } from 'react'
 import { Input, SearchField } from 'react-aria-components/SearchField'
+import { capital } from '../../../app/texts'
 import { CloseIcon, SearchIcon } from '../icons'
 import { useKitTexts } from '../texts'
 import { cx } from './cx'
@@ -27,9 +28,10 @@ export function SearchBar({
   ref?: Ref<HTMLInputElement>
 }) {
   const text = useKitTexts()
+  const hint = capital(placeholder ?? text('search'))
   return (
     <SearchField
-      aria-label={placeholder ?? text('search')}
+      aria-label={hint}
       value={value}
       onChange={onChange}
       autoFocus={autoFocus}
@@ -42,7 +44,7 @@ export function SearchBar({
       <Input
         ref={ref}
         data-testid={testId}
-        placeholder={placeholder ?? text('search')}
+        placeholder={hint}
         className="h-full min-w-0 flex-1 bg-transparent text-sm text-typo-primary outline-none [&::-webkit-search-cancel-button]:hidden"
       />
       {value && (
