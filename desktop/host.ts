@@ -129,6 +129,13 @@ export async function startHost(shell: Shell, { name, icons, updateKey, pages }:
         send('focus', { isFocused: change === 'focus' })
       }
     },
+    onOwnFile(id, file) {
+      void saved.add(file)
+      digestFile(file, 'sha256').then(
+        (digest) => send('own file', { id, path: file, digest }),
+        (error) => console.warn('An own file will be downloaded again:', error),
+      )
+    },
     onMessage(message, args) {
       if (!Object.hasOwn(handlers, message)) return
       const handle = handlers[message as keyof ToHost] as (args: unknown) => unknown

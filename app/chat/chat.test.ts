@@ -204,7 +204,7 @@ test('two conversations with one number have load records of their own, which ou
 
 test('the badge counts each unread message once, muted conversations apart, and leaves out showcases', () => {
   const sent: unknown[] = []
-  window.host = { platform: 'linux', listen: () => () => {}, send: (_, args) => void sent.push(args) }
+  window.host = { platform: 'linux', keepOwn() {}, listen: () => () => {}, send: (_, args) => void sent.push(args) }
   const dialog = (id: number, counter: number, isNotificationsEnabled: boolean, type = 'group', parentId: number | null = null) =>
     ({ counter, isNotificationsEnabled, type, parentId, peer: { peer: userPeer(id) } }) as unknown as JsDialog
   const network = { ...dialog(5, 9, true, 'network'), peer: { peer: groupPeer(5) } } as JsDialog

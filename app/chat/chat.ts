@@ -30,7 +30,7 @@ import {
 } from './message-list'
 import { resizePhoto } from './picture'
 import { textParts } from './text-parts'
-import { dropProgress, updateProgress } from './transfers'
+import { dropProgress, keepAsDownloaded, updateProgress } from './transfers'
 
 /** Where messages are read and written: a conversation, or the discussion of one of its items. */
 export interface ChatTarget {
@@ -264,10 +264,12 @@ export function createChat() {
     const { parentId, isPublic, receiver, ext: marks } = flags(to)
     const ext = attachment.ext ? [...marks, attachment.ext] : marks
     const rid = Api.createRandomId()
-    const onProgress: UploadCallback = (_, progress) =>
+    const onProgress: UploadCallback = (_, progress) => {
       updateProgress(progress.rid, {
         percentage: progress.state === 'Uploading' ? progress.progress * 100 : progress.state === 'Uploaded' ? 100 : 0,
       })
+      if (progress.state === 'Uploaded') keepAsDownloaded(file, progress.fileId)
+    }
 
     const data = kind === 'photo' ? await resizePhoto(file) : file
     const quote = isAt(to) ? quoted() : null

@@ -6,6 +6,8 @@ export type { AddressMessage, ToHost, ToPage } from './messages'
 export interface HostBridge {
   platform: 'win32' | 'darwin' | 'linux'
   send<Name extends keyof ToHost>(name: Name, args: ToHost[Name]): void
+  /** Lets the host find where a picked file lies, so that the page never names a path. */
+  keepOwn(file: File, id: string): void
   /** Hears every message; gives a function that ends it. */
   listen(listener: <Name extends keyof ToPage>(name: Name, args: ToPage[Name]) => void): () => void
 }
@@ -25,6 +27,9 @@ export const isDesktop = (): boolean => bridge() !== undefined
 export function toHost<Name extends keyof ToHost>(name: Name, ...[args]: undefined extends ToHost[Name] ? [] : [args: ToHost[Name]]): void {
   bridge()?.send(name, args as ToHost[Name])
 }
+
+/** A file that was picked here and has been uploaded under an id: the desktop program answers with "own file". */
+export const keepOwnFile = (file: File, id: string): void => bridge()?.keepOwn(file, id)
 
 const isOfAddress = (name: keyof ToPage): name is AddressMessage => name === 'join' || name === 'wallets-refresh'
 

@@ -26,6 +26,8 @@ export interface ToPage {
   'file download failed': { id: string }
   /** Null for a file that is gone or isn't the host's. */
   'digest file finished': { path: string; digest: string | null }
+  /** A file that the person sent from this machine, under the id that it got. It needs no download. */
+  'own file': { id: string; path: string; digest: string }
   'download update finish': { version: string; path: string; force: boolean }
   'download update retry': undefined
   'ensure path finished': { path: string; state: boolean }

@@ -38,6 +38,8 @@ export interface WindowOptions {
   /** "load" comes before the page's first message. */
   onChange(change: 'load' | 'focus' | 'blur' | 'unmaximize'): void
   onMessage(name: string, args: unknown): void
+  /** The person sent a file of this machine: its id there, and where it lies. */
+  onOwnFile(id: string, path: string): void
 }
 
 export interface ShellWindow {

@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { appendFileSync, chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { promisify } from 'node:util'
@@ -96,6 +96,17 @@ test('a join link waits for the login and then opens what it names', async () =>
   await startAgain('tavrune://daniel_novak')
   await logIn(page, gateway.demo.phones[0])
   await expect.poll(() => page.url()).toMatch(/#\/im\/u\d+/)
+})
+
+test('a file that was sent from here opens where it lies, without a download', async () => {
+  writeFileSync(inHome('minutes.txt'), 'We agreed.')
+  await page.locator('[data-testid=composer] input[type=file]').first().setInputFiles(inHome('minutes.txt'))
+  await page.getByTestId('attachment-send').click()
+  const file = page.getByTestId('file').filter({ hasText: 'minutes.txt' })
+  await expect.poll(() => file.getAttribute('data-state')).toBe('DOWNLOADED')
+  await file.click()
+  await expect.poll(() => existsSync(inHome('opened')) && readFileSync(inHome('opened'), 'utf8')).toContain(inHome('minutes.txt'))
+  rmSync(inHome('opened'))
 })
 
 test.skipIf(!bus)('the closed window comes back from the tray, which shows what is unread meanwhile', async () => {

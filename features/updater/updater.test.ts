@@ -33,6 +33,7 @@ beforeEach(() => {
   } as unknown as Operations)
   window.host = {
     platform: 'win32',
+    keepOwn() {},
     send: (name, args) => void said.push([name, args]),
     listen: (listener) => {
       listeners.add(listener)

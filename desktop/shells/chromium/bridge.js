@@ -3,9 +3,20 @@
   const { __toHost: toHost, __hostOptions: options } = window
   if (window !== top || location.origin !== options?.origin) return
   const listeners = new Set()
+  // Until the host has asked the browser where they lie.
+  const ownFiles = new Map()
+  window.__ownFile = (id) => {
+    const file = ownFiles.get(id)
+    ownFiles.delete(id)
+    return file
+  }
   window.host = Object.freeze({
     platform: options.platform,
     send: (name, args) => void toHost(name, args),
+    keepOwn: (file, id) => {
+      ownFiles.set(id, file)
+      toHost('shell:own', id)
+    },
     listen: (listener) => {
       listeners.add(listener)
       return () => listeners.delete(listener)

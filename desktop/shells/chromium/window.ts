@@ -91,6 +91,13 @@ export async function showPages(context: BrowserContext, window: WindowOptions):
     }
     await page.bringToFront()
   }
+  /** The browser knows where a picked file lies; the page doesn't. */
+  const ownFile = async (id: string) => {
+    const { result } = await devTools.send('Runtime.evaluate', { expression: `window.__ownFile(${JSON.stringify(id)})` })
+    if (!result.objectId) return
+    const { path: file } = await devTools.send('DOM.getFileInfo', { objectId: result.objectId })
+    if (file) window.onOwnFile(id, file)
+  }
   const gone = (error: unknown) => {
     if (!page.isClosed()) console.warn('The window did not follow:', error)
   }
@@ -100,6 +107,7 @@ export async function showPages(context: BrowserContext, window: WindowOptions):
     const change = /^shell:(load|focus|blur)$/.exec(message)?.[1]
     if (change) window.onChange(change as 'load' | 'focus' | 'blur')
     else if (message === 'shell:resize') resized().catch(gone)
+    else if (message === 'shell:own') ownFile(String(args)).catch(gone)
     else window.onMessage(message, args)
   })
   const bridge = await readFile(path.join(import.meta.dirname, 'bridge.js'), 'utf8')

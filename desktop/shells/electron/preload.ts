@@ -1,4 +1,4 @@
-import { contextBridge, ipcRenderer } from 'electron'
+import { contextBridge, ipcRenderer, webUtils } from 'electron'
 import type { HostBridge } from '../../../app/host'
 
 type Listener = Parameters<HostBridge['listen']>[0]
@@ -12,6 +12,11 @@ ipcRenderer.on('host', (_, ...message: Parameters<Listener>) => {
 const bridge: HostBridge = {
   platform: process.platform as HostBridge['platform'],
   send: (name, args) => ipcRenderer.send('host', name, args),
+  keepOwn(file, id) {
+    // Empty for what the page made itself.
+    const path = webUtils.getPathForFile(file)
+    if (path) ipcRenderer.send('own file', id, path)
+  },
   listen(listener) {
     listeners.add(listener)
     return () => listeners.delete(listener)

@@ -138,8 +138,14 @@ function showPages(window: BrowserWindow, options: WindowOptions): ShellWindow {
     if (isMainFrame && !isSameDocument) options.onChange('load')
   })
   webContents.on('render-process-gone', () => webContents.reload())
-  ipcMain.on('host', ({ senderFrame }, name: string, args: unknown) => {
-    if (senderFrame && senderFrame === webContents.mainFrame && isOurs(senderFrame.url)) options.onMessage(name, args)
+  const isFromPage = ({ senderFrame }: Electron.IpcMainEvent) =>
+    senderFrame !== null && senderFrame === webContents.mainFrame && isOurs(senderFrame.url)
+  ipcMain.on('host', (event, name: string, args: unknown) => {
+    if (isFromPage(event)) options.onMessage(name, args)
+  })
+  // Only the preload script can send this: the path is the one that the system gave.
+  ipcMain.on('own file', (event, id: string, file: string) => {
+    if (isFromPage(event)) options.onOwnFile(id, file)
   })
   window.on('focus', () => options.onChange('focus'))
   window.on('blur', () => options.onChange('blur'))

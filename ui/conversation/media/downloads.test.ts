@@ -35,6 +35,7 @@ test('the desktop program tells how far it is; its copy is found after a start, 
   }
   window.host = {
     platform: 'linux',
+    keepOwn() {},
     send(name, args) {
       sent.push([name, args])
       if (name === 'digest file') tell('digest file finished', { path: (args as ToHost['digest file']).path, digest })
