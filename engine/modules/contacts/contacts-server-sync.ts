@@ -3,6 +3,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { sameAvatar } from '../../model/avatar'
 import type { ContactItem } from '../../model/contacts'
 import { displayName } from '../../model/user'
+import { growingPause } from '../../runtime/actors/backoff'
 import { logDebug, logError, logVerbose } from '../../runtime/log'
 import type { JsListEngine } from '../../runtime/storage/list-engine'
 import { GetContacts } from '../../schema'
@@ -14,6 +15,7 @@ import type { PhoneLinks } from './phone-links'
 const TAG = 'ContactsServerSync'
 const STORED = 'contact_list'
 const TRY_AGAIN_MS = 15_000
+const LONGEST_MS = 600_000
 
 /** Keeps the contact list as the service has it. */
 export class ContactsServerSync {
@@ -22,6 +24,7 @@ export class ContactsServerSync {
   /** The list changed while it was being compared. */
   private invalidated = false
   private savePlanned = false
+  private failures = 0
 
   constructor(
     private readonly modules: Modules,
@@ -67,9 +70,10 @@ export class ContactsServerSync {
       // What was added or removed meanwhile isn't in this answer; the next one has it.
       else if (!this.invalidated) this.onSyncResult([...answer.users.map(({ id }) => id), ...answer.userPeers.map(({ uid }) => uid)])
       this.modules.conductor.milestone({ type: 'Loaded', load: 'contacts' })
+      this.failures = 0
     } catch (failure) {
       logError(TAG, failure)
-      this.modules.system.after(TRY_AGAIN_MS, () => void this.performSync())
+      this.modules.system.after(growingPause(TRY_AGAIN_MS, LONGEST_MS, this.failures++), () => void this.performSync())
     }
     this.syncing = false
     if (this.invalidated) await this.performSync()

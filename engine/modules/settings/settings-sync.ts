@@ -1,3 +1,4 @@
+import { growingPause } from '../../runtime/actors/backoff'
 import { asError, logError, logWarning } from '../../runtime/log'
 import { EditParameter, GetParameters, type Parameter } from '../../schema'
 import { decode, encode, list, of, str, struct } from '../../schema/codec'
@@ -6,6 +7,7 @@ import type { Modules } from '../container/modules'
 
 const TAG = 'Settings'
 const TRY_AGAIN_MS = 15_000
+const LONGEST_MS = 600_000
 const PENDING = 'settings_sync_state_v2'
 const LOADED = 'settings_sync_state_loaded_v2'
 
@@ -64,7 +66,7 @@ export class SettingsSync {
     this.sending.delete(key)
   }
 
-  private async load(): Promise<void> {
+  private async load(failures = 0): Promise<void> {
     try {
       const { parameters } = await this.modules.api.request(GetParameters({}))
       this.onLoaded(parameters.filter(({ key }) => !this.pending.has(key)))
@@ -72,7 +74,7 @@ export class SettingsSync {
       this.modules.conductor.milestone({ type: 'Loaded', load: 'settings' })
     } catch (failure) {
       logWarning(TAG, `The settings did not load: ${asError(failure).message}`)
-      this.modules.system.after(TRY_AGAIN_MS, () => void this.load())
+      this.modules.system.after(growingPause(TRY_AGAIN_MS, LONGEST_MS, failures), () => void this.load(failures + 1))
     }
   }
 

@@ -1,4 +1,5 @@
 import { decodeStickerPack, encodeStickerPack, makeStickerPack, type StickerPack } from '../../model/sticker'
+import { growingPause } from '../../runtime/actors/backoff'
 import { asError, logError, logWarning } from '../../runtime/log'
 import { AddStickerCollection, LoadOwnStickers, LoadStickerCollection, RemoveStickerCollection, type StickerCollection } from '../../schema'
 import { bytes, decode, encode, list, struct } from '../../schema/codec'
@@ -8,6 +9,7 @@ import { ValueModel } from '../values/value-model'
 
 const TAG = 'Stickers'
 const TRY_AGAIN_MS = 15_000
+const LONGEST_MS = 600_000
 
 const StoredPacks = struct('StickersState', { packs: list(bytes(1)) })
 
@@ -53,7 +55,7 @@ export class StickersModule extends CoreModule {
     this.modules.preferences.putBytes('stickers.data', encode(StoredPacks, StoredPacks({ packs: packs.map(encodeStickerPack) })))
   }
 
-  private async load(): Promise<void> {
+  private async load(failures = 0): Promise<void> {
     try {
       const { collections } = await this.request(LoadOwnStickers({}))
       this.set(this.early.reduce((packs, how) => how(packs), collections.map(makeStickerPack) as readonly StickerPack[]))
@@ -62,7 +64,7 @@ export class StickersModule extends CoreModule {
       this.modules.preferences.putBool('stickers_loaded', true)
     } catch (failure) {
       logWarning(TAG, `The stickers did not load: ${asError(failure).message}`)
-      this.modules.system.after(TRY_AGAIN_MS, () => void this.load())
+      this.modules.system.after(growingPause(TRY_AGAIN_MS, LONGEST_MS, failures), () => void this.load(failures + 1))
     }
   }
 

@@ -26,3 +26,6 @@ export class ReconnectBackoff {
     return Math.floor((((a << 16) | (b << 8) | c) / 2 ** 24) * span)
   }
 }
+
+/** For one request that failed: twice as long after each failure, up to a limit. */
+export const growingPause = (firstMs: number, longestMs: number, failures: number): number => Math.min(firstMs * 2 ** failures, longestMs)

@@ -2,6 +2,7 @@ import { MAX_VALUE_BYTES } from '../../schema/binary'
 import { type Call, decode, encode, type Of, parseRpcByHeader, type RecordType, requestOf } from '../../schema/codec'
 import { logLine } from '../../schema/forms'
 import { CombinedUpdate, FatSeqUpdate, SeqUpdate, SeqUpdateTooLong, WeakFatUpdate, WeakUpdate } from '../../schema/sync'
+import { growingPause } from '../actors/backoff'
 import { asError, logDebug, logError, logWarning } from '../log'
 import { agreeKey } from './auth-key'
 import { parseEndpointUrl, sameEndpoints } from './endpoints'
@@ -217,7 +218,7 @@ export class ApiBroker {
     // Off the wire at once: when the same answer comes again, nobody must take it for another one.
     this.recall(pending)
     pending.onDelay?.()
-    const wait = Math.max(seconds * 1000, Math.min(SHORTEST_WAIT_MS * 2 ** pending.delays++, LONGEST_OWN_WAIT_MS))
+    const wait = Math.max(seconds * 1000, growingPause(SHORTEST_WAIT_MS, LONGEST_OWN_WAIT_MS, pending.delays++))
     this.network.surroundings.timers.after(Math.min(wait, DAY_MS), () => {
       // A new session may have sent it meanwhile.
       if (this.pending.has(pending.id) && pending.messageId === null) this.send(pending)

@@ -4,6 +4,7 @@ import type { Update } from '../../modules/container/update'
 import { type FatSeqUpdate, GetDifference, GetState, type SeqUpdate } from '../../schema'
 import { BinaryInput } from '../../schema/binary'
 import type { Of } from '../../schema/codec'
+import { growingPause } from '../actors/backoff'
 import type { Cancellable } from '../actors/system'
 import { equalBytes } from '../crypto/mac'
 import { asError, logDebug, logError, logWarning } from '../log'
@@ -202,7 +203,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
       if (failure instanceof RpcException && failure.tag === 'SEQUENCE_EXPIRED') {
         return this.modules.storage.resetAndRestart({ signOut: false })
       }
-      const ms = Math.min(RETRY_MS * 2 ** this.failures++, LONGEST_RETRY_MS)
+      const ms = growingPause(RETRY_MS, LONGEST_RETRY_MS, this.failures++)
       logWarning(TAG, `Difference not loaded, trying again in ${ms} ms: ${asError(failure).message}`)
       this.mustLoad = true
       this.loadIn(ms)

@@ -1,5 +1,6 @@
 import { contentFromApi } from '../../../model/content/factory'
 import { peerFromApi, uniqueId } from '../../../model/peer'
+import { growingPause } from '../../../runtime/actors/backoff'
 import { unzipAnswer } from '../../../runtime/gzip'
 import { asError, logWarning } from '../../../runtime/log'
 import { type Dialog, DialogsCount, LoadDialogs } from '../../../schema'
@@ -57,7 +58,7 @@ export class DialogHistoryActor extends ModuleActor<never> {
         if (await this.loadPage()) return
         this.failures = 0
       } catch (failure) {
-        const ms = Math.min(RETRY_MS * 2 ** this.failures++, LONGEST_RETRY_MS)
+        const ms = growingPause(RETRY_MS, LONGEST_RETRY_MS, this.failures++)
         logWarning('DialogsHistory', `A page of dialogs did not load, trying again in ${ms} ms: ${asError(failure).message}`)
         return void this.schedule(() => void this.load(), ms)
       }
