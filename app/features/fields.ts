@@ -171,6 +171,10 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
   }
 }
 
+/** Which columns a change of rows is about. */
+export const changedColumns = (change: Json | undefined): readonly string[] =>
+  ((change as ListChange | undefined)?.rows ?? []).flatMap((row) => Object.keys(row.change as Data))
+
 /** The same, stored as a JSON text. */
 export const asText = <Value>(field: Field<Value>): Field<Value> => ({
   ...field,

@@ -8,8 +8,10 @@ import type { EngineContent } from '../messages/content'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
+import { openModal } from '../modals'
 import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
+import { formatText } from '../texts'
 import type { Data } from './fields'
 import { type Kinds, Outbox, Refusal } from './outbox'
 import { featureOf } from './registry'
@@ -116,6 +118,7 @@ const outbox = (): Outbox => {
     ownId: () => Api.getUid(),
     createId: () => Api.createRandomId(),
     waits: (rid, isWaiting) => (isWaiting ? markPending : unmarkPending)([rid]),
+    refused: ({ textId, words }) => openModal('info', { text: [formatText(textId), words].filter(Boolean).join('\n\n') }),
     show: (peer, rid) => show(peer, [rid]),
   })
   return made
@@ -148,7 +151,7 @@ export const changeItem = (peer: UiPeer, rid: string, fields: object, { seen, is
 export const resumeChanges = (): void =>
   outbox().resume((error) => {
     console.warn('A change was refused', error)
-    tell(error instanceof Refusal ? error.textId : 'common.simpleError')
+    if (!(error instanceof Refusal)) tell('common.simpleError')
   })
 
 /** The item with the own changes that are still on their way. */

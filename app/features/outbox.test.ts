@@ -62,6 +62,7 @@ class Device {
       createId: () => api.createRandomId(),
       waits: () => {},
       show: async () => {},
+      refused: () => {},
     })
     const { outbox } = this
     api.bindUpdateProcessor((json) => {

@@ -7,6 +7,9 @@ import { type Data, type Field, type Fields, members } from './fields'
 /** A change that can't be made any more. What was written goes back to whoever wrote it. */
 export class Refusal extends Error {
   override readonly name = 'Refusal'
+  /** What was written, where the kind of the item can tell. */
+  words = ''
+
   constructor(
     /** Says why. */
     readonly textId: string,
@@ -34,6 +37,8 @@ export interface ItemKind {
    * Only own changes are judged.
    */
   admit?(item: JsonEnvelope, change: Data, about: Circumstances): Data | Refusal
+  /** What a person wrote in a change, to be read and copied when it is refused. */
+  words?(to: Data, from: Data): string
 }
 
 /** A change that the service hasn't taken yet: some fields as the person saw them, and as they left them. `null` takes one away. */
@@ -95,6 +100,8 @@ export interface World {
   createId(): string
   /** Whether an item has own changes on their way. */
   waits(rid: string, isWaiting: boolean): void
+  /** A change was refused for a reason that its author should know. */
+  refused(refusal: Refusal): void
   /** The item looks different now, with an own change or without it. */
   show(peer: UiPeer, rid: string): Promise<void>
 }
@@ -229,6 +236,7 @@ export class Outbox {
       for (const { resolve } of outcomes) resolve()
       return
     }
+    if (error instanceof Refusal) this.world.refused(error)
     // Whoever hears of it finds the item as it is without the change.
     void this.world.show(queue.peer, queue.rid).finally(() => {
       for (const { reject } of outcomes) reject(error)
@@ -272,7 +280,7 @@ export class Outbox {
       // From here until the write has left nothing may come between.
       const item = await this.newest(queue)
       if (queue.changes.length === 0) return refusals
-      const { fields, admit } = kinds[item.dataType] ?? {}
+      const { fields, admit, words } = kinds[item.dataType] ?? {}
       const whole = members(fields)
       steps ??= batch.flatMap((one) => {
         const change = changeOf(whole, one, item.data)
@@ -303,6 +311,7 @@ export class Outbox {
         }
         // It was written already: what it changed becomes again what it was.
         if (before) data = whole.apply(data, only(whole.diff(data, before), step.change))
+        if (own) change.words = words?.(own.to, own.from ?? {}) ?? ''
         refusals.set(step.own!, change)
       }
       steps = kept

@@ -56,7 +56,7 @@ function Correction({
     // A question that was left out can be commented on as well.
     const corrected = { ...(answer ?? { q_id: question.id }), admin_score: score, admin_comment: fields.comment.trim() }
     const answers = answer ? sheet.answers.map((one) => (one === answer ? corrected : one)) : [...sheet.answers, corrected]
-    await updateExamSubmission(groupPeer(gid), sheet.rid, { answers })
+    await updateExamSubmission(groupPeer(gid), sheet.rid, { answers }, sheet.answers)
     onClose()
   })
   const save = () => {

@@ -94,7 +94,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
     }
     if (latest.current.given.every((one) => saved?.some((other) => equal(one, other)))) return true
     // Nobody waits for it: what isn't taken now goes along with the next answer, and is kept here as well.
-    updateExamSubmission(peer, rid, { answers: latest.current.answers }).catch((error) =>
+    updateExamSubmission(peer, rid, { answers: latest.current.answers }, saved ?? []).catch((error) =>
       console.warn('The answers are not saved yet', error),
     )
     return true
@@ -111,7 +111,8 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
         console.error('A file was not sent in time', error)
       })
       const endTime = Math.min(Date.now(), deadline ?? Number.POSITIVE_INFINITY)
-      await updateExamSubmission(peer, rid, { answers: latest.current.answers, status: ExamAnswerState.ANSWERED, endTime })
+      const changes = { answers: latest.current.answers, status: ExamAnswerState.ANSWERED, endTime }
+      await updateExamSubmission(peer, rid, changes, saved ?? [])
       keepAnswers(rid, [])
       setSending(false)
       return true

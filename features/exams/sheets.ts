@@ -2,8 +2,12 @@ import { useMemo } from 'react'
 import { Api } from '../../api'
 import { writeJson } from '../../api/exact-json'
 import type { FeatureCode } from '../../app/features/feature'
+import { asText, changedColumns, type Data, type Field, rows } from '../../app/features/fields'
 import { dispatchFeature, useFeatureState } from '../../app/features/group-items'
+import { changeItem } from '../../app/features/items'
+import { type Circumstances, Refusal } from '../../app/features/outbox'
 import { flag, groupItems, type Item, number, text } from '../../app/features/plain-items'
+import type { JsonEnvelope } from '../../app/messages/json'
 import { isGroupAdmin } from '../../app/peers/group'
 import type { UiPeer } from '../../app/peers/peer'
 import { type Cell, isRecord, readCells, readList } from '../../ui/elements/form/element'
@@ -39,6 +43,8 @@ export interface Sheet {
 
 const submission = { start_time: number, end_time: number, status: number, info: text, answers: text, admin_passed: flag }
 const items = groupItems({ submission })
+// An answer is a record of texts and numbers.
+const ANSWERS = rows('q_id') as unknown as Field<readonly ExamAnswer[]>
 
 type State = Awaited<ReturnType<typeof items.code.read>> & {
   /** The attempt on the screen, from its first page to its last. */
@@ -48,12 +54,36 @@ type State = Awaited<ReturnType<typeof items.code.read>> & {
 }
 type Action = { type: 'OPEN_RUN'; rid: string } | { type: 'END_RUN' } | { type: 'CLOSE_RUN' }
 
+/** What the examiners write in a sheet. */
+const MARKS = ['admin_score', 'admin_comment', 'admin_passed']
+
+/** Answers stand as they were handed in, and only examiners give marks. */
+function admit({ data }: JsonEnvelope, change: Data, { peer }: Circumstances): Data | Refusal {
+  const isExaminer = isGroupAdmin(Api.getGroup(peer.id))
+  const { answers, ...others } = change
+  const inAnswers = changedColumns(answers).filter((name) => name !== 'q_id')
+  const ofSheet = Object.keys(others)
+  if (!isExaminer && [...inAnswers, ...ofSheet].some((name) => MARKS.includes(name))) return new Refusal('exam.refused.marks')
+  const isByParticipant = inAnswers.some((name) => !MARKS.includes(name)) || (!isExaminer && ofSheet.length > 0)
+  const isOpen = (Number(data.status) || ExamAnswerState.ANSWERING) === ExamAnswerState.ANSWERING
+  return isByParticipant && !isOpen ? new Refusal('exam.refused.handedIn') : change
+}
+
+/** Answers that were written or chosen anew, as texts. */
+const words = (to: Data, from: Data): string => {
+  const before = new Map(readAnswers(String(from.answers ?? '')).map((answer) => [answer.q_id, answer.text]))
+  return readAnswers(String(to.answers ?? ''))
+    .flatMap(({ q_id, text }) => (text && text !== before.get(q_id) ? text : []))
+    .join('\n\n')
+}
+
 export default {
   ...items.code,
   async process(database, events) {
     await items.code.process(database, events)
     followAttempts(events)
   },
+  kinds: { submission: { fields: { answers: asText(ANSWERS), info: asText(rows('tag')) }, admit, words } },
   reduce(state, action) {
     switch (action.type) {
       case 'OPEN_RUN':
@@ -76,10 +106,10 @@ export const readAnswers = (stored: string): readonly ExamAnswer[] =>
   })
 
 /** The answers of a sheet with those over them that it doesn't hold yet. */
-export const withAnswers = (saved: readonly ExamAnswer[], given: readonly ExamAnswer[]): readonly ExamAnswer[] => [
-  ...saved.map((one) => given.find(({ q_id }) => q_id === one.q_id) ?? one),
-  ...given.filter(({ q_id }) => !saved.some((one) => one.q_id === q_id)),
-]
+export function withAnswers(saved: readonly ExamAnswer[], given: readonly ExamAnswer[]): readonly ExamAnswer[] {
+  const change = ANSWERS.diff([], given)
+  return change ? ANSWERS.apply(saved, change) : saved
+}
 
 const toSheet = (item: Item<typeof submission>): Sheet => ({
   rid: item.rid,
@@ -134,17 +164,24 @@ export interface SheetChanges {
   adminPassed?: boolean
 }
 
+/** `seen` are the answers that the changed ones were made from. */
 export const updateExamSubmission = (
   peer: UiPeer,
   rid: string,
   { info, answers, status, endTime, adminPassed }: SheetChanges,
+  seen?: readonly ExamAnswer[],
 ): Promise<void> =>
-  items.change(peer, 'submission', rid, {
-    ...(info && { info: writeJson(info) }),
-    ...(answers && { answers: writeJson(answers) }),
-    ...(status !== undefined && { status }),
-    ...(endTime !== undefined && { end_time: endTime }),
-    ...(adminPassed !== undefined && { admin_passed: adminPassed }),
-  })
+  changeItem(
+    peer,
+    rid,
+    {
+      ...(info && { info: writeJson(info) }),
+      ...(answers && { answers: writeJson(answers) }),
+      ...(status !== undefined && { status }),
+      ...(endTime !== undefined && { end_time: endTime }),
+      ...(adminPassed !== undefined && { admin_passed: adminPassed }),
+    },
+    seen && { seen: { answers: writeJson(seen) } },
+  )
 
 export const deleteExamSubmission = (peer: UiPeer, rid: string): void => items.remove(peer, [rid])

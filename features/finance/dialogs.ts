@@ -1,12 +1,11 @@
 import type { UiPeer } from '../../app/peers/peer'
 import { dialogs } from '../../ui/main/modals/dialog'
 import type { TransactionDirection } from './book'
-import type { Entry } from './entry'
 
 declare module '../../app/modals' {
   interface Modals {
     /** A stored transaction, or a new one of this direction. */
-    transaction: { peer: UiPeer; rid?: string; type?: TransactionDirection; draft?: Partial<Entry> }
+    transaction: { peer: UiPeer; rid?: string; type?: TransactionDirection }
     transactionAssignee: { peer: UiPeer; chosen: number | null; onChoose(uid: number | null): void }
     financeCategories: { peer: UiPeer }
     financeCategoryAddOrUpdate: { peer: UiPeer; rid?: string }

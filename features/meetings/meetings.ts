@@ -1,9 +1,13 @@
 import { Api } from '../../api'
+import type { Json } from '../../api/exact-json'
 import { type FeatureCode, removedBy, withRows } from '../../app/features/feature'
+import { type Data, ids, rows } from '../../app/features/fields'
 import { featureState, useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
+import { type ItemKind, Refusal } from '../../app/features/outbox'
 import { groupItems, type ItemRow, writtenBy } from '../../app/features/plain-items'
 import { MessagesDB } from '../../app/messages/database'
+import type { JsonEnvelope } from '../../app/messages/json'
 import { tell } from '../../app/notices'
 import { membersAmong } from '../../app/peers/members'
 import { stringToPeer, type UiPeer } from '../../app/peers/peer'
@@ -61,8 +65,33 @@ function withItems(state: Partial<MeetingsState>, written: readonly ItemRow[], g
   return Object.fromEntries(lists) as unknown as MeetingsState
 }
 
+/** Closed minutes change no more, unless whoever changed them knew that they were closed. */
+const openMinutes = (minutes: JsonEnvelope | undefined, change: Data, knew: Json | undefined): Data | Refusal =>
+  minutes && read.meeting(minutes.data).isFinalized && knew !== CLOSED ? new Refusal('modals.meetingFinalize.closedMeanwhile') : change
+
+const words = (to: Data, from: Data): string =>
+  ['title', 'description', 'note', 'location', 'link']
+    .flatMap((name) => (to[name] && to[name] !== from[name] ? String(to[name]) : []))
+    .join('\n')
+
+const part: ItemKind = {
+  owner: 'meeting_id',
+  fields: { member_user_ids: ids },
+  admit: (_, change, { owner, knew }) => openMinutes(owner, change, knew),
+  words,
+}
+
 export default {
   ...code,
+  kinds: {
+    admin_meeting: {
+      fields: { tags: ids, member_user_ids: ids, guest_user_ids: ids, user_info: rows('id') },
+      admit: (item, change, { knew }) => openMinutes(item, change, knew),
+      words,
+    },
+    admin_agenda: part,
+    admin_approval: part,
+  },
   read: async ({ items }) => withItems({}, await items.toArray(), []),
   apply: (state, events) => withItems(state, writtenBy(events), removedBy(events)),
 } satisfies FeatureCode<{ items: ItemRow }, MeetingsState>
@@ -86,21 +115,31 @@ interface Given {
   position: Omit<Position, keyof ItemBase>
 }
 
+const CLOSED = 'closed'
+
 const newKey = () => ({ sort_key: String(Date.now()) })
 
 /** What the list of conversations shows of an item that it has no words for. */
 const line = (kind: string, fields: object) => kind === 'position' && 'title' in fields && { text: fields.title }
 
 /** A new item stands in its place at once; whoever is offline finds it there until it can be sent. */
-export const add = <Kind extends keyof Given>(peer: UiPeer, kind: Kind, fields: Given[Kind]): void => {
-  addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey(), ...line(kind, fields) }).sent.catch((error) => {
-    console.error(`The ${kind} was refused`, error)
-    tell('message.notSent')
-  })
-}
+export const add = <Kind extends keyof Given>(peer: UiPeer, kind: Kind, fields: Given[Kind]): Promise<void> =>
+  addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey(), ...line(kind, fields) }).sent
 
-export const change = <Kind extends keyof Given>(peer: UiPeer, kind: Kind, rid: string, fields: Partial<Given[Kind]>): Promise<void> =>
-  changeItem(peer, rid, { ...toWire(fields), ...line(kind, fields) })
+/** `seen` is what the person saw of the same fields, `meeting` the one that the item belongs to. */
+export const change = <Kind extends keyof Given>(
+  peer: UiPeer,
+  kind: Kind,
+  rid: string,
+  fields: Partial<Given[Kind]>,
+  { seen, meeting }: { seen?: Partial<Given[Kind]>; meeting?: Meeting | undefined } = {},
+): Promise<void> =>
+  changeItem(
+    peer,
+    rid,
+    { ...toWire(fields), ...line(kind, fields) },
+    { ...(seen && { seen: toWire(seen) }), ...(meeting?.isFinalized && { knew: CLOSED }) },
+  )
 
 export async function setStatus(peer: UiPeer, rid: string, status: Status): Promise<void> {
   try {
@@ -129,7 +168,9 @@ export function peopleToWire(meeting: Meeting, { members = meeting.members, stan
 export async function updateMeeting(peer: UiPeer, meeting: Meeting, changes: MeetingChanges, guests: readonly string[]): Promise<void> {
   const { members, standings, ...fields } = changes
   const people = members || (standings && Object.keys(standings).length > 0)
-  await changeItem(peer, meeting.rid, { ...toWire(fields), ...(people && peopleToWire(meeting, changes, guests)) })
+  const seen = { tags: meeting.tags, ...(people && peopleToWire(meeting, {}, guests)) }
+  const next = { ...toWire(fields), ...(people && peopleToWire(meeting, changes, guests)) }
+  await changeItem(peer, meeting.rid, next, { seen, ...(meeting.isFinalized && { knew: CLOSED }) })
   const isRaised = (uid: number) => {
     const role = standings?.[String(uid)]?.role ?? 'GUEST'
     return role !== 'GUEST' && role !== standingOf(meeting, uid).role

@@ -1,5 +1,4 @@
 import { dialogs } from '../../ui/main/modals/dialog'
-import type { TaskForm } from './task/form'
 
 declare module '../../app/modals' {
   interface Modals {
@@ -8,9 +7,6 @@ declare module '../../app/modals' {
       gid: number
       taskId?: string
       listId?: string
-      /** What was written in a task that the service refused, and how the same fields stood before. */
-      draft?: Partial<TaskForm>
-      seen?: Partial<TaskForm>
     }
     projectFilter: { gid: number }
     simpleCardRecommender: { gid: number }

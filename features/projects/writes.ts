@@ -84,17 +84,15 @@ export const updateTag = (peer: UiPeer, rid: string, title: string, color: strin
 
 /** A task is written under its list. New ones come first there. Rejects when the service refuses it. */
 export const addTask = (peer: UiPeer, listId: string, fields: TaskFields): Promise<void> =>
-  told(
-    addItem(
-      peer,
-      'task',
-      {
-        ...toItem({ SORT_KEY: String(-Date.now()), ...fields, STATUS: fields.STATUS ?? 'NOT_STARTED', LIST_ID: listId }),
-        text: sentence(peer.id, listId),
-      },
-      { parent: listId },
-    ),
-  )
+  addItem(
+    peer,
+    'task',
+    {
+      ...toItem({ SORT_KEY: String(-Date.now()), ...fields, STATUS: fields.STATUS ?? 'NOT_STARTED', LIST_ID: listId }),
+      text: sentence(peer.id, listId),
+    },
+    { parent: listId },
+  ).sent
 
 /** `seen` is what the person saw of the same fields. Rejects when the service refuses the change. */
 export const updateTask = (peer: UiPeer, rid: string, fields: TaskFields, seen?: TaskFields): Promise<void> =>

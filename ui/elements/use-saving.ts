@@ -1,6 +1,8 @@
-import { useState } from 'react'
+import { useContext, useState } from 'react'
 import { FileTooLarge } from '../../app/chat/upload'
+import { Refusal } from '../../app/features/outbox'
 import { tell } from '../../app/notices'
+import { DialogContext } from '../kit/components/fields/draft'
 
 /**
  * Saves what a dialog holds, which then closes. When that is refused, a notice says so, and the dialog stays open with all that was
@@ -21,4 +23,22 @@ export function useSaving(onDone: () => void, refusalId = 'message.notSent') {
     }
   }
   return { isBusy, save }
+}
+
+/**
+ * Hands over what a dialog holds, and closes it at once: items wait by themselves until the service can have them. What that refuses is
+ * open again, with all that was typed.
+ */
+export function useHandingOver(onClose: () => void) {
+  const dialog = useContext(DialogContext)
+  return (work?: Promise<unknown>) => {
+    onClose()
+    work?.catch((error) => {
+      console.error('A change was refused', error)
+      // Whose reason was told already, with what was written.
+      if (error instanceof Refusal) return
+      tell('common.simpleError')
+      dialog?.reopen()
+    })
+  }
 }

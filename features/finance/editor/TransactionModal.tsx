@@ -1,8 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { ids } from '../../../app/features/fields'
-import { reopenModal } from '../../../app/modals/reopen'
-import { tell } from '../../../app/notices'
 import { isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { ask } from '../../../ui/account/dialogs/ask'
@@ -10,6 +8,7 @@ import type { MessageFilter } from '../../../ui/conversation/list/MessageList'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { ThreadMedia } from '../../../ui/elements/form/ThreadMedia'
 import { useName } from '../../../ui/elements/use-name'
+import { useHandingOver } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -33,7 +32,7 @@ type Tab = (typeof TABS)[number]['id']
 const files: MessageFilter = (messages) => messages.filter(({ content }) => content.content === 'document')
 
 /** Writes a transaction down, or shows a stored one with its discussion. */
-export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'IN', draft: before }: DialogProps<'transaction'>) {
+export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'IN' }: DialogProps<'transaction'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const named = useName()
@@ -42,8 +41,9 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   const [tab, setTab] = useState<Tab>('transaction')
   const [openedAt] = useState(Date.now)
   const [wasTried, setTried] = useState(false)
+  const handOver = useHandingOver(onClose)
   const transaction = (rid && book?.transactions.find((one) => one.rid === rid)) || null
-  const draft = useDraft(entryOf(transaction, type, openedAt), LISTS, before)
+  const draft = useDraft(entryOf(transaction, type, openedAt), LISTS)
 
   const isGone = Boolean(rid && book && !transaction)
   useEffect(() => {
@@ -57,19 +57,11 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
     setTried(true)
     if (draft.fields.amount === '') return
     const fields = fieldsOf(draft.fields, draft.changes, transaction, book.categories, Date.now())
-    onClose()
-    // What the service refuses is open again with all that was written.
-    const again = (error: unknown) => {
-      console.error('A transaction was not written down', error)
-      tell('message.notSent')
-      reopenModal('transaction', { peer, type, draft: draft.changes, ...(rid && { rid }) })
-    }
-    if (!transaction) {
-      addEntry(peer, 'transaction', fields).sent.catch(again)
+    const seen = fields.tag_ids && transaction ? { seen: { tag_ids: transaction.tagIds } } : undefined
+    if (transaction) handOver(draft.hasChanges ? changeEntry(peer, 'transaction', transaction.rid, fields, seen) : undefined)
+    else {
+      handOver(addEntry(peer, 'transaction', fields).sent)
       settleCurrency(group)
-    } else if (draft.hasChanges) {
-      const seen = fields.tag_ids && { seen: { tag_ids: transaction.tagIds } }
-      changeEntry(peer, 'transaction', transaction.rid, fields, seen).catch(again)
     }
   }
   const remove = async () => {

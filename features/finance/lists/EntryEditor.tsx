@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
+import { useHandingOver } from '../../../ui/elements/use-saving'
 import type { Draft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -37,18 +37,14 @@ export function EntryEditor<Fields extends { title: string }>({
 }) {
   const intl = useIntl()
   const [wasTried, setTried] = useState(false)
+  const handOver = useHandingOver(onClose)
   const title = fields.title.trim()
   const submit = () => {
     setTried(true)
     if (!title) return
-    onClose()
-    const refused = (error: unknown) => {
-      console.error(`The name "${title}" was not kept`, error)
-      tell('message.notSent')
-    }
     // They are listed in the order in which they were made.
-    if (!rid) addEntry(peer, kind, { ...fields, title, sort_key: String(Date.now()) }).sent.catch(refused)
-    else if (hasChanges) changeEntry(peer, kind, rid, changes).catch(refused)
+    if (!rid) handOver(addEntry(peer, kind, { ...fields, title, sort_key: String(Date.now()) }).sent)
+    else handOver(hasChanges ? changeEntry(peer, kind, rid, changes) : undefined)
   }
   return (
     <ModalFrame

@@ -1,18 +1,18 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
+import { ids } from '../../../app/features/fields'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
 import { MembersPicker } from '../../../ui/elements/MembersPicker'
-import { Failure } from '../../../ui/kit/components/Failure'
+import { useHandingOver } from '../../../ui/elements/use-saving'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { useRequest } from '../../../ui/kit/hooks/request'
 import { DeleteIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { add, change, deleteMeetingItem, useMeetings } from '../meetings'
@@ -62,35 +62,33 @@ function ItemForm({
   const isAgenda = kind === 'agenda'
   const agendas = state.agendas.filter((agenda) => agenda.meetingId === meetingId)
   const [first] = useState(agendas[0]?.rid ?? '')
-  const { fields, set, changes, hasChanges } = useDraft({
-    title: item?.title ?? '',
-    description: item?.description ?? '',
-    members: item?.members ?? [],
-    duration: item && 'duration' in item ? item.duration : 0,
-    dueDate: item && 'dueDate' in item ? item.dueDate : null,
-    agendaId: item ? ('agendaId' in item ? item.agendaId : '') : first,
-  })
+  const { fields, set, changes, seen, hasChanges } = useDraft(
+    {
+      title: item?.title ?? '',
+      description: item?.description ?? '',
+      members: item?.members ?? [],
+      duration: item && 'duration' in item ? item.duration : 0,
+      dueDate: item && 'dueDate' in item ? item.dueDate : null,
+      agendaId: item ? ('agendaId' in item ? item.agendaId : '') : first,
+    },
+    { members: ids },
+  )
   const [wasTried, setTried] = useState(false)
   const meeting = state.meetings.find((one) => one.rid === meetingId)
   const rights = meeting && rightsIn(meeting, viewerOf(group))
   const disabled = !rights?.canEdit
   const isComplete = fields.title.trim() !== '' && (isAgenda || fields.dueDate !== null)
 
-  const { isBusy, error, run } = useRequest('The item was not changed', async () => {
-    if (hasChanges) await change(peer, kind, item!.rid, { ...changes, meetingId })
-    onClose()
-  })
+  const handOver = useHandingOver(onClose)
   const save = () => {
     setTried(true)
     if (!isComplete || disabled) return
     const { title, description, members, duration, dueDate, agendaId } = fields
     if (!item) {
       const shared = { meetingId, title: title.trim(), description, members }
-      if (isAgenda) add(peer, 'agenda', { ...shared, duration })
-      else add(peer, 'approval', { ...shared, dueDate, agendaId })
-      return onClose()
+      return handOver(isAgenda ? add(peer, 'agenda', { ...shared, duration }) : add(peer, 'approval', { ...shared, dueDate, agendaId }))
     }
-    void run()
+    handOver(hasChanges ? change(peer, kind, item.rid, { ...changes, meetingId }, { seen, meeting }) : undefined)
   }
   const removeItem = async () => {
     if (!(await ask(isAgenda ? 'modals.meeting.deleteAgendaConfirm' : 'modals.meeting.deleteApprovalConfirm'))) return
@@ -101,13 +99,12 @@ function ItemForm({
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => !hasChanges || isBusy || ask('modals.editProfile.discard')}
+      hasChanges={hasChanges}
       width="sm"
       fullScreenBelow="sm"
       titleFormattedMessageId={`modals.${isAgenda ? 'meetingAgenda' : 'meetingApproval'}.${item ? 'editFormTitle' : 'formTitle'}`}
       onSubmit={save}
       submitTextId="button.save"
-      isBusy={isBusy}
       isSubmitDisabled={disabled || (wasTried && !isComplete)}
       actions={
         item &&
@@ -178,7 +175,6 @@ function ItemForm({
           {text(`modals.meeting.addFileTo${isAgenda ? 'Agenda' : 'Approval'}Hint`)}
         </p>
       )}
-      <Failure error={error} />
     </ModalFrame>
   )
 }

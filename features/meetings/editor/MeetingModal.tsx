@@ -4,7 +4,7 @@ import type { JsGroup } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
-import { ask } from '../../../ui/account/dialogs/ask'
+import { useHandingOver } from '../../../ui/elements/use-saving'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { useUsers } from '../../../ui/kit/hooks/entities'
@@ -52,19 +52,19 @@ function NewMeeting({ group, state, isOpen, onClose }: { group: JsGroup; state: 
   const [stored] = useState(newMeeting)
   const { fields, set, hasChanges } = useDraft(stored)
   const [showError, setShowError] = useState(false)
+  const handOver = useHandingOver(onClose)
   const people = useUsers({ ids: fields.members })
   const isNameless = fields.title.trim() === ''
   const save = () => {
     setShowError(true)
     if (isNameless) return
-    add(groupPeer(group.id), 'meeting', { ...fields, title: fields.title.trim() })
-    onClose()
+    handOver(add(groupPeer(group.id), 'meeting', { ...fields, title: fields.title.trim() }))
   }
   return (
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => !hasChanges || ask('modals.editProfile.discard')}
+      hasChanges={hasChanges}
       width="sm"
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.meeting.meetingAddModalTitle"

@@ -2,6 +2,8 @@ import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { useIsPending } from '../../../app/bridge/pending'
+import { ids } from '../../../app/features/fields'
+import { Refusal } from '../../../app/features/outbox'
 import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
@@ -61,11 +63,11 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   const peer = groupPeer(group.id)
   const viewer = viewerOf(group)
   const rights = rightsIn(meeting, viewer)
-  const draft = useDraft(fieldsOf(meeting))
+  const draft = useDraft(fieldsOf(meeting), { tags: ids, members: ids })
   const [standings, setStandings] = useState<Readonly<Record<string, Standing>>>({})
   const [isEditing, setEditing] = useState(false)
   const [page, setPage] = useState<'meeting' | 'comments'>('meeting')
-  const [saving, setSaving] = useState<'no' | 'now' | 'failed'>('no')
+  const [hasFailed, setFailed] = useState(false)
   const isShown = useRef(isOpen)
   isShown.current = isOpen
   const isPending = useIsPending(meeting.rid)
@@ -80,31 +82,32 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   const forget = () => {
     draft.reset()
     setStandings({})
-    setSaving('no')
+    setFailed(false)
   }
-  const mayForget = async () => !hasChanges || saving === 'now' || (await ask('modals.editProfile.discard'))
+  const mayForget = async () => !hasChanges || (await ask('modals.editProfile.discard'))
   const cancel = async () => {
     if (!(await mayForget())) return
     forget()
     setEditing(false)
   }
-  const save = async () => {
-    if (saving === 'now' || !canEdit) return
-    if (fields.title.trim() === '') return setSaving('failed')
-    if (hasChanges) {
-      setSaving('now')
-      try {
-        const guestIds = guests.map(({ rid }) => rid)
-        await updateMeeting(peer, meeting, { ...changes, standings }, guestIds)
-      } catch (error) {
-        console.error('The meeting was not changed', error)
-        // What was typed stays for another try.
-        if (isShown.current) return setSaving('failed')
-        return tell('common.simpleError')
-      }
-    }
+  const save = () => {
+    if (!canEdit) return
+    if (fields.title.trim() === '') return setFailed(true)
     forget()
     setEditing(false)
+    if (!hasChanges) return
+    const guestIds = guests.map(({ rid }) => rid)
+    updateMeeting(peer, meeting, { ...changes, standings }, guestIds).catch((error) => {
+      console.error('The meeting was not changed', error)
+      if (error instanceof Refusal) return
+      tell('common.simpleError')
+      if (!isShown.current) return
+      // What was typed stands there again, for another try.
+      for (const [name, value] of Object.entries(changes)) draft.set(name as keyof typeof fields, value as never)
+      setStandings(standings)
+      setEditing(true)
+      setFailed(true)
+    })
   }
   const removeMeeting = async () => {
     if (!(await ask('modals.meeting.deleteMeetingConfirm'))) return
@@ -142,14 +145,14 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
       onSubmit={(event) => {
         event.preventDefault()
         event.stopPropagation()
-        void save()
+        save()
       }}
       className="flex min-h-0 min-w-0 flex-[6] flex-col"
     >
       <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-3 pb-4">
         {isEditor ? (
           <>
-            <MeetingForm fields={fields} set={draft.set} canMove={rights.canMove} showError={saving === 'failed'} />
+            <MeetingForm fields={fields} set={draft.set} canMove={rights.canMove} showError={hasFailed} />
             <TagsSection gid={group.id} tags={state.tags} chosen={fields.tags} onChoose={(tags) => draft.set('tags', tags)} />
           </>
         ) : (
@@ -189,7 +192,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
       </div>
       {isEditor && (
         <ModalFoot className="border-dividerBorder border-t py-3">
-          {saving === 'failed' && (
+          {hasFailed && (
             <Typography role="alert" variant="body2" color="error" className="me-auto">
               {text(fields.title.trim() === '' ? 'modals.meeting.meetingNameCantBeEmpty' : 'common.simpleError')}
             </Typography>
@@ -197,7 +200,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
           <Button color="secondary" className="px-4" onPress={() => void cancel()} data-testid="cancel-edit-button">
             {text('button.cancel')}
           </Button>
-          <Button type="submit" variant="contained" isBusy={saving === 'now'} disabled={!canEdit} data-testid="save-meeting">
+          <Button type="submit" variant="contained" disabled={!canEdit} data-testid="save-meeting">
             {text('button.save')}
           </Button>
         </ModalFoot>

@@ -42,12 +42,11 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
   const keep = () => {
     if (title.trim() === '') return setShowError(true)
     const fields = { title: title.trim(), color: color.slice(0, 7) }
-    if (edited)
-      change(peer, 'tag', edited.rid, fields).catch((error) => {
-        console.error('The tag was not changed', error)
-        tell('common.simpleError')
-      })
-    else add(peer, 'tag', fields)
+    const sent = edited ? change(peer, 'tag', edited.rid, fields) : add(peer, 'tag', fields)
+    sent.catch((error) => {
+      console.error('The tag was not changed', error)
+      tell('common.simpleError')
+    })
     begin(null)
   }
   const removeTag = async ({ rid }: Tag) => {

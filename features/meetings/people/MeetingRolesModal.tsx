@@ -33,12 +33,11 @@ export default function MeetingRolesModal({ isOpen, onClose, gid }: DialogProps<
   const keep = () => {
     const fields = { title: title.trim(), isCustom: true }
     if (!fields.title) return
-    if (edited)
-      change(peer, 'position', edited.rid, fields).catch((error) => {
-        console.error('The role was not changed', error)
-        tell('common.simpleError')
-      })
-    else add(peer, 'position', fields)
+    const sent = edited ? change(peer, 'position', edited.rid, fields) : add(peer, 'position', fields)
+    sent.catch((error) => {
+      console.error('The role was not changed', error)
+      tell('common.simpleError')
+    })
     begin(null)
   }
   const removeRole = async ({ rid }: Position) => {

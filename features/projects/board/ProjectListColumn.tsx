@@ -13,7 +13,7 @@ import { useKitTexts } from '../../../ui/kit/texts'
 import { openMenu } from '../../../ui/main/menus/menu'
 import { type CompiledTask, canCreateTask, PROJECT_STATUS_ORDER, STATUS_COLORS } from '../model'
 import { CopiedStore, copyTasks, type Filters } from '../view'
-import { addTask, archive, removeItems } from '../writes'
+import { addTask, archive, attempt, removeItems } from '../writes'
 import { type Dragged, scrollAtEdge, useDragSource, useDropTarget } from './drag'
 import { TaskCard } from './TaskCard'
 import { tellCopied } from './task-commands'
@@ -203,7 +203,7 @@ function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, startCopy
   const paste = () => {
     const now = Date.now()
     // The last copied one comes to stand on top.
-    copied.forEach((task, place) => void addTask(peer, rid, { ...copyOf(task), SORT_KEY: String(-(now + 100 * place)) }))
+    for (const [place, task] of copied.entries()) attempt(addTask(peer, rid, { ...copyOf(task), SORT_KEY: String(-(now + 100 * place)) }))
   }
   const commands = () => [
     !inArchive && {

@@ -1,16 +1,14 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
-import type { Field } from '../../../app/features/fields'
 import type { UiMessage } from '../../../app/messages/message'
 import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
-import { reopenModal } from '../../../app/modals/reopen'
-import { tell } from '../../../app/notices'
 import { isGuest, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { useHandingOver } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
 import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -20,13 +18,13 @@ import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type CompiledTask, customFields, taskRights } from '../model'
 import { type Project, useProject } from '../use-project'
 import { addTask, archive, removeItems, updateTask } from '../writes'
-import { areCustomFieldsValid, formOf, TASK_LISTS, type TaskForm, toTaskFields } from './form'
+import { areCustomFieldsValid, formOf, TASK_LISTS, toTaskFields } from './form'
 import { TaskFields } from './TaskFields'
 
 /** One task with its discussion, or a new one. */
-export default function TaskModal({ isOpen, onClose, gid, taskId, listId, draft, seen }: DialogProps<'task'>) {
+export default function TaskModal({ isOpen, onClose, gid, taskId, listId }: DialogProps<'task'>) {
   const group = useGroup(gid)
-  return group && <Loaded key={taskId ?? 'new'} {...{ isOpen, onClose, group, taskId, listId, draft }} before={seen} />
+  return group && <Loaded key={taskId ?? 'new'} {...{ isOpen, onClose, group, taskId, listId }} />
 }
 
 interface Opened {
@@ -35,8 +33,6 @@ interface Opened {
   group: JsGroup
   taskId: string | undefined
   listId: string | undefined
-  draft: Partial<TaskForm> | undefined
-  before: Partial<TaskForm> | undefined
 }
 
 function Loaded(props: Opened) {
@@ -63,8 +59,6 @@ function TaskEditor({
   project,
   task,
   listId,
-  draft,
-  before,
   isGone,
 }: Opened & { project: Project; task: CompiledTask | undefined; isGone: boolean }) {
   const intl = useIntl()
@@ -77,15 +71,7 @@ function TaskEditor({
   const rights = taskRights(task ?? null, group, guest, Api.getUid())
   const stored = formOf(task, listId ?? null, ownFields)
   const { fields: form, set, changes, seen, hasChanges } = useDraft(stored, TASK_LISTS)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only what the dialog was opened with
-  useEffect(() => {
-    for (const [key, value] of Object.entries(draft ?? {})) {
-      const name = key as keyof TaskForm
-      const list: Field<unknown> | undefined = TASK_LISTS[name as keyof typeof TASK_LISTS]
-      const done = list && before?.[name] !== undefined && list.diff(before[name], value)
-      set(name, (done ? list.apply(stored[name], done) : value) as never)
-    }
-  }, [])
+  const handOver = useHandingOver(onClose)
   const [newItem, setNewItem] = useState('')
   const [tab, setTab] = useState<Tab>('details')
   const [showError, setShowError] = useState(false)
@@ -98,25 +84,19 @@ function TaskEditor({
     if (!form.TITLE.trim() || hasOwnErrors) return
     // What stands in the line for the next item was meant as one.
     const added = newItem.trim() && { CHECKLIST: [...form.CHECKLIST, { title: newItem.trim(), checked: false }] }
+    if (added) set('CHECKLIST', added.CHECKLIST)
     const typed = { ...changes, ...(added || undefined) }
     const written = toTaskFields(typed, form, ownFields)
-    onClose()
-    // It stands on the board at once. What the service refuses is open again with all that was written.
     if (!rid) {
       const list = form.LIST_ID
-      if (list) addTask(peer, list, written).catch(() => reopenModal('task', { gid: group.id, listId: list, draft: typed }))
-      return
+      return handOver(list ? addTask(peer, list, written) : undefined)
     }
-    if (Object.keys(written).length === 0) return
+    if (Object.keys(written).length === 0) return onClose()
     // In another list it comes last.
     const moved = changes.LIST_ID && { SORT_KEY: String(Date.now()) }
     const before = { ...seen, ...(added && { CHECKLIST: stored.CHECKLIST }) }
     const lists = Object.fromEntries(Object.entries(before).filter(([name]) => name in TASK_LISTS))
-    updateTask(peer, rid, { ...written, ...moved }, toTaskFields(lists, stored, ownFields)).catch((error) => {
-      console.error('A task was not changed', error)
-      tell('common.simpleError')
-      reopenModal('task', { gid: group.id, taskId: rid, draft: typed, seen: before })
-    })
+    handOver(updateTask(peer, rid, { ...written, ...moved }, toTaskFields(lists, stored, ownFields)))
   }
   const canClose = () => {
     openModal('confirm', {

@@ -12,21 +12,17 @@ import { StatusIcon } from './WorkgroupTasksModal'
 const TEXTS = 'modals.workgroup.workgroupTaskAddOrUpdate'
 const STATUSES = ['NOT_STARTED', 'DOING', 'STOPPED', 'CANCELED', 'DONE', 'REJECTED']
 
-export default function WorkgroupTaskModal({ isOpen, onClose, peer, rid, draft }: DialogProps<'workgroupTaskAddOrUpdate'>) {
+export default function WorkgroupTaskModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTaskAddOrUpdate'>) {
   const intl = useIntl()
   const named = useName()
   const tasks = work.use(peer)?.task
   const task = itemOf(tasks, rid)
-  const { fields, set, changes, hasChanges } = useDraft(
-    {
-      _title: task?._title ?? '',
-      _description: task?._description ?? '',
-      _status: task?._status ?? 'NOT_STARTED',
-    },
-    undefined,
-    draft,
-  )
-  const { wasTried, submit } = useItemSaving(peer, 'task', rid, onClose, changes)
+  const { fields, set, changes, hasChanges } = useDraft({
+    _title: task?._title ?? '',
+    _description: task?._description ?? '',
+    _status: task?._status ?? 'NOT_STARTED',
+  })
+  const { wasTried, submit } = useItemSaving(peer, 'task', rid, onClose)
   const isEmpty = !fields._title.trim()
   // An accepted task shows as what it is; here nobody can accept one.
   const statuses = STATUSES.includes(fields._status) || !fields._status ? STATUSES : [...STATUSES, fields._status]

@@ -17,14 +17,14 @@ const numbers = (count: number) => Array.from({ length: count }, (_, id) => ({ i
 const HOURS = numbers(24)
 const MINUTES = numbers(60)
 
-export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid, draft }: DialogProps<'workgroupTimeTrackAddOrUpdate'>) {
+export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTimeTrackAddOrUpdate'>) {
   const intl = useIntl()
   const [openedAt] = useState(Date.now)
   const tracks = work.use(peer)?.time_track
   const track = itemOf(tracks, rid)
-  const { fields, set, changes, hasChanges } = useDraft(timeOf(track, openedAt), undefined, draft)
+  const { fields, set, changes, hasChanges } = useDraft(timeOf(track, openedAt))
   const areTimesKept = track !== undefined && !('day' in changes || 'entrance' in changes || 'leaving' in changes)
-  const { wasTried, submit } = useItemSaving(peer, 'time_track', rid, onClose, changes)
+  const { wasTried, submit } = useItemSaving(peer, 'time_track', rid, onClose)
   const mistakes = mistakesOf(fields, Date.now(), areTimesKept ? track : null)
   const isRight = Object.values(mistakes).every((mistake) => !mistake)
   const error = (name: keyof typeof mistakes) => mistakes[name] && intl.formatMessage({ id: `${TEXTS}.error.${mistakes[name]}` })

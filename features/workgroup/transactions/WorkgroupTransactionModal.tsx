@@ -11,22 +11,18 @@ import { useItemSaving } from '../use-item-saving'
 
 const TEXTS = 'modals.workgroup.workgroupTransactionAddOrUpdate'
 
-export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid, draft }: DialogProps<'workgroupTransactionAddOrUpdate'>) {
+export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTransactionAddOrUpdate'>) {
   const intl = useIntl()
   const named = useName()
   const text = (id: string) => intl.formatMessage({ id })
   const payments = work.use(peer)?.transaction
   const payment = itemOf(payments, rid)
-  const { fields, set, changes, hasChanges } = useDraft(
-    {
-      amount: payment?.amount ?? '',
-      title: payment?.title ?? '',
-      type: payment?.type ?? 'IN',
-    },
-    undefined,
-    draft,
-  )
-  const { wasTried, submit } = useItemSaving(peer, 'transaction', rid, onClose, changes)
+  const { fields, set, changes, hasChanges } = useDraft({
+    amount: payment?.amount ?? '',
+    title: payment?.title ?? '',
+    type: payment?.type ?? 'IN',
+  })
+  const { wasTried, submit } = useItemSaving(peer, 'transaction', rid, onClose)
   return (
     <ItemEditor
       {...{ isOpen, onClose, peer, rid, hasChanges }}

@@ -9,9 +9,9 @@ import type { MenuCommand } from '../../kit/components/CommandMenu'
 declare module '../../../app/modals' {
   interface Modals {
     /** The editors of a workgroup's items; without an id for a new one. */
-    workgroupTaskAddOrUpdate: { peer: UiPeer; rid?: string; draft?: object }
-    workgroupTransactionAddOrUpdate: { peer: UiPeer; rid?: string; draft?: object }
-    workgroupTimeTrackAddOrUpdate: { peer: UiPeer; rid?: string; draft?: object }
+    workgroupTaskAddOrUpdate: { peer: UiPeer; rid?: string }
+    workgroupTransactionAddOrUpdate: { peer: UiPeer; rid?: string }
+    workgroupTimeTrackAddOrUpdate: { peer: UiPeer; rid?: string }
   }
 }
 

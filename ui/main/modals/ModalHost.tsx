@@ -1,9 +1,10 @@
-import { Component, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { Component, type ComponentProps, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
-import { closeModal, type ModalKey } from '../../../app/modals'
+import { closeModal, type ModalKey, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { peerFromPath } from '../../../app/peers/routes'
-import { useAppState } from '../../../app/state'
+import { AppStore, useAppState } from '../../../app/state'
+import { DialogContext } from '../../kit/components/fields/draft'
 import { closeUnchangedLayers, followAddress } from '../../kit/hooks/layers'
 import { dialogUnit } from './registry'
 
@@ -29,12 +30,38 @@ function useConversationEnd() {
   useEffect(followAddress)
 }
 
+type Dialog = NonNullable<ComponentProps<typeof DialogContext>['value']>
+
+/** What was typed in dialogs that are to be opened again, by what they are opened with. */
+const left = new WeakMap<object, Dialog['draft']>()
+
+function dialogOf(name: ModalKey, entry: object): Dialog {
+  const draft = left.get(entry) ?? { current: undefined }
+  const reopen = () => {
+    const isFree = () => !AppStore.getState().modal[name]?.isOpen
+    const open = () => {
+      const { isOpen: _, ...fields } = entry as { isOpen?: boolean }
+      openModal(name, fields as never)
+      left.set(AppStore.getState().modal[name]!, draft)
+    }
+    // Not over another one that is being filled in.
+    if (isFree()) return open()
+    const end = AppStore.subscribe(() => {
+      if (!isFree()) return
+      end()
+      setTimeout(reopen, FADE + 100)
+    })
+  }
+  return { draft, reopen }
+}
+
 function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolean } }) {
   const { isOpen } = entry
   const [isShown, setShown] = useState(isOpen)
   // A dialog that is opened again begins anew, also while the last one still fades out.
-  const opening = useRef({ isOpen, count: 0 })
-  if (opening.current.isOpen !== isOpen) opening.current = { isOpen, count: opening.current.count + (isOpen ? 1 : 0) }
+  const opening = useRef({ isOpen, count: 0, dialog: dialogOf(name, entry) })
+  if (opening.current.isOpen !== isOpen)
+    opening.current = isOpen ? { isOpen, count: opening.current.count + 1, dialog: dialogOf(name, entry) } : { ...opening.current, isOpen }
 
   useEffect(() => {
     if (isOpen) {
@@ -59,9 +86,11 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolea
         closeModal(name)
       }}
     >
-      <Suspense>
-        <Unit {...entry} onClose={() => closeModal(name)} />
-      </Suspense>
+      <DialogContext value={opening.current.dialog}>
+        <Suspense>
+          <Unit {...entry} onClose={() => closeModal(name)} />
+        </Suspense>
+      </DialogContext>
     </FailedDialog>
   )
 }

@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from 'react'
+import { createContext, useCallback, useContext, useEffect, useRef, useState } from 'react'
 import type { Json } from '../../../../api/exact-json'
 import type { Field } from '../../../../app/features/fields'
 import { equal } from '../../../../app/state'
@@ -21,27 +21,28 @@ type Lists<Fields> = { readonly [Name in keyof Fields]?: Field<any> }
 
 const NO_LISTS = {}
 
+/** What somebody has typed, and what stood there before. */
+interface Typed {
+  typed: object
+  first: object
+}
+
+/** The dialog around a form: it keeps what is typed, so that it can be opened again as it was left. */
+export const DialogContext = createContext<{ draft: { current: Typed | undefined }; reopen: () => void } | null>(null)
+
 /**
  * The fields of a form over a record that may change while the form is open: what the person typed stays, all else follows the record.
  * Of `lists` only what the person did counts, so that they follow the record in everything else.
  */
-export function useDraft<Fields extends object>(
-  stored: Fields,
-  lists: Lists<Fields> = NO_LISTS,
-  /** What was typed before, in a dialog whose work was refused. */
-  before?: Partial<Fields>,
-): Draft<Fields> {
-  const [typed, setTyped] = useState<Partial<Record<keyof Fields, unknown>>>(
-    () =>
-      Object.fromEntries(
-        Object.entries(before ?? {}).map(([key, value]) => {
-          const name = key as keyof Fields
-          return [name, lists[name] ? lists[name].diff(stored[name], value) : value]
-        }),
-      ) as Partial<Record<keyof Fields, unknown>>,
-  )
+export function useDraft<Fields extends object>(stored: Fields, lists: Lists<Fields> = NO_LISTS): Draft<Fields> {
+  const draft = useContext(DialogContext)?.draft
+  const [left] = useState(draft?.current)
+  const [typed, setTyped] = useState<Partial<Record<keyof Fields, unknown>>>(left?.typed ?? {})
   /** The stored values when the person began to change them. */
-  const first = useRef<Partial<Fields>>({})
+  const first = useRef<Partial<Fields>>(left?.first ?? {})
+  useEffect(() => {
+    if (draft) draft.current = { typed, first: first.current }
+  }, [draft, typed])
   const latest = useRef({ stored, lists })
   latest.current = { stored, lists }
   const set = useCallback(<Name extends keyof Fields>(name: Name, value: Fields[Name]) => {

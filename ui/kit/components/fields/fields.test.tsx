@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, renderHook, screen } from '@testing-library/react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { ids } from '../../../../app/features/fields'
 import { LANGUAGE_KEY } from '../../../../app/texts'
@@ -8,7 +8,7 @@ import { show } from '../../testing'
 import { CodeField } from './CodeField'
 import { ComboBox, type ComboBoxProps } from './ComboBox'
 import { instantOf } from './DateField'
-import { useDraft } from './draft'
+import { DialogContext, useDraft } from './draft'
 import { isAccepted } from './FileField'
 import { CountField, NumberField } from './NumberField'
 import { TextField } from './TextField'
@@ -193,12 +193,16 @@ test('a draft keeps what was typed while the rest follows the record', () => {
   expect(result.current.hasChanges).toBe(false)
 })
 
-test('what was refused is there again, over what has changed since', () => {
-  const { result } = renderHook(() =>
-    useDraft({ title: 'Their plan', tags: ['3', '1'] }, { tags: ids }, { title: 'My plan', tags: ['1', '2'] }),
-  )
-  expect(result.current.fields).toEqual({ title: 'My plan', tags: ['1', '2'] })
-  expect(result.current.hasChanges).toBe(true)
+test('a dialog that is opened again has what was typed, over what has changed since', () => {
+  const dialog = { draft: { current: undefined }, reopen: () => {} }
+  const wrapper = ({ children }: { children: ReactNode }) => <DialogContext value={dialog}>{children}</DialogContext>
+  const open = (title: string, tags: string[]) => renderHook(() => useDraft({ title, tags }, { tags: ids }), { wrapper }).result
+  const first = open('Plan', ['1'])
+  act(() => first.current.set('title', 'My plan'))
+  act(() => first.current.set('tags', ['1', '2']))
+  const again = open('Their plan', ['3', '1'])
+  expect(again.current.fields).toEqual({ title: 'My plan', tags: ['3', '1', '2'] })
+  expect(again.current.seen).toEqual({ title: 'Plan', tags: ['3', '1'] })
 })
 
 test('a chosen day is kept at the hour asked for, by local time', async () => {
