@@ -20,19 +20,29 @@ const nameOf = (request) => (request.mode === 'navigate' ? request.url.replace(/
 // Any dialog opens without a network, and in a page that was open while the program was updated. The build adds the names.
 self.addEventListener('message', (event) => {
   // A page that was just being loaded when this version took over was passed by.
-  if (event.data === 'keep parts') event.waitUntil(Promise.all([self.clients.claim(), keepParts()]))
+  if (event.data === 'keep parts') event.waitUntil(Promise.all([self.clients.claim(), keepPartsOnce()]))
 })
+
+let keeping = null
+
+/** Every page that starts asks for it, and a slow line would be full of it. */
+const keepPartsOnce = () => {
+  keeping ??= keepParts().finally(() => {
+    keeping = null
+  })
+  return keeping
+}
 
 async function keepParts() {
   const files = await caches.open(FILES)
   const kept = await files.keys()
   const known = new Set(kept.map(({ url }) => url))
   const missing = (self.parts ?? []).map((part) => new URL(part, self.registration.scope).href).filter((url) => !known.has(url))
-  // A few at once: whoever works here goes first.
+  // Two at once: whoever works here goes first.
   const fetchSome = async () => {
-    for (let url = missing.pop(); url; url = missing.pop()) await fetchAndKeep(new Request(url))
+    for (let url = missing.pop(); url; url = missing.pop()) await fetchAndKeep(new Request(url), { priority: 'low' })
   }
-  await Promise.all([fetchSome(), fetchSome(), fetchSome(), fetchSome()])
+  await Promise.all([fetchSome(), fetchSome()])
   // The first visit began before there was a worker to see its page. It comes last, since it is nothing without its parts.
   const start = self.registration.scope
   if (!known.has(start)) await fetchAndKeep(new Request(start))
@@ -44,18 +54,22 @@ async function keptFirst(request) {
   return (await caches.match(request, { ignoreVary: true })) ?? fetchAndKeep(request)
 }
 
+/** So long a person waits for a newer version. It is kept all the same and shown at the next start. */
+const FRESH_WITHIN = 150
+
 async function freshFirst(request) {
-  try {
-    return await fetchAndKeep(request)
-  } catch (error) {
-    const kept = (await caches.match(nameOf(request))) ?? (request.mode === 'navigate' && (await caches.match(self.registration.scope)))
-    if (kept) return kept
-    throw error
-  }
+  const fresh = fetchAndKeep(request)
+  const late = new Promise((resolve) => setTimeout(resolve, FRESH_WITHIN))
+  const first = await Promise.race([fresh, late]).catch(() => null)
+  if (first) return first
+  const kept = (await caches.match(nameOf(request))) ?? (request.mode === 'navigate' && (await caches.match(self.registration.scope)))
+  if (!kept) return fresh
+  fresh.catch(() => {})
+  return kept
 }
 
-async function fetchAndKeep(request) {
-  const response = await fetch(request)
+async function fetchAndKeep(request, options) {
+  const response = await fetch(request, options)
   // A server may answer with the start page for a part that it no longer has.
   const isMissing = request.url.includes('/assets/') && response.headers.get('Content-Type')?.startsWith('text/html')
   if (response.ok && response.type === 'basic' && !isMissing) {
