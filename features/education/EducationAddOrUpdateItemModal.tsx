@@ -1,3 +1,4 @@
+import { changeItem } from '../../app/features/items'
 import { groupPeer } from '../../app/peers/peer'
 import { EntryModal } from '../../ui/elements/outline/EntryModal'
 import { nextSortKey } from '../../ui/elements/outline/entries'
@@ -9,7 +10,7 @@ export default function EducationAddOrUpdateItemModal({ gid, rid, kind, sectionI
   const course = useCourse({ id: gid })
   if (!course) return null
   const peer = groupPeer(gid)
-  const { outline } = course
+  const { everything: outline } = course
   const entry = rid === undefined ? undefined : outline.byRid.get(rid)
   const shownKind = kind ?? entry?.kind ?? 'lesson'
   return (
@@ -21,10 +22,10 @@ export default function EducationAddOrUpdateItemModal({ gid, rid, kind, sectionI
       sectionId={sectionId}
       sections={shownKind === 'section' ? undefined : outline.sections}
       hasPicture
-      save={(changes) =>
+      save={(changes, seen) =>
         rid === undefined
-          ? void courseItems.add(peer, shownKind as 'lesson', { ...changes, sort_key: nextSortKey(outline) })
-          : courseItems.change(peer, shownKind as 'lesson', rid, changes)
+          ? courseItems.add(peer, shownKind as 'lesson', { ...changes, sort_key: nextSortKey(outline) }).sent
+          : changeItem(peer, rid, changes, { seen })
       }
       remove={() => courseItems.remove(peer, [rid!])}
     />

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { Api } from '../../api'
 import type { UiPeer } from '../../app/peers/peer'
@@ -7,12 +7,20 @@ import { IconButton } from '../../ui/kit/components/IconButton'
 import { CloseIcon, GraduationCapIcon } from '../../ui/kit/icons'
 import { courseItems, type Student } from './course'
 
+const DONE_FOR = 4000
+
 /** Asks a member to sign up, and says how it went. Whoever is signed up already sees nothing of it. */
 export function EducationSignUpBanner({ peer, students }: { peer: UiPeer; students: readonly Student[] }) {
   const intl = useIntl()
   const [wasPressed, setPressed] = useState(false)
   const [isClosed, setClosed] = useState(false)
   const own = students.find(({ uid }) => uid === Api.getUid())
+  const isDone = wasPressed && own !== undefined && !own.isNew
+  useEffect(() => {
+    if (!isDone) return
+    const timer = setTimeout(() => setClosed(true), DONE_FOR)
+    return () => clearTimeout(timer)
+  }, [isDone])
   if (isClosed || (own && !wasPressed)) return null
   const signUp = () => {
     setPressed(true)

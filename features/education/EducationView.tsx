@@ -43,7 +43,8 @@ export function EducationView(props: FeatureViewProps) {
 function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Course; isLoaded: boolean }) {
   const { group, peer, isAdmin } = props
   const { go, tab, studentId, sectionId, kind, itemId } = usePlace()
-  const { outline, isEditing } = course
+  const { isEditing } = course
+  const outline = isAdmin && isEditing ? course.everything : course.outline
   const isForAdmins = tab === 'students'
   const isMissing = itemId ? !outline.byRid.has(itemId) : sectionId !== undefined && !outline.byRid.has(sectionId)
   const isForbidden = isForAdmins && !isAdmin
@@ -66,22 +67,22 @@ function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Co
   }
   // What is added inside a section is mostly a lesson.
   const newId = sectionId ? 'modals.EducationAddItemTypeSelect.modalTitle' : 'education.common.new'
-  const isEmpty = (sectionId ? (outline.inside.get(sectionId) ?? []) : outline.root).length === 0
+  const section = sectionId ? outline.byRid.get(sectionId) : undefined
+  const isEmpty = (section ? (outline.inside.get(section.rid) ?? []) : outline.root).length === 0
   return (
     <>
       {(sectionId || studentId !== undefined) && <EducationHeader outline={outline} />}
-      <div className="relative min-h-0 flex-1">
+      <div className="relative flex min-h-0 flex-1 flex-col">
         {isEmpty ? (
-          <EmptyScreen
-            picture={<GraduationCapIcon className="w-20 opacity-80" />}
-            text={
-              (sectionId && outline.byRid.get(sectionId)?.description) || (
-                <FormattedMessage id={sectionId ? 'education.noLesson' : 'education.common.noSectionOrItem'} />
-              )
-            }
-            action={isAdmin && studentId === undefined && <FirstButton textId={newId} onPress={add} testId="education-fab" />}
-            className="h-full"
-          />
+          <>
+            {section && <SectionHead section={section} />}
+            <EmptyScreen
+              picture={<GraduationCapIcon className="w-20 opacity-80" />}
+              text={<FormattedMessage id={section ? 'education.noLesson' : 'education.common.noSectionOrItem'} />}
+              action={isAdmin && studentId === undefined && <FirstButton textId={newId} onPress={add} testId="education-fab" />}
+              className="flex-1"
+            />
+          </>
         ) : (
           <Entries peer={peer} gid={group.id} isAdmin={isAdmin} course={course} />
         )}
@@ -95,7 +96,8 @@ function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Co
 function Entries({ peer, gid, isAdmin, course }: { peer: FeatureViewProps['peer']; gid: number; isAdmin: boolean; course: Course }) {
   const intl = useIntl()
   const { go, studentId, sectionId } = usePlace()
-  const { outline, isEditing } = course
+  const isChangeable = isAdmin && course.isEditing && studentId === undefined
+  const outline = isChangeable ? course.everything : course.outline
   const isNarrow = useBreakpoint() === 'mobile'
   const [unfolded, setUnfolded] = useState<ReadonlySet<string>>(new Set())
   const { ofCourse, ofStudent } = useUnseen(peer.key, outline, isAdmin)
@@ -120,11 +122,10 @@ function Entries({ peer, gid, isAdmin, course }: { peer: FeatureViewProps['peer'
     else if (isNarrow && outline.inside.get(entry.rid)!.length > 0) fold(entry.rid)
     else go({ ...within, sectionId: entry.rid })
   }
-  const isChangeable = isAdmin && isEditing && studentId === undefined
   return (
     <EntryList entries={entries} header={section && <SectionHead section={section} />} testId="education-content-root">
       {(entry) => {
-        const count = outline.inside.get(entry.rid)?.length
+        const count = course.outline.inside.get(entry.rid)?.length
         return (
           <EntryCard
             entry={entry}
@@ -142,7 +143,7 @@ function Entries({ peer, gid, isAdmin, course }: { peer: FeatureViewProps['peer'
                     openModal('confirm', { textID: 'modals.confirm.deleteItem', onConfirm: () => courseItems.remove(peer, [entry.rid]) })
                 : undefined
             }
-            isUnfolded={isNarrow && !sectionId && count ? unfolded.has(entry.rid) : undefined}
+            isUnfolded={isNarrow && !sectionId && outline.inside.get(entry.rid)?.length ? unfolded.has(entry.rid) : undefined}
             isInside={!sectionId && entry.sectionId !== ''}
           />
         )

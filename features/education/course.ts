@@ -26,18 +26,21 @@ export interface Student {
 
 export interface Course {
   outline: Outline
+  /** With the surveys and forms: only administrators meet them, while they edit. */
+  everything: Outline
   students: readonly Student[]
   isEditing: boolean
 }
 
-const toCourse = (state: State): Course => ({
-  outline: outlineOf({ section: state.section, lesson: state.lesson, exam: state.exam }),
+const toCourse = ({ section, lesson, exam, survey, form, ...state }: State): Course => ({
+  outline: outlineOf({ section, lesson, exam }),
+  everything: outlineOf({ section, lesson, exam, survey, form }),
   // Whoever signed up twice is still one student.
   students: [...new Map(state.profile_info.map(({ senderId, isNew }) => [senderId, { uid: senderId, isNew }])).values()],
   isEditing: state.isEditing ?? false,
 })
 
-const NONE: Course = { outline: EMPTY_OUTLINE, students: [], isEditing: false }
+const NONE: Course = { outline: EMPTY_OUTLINE, everything: EMPTY_OUTLINE, students: [], isEditing: false }
 
 /** The course of a group; null until it was read. */
 export function useCourse(group: { id: number }): Course | null {

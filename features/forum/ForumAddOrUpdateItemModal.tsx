@@ -1,3 +1,4 @@
+import { changeItem } from '../../app/features/items'
 import { groupPeer } from '../../app/peers/peer'
 import { EntryModal } from '../../ui/elements/outline/EntryModal'
 import { nextSortKey } from '../../ui/elements/outline/entries'
@@ -20,10 +21,10 @@ export default function ForumAddOrUpdateItemModal({ gid, rid, kind, sectionId, .
       entry={entry}
       sectionId={sectionId}
       sections={shownKind === 'section' ? undefined : outline.sections}
-      save={(changes) =>
+      save={(changes, seen) =>
         rid === undefined
-          ? void forumItems.add(peer, shownKind, { ...changes, sort_key: nextSortKey(outline) }, { isPublic: true })
-          : forumItems.change(peer, shownKind, rid, changes)
+          ? forumItems.add(peer, shownKind, { ...changes, sort_key: nextSortKey(outline) }, { isPublic: true }).sent
+          : changeItem(peer, rid, changes, { seen })
       }
       remove={() => forumItems.remove(peer, [rid!])}
     />

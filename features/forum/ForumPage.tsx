@@ -61,14 +61,17 @@ export function ForumPage({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   return (
     <div className="flex h-full flex-col bg-background-backgroundPaper" data-testid="forum-subsystem">
       {section && <Crumbs testId="forum-header" crumbs={[list, ...within]} />}
-      <div className="relative min-h-0 flex-1">
+      <div className="relative flex min-h-0 flex-1 flex-col">
         {entries.length === 0 ? (
-          <EmptyScreen
-            picture={<ForumIcon className="w-20 opacity-80" />}
-            text={section?.description || <FormattedMessage id="menu.projectFilter.nothingToShow" />}
-            action={isAdmin && <FirstButton textId="forum.addNewItem" testId="forum-fab" onPress={add} />}
-            className="h-full"
-          />
+          <>
+            {section && <SectionHead section={section} />}
+            <EmptyScreen
+              picture={<ForumIcon className="w-20 opacity-80" />}
+              text={<FormattedMessage id="menu.projectFilter.nothingToShow" />}
+              action={isAdmin && <FirstButton textId="forum.addNewItem" testId="forum-fab" onPress={add} />}
+              className="flex-1"
+            />
+          </>
         ) : (
           <EntryList
             entries={entries}

@@ -3,9 +3,9 @@ import { useIntl } from 'react-intl'
 import type { Json } from '../../../api/exact-json'
 import { upload } from '../../../app/chat/upload'
 import { openModal } from '../../../app/modals'
+import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { Button } from '../../kit/components/Button'
-import { Failure } from '../../kit/components/Failure'
 import { useDraft } from '../../kit/components/fields/draft'
 import { PictureField } from '../../kit/components/fields/FileField'
 import { Select } from '../../kit/components/fields/Select'
@@ -32,8 +32,8 @@ export interface EntryModalProps {
   /** To choose from; none for what can't stand in one. */
   sections?: readonly Entry[] | undefined
   hasPicture?: boolean
-  /** Resolves once it is saved. */
-  save(changes: EntryChanges): Promise<void> | void
+  /** `seen`: the same fields before the person changed them. Resolves once the service has it; nobody waits for that here. */
+  save(changes: EntryChanges, seen: EntryChanges): Promise<void>
   remove(): void
   isOpen: boolean
   onClose: () => void
@@ -60,22 +60,27 @@ export function EntryModal({
   if (given) last.current = given
   const entry = last.current
   const stored = { title: entry?.title ?? '', description: entry?.description ?? '', section: entry ? entry.sectionId : sectionId }
-  const { fields, set, changes, hasChanges } = useDraft(stored)
+  const { fields, set, changes, seen, hasChanges } = useDraft(stored)
   const url = usePictureUrl(entry?.picture ?? null)
   /** Undefined while it is left as it is, null once it is taken away. */
   const [picture, setPicture] = useState<File | null>()
   const [progress, setProgress] = useState<number>()
   const [showError, setShowError] = useState(false)
-  const [state, setState] = useState<'idle' | 'saving' | 'failed' | 'pictureFailed'>('idle')
+  const [state, setState] = useState<'idle' | 'sending' | 'failed'>('idle')
 
+  const toItem = ({ title, description, section }: Partial<typeof stored>): EntryChanges => ({
+    ...(title !== undefined && { title: title.trim() }),
+    ...(description !== undefined && { description: description.trim() || null }),
+    ...(sections && section !== undefined && { section_id: section || null }),
+  })
   const submit = async () => {
     setShowError(true)
     if (!fields.title.trim()) return
-    setState('saving')
     let avatar_info: Json | undefined
-    try {
-      if (picture) {
-        setProgress(0)
+    if (picture) {
+      setState('sending')
+      setProgress(0)
+      try {
         const file = await upload(peer, picture).done
         avatar_info = {
           avatar_id: String(file.fileId),
@@ -83,25 +88,17 @@ export function EntryModal({
           avatar_size: file.fileSize,
           avatar_name: file.fileName,
         }
-      } else if (picture === null) avatar_info = null
-    } catch (error) {
-      console.error('The picture was not sent', error)
-      setProgress(undefined)
-      return setState('pictureFailed')
-    }
-    try {
-      const given = entry ? changes : fields
-      await save({
-        ...(given.title !== undefined && { title: given.title.trim() }),
-        ...(given.description !== undefined && { description: given.description.trim() || null }),
-        ...(sections && given.section !== undefined && { section_id: given.section || null }),
-        ...(avatar_info !== undefined && { avatar_info }),
-      })
-      onClose()
-    } catch (error) {
+      } catch (error) {
+        console.error('The picture was not sent', error)
+        setProgress(undefined)
+        return setState('failed')
+      }
+    } else if (picture === null) avatar_info = null
+    save({ ...toItem(entry ? changes : fields), ...(avatar_info !== undefined && { avatar_info }) }, toItem(seen)).catch((error) => {
       console.error('The item was not saved', error)
-      setState('failed')
-    }
+      tell('message.notSent')
+    })
+    onClose()
   }
 
   return (
@@ -109,7 +106,7 @@ export function EntryModal({
       isOpen={isOpen}
       onClose={onClose}
       hasChanges={hasChanges || picture !== undefined}
-      isBusy={state === 'saving'}
+      isBusy={state === 'sending'}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId={titleId}
@@ -136,7 +133,7 @@ export function EntryModal({
           <Button
             type="submit"
             variant="contained"
-            isBusy={state === 'saving'}
+            isBusy={state === 'sending'}
             disabled={Boolean(entry) && !hasChanges && picture === undefined}
             data-testid="submit-button"
           >
@@ -153,8 +150,8 @@ export function EntryModal({
             setState('idle')
           }}
           isRound={Boolean(sections)}
-          hasFailed={state === 'pictureFailed'}
-          {...(progress !== undefined && state === 'saving' && { progress })}
+          hasFailed={state === 'failed'}
+          {...(progress !== undefined && state === 'sending' && { progress })}
           testId="education-avatar-select"
         />
       )}
@@ -189,7 +186,6 @@ export function EntryModal({
           testId="EducationAddOrUpdateItem-sections"
         />
       )}
-      <Failure error={state === 'failed'} />
     </ModalFrame>
   )
 }
