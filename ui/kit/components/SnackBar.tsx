@@ -50,8 +50,8 @@ export function SnackBars() {
       role="status"
       aria-live="polite"
       data-react-aria-top-layer="true"
-      // On phones below the header: at the foot stand the buttons that people need next.
-      className="pointer-events-none fixed inset-x-4 top-16 z-[200] flex flex-col items-center gap-2 tablet:top-auto tablet:bottom-4 tablet:items-start"
+      // Clear of the buttons that people need next: on phones below the header, elsewhere above the round one.
+      className="pointer-events-none fixed inset-x-4 top-16 z-[200] flex flex-col items-center gap-2 tablet:top-auto tablet:bottom-22 tablet:items-start"
     >
       {bars.map(({ id, text: line, action, duration, isError }) => (
         <div
