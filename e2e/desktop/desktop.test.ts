@@ -121,10 +121,15 @@ test.skipIf(!bus)('the closed window comes back from the tray, which shows what 
   await panel!.click(icon)
   await expect.poll(windowState).toBe('normal')
 
+  // People put the window away with half a form in it.
+  await page.getByTestId('create-group-button').click()
+  await page.getByTestId('group-type-group').click()
+  await page.getByTestId('createGroup-groupName').fill('Half a name')
   await page.close({ runBeforeUnload: true })
   await expect.poll(windowState).toBe('minimized')
   await startAgain()
   await expect.poll(windowState).toBe('normal')
+  expect(await page.getByTestId('createGroup-groupName').inputValue()).toBe('Half a name')
 })
 
 test('updates: a damaged one is not offered, a good one is, a forced one stays in the way until it is installed', async () => {
