@@ -3,7 +3,6 @@ import { FormattedMessage, useIntl } from 'react-intl'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
 import { localizeDigits } from '../../app/texts'
-import { ask } from '../../ui/account/dialogs/ask'
 import { FormPlaceContext } from '../../ui/elements/form/place'
 import { Failure } from '../../ui/kit/components/Failure'
 import { useDraft } from '../../ui/kit/components/fields/draft'
@@ -67,7 +66,7 @@ function Correction({
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => isBusy || !hasChanges || ask('modals.editProfile.discard')}
+      hasChanges={hasChanges}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.examCorrection.modalTitle"

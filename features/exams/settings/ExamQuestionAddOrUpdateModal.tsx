@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { localizeDigits } from '../../../app/texts'
-import { ask } from '../../../ui/account/dialogs/ask'
 import { generateElementTag } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
@@ -68,7 +67,7 @@ export function ExamQuestionAddOrUpdateModal({
   return (
     <ModalFrame
       onClose={onClose}
-      canClose={() => typed === untouched || ask('modals.editProfile.discard')}
+      hasChanges={typed !== untouched}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId={`modals.examQuestionAddOrUpdateModal.modalTitle${question ? 'Edit' : 'Add'}`}

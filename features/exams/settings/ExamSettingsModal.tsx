@@ -4,7 +4,6 @@ import { Api, type JsGroup } from '../../../api'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
-import { ask } from '../../../ui/account/dialogs/ask'
 import { FormPlaceContext, sendAnswerFile } from '../../../ui/elements/form/place'
 import { Failure } from '../../../ui/kit/components/Failure'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -72,7 +71,7 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={() => isBusy || !(hasChanges || pictures.start || pictures.finish) || ask('modals.editProfile.discard')}
+      hasChanges={Boolean(hasChanges || pictures.start || pictures.finish)}
       width="md"
       fullScreenBelow="sm"
       height="80vh"

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
-import { ask } from '../../../ui/account/dialogs/ask'
 import { type FormElement, generateElementTag, OPTION_TYPES, FormFieldType as T } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
@@ -63,7 +62,7 @@ export function FormElementAddOrUpdateModal({
   return (
     <ModalFrame
       onClose={onClose}
-      canClose={() => fields === untouched || ask('modals.editProfile.discard')}
+      hasChanges={fields !== untouched}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId={text('modalTitle')}
