@@ -83,7 +83,15 @@ function valueLine(form: Form, shown: Shown, value: unknown): string {
       const found = form.member((value as { $: string }).$)
       return found ? recordLine(found.record, value as Record<string, unknown>) : `unknown member ${(value as { header: number }).header}`
     }
+    case 'text':
+      return short(value as string)
     default:
       return String(value)
   }
 }
+
+const LONGEST_SHOWN = 200
+
+/** The settings of a group can hold a megabyte. */
+const short = (text: string): string =>
+  text.length > LONGEST_SHOWN ? `${text.slice(0, LONGEST_SHOWN)}… (${text.length} characters)` : text

@@ -184,7 +184,7 @@ export const EncryptedMessage = struct('EncryptedMessage', { box: of(1, Encrypte
 export type EncryptedMessage = Of<typeof EncryptedMessage>
 export const EmptyMessage = struct('EmptyMessage', {}, 'keep')
 export type EmptyMessage = Of<typeof EmptyMessage>
-export const TextExMarkdown = struct('TextExMarkdown', { markdown: str(2) }, 'keep')
+export const TextExMarkdown = struct('TextExMarkdown', { markdown: str(2).as('hidden') }, 'keep')
 export type TextExMarkdown = Of<typeof TextExMarkdown>
 export const AvatarImage = struct(
   'AvatarImage',
@@ -216,7 +216,7 @@ export const TextModernAttach = struct(
     title: str(1).opt,
     titleUrl: str(2).opt,
     titleIcon: of(3, ImageLocation).opt,
-    text: str(4).opt,
+    text: str(4).opt.as('hidden'),
     style: of(5, ParagraphStyle).opt,
     fields: list(of(6, TextModernField).as('hidden')),
   },
@@ -226,7 +226,7 @@ export type TextModernAttach = Of<typeof TextModernAttach>
 export const TextModernMessage = struct(
   'TextModernMessage',
   {
-    text: str(1).opt,
+    text: str(1).opt.as('hidden'),
     senderNameOverride: str(2).opt,
     senderPhotoOverride: of(3, Avatar).opt,
     style: of(4, ParagraphStyle).opt,
