@@ -47,6 +47,16 @@ test('tasks are written, moved, finished and discussed, and are there after a re
   await card(sara, 'Dig').dragTo(card(sara, 'Plant'), { targetPosition: { x: 20, y: 3 } })
   await expect.poll(titles).toEqual(['project-task-Dig', 'project-task-Plant'])
 
+  // The same by keyboard, there and back.
+  for (const way of ['move-down', 'move-up']) {
+    await card(sara, 'Dig').focus()
+    await sara.keyboard.press('Shift+F10')
+    await sara.getByTestId(way).press('Enter')
+    await expect
+      .poll(titles)
+      .toEqual(way === 'move-up' ? ['project-task-Dig', 'project-task-Plant'] : ['project-task-Plant', 'project-task-Dig'])
+  }
+
   await card(sara, 'Dig').click({ button: 'right' })
   await sara.getByTestId('context-menu-status-done').click()
   await card(daniel, 'Dig').getByTestId('status-done').waitFor()

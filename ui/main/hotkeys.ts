@@ -46,8 +46,13 @@ export function isPressed({ keyCombination }: Hotkey, event: KeyboardEvent): boo
   )
 }
 
-/** While a dialog is open, the keys belong to it. */
-const isDialogOpen = () => document.querySelector('[role="dialog"]') !== null
+/** While a dialog is open, the keys belong to it, and within a field to that. */
+const isFor = (scope: 'all' | 'task_modal', { target }: KeyboardEvent): boolean => {
+  const front = [...document.querySelectorAll('[role="dialog"]')].at(-1)
+  if (scope === 'all') return !front
+  const isTyping = target instanceof Element && target.matches('input, textarea, [contenteditable="true"]')
+  return !isTyping && front?.matches('[data-testid="task-modal"]') === true
+}
 
 /** Runs the handlers of key combinations as long as the component is shown. */
 export function useScopedHotkeys(
@@ -60,8 +65,9 @@ export function useScopedHotkeys(
     const press = (event: KeyboardEvent) => {
       const found = latest.current.find(({ shortcut }) => isPressed(shortcut, event))
       if (!found) return
+      if (scope === 'task_modal' && !isFor(scope, event)) return
       event.preventDefault()
-      if (scope !== 'all' || !isDialogOpen()) found.handler(event)
+      if (isFor(scope, event)) found.handler(event)
     }
     // On the way down: a focused button keeps what reaches it.
     addEventListener('keydown', press, true)

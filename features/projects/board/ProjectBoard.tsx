@@ -69,6 +69,10 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
     for (const [id, SORT_KEY] of keys) attempt(updateTask(peer, id, { SORT_KEY, ...(id === rid && isMoved && { LIST_ID: lane }) }))
   }
 
+  const placeList = (rid: string, before: string | null) => {
+    for (const [id, SORT_KEY] of placeBefore(lists, rid, before)) attempt(updateList(peer, id, { SORT_KEY }))
+  }
+
   const row = useRef<HTMLDivElement>(null)
   const laneAt = (event: DragEvent): number => {
     const isRtl = getComputedStyle(row.current!).direction === 'rtl'
@@ -93,9 +97,16 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
     laneAt,
     ({ rid }, place) => {
       const before = lists[Math.max(0, place - offset)]?.RANDOM_ID ?? null
-      for (const [id, SORT_KEY] of placeBefore(lists, rid, before)) attempt(updateList(peer, id, { SORT_KEY }))
+      placeList(rid, before)
     },
   )
+  const placeIn = (lane: string, rid: string) => placeTask(lane)(rid, lanes.get(lane)?.all[0]?.RANDOM_ID ?? null)
+  const othersOf = (lane: string) =>
+    lists.filter(({ RANDOM_ID }) => RANDOM_ID !== lane).map(({ RANDOM_ID: id, TITLE: title }) => ({ id, title }))
+  const movesOf = (index: number) => {
+    const to = (before: number) => () => placeList(lists[index]!.RANDOM_ID, lists[before]?.RANDOM_ID ?? null)
+    return { earlier: index > 0 ? to(index - 1) : null, later: index < lists.length - 1 ? to(index + 2) : null }
+  }
   const isEmpty = lists.length === 0 && !temporary
   const isLoading = !!load?.isLoading && isEmpty
   const shared = {
@@ -150,6 +161,8 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
               {...temporary}
               hasTasks={() => true}
               onPlace={placeTask(TEMPORARY_LANE_ID)}
+              others={othersOf(TEMPORARY_LANE_ID)}
+              onPlaceIn={placeIn}
             />
           )}
           {lists.map(({ RANDOM_ID, TITLE }, index) => (
@@ -162,6 +175,9 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
                 {...(lanes.get(RANDOM_ID) ?? { shown: [], all: [] })}
                 hasTasks={() => project.tasks.some(({ LIST_ID }) => LIST_ID === RANDOM_ID)}
                 onPlace={placeTask(RANDOM_ID)}
+                others={othersOf(RANDOM_ID)}
+                onPlaceIn={placeIn}
+                onMove={movesOf(index)}
               />
               {drop.edge === lists.length + offset && index === lists.length - 1 && <Mark className="-end-2" />}
             </div>

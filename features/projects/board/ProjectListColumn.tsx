@@ -15,6 +15,7 @@ import { type CompiledTask, canCreateTask, PROJECT_STATUS_ORDER, STATUS_COLORS }
 import { CopiedStore, copyTasks, type Filters } from '../view'
 import { addTask, archive, attempt, removeItems } from '../writes'
 import { type Dragged, scrollAtEdge, useDragSource, useDropTarget } from './drag'
+import { type Moves, MovesContext } from './moves'
 import { TaskCard } from './TaskCard'
 import { tellCopied } from './task-commands'
 
@@ -37,6 +38,11 @@ export interface LaneProps extends FeatureViewProps {
   filters: Filters
   /** Puts a task before another one of this lane, or last for null. */
   onPlace: (task: string, before: string | null) => void
+  /** The other lists, and the way of a task to the top of one of them. */
+  others: readonly { id: string; title: string }[]
+  onPlaceIn: (list: string, task: string) => void
+  /** Moves the list itself by one place; null where there is none. */
+  onMove?: { earlier: (() => void) | null; later: (() => void) | null }
 }
 
 /** One list of the board. */
@@ -53,6 +59,8 @@ export function ProjectListColumn(props: LaneProps) {
     setLimit(PAGE)
   }
   const cards = useRef<HTMLDivElement>(null)
+  const moves = useRef<Moves>(null!)
+  moves.current = { shown, place: onPlace, lists: props.others, placeIn: props.onPlaceIn }
   const end = useRef<HTMLSpanElement>(null)
   const hasMore = limit < shown.length
   // biome-ignore lint/correctness/useExhaustiveDependencies: a page that doesn't fill the lane asks for the next
@@ -131,20 +139,22 @@ export function ProjectListColumn(props: LaneProps) {
         onDragOverCapture={scrollAtEdge}
         className="flex min-h-16 flex-col gap-2 overflow-y-auto overscroll-contain px-2 py-2"
       >
-        {drawn.map((task, index) => (
-          <div key={task.RANDOM_ID} className="relative">
-            {drop.edge === index && <Mark className="-top-1.5" />}
-            <TaskCard
-              task={task}
-              group={group}
-              isGuest={isGuest}
-              isSimple={isSimple}
-              inArchive={inArchive}
-              {...(chosen && { isChosen: chosen.has(task.RANDOM_ID), onChoose: choose })}
-            />
-            {drop.edge === drawn.length && index === drawn.length - 1 && <Mark className="-bottom-1.5" />}
-          </div>
-        ))}
+        <MovesContext value={moves}>
+          {drawn.map((task, index) => (
+            <div key={task.RANDOM_ID} className="relative">
+              {drop.edge === index && <Mark className="-top-1.5" />}
+              <TaskCard
+                task={task}
+                group={group}
+                isGuest={isGuest}
+                isSimple={isSimple}
+                inArchive={inArchive}
+                {...(chosen && { isChosen: chosen.has(task.RANDOM_ID), onChoose: choose })}
+              />
+              {drop.edge === drawn.length && index === drawn.length - 1 && <Mark className="-bottom-1.5" />}
+            </div>
+          ))}
+        </MovesContext>
         <span ref={end} className="h-px shrink-0" />
         {drawn.length === 0 && drop.edge !== null && <div className="h-12 rounded-xl border-2 border-primary border-dashed opacity-60" />}
       </div>
@@ -196,7 +206,7 @@ function copyOf({ TAGS, MEMBER_USER_IDS: _, SENDER_USER_ID: __, RANDOM_ID: ___, 
   return { ...kept, TAGS: TAGS.map(({ RANDOM_ID }) => RANDOM_ID) }
 }
 
-function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, startCopy }: LaneProps & { startCopy: () => void }) {
+function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, onMove, startCopy }: LaneProps & { startCopy: () => void }) {
   const copied = useStore(CopiedStore)
   const text = useKitTexts()
   const remove = () => removeItems(peer, [rid])
@@ -211,6 +221,12 @@ function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, startCopy
       icon: 'Edit',
       run: () => openModal('addOrUpdateList', { gid: peer.id, listId: rid }),
     },
+    ...(['earlier', 'later'] as const).map((way) => {
+      const run = onMove?.[way]
+      return (
+        !!run && !inArchive && { textId: `contextmenu.projectList.${way}`, icon: way === 'earlier' ? 'ArrowBack' : 'ArrowForward', run }
+      )
+    }),
     shown.length > 0 && { textId: 'contextmenu.projectList.copy', icon: 'Copy', run: startCopy },
     !inArchive && copied.length > 0 && { textId: 'contextmenu.projectList.pasteTasks', icon: 'Paste', run: paste },
     {

@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, useState } from 'react'
+import { type MouseEvent, memo, use, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { useIsPending } from '../../../app/bridge/pending'
@@ -28,6 +28,7 @@ import {
   taskRights,
 } from '../model'
 import { useDragSource } from './drag'
+import { MovesContext, moveCommands } from './moves'
 import { PersonAvatar } from './Person'
 import { TaskStatusChip } from './TaskStatusChip'
 import { taskCommands } from './task-commands'
@@ -52,6 +53,7 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
   const isPending = isUnderWay || !!task.pending
   const rights = taskRights(task, group, isGuest, Api.getUid())
   const drag = useDragSource({ kind: 'task', rid }, rights.canDrag && !inArchive && !onChoose)
+  const moves = use(MovesContext)
   const [hasMenu, setHasMenu] = useState(false)
   const fields = specialFields(group)
   const press = () => (onChoose ? onChoose(rid) : openModal('task', { gid: group.id, taskId: rid }))
@@ -62,7 +64,8 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
     setTimeout(() => setHasMenu(false), 300)
     // By keyboard there is no point of the pointer.
     const at = event.clientX || event.clientY ? { x: event.clientX, y: event.clientY } : event.currentTarget
-    openMenu(at, taskCommands(task, group, rights))
+    const moving = rights.canDrag && moves?.current ? moveCommands(moves.current, rid, at) : []
+    openMenu(at, taskCommands(task, group, rights, moving))
   }
   return (
     <div

@@ -14,7 +14,12 @@ import { StatusIcon } from './TaskStatusChip'
 export const tellCopied = (): void => void showSnackBar({ text: formatText('contextmenu.projectList.copied'), duration: 2000 })
 
 /** What can be done with a task from its card. */
-export function taskCommands(task: CompiledTask, group: JsGroup, rights: TaskRights): (MenuCommand | false)[] {
+export function taskCommands(
+  task: CompiledTask,
+  group: JsGroup,
+  rights: TaskRights,
+  moving: readonly (MenuCommand | false)[] = [],
+): (MenuCommand | false)[] {
   const { RANDOM_ID: rid, STATUS, ACCEPTED } = task
   const peer = groupPeer(group.id)
   const isClosed = STATUS === 'DONE' || STATUS === 'REJECTED'
@@ -48,6 +53,7 @@ export function taskCommands(task: CompiledTask, group: JsGroup, rights: TaskRig
         testId: 'context-menu-checkbox',
         run: () => attempt(updateTask(peer, rid, { ACCEPTED: !ACCEPTED })),
       },
+    ...moving,
     {
       textId: 'message.forward',
       icon: 'Forward',

@@ -14,6 +14,7 @@ import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
+import { HotkeyDefinitions, useScopedHotkeys } from '../../../ui/main/hotkeys'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { type CompiledTask, customFields, taskRights } from '../model'
 import { type Project, useProject } from '../use-project'
@@ -115,6 +116,10 @@ function TaskEditor({
         onClose()
       },
     })
+  const remove = () => rid && confirm('modals.confirm.deleteTask', () => removeItems(peer, [rid]))
+  useScopedHotkeys('task_modal', [
+    { shortcut: HotkeyDefinitions.taskModal.hotkeys.deleteTask, handler: () => !isGone && rights.canEdit && remove() },
+  ])
   const canWrite = !isReadOnly && !guest && (group.canEditAdmins || setting(group, 'meta-project-guest-can-send-message', true))
 
   const details = (
@@ -163,11 +168,7 @@ function TaskEditor({
         rights.canEdit && (
           <>
             {rid && (
-              <Button
-                color="error"
-                data-testid="deleteTaskButton"
-                onPress={() => confirm('modals.confirm.deleteTask', () => removeItems(peer, [rid]))}
-              >
+              <Button color="error" data-testid="deleteTaskButton" onPress={remove}>
                 <span className="block first-letter:uppercase">{text('button.delete')}</span>
               </Button>
             )}
