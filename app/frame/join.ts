@@ -1,4 +1,5 @@
 import { Api, type JsError, type JsGroup } from '../../api'
+import { whileOnline } from '../account/online'
 import { getWhitebrandValues } from '../brand'
 import { type Modals, openModal } from '../modals'
 import { tell } from '../notices'
@@ -78,9 +79,12 @@ export function askToJoin(group: JsGroup, open: (group: JsGroup) => void): void 
 const REFUSALS = ['USER_ALREADY_JOINED', 'INVALID_INVITE_TOKEN', 'USER_IS_BANNED']
 
 async function joinInvited(token: string, navigate: (path: string) => void): Promise<void> {
+  tell('join.pending')
   try {
-    const { id } = await Api.joinGroupViaToken(token)
-    navigate(groupPath(await Api.loadAndGetGroup(id)))
+    const joined = await whileOnline(Api.joinGroupViaToken(token))
+    // An answer that came after minutes would find the person at something else.
+    if (!joined) return openModal('info', { textId: 'start.failedHint' })
+    navigate(groupPath(await Api.loadAndGetGroup(joined.id)))
   } catch (error) {
     console.warn('The invitation was refused', error)
     const tag = (error as Partial<JsError> | undefined)?.tag ?? ''
