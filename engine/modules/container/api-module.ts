@@ -55,9 +55,9 @@ export class ApiModule {
     this.broker.stop()
   }
 
-  /** Somebody is there again, or the network is: no need to wait for the next attempt. */
-  checkConnection(): void {
-    this.broker.checkConnection()
+  /** Somebody is there again, or the network is: no need to wait for the next attempt. Once it is gone, none to wait for an answer. */
+  checkConnection(isGone = false): void {
+    this.broker.checkConnection(isGone)
   }
 
   request<A>(call: Call<A>, timeoutMs?: number, signal?: AbortSignal, onDelay?: () => void): Promise<A> {

@@ -142,8 +142,8 @@ export class ApiBroker {
   }
 
   /** The network or the window came back. */
-  checkConnection(): void {
-    this.session?.checkConnection()
+  checkConnection(isGone = false): void {
+    this.session?.checkConnection(isGone)
   }
 
   /** Other endpoints from now on; none: those of the configuration. */

@@ -62,9 +62,10 @@ export class Manager {
     this.current?.close()
   }
 
-  /** The network or the window came back: don't wait for time-outs to find out what works. */
-  check(): void {
-    if (this.current) this.current.ping()
+  /** The network or the window came back, or the network is gone: don't wait for time-outs to find out what works. */
+  check(isGone: boolean): void {
+    if (isGone) this.current?.close('Closing connection: the network is gone')
+    else if (this.current) this.current.ping()
     else this.connect()
   }
 

@@ -128,6 +128,17 @@ describe('a line that is there but says nothing', () => {
     broker.stop()
   })
 
+  test('is given up at once when the network is gone, and another one is tried', async () => {
+    const broker = await start()
+    await surroundings.clock.pass(40_000)
+    broker.checkConnection(true)
+    await surroundings.clock.pass(10)
+    expect(connected).toHaveBeenLastCalledWith(false)
+    await surroundings.clock.pass(10_000)
+    expect(connected).toHaveBeenLastCalledWith(true)
+    broker.stop()
+  })
+
   test('costs one attempt at a time, and a few seconds between them', async () => {
     const broker = await start()
     muted = true

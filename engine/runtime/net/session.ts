@@ -52,8 +52,8 @@ export class ProtoSession {
     this.manager.stop()
   }
 
-  checkConnection(): void {
-    this.manager.check()
+  checkConnection(isGone = false): void {
+    this.manager.check(isGone)
   }
 
   /** Returns the id that its answer will name. */
