@@ -2,6 +2,7 @@ import { useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { FileTooLarge } from '../../../app/chat/upload'
+import { Refusal } from '../../../app/features/outbox'
 import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
@@ -100,7 +101,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     })
   }
   const send = async () => {
-    const { answers, errors } = form.latest()
+    const { answers, given, errors } = form.latest()
     const wrong = elements.find(
       (element) => isForMe(element) && isShown(element, answers) && (errors[element.tag] || isUnfit(element, answers)),
     )
@@ -109,11 +110,11 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     let hasArrived: boolean
     try {
       // What its conditions hide doesn't count. What administrators have filled in does, though it isn't shown.
-      const counting = elements.filter((element) => isShown(element, answers))
-      hasArrived = await addOrUpdateSubmission({ peer, rid, elements: counting, answers, edited })
+      const counts = (element: FormElement) => isShown(element, answers)
+      hasArrived = await addOrUpdateSubmission({ peer, rid, elements, isShown: counts, given, edited })
     } catch (error) {
       console.error('The form was not sent', error)
-      tell(error instanceof FileTooLarge ? 'file.tooLarge' : 'message.notSent')
+      tell(error instanceof FileTooLarge ? 'file.tooLarge' : error instanceof Refusal ? error.textId : 'message.notSent')
       return
     }
     onSent({ rid, isUpdate: edited !== null, hasArrived })

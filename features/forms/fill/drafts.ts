@@ -26,16 +26,16 @@ export async function loadDraft(key: string): Promise<Answers | null> {
   }
 }
 
-/** Null when there is nothing worth keeping. */
-function written(answers: Answers, elements: readonly FormElement[]): string | null {
+/** Null when there is nothing worth keeping. In a patch of something stored, an emptied answer is worth it. */
+function written(answers: Answers, elements: readonly FormElement[], isPatch: boolean): string | null {
   const files = new Set(elements.filter(({ type }) => FILE_TYPES.includes(type)).map(({ tag }) => tag))
   // An answer that was taken back is kept as such, or the one before it would return.
   const kept = Object.entries(answers).filter(([tag]) => !files.has(tag))
-  return kept.every(([, value]) => !value?.length) ? null : JSON.stringify(Object.fromEntries(kept))
+  return kept.every(([, value]) => !isPatch && !value?.length) ? null : JSON.stringify(Object.fromEntries(kept))
 }
 
-export async function saveDraft(key: string, answers: Answers, elements: readonly FormElement[]): Promise<void> {
-  const draft = written(answers, elements)
+export async function saveDraft(key: string, answers: Answers, elements: readonly FormElement[], isPatch = false): Promise<void> {
+  const draft = written(answers, elements, isPatch)
   removeStored(lateKey(key))
   try {
     if (draft === null) await SharedDB.removeTempData(key)
@@ -46,7 +46,7 @@ export async function saveDraft(key: string, answers: Answers, elements: readonl
 }
 
 /** For the last moment of a page. */
-export const saveDraftNow = (key: string, answers: Answers, elements: readonly FormElement[]): boolean =>
-  writeStored(lateKey(key), written(answers, elements) ?? '{}')
+export const saveDraftNow = (key: string, answers: Answers, elements: readonly FormElement[], isPatch: boolean): boolean =>
+  writeStored(lateKey(key), written(answers, elements, isPatch) ?? '{}')
 
 export const removeDraft = (key: string): Promise<void> => saveDraft(key, {}, [])

@@ -2,6 +2,7 @@ import { Api } from '../../../api'
 import { whileOnline } from '../../../app/account/online'
 import { whenSent } from '../../../app/bridge/outcomes'
 import { changeItem } from '../../../app/features/items'
+import { Refusal } from '../../../app/features/outbox'
 import { buildJsonMessage } from '../../../app/messages/json'
 import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
@@ -41,44 +42,60 @@ export interface FilledForm {
   peer: UiPeer
   /** The id of the submission. Its files stand under it before it is there itself. */
   rid: string
-  /** Those whose answers count. */
   elements: readonly FormElement[]
-  answers: Answers
+  /** Whether its answer counts: what its conditions hide doesn't. */
+  isShown: (element: FormElement) => boolean
+  /** What this person has filled in. */
+  given: Answers
   /** The submission that is being changed. */
-  edited?: Submission | null
+  edited: Submission | null
+}
+
+/** The answers as they are stored. Those of a submission that nobody has touched here stay as they stand. */
+async function cellsOf(place: FormPlace, { elements, isShown, given, edited }: FilledForm): Promise<Cell[]> {
+  const fields: readonly Cell[] = Array.isArray(edited?.content.fields) ? edited.content.fields : []
+  const stored = new Map(fields.map((cell) => [String(cell?.tag), cell]))
+  const known = new Set(elements.map(({ tag }) => tag))
+  const cells = elements.filter(isShown).map(async ({ tag, type }): Promise<Cell[]> => {
+    const held: Cell | undefined = stored.get(tag)
+    const value = given[tag]
+    if (value === undefined) return held ? [held] : []
+    if (value === null && !held) return []
+    return [{ ...held, tag, value: toStoredValue(await withoutFiles(place, value), type) }]
+  })
+  // A field that this device hasn't heard of yet may have been answered.
+  return [...(await Promise.all(cells)).flat(), ...[...stored].flatMap(([tag, cell]) => (known.has(tag) ? [] : [cell]))]
 }
 
 /**
- * Resolves once the service has the answers; false when there is no connection, and the engine sends them later. Until then, and when
- * they are refused, nothing that was filled in is lost.
+ * Resolves once the service has the answers; false when there is no connection, and they are sent later. Until then, and when they are
+ * refused, nothing that was filled in is lost. A change says what this person did; what others change meanwhile stays.
  */
-export async function addOrUpdateSubmission({ peer, rid, elements, answers, edited }: FilledForm): Promise<boolean> {
-  const place: FormPlace = { peer, submissionId: rid, senderId: edited?.senderId ?? null }
+export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> {
+  const { peer, rid, elements, given, edited } = form
   const key = draftKey(peer.key, edited?.rid)
+  const keep = () => saveDraft(key, given, elements, edited !== null)
   SendingStore.dispatch({ type: 'BEGIN', gid: peer.id })
   try {
-    const given = elements.filter(({ tag }) => answers[tag] !== null && answers[tag] !== undefined)
-    const fields = await Promise.all(
-      given.map(async ({ tag, type }): Promise<Cell> => ({ tag, value: toStoredValue(await withoutFiles(place, answers[tag]!), type) })),
-    )
-    if (edited) await changeItem(peer, rid, { content: { ...edited.content, fields } })
+    const fields = await cellsOf({ peer, submissionId: rid, senderId: edited?.senderId ?? null }, form)
+    let sent: Promise<void>
+    if (edited) sent = changeItem(peer, rid, { content: { ...edited.content, fields } }, { seen: { content: edited.content } })
     else {
-      const sent = whenSent(rid)
+      sent = whenSent(rid)
       Api.sendJsonMessage(peer, buildJsonMessage('wg_form', { content: { fields } }), null, rid)
-      // From here on the engine keeps it, also through a restart.
-      await removeDraft(key)
-      if ((await whileOnline(sent.then(() => true))) === null) {
-        sent.catch(async () => {
-          tell('message.notSent')
-          if (!(await loadDraft(key))) await saveDraft(key, answers, elements)
-        })
-        return false
-      }
     }
+    // From here on it is kept elsewhere, also through a restart.
     await removeDraft(key)
+    if ((await whileOnline(sent.then(() => true))) === null) {
+      sent.catch(async (error) => {
+        tell(error instanceof Refusal ? error.textId : 'message.notSent')
+        if (!(await loadDraft(key))) await keep()
+      })
+      return false
+    }
     return true
   } catch (error) {
-    await saveDraft(key, answers, elements)
+    await keep()
     throw error
   } finally {
     SendingStore.dispatch({ type: 'END', gid: peer.id })

@@ -7,6 +7,8 @@ import { expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
 import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
 import { readSettings } from '../definition'
+import type { Submission } from '../forms'
+import { loadDraft } from './drafts'
 import { useAnswers } from './use-answers'
 
 const line = (tag: string, more: Partial<FormElement> = {}): FormElement => ({ tag, type: T.EDITTEXT_TEXT_SINGLELINE, ...more })
@@ -31,6 +33,31 @@ test('a form begins with what its address gives, and with the defaults of fields
   elements = [...elements, line('f3', { defaultValue: 'Red' })]
   rerender()
   expect(result.current.form.answers).toEqual({ f1: 'Attic', f2: '3', f3: 'Red' })
+})
+
+test('of a submission that is being changed only what this person does is held; the rest follows what others do', async () => {
+  const elements = [line('days'), line('approval')]
+  const settings = readSettings(undefined)
+  const submission = (days: string, approval: string): Submission => {
+    const answers = [{ tag: 'days', value: days }, ...(approval ? [{ tag: 'approval', value: approval }] : [])]
+    return { rid: '7', senderId: 1, date: 0, number: 1, answers, content: { fields: answers } }
+  }
+  let edited = submission('3', '')
+  const use = () => useAnswers({ elements, settings, edited, draft: 'g8 7' })
+  const { result, rerender, unmount } = show(use)
+  await waitFor(() => expect(result.current.form.answers).toEqual({ days: '3' }), { timeout: 10_000 })
+  act(() => result.current.form.set('days', '5'))
+  edited = submission('3', 'yes')
+  rerender()
+  expect(result.current.form.latest()).toMatchObject({ answers: { days: '5', approval: 'yes' }, given: { days: '5' } })
+  // The draft doesn't bring back an approval that was withdrawn meanwhile.
+  unmount()
+  await waitFor(async () => expect(await loadDraft('g8 7')).toEqual({ days: '5' }))
+  edited = submission('3', 'no')
+  const again = show(use).result
+  await waitFor(() => expect(again.current.form.answers).toEqual({ days: '5', approval: 'no' }), { timeout: 10_000 })
+  act(() => again.current.form.set('days', '3'))
+  expect(again.current.form.latest().given).toEqual({})
 })
 
 test('the checking address of a form is asked anew after sending, and not about what was sent', async () => {

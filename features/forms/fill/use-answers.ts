@@ -1,6 +1,7 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
+import { equal } from '../../../app/state'
 import {
   type FieldValue,
   type FormElement,
@@ -71,7 +72,13 @@ const allOf = (refused: Refused): Readonly<Record<string, string>> => Object.ass
 const without = (errors: Readonly<Record<string, string>>, tags: readonly string[]): Readonly<Record<string, string>> =>
   Object.fromEntries(Object.entries(errors).filter(([tag]) => !tags.includes(tag)))
 
-/** What has been filled in so far. It is kept while the form is closed, and checked where its author asks for that. */
+const NONE: Answers = {}
+const answersOf = ({ stored, given }: { stored: Answers; given: Answers | null }): Answers => ({ ...stored, ...given })
+
+/**
+ * What has been filled in so far. It is kept while the form is closed, and checked where its author asks for that. Of a submission that
+ * is being changed only what this person does is held here: the rest follows the submission, which others may be changing too.
+ */
 export function useAnswers({
   elements: defined,
   settings,
@@ -84,8 +91,8 @@ export function useAnswers({
   draft: string
 }) {
   const intl = useIntl()
-  const given = useAddressAnswers()
-  const [answers, setAnswers] = useState<Answers | null>(null)
+  const fromAddress = useAddressAnswers()
+  const [given, setGiven] = useState<Answers | null>(null)
   const [refused, setRefused] = useState<Refused>({})
   const [general, setGeneral] = useState<readonly string[]>([])
   const [changes, setChanges] = useState<Readonly<Record<string, Partial<FormElement>>>>({})
@@ -94,8 +101,9 @@ export function useAnswers({
   const asked = useRef(new Map<string, Check>())
   const checks = useRef(0)
   const elements = defined.map((element) => (changes[element.tag] ? { ...element, ...changes[element.tag] } : element))
-  const now = useRef<{ answers: Answers | null; elements: readonly FormElement[]; refused: Refused }>({ answers, elements, refused })
-  now.current = { answers, elements, refused }
+  const stored = useMemo(() => (edited ? storedAnswers(defined, edited) : NONE), [defined, edited])
+  const now = useRef<{ given: Answers | null; stored: Answers; elements: readonly FormElement[]; refused: Refused }>(null!)
+  now.current = { given, stored, elements, refused }
 
   /** True when nothing was found wrong. Rejects when the address doesn't answer. */
   const callValidationWebhook = useCallback(
@@ -105,14 +113,14 @@ export function useAnswers({
       const mine = ++checks.current
       setChecking('now')
       try {
-        const before = { ...now.current.answers, ...(check.changed && { [check.changed.tag]: check.changed.value }) }
+        const before = { ...answersOf(now.current), ...(check.changed && { [check.changed.tag]: check.changed.value }) }
         const answer = await askForFindings(check.url, check.headers, codedAnswers(now.current.elements, before))
         // A later check has seen more than this one.
         if (mine !== checks.current) return false
         const invalid = intl.formatMessage({ id: 'formValidation.invalid' })
-        const found = readFindings(answer, now.current.elements, now.current.answers ?? {}, invalid)
-        now.current.answers = { ...now.current.answers, ...found.answers }
-        setAnswers((held) => ({ ...held, ...found.answers }))
+        const found = readFindings(answer, now.current.elements, answersOf(now.current), invalid)
+        now.current.given = { ...now.current.given, ...found.answers }
+        setGiven((held) => ({ ...held, ...found.answers }))
         const others = Object.entries(now.current.refused).map(([from, errors]) => [from, without(errors, found.cleared)])
         now.current.refused = { ...Object.fromEntries(others), [check.from]: found.errors }
         setRefused(now.current.refused)
@@ -149,12 +157,12 @@ export function useAnswers({
     setChanges({})
     const draft = await loadDraft(key)
     let first: Answers = {}
-    if (edited) first = { ...storedAnswers(defined, edited), ...draft }
+    if (edited) first = draft ?? {}
     // Such an address gives the first answers itself.
-    else if (!validationUrl) first = firstAnswers(defined, draft ?? {}, given.current ?? {})
-    setAnswers(first)
+    else if (!validationUrl) first = firstAnswers(defined, draft ?? {}, fromAddress.current ?? {})
+    setGiven(first)
     // The check must not see what was sent just now.
-    now.current = { answers: first, elements: defined, refused: {} }
+    now.current = { ...now.current, given: first, elements: defined, refused: {} }
     if (validationUrl) await callValidationWebhook({ from: 'form', url: validationUrl, headers: validationHeaders }).catch(() => {})
   }
 
@@ -172,15 +180,16 @@ export function useAnswers({
     const before = known.current
     const { validationUrl: url, validationHeaders: headers } = settings
     known.current = { defined, url }
-    if (!now.current.answers || (before.defined === defined && before.url === url)) return
+    if (!now.current.given || (before.defined === defined && before.url === url)) return
     setChanges({})
     setGeneral([])
     if (url) return void callValidationWebhook({ from: 'form', url, headers }).catch(() => {})
     setChecking('no')
     const added = defined.filter(({ tag }) => !before.defined.some((element) => element.tag === tag))
-    if (!edited) setAnswers((held) => ({ ...firstAnswers(added, {}, {}), ...held }))
+    if (!edited) setGiven((held) => ({ ...firstAnswers(added, {}, {}), ...held }))
   }, [defined, settings, edited, callValidationWebhook])
 
+  const isPatch = edited !== null
   const due = useRef<ReturnType<typeof setTimeout>>(undefined)
   const letGo = () => {
     clearTimeout(due.current)
@@ -189,10 +198,10 @@ export function useAnswers({
   const keepNow = (isGoing = false) => {
     if (due.current === undefined) return
     letGo()
-    const { answers: given, elements: fields } = now.current
+    const { given, elements: fields } = now.current
     if (!given) return
-    if (isGoing) saveDraftNow(key, given, fields)
-    else void saveDraft(key, given, fields)
+    if (isGoing) saveDraftNow(key, given, fields, isPatch)
+    else void saveDraft(key, given, fields, isPatch)
   }
   const keep = useRef(keepNow)
   keep.current = keepNow
@@ -207,10 +216,10 @@ export function useAnswers({
 
   return {
     elements,
-    answers,
+    answers: given && answersOf({ stored, given }),
     errors: allOf(refused),
     /** What stands now, also when a check has changed it since the last drawing. */
-    latest: () => ({ answers: now.current.answers ?? {}, errors: allOf(now.current.refused) }),
+    latest: () => ({ answers: answersOf(now.current), given: now.current.given ?? {}, errors: allOf(now.current.refused) }),
     general,
     checking,
     callValidationWebhook,
@@ -222,7 +231,12 @@ export function useAnswers({
     set(tag: string, value: FieldValue) {
       clearTimeout(due.current)
       due.current = setTimeout(() => keep.current(), KEEP_AFTER)
-      setAnswers((held) => ({ ...held, [tag]: value }))
+      setGiven((held) => {
+        const next = { ...held, [tag]: value }
+        // Put back to what it was, it is nobody's change.
+        if (isPatch && equal(value, now.current.stored[tag])) delete next[tag]
+        return next
+      })
       setRefused((held) => Object.fromEntries(Object.entries(held).map(([from, errors]) => [from, without(errors, [tag])])))
     },
   }
