@@ -1,4 +1,4 @@
-import { useContext, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useContext, useMemo, useRef, useState } from 'react'
 import { Api, type JsGroup } from '../../../api'
 import { selectDialogPeerUser } from '../../../app/chat/conversation'
 import { getDisplayState } from '../../../app/chat/message-list'
@@ -20,11 +20,14 @@ import { ListRow } from './ListRow'
 import { PinnedMessageBar } from './PinnedMessageBar'
 import { ScrollToBottomButton } from './ScrollToBottomButton'
 import { NewMessages } from './spoken'
-import { useMessagesScroll } from './use-messages-scroll'
+import { traceScroll, useMessagesScroll } from './use-messages-scroll'
 import { useReadMarking, useUnreadLine } from './use-read-marking'
 import { Wallpaper } from './Wallpaper'
 
 export type MessageFilter = (messages: readonly UiMessage[]) => readonly UiMessage[]
+
+/** What stands over the top of a list by the wish of its host. It may lead to a message. */
+export type RenderPinnedMessage = (peer: UiPeer, shown: readonly UiMessage[], toMessage: (rid: string) => void) => ReactNode
 
 /** The messages of the conversation or discussion around it, oldest first. Only those near the reader are drawn. */
 export function MessageList({
@@ -32,6 +35,7 @@ export function MessageList({
   group,
   messages,
   onLeave,
+  renderPinnedMessage,
 }: {
   peer: UiPeer
   group: JsGroup | null
@@ -39,6 +43,7 @@ export function MessageList({
   messages: readonly UiMessage[]
   /** Somebody's conversation was opened from here. */
   onLeave?: (() => void) | undefined
+  renderPinnedMessage?: RenderPinnedMessage | undefined
 }) {
   const chat = useChat()
   const { mark } = useContext(MessageExtrasContext)
@@ -50,10 +55,17 @@ export function MessageList({
   // Where the unread messages began. Once they are read it fades, and goes when nobody sees it: nothing moves under the reader.
   const [unreadLine, setUnreadLine] = useState(unreadId)
   const { unreadCount, see } = useReadMarking(peer, group?.type === 'channel' && !isThread)
-  const scroll = useMessagesScroll(messages, isThread, (rids) => {
-    see(rids)
-    if (unreadLine && unreadId === null && !rids.includes(unreadLine)) setUnreadLine(null)
-  })
+  const scroll = useMessagesScroll(
+    messages,
+    isThread,
+    (rids) => {
+      see(rids)
+      if (!unreadLine || unreadId !== null || rids.includes(unreadLine)) return
+      traceScroll('Unread divider hidden')
+      setUnreadLine(null)
+    },
+    true,
+  )
   useUnreadLine(scroll.isAtEnd)
   const onRowFocus = useRowFocus(scroll.rows)
   const actions = useRowActions(peer, isThread, setMenu, scroll.toMessage, onLeave)
@@ -62,6 +74,11 @@ export function MessageList({
   const keys = {
     openMenu: (rid: string, at: { x: number; y: number }) => actions.openMenu(find(rid), at),
     select: (rid: string) => actions.select(find(rid)),
+  }
+
+  const toPinned = (rid: string) => {
+    traceScroll(`Setting clickedMessageRid to ${rid} for pinned message`)
+    scroll.toMessage(rid)
   }
 
   const [start, end] = scroll.range
@@ -77,8 +94,9 @@ export function MessageList({
   return (
     <>
       {!isThread && <SearchPanel onOpen={scroll.toMessage} />}
-      {group && !isThread && <PinnedMessageBar peer={peer} group={group} messages={messages} onOpen={scroll.toMessage} />}
+      {group && !isThread && <PinnedMessageBar peer={peer} group={group} messages={messages} onOpen={toPinned} />}
       <Wallpaper>
+        {renderPinnedMessage && <div className="absolute inset-x-0 top-0 z-10">{renderPinnedMessage(peer, shown, scroll.toMessage)}</div>}
         <div
           ref={scroll.frame}
           role="list"
@@ -137,7 +155,11 @@ function useRowActions(
     () => ({
       select: chat.toggleSelected,
       openMenu: (message, anchor, link) => setMenu({ message, anchor, ...(link !== undefined && { link }) }),
-      showQuoted: ({ quote }) => quote?.rid && latest.current.toMessage(quote.rid),
+      showQuoted({ quote }) {
+        if (!quote?.rid) return
+        traceScroll(`Setting clickedMessageRid to ${quote.rid} for reply`)
+        latest.current.toMessage(quote.rid)
+      },
       reply(message) {
         chat.clearSelected()
         chat.openReply(message)

@@ -7,7 +7,7 @@ import { isGroupPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { useChat } from '../chat-context'
-import { type MessageFilter, MessageList } from './MessageList'
+import { type MessageFilter, MessageList, type RenderPinnedMessage } from './MessageList'
 import { MessageListSkeleton } from './MessageListSkeleton'
 import { Wallpaper } from './Wallpaper'
 
@@ -15,7 +15,15 @@ import { Wallpaper } from './Wallpaper'
 const PATIENCE = 3000
 
 /** The messages of a chat, or what stands there while there are none. */
-export function MessagesSection({ filter, onLeave }: { filter?: MessageFilter; onLeave?: () => void }) {
+export function MessagesSection({
+  filter,
+  onLeave,
+  renderPinnedMessage,
+}: {
+  filter?: MessageFilter
+  onLeave?: () => void
+  renderPinnedMessage?: RenderPinnedMessage
+}) {
   const chat = useChat()
   const target = chat.target()
   const state = useStore(chat.messages)
@@ -31,7 +39,8 @@ export function MessagesSection({ filter, onLeave }: { filter?: MessageFilter; o
   }, [chat, isComing])
 
   if (!target) return <MessageListSkeleton />
-  if (messages.length > 0) return <MessageList peer={target.peer} group={group} messages={messages} onLeave={onLeave} />
+  if (messages.length > 0)
+    return <MessageList peer={target.peer} group={group} messages={messages} onLeave={onLeave} renderPinnedMessage={renderPinnedMessage} />
   if (!state.isLoaded || isComing || (isPatient && isEmpty && isLoadingWhole)) return <MessageListSkeleton />
   return <NoMessages />
 }

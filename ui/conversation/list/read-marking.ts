@@ -17,6 +17,7 @@ export function createReadMarking(tell: (date: number, unreadCount: number) => v
     } catch (error) {
       console.warn(`Failed to mark messages as read (attempt ${attempt}/${ATTEMPTS})`, error)
       if (attempt < ATTEMPTS) due = setTimeout(mark, 1000 * 2 ** (attempt - 1), date, unreadCount, attempt + 1)
+      else console.error('All retry attempts failed for marking messages as read')
     }
   }
   return {

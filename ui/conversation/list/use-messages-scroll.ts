@@ -11,6 +11,10 @@ const MARKED_FOR = 500
 const ASK_AGAIN = 3000
 /** Most messages are here sooner, and need no sign that they are looked for. */
 const SAY_AFTER = 300
+const silent = () => {}
+/** For whoever looks for the reason of a jump: the browser shows it with its detailed messages. */
+export const traceScroll = (step: string): void => console.debug(`useMessagesScroll: ${step}`)
+
 /** Room above a message that was jumped to, so that it doesn't cling to the edge. */
 const SPACE = 12
 
@@ -42,7 +46,9 @@ export function useMessagesScroll(
   messages: readonly UiMessage[],
   isFollowingAll: boolean,
   onView: (rids: readonly string[]) => void,
+  debug = false,
 ): Scroll {
+  const trace = debug ? traceScroll : silent
   const chat = useChat()
   const state = useStore(chat.messages)
   const { unreadId, hasFailed } = state
@@ -83,7 +89,10 @@ export function useMessagesScroll(
       chat.loadMore(way)
     }
     if (range[1] === messages.length && below < nearForLoading && !hasNewest) load('newer')
-    if (range[0] === 0 && above < nearForLoading && !isBeginning(state)) load('older')
+    if (range[0] === 0 && above < nearForLoading && !isBeginning(state)) {
+      trace('Loading more messages (first message visible)')
+      load('older')
+    }
   }
   const settle = () => {
     const here = place.current
@@ -135,8 +144,10 @@ export function useMessagesScroll(
     lastSeen.current = last
     if (!last || before?.rid === last.rid || !hasNewest) return
     const isOwn = last.isOut && (!before || last.state === 'pending' || messages.at(-2)?.rid === before.rid)
-    if (isOwn || (isFollowingAll && last.sortDate > (before?.sortDate ?? 0))) goal.current = 'end'
-  }, [last, messages, isFollowingAll, hasNewest])
+    if (!isOwn && !(isFollowingAll && last.sortDate > (before?.sortDate ?? 0))) return
+    trace('Scrolling to bottom on message change')
+    goal.current = 'end'
+  }, [last, messages, isFollowingAll, hasNewest, trace])
 
   // After every drawing, before it is painted.
   useLayoutEffect(() => {
@@ -147,9 +158,14 @@ export function useMessagesScroll(
     const row = index >= 0 && rows.current!.querySelector(`[data-rid="${CSS.escape(messages[index]!.rid)}"]`)
     if (row) {
       here.toRow(row, goal.current === 'start' ? 0 : SPACE)
-      if (goal.current !== 'start') setMarked(messages[index]!.rid)
+      if (goal.current === 'start') trace('Initializing scroll position: Scrolling to unread message')
+      else {
+        trace(`Scrolling to and highlighting message at index ${index}`)
+        setMarked(messages[index]!.rid)
+      }
       goal.current = null
     } else if (now === 'end' && !here.hasMoreBelow) {
+      if (goal.current === 'start') trace('Initializing scroll position: Scrolling to bottom')
       here.toEnd()
       goal.current = null
     } else {
@@ -167,9 +183,12 @@ export function useMessagesScroll(
 
   useEffect(() => {
     if (marked === null) return
-    const timer = setTimeout(() => setMarked(null), MARKED_FOR)
+    const timer = setTimeout(() => {
+      trace('Cleared clickedMessageRid after highlight')
+      setMarked(null)
+    }, MARKED_FOR)
     return () => clearTimeout(timer)
-  }, [marked])
+  }, [marked, trace])
 
   const [, redraw] = useState({})
   const sought = useRef<Goal | null>(null)
@@ -186,7 +205,14 @@ export function useMessagesScroll(
     redraw({})
   }, [])
   const toEnd = useCallback(() => void go('end', chat.toNewest), [go, chat])
-  const toMessage = useCallback((rid: string) => void go({ rid }, () => chat.toMessage(rid)), [go, chat])
+  const toMessage = useCallback(
+    (rid: string) => {
+      if (!chat.messages.getState().messages.some((message) => message.rid === rid))
+        trace('Loading more messages for clicked message not found')
+      void go({ rid }, () => chat.toMessage(rid))
+    },
+    [go, chat, trace],
+  )
 
   const isLoading = isSeeking || state.loading !== null
   const isFirst = range[0] === 0 && isBeginning(state)

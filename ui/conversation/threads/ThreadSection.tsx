@@ -3,7 +3,7 @@ import type { Chat, ChatTarget } from '../../../app/chat/chat'
 import { openThread } from '../../../app/chat/conversation'
 import { ComposeSection } from '../../composer/compose/section'
 import { ChatContext } from '../chat-context'
-import type { MessageFilter } from '../list/MessageList'
+import type { MessageFilter, RenderPinnedMessage } from '../list/MessageList'
 import { MessageListSkeleton } from '../list/MessageListSkeleton'
 import { MessagesSection } from '../list/MessagesSection'
 
@@ -16,10 +16,11 @@ interface ThreadSectionProps {
   canWrite?: boolean
   /** Somebody's conversation was opened from here: time to close the dialog around it. */
   onLeave?: () => void
+  renderPinnedMessage?: RenderPinnedMessage
 }
 
 /** The discussion of an item: the same list and composer as a conversation, with a text, reply and selection of their own. */
-export function ThreadSection({ target, filter, canWrite = true, onLeave }: ThreadSectionProps) {
+export function ThreadSection({ target, filter, canWrite = true, onLeave, renderPinnedMessage }: ThreadSectionProps) {
   const { peer, parentId, isPublic, receiverId } = target
   const [thread, setThread] = useState<Chat | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same item in a new record is the same discussion
@@ -33,7 +34,12 @@ export function ThreadSection({ target, filter, canWrite = true, onLeave }: Thre
   return (
     <ChatContext value={thread}>
       <div className="flex h-full min-h-0 flex-1 flex-col" data-testid="thread">
-        <MessagesSection key={parentId} {...(filter && { filter })} {...(onLeave && { onLeave })} />
+        <MessagesSection
+          key={parentId}
+          {...(filter && { filter })}
+          {...(onLeave && { onLeave })}
+          {...(renderPinnedMessage && { renderPinnedMessage })}
+        />
         {canWrite && <ComposeSection target={target} />}
       </div>
     </ChatContext>
