@@ -1,5 +1,7 @@
 import { useMemo } from 'react'
-import type { JsGroup } from '../../api'
+import { Api, type JsGroup } from '../../api'
+import { writeJson } from '../../api/exact-json'
+import { type Data, members, rows } from '../../app/features/fields'
 import { changeSetting, setting } from '../../app/peers/group'
 import { isRecord, readJson } from '../../ui/elements/form/element'
 
@@ -84,10 +86,21 @@ export function useSurveySchema(group: Pick<JsGroup, 'ext'> | null): Survey {
   return useMemo(() => readSurvey(text), [text])
 }
 
-/** What this version of the program doesn't know of a survey stays. */
-export function saveSurveySchema(group: JsGroup, survey: Survey): Promise<void> {
-  const stored = readJson(setting(group, 'meta-schema'), {})
-  return changeSetting(group.id, 'meta-schema', JSON.stringify({ ...(isRecord(stored) ? stored : {}), ...survey }))
+/** How several administrators change one survey: each question, choice and page by itself. */
+export const SURVEY_LISTS = { questions: rows('id', { choices: rows('id') }), start_page: members(), finish_page: members() }
+const survey = members(SURVEY_LISTS)
+
+/**
+ * Does to the stored survey what somebody has changed. What others have saved meanwhile stays, and so does what this version of the
+ * program doesn't know.
+ */
+export function saveSurvey(gid: number, from: Survey, to: Survey): Promise<void> {
+  const stored = readJson(setting(Api.getGroup(gid), 'meta-schema'), {})
+  // Every rule is written, for programs that expect it.
+  const now = { ...from, ...(isRecord(stored) ? stored : {}) } as unknown as Data
+  // Surveys are plain data, as they are stored.
+  const change = survey.diff(from as unknown as Data, to as unknown as Data)
+  return change === undefined ? Promise.resolve() : changeSetting(gid, 'meta-schema', writeJson(survey.apply(now, change)))
 }
 
 export const hasContent = ({ desc, f_id }: SurveyPage): boolean => Boolean(desc || f_id)

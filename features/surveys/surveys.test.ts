@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { openingOf, type Question, readSurvey } from './definition'
+import { applyOperations, type JsGroup } from '../../api'
+import { openingOf, type Question, readSurvey, saveSurvey } from './definition'
 import { resultOf } from './results'
 import { readAnswers, type Sheet, writeAnswers } from './sheets'
 
@@ -37,4 +38,28 @@ test('a survey that was never saved has no questions, and members may take part'
   expect(openingOf({ start_time: 5, end_time: null }, 4)).toBe('notYet')
   expect(openingOf({ start_time: 5, end_time: null }, 6)).toBe('open')
   expect(openingOf({ start_time: null, end_time: 5 }, 6)).toBe('isOver')
+})
+
+test('two administrators who change a survey at once keep what each has done', async () => {
+  let schema = JSON.stringify({ questions: [{ id: 'q1', title: 'How was it?', choices: [{ id: 'a', title: 'Good' }] }], colour: 'green' })
+  applyOperations({
+    getGroup: () => ({ ext: { 'meta-schema': schema } }) as unknown as JsGroup,
+    createExtString: (_, value) => value as never,
+    addGroupExt: async (_, value) => {
+      schema = String(value)
+      return null as never
+    },
+  })
+  const before = readSurvey(schema)
+  const added = (id: string) => ({ id, q_type: 3, title: id, isRequired: false, sort_key: 0, choices: [] })
+  const [first] = before.questions
+  await saveSurvey(1, before, { ...before, questions: [{ ...first!, title: 'How was lunch?' }, added('q2')] })
+  await saveSurvey(1, before, {
+    ...before,
+    questions: [{ ...first!, choices: [...first!.choices, { id: 'b', title: 'Bad', sortKey: 1 }] }, added('q3')],
+  })
+  const { questions } = readSurvey(schema)
+  expect(questions.map(({ id }) => id).sort()).toEqual(['q1', 'q2', 'q3'])
+  expect(questions.find(({ id }) => id === 'q1')).toMatchObject({ title: 'How was lunch?', choices: [{ id: 'a' }, { id: 'b' }] })
+  expect(JSON.parse(schema)).toMatchObject({ colour: 'green', disabled: true })
 })

@@ -13,7 +13,7 @@ test('two people who design a form at once keep what each has done', () => {
   const mine = form({ f1: 'Your name', f2: 'Age', f3: 'Town', f9: 'Shoe size' }) // f4 taken away
   const theirs = form({ f1: 'Full name', f2: 'Birthday', f4: 'Hobby', f8: 'Diet' }) // f3 taken away
   expect(titles(mergeDefinition(before, mine, theirs))).toEqual({ f1: 'Your name', f2: 'Birthday', f9: 'Shoe size', f8: 'Diet' })
-  expect(mergeDefinition(before, mine, form(titles(before)))).toBe(mine)
+  expect(mergeDefinition(before, mine, form(titles(before)))).toEqual(mine)
 })
 
 test('a form without pages gets one for all its elements, and no element is lost with a page', () => {

@@ -1,4 +1,4 @@
-import { equal } from '../../../app/state'
+import { type Data, members, rows } from '../../../app/features/fields'
 import { generateElementTag } from '../../../ui/elements/form/element'
 import type { FormDefinition } from '../definition'
 
@@ -19,19 +19,12 @@ export function inOrder({ elements, pages }: FormDefinition): FormDefinition {
   return { pages: used, elements: used.flatMap(({ tag }) => placed.filter(({ pageTag }) => pageTag === tag)) }
 }
 
-function merge<Part extends { tag: string }>(before: readonly Part[], mine: readonly Part[], theirs: readonly Part[]): Part[] {
-  const find = (list: readonly Part[], tag: string) => list.find((part) => part.tag === tag)
-  const kept = mine.flatMap((part) => {
-    const old = find(before, part.tag)
-    // New here, or changed here: it stands as it was left here.
-    if (!old || !equal(old, part)) return part
-    return find(theirs, part.tag) ?? []
-  })
-  return [...kept, ...theirs.filter(({ tag }) => !find(before, tag) && !find(mine, tag))]
-}
+const definition = members({ elements: rows('tag'), pages: rows('tag') })
 
-/** What was changed here laid over what others have saved since. Of an element that both have changed this version counts. */
+/** What was changed here, done to what others have saved since. */
 export function mergeDefinition(before: FormDefinition, mine: FormDefinition, theirs: FormDefinition): FormDefinition {
-  if (equal(before, theirs)) return mine
-  return { elements: merge(before.elements, mine.elements, theirs.elements), pages: merge(before.pages, mine.pages, theirs.pages) }
+  // Definitions are plain data, as they are stored.
+  const [from, to, now] = [before, mine, theirs] as unknown as [Data, Data, Data]
+  const change = definition.diff(from, to)
+  return (change === undefined ? now : definition.apply(now, change)) as unknown as FormDefinition
 }

@@ -13,7 +13,7 @@ import { DurationField } from '../../../ui/kit/components/fields/TimeField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { type SurveyPage, saveSurveySchema, useSurveySchema } from '../definition'
+import { SURVEY_LISTS, type SurveyPage, saveSurvey, useSurveySchema } from '../definition'
 import { useSurveyTexts } from '../texts'
 import { PageEditor } from './PageEditor'
 import { QuestionsEditor } from './QuestionsEditor'
@@ -31,16 +31,17 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
   const text = useSurveyTexts()
   const group = useGroup(gid)
   const place = useMemo(() => ({ peer: groupPeer(gid) }), [gid])
-  const { fields, set, hasChanges } = useDraft(useSurveySchema(group))
+  const stored = useSurveySchema(group)
+  const { fields, set, hasChanges } = useDraft(stored, SURVEY_LISTS)
   const [tab, setTab] = useState<'questions' | 'start' | 'finish' | 'settings'>('questions')
   const { isBusy, save } = useSaving(onClose)
 
   const savePage = async ({ file, ...page }: PageDraft): Promise<SurveyPage> =>
     file ? { ...page, f_id: await sendAnswerFile(place, file) } : page
   const saveAll = async () => {
-    if (!hasChanges || !group) return
+    if (!hasChanges) return
     const [start_page, finish_page] = await Promise.all([savePage(fields.start_page), savePage(fields.finish_page)])
-    await saveSurveySchema(group, { ...fields, start_page, finish_page })
+    await saveSurvey(gid, stored, { ...fields, start_page, finish_page })
   }
   const moment = (name: 'start_time' | 'end_time', label: string) => (
     <DateField hasTime label={label} value={fields[name]} onChange={(value) => set(name, value)} testId={`survey-${name}`} />
