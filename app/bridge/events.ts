@@ -15,6 +15,7 @@ import { rowFromRecord } from '../messages/record'
 import { tell } from '../notices'
 import { isGroupPeer, toEnginePeer, type UiPeer } from '../peers/peer'
 import { AppStore, equal } from '../state'
+import { BusyStore } from './busy'
 import { settle } from './outcomes'
 import { unmarkPending } from './pending'
 
@@ -55,6 +56,7 @@ class Inbox {
     if (event.content !== 'messagereceive') this.hurry?.()
     if (this.isRunning) return
     this.isRunning = true
+    BusyStore.dispatch({ type: 'BEGIN', key: this.peer.key })
     this.idle = this.run()
   }
 
@@ -72,6 +74,7 @@ class Inbox {
       }
     }
     this.isRunning = false
+    BusyStore.dispatch({ type: 'END', key: this.peer.key })
   }
 
   private async gather(): Promise<void> {

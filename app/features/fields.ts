@@ -59,6 +59,7 @@ export function members(fields: Fields = {}): Field<Data> {
     write: (value) => value as Json,
     diff(from, to, isGuess) {
       const changes = [...new Set([...Object.keys(from), ...Object.keys(to)])].flatMap((name): [string, Json][] => {
+        if (from[name] === to[name]) return [] // most are, and cost nothing then
         const field = of(name)
         const change = field.diff(field.read(from[name]), field.read(to[name]), isGuess)
         return change === undefined ? [] : [[name, change]]

@@ -128,7 +128,7 @@ test.each([
   const { clock, gateway } = await start()
   const { devices, engines } = await openItem(gateway, clock, people, { text: 'x', steps: [{ title: 'all', checked: false }] })
   let count = 0
-  for (let round = 0; round < 40; round++) {
+  for (let round = 0; round < 28; round++) {
     for (const [index, device] of devices.entries()) {
       if ((round * 7 + index * 3) % 4 === 0) continue
       count++

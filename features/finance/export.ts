@@ -1,4 +1,4 @@
-import { loadWhole } from '../../app/history/load-status'
+import { Offline, whenUpToDate } from '../../app/history/up-to-date'
 import { offerFile } from '../../app/host'
 import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
@@ -51,7 +51,7 @@ export const toRows = (transactions: readonly Transaction[]): SheetCell[][] => [
 export async function exportBook(peer: UiPeer, format: 'csv' | 'xlsx'): Promise<void> {
   try {
     // The group may never have been opened here.
-    await loadWhole(peer)
+    await whenUpToDate(peer)
     const transactions = (await readBook(peer))?.transactions ?? []
     await loadPeople(transactions.flatMap(({ senderId, memberId }) => (memberId === null ? [senderId] : [senderId, memberId])))
     const rows = toRows(transactions)
@@ -59,6 +59,6 @@ export async function exportBook(peer: UiPeer, format: 'csv' | 'xlsx'): Promise<
     offerFile(`export-${Date.now()}.${format}`, content)
   } catch (error) {
     console.error('The transactions were not exported', error)
-    tell('loading.locked')
+    tell(error instanceof Offline ? 'common.offline' : 'loading.locked')
   }
 }

@@ -1,7 +1,9 @@
 import { useIntl } from 'react-intl'
 import { useLoadStatus } from '../../app/history/load-status'
+import { useUpToDate } from '../../app/history/up-to-date'
 import { openModal } from '../../app/modals'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { CatchingUp } from '../../ui/elements/CatchingUp'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ArrowDownLeftIcon, ArrowUpRightIcon } from '../../ui/kit/icons'
@@ -18,6 +20,7 @@ function FinanceView({ peer, group, isGuest }: FeatureViewProps) {
   const intl = useIntl()
   const book = useBook(peer)
   const load = useLoadStatus(peer, { loadMode: 'forward' })
+  const upToDate = useUpToDate(peer)
   const isLoading = load?.isLoading ?? true
   const progress = load?.loadProgress ?? 0
   const isEmpty = !book?.transactions.length
@@ -51,7 +54,12 @@ function FinanceView({ peer, group, isGuest }: FeatureViewProps) {
       <FinanceTransactionsTable
         transactions={book.transactions}
         group={group}
-        header={<FinanceReportSummary transactions={book.transactions} group={group} />}
+        header={
+          <>
+            <CatchingUp isShown={upToDate === 'catching up'} />
+            <FinanceReportSummary transactions={book.transactions} group={group} />
+          </>
+        }
       />
       {buttons && <div className="shrink-0 border-dividerBorder border-t px-4 py-3">{buttons}</div>}
     </div>

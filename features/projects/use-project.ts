@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { Api, type JsGroup } from '../../api'
 import { useFeatureState } from '../../app/features/group-items'
+import { useUpToDate } from '../../app/history/up-to-date'
 import { groupPeer } from '../../app/peers/peer'
-import { useWhole } from '../../ui/elements/use-whole'
 import { resolveTaskDependencyDates } from './dependencies'
 import {
   bySortKey,
@@ -61,6 +61,6 @@ export function useProject(group: JsGroup): Project | null {
 
 /** The same for what can be opened without the project itself: whatever isn't on this device yet is fetched. */
 export function useWholeProject(group: JsGroup): { project: Project | null; isLoading: boolean } {
-  const { isLoading } = useWhole(useMemo(() => groupPeer(group.id), [group.id]))
+  const isLoading = useUpToDate(useMemo(() => groupPeer(group.id), [group.id])) === 'loading'
   return { project: useProject(group), isLoading }
 }

@@ -1,9 +1,9 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { useUpToDate } from '../../app/history/up-to-date'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
 import { localizeDigits } from '../../app/texts'
-import { useWhole } from '../../ui/elements/use-whole'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../ui/kit/components/Tabs'
@@ -22,7 +22,7 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
   const peer = useMemo(() => groupPeer(gid), [gid])
   const { questions } = useSurveySchema(useGroup(gid))
   const all = sheets.use(peer)?.submission
-  useWhole(peer)
+  useUpToDate(peer)
   const [tab, setTab] = useState('')
   const yesNo = { yes: intl.formatMessage({ id: 'form.yesNoTypes.yes' }), no: intl.formatMessage({ id: 'form.yesNoTypes.no' }) }
   return (

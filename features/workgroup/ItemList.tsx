@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { ItemBase } from '../../app/features/plain-items'
+import { useUpToDate } from '../../app/history/up-to-date'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatDateByLocale } from '../../app/texts'
 import { PersonName, PersonPicture } from '../../ui/elements/Person'
-import { useWhole } from '../../ui/elements/use-whole'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
@@ -38,7 +38,7 @@ export function ItemList<Item extends ItemBase>({
 }) {
   const intl = useIntl()
   // The conversation itself reads only what is scrolled to.
-  const { isLoading } = useWhole(peer)
+  const isLoading = useUpToDate(peer) === 'loading'
   return (
     <ModalFrame
       isOpen={isOpen}

@@ -1,11 +1,12 @@
 import { useContext, useState } from 'react'
 import { FileTooLarge } from '../../app/chat/upload'
 import { Refusal } from '../../app/features/outbox'
+import { Offline } from '../../app/history/up-to-date'
 import { tell } from '../../app/notices'
 import { DialogContext } from '../kit/components/fields/draft'
 
 /**
- * Saves what a dialog holds, which then closes. When that is refused, a notice says so, and the dialog stays open with all that was
+ * Saves what a dialog holds, which then closes, unless the work gives false. When that is refused, a notice says so, and the dialog stays open with all that was
  * typed. Where the dialog itself shows what went wrong, `useRequest` does the same.
  */
 export function useSaving(onDone: () => void, refusalId = 'message.notSent') {
@@ -13,11 +14,10 @@ export function useSaving(onDone: () => void, refusalId = 'message.notSent') {
   const save = async (work: () => Promise<unknown> | undefined) => {
     setBusy(true)
     try {
-      await work()
-      onDone()
+      if ((await work()) !== false) onDone()
     } catch (error) {
       console.error('A change was refused', error)
-      tell(error instanceof FileTooLarge ? 'file.tooLarge' : refusalId)
+      tell(error instanceof FileTooLarge ? 'file.tooLarge' : error instanceof Offline ? 'common.offline' : refusalId)
     } finally {
       setBusy(false)
     }

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
+import { useUpToDate } from '../../../app/history/up-to-date'
 import type { UiPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
-import { useWhole } from '../../../ui/elements/use-whole'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../../ui/kit/components/IconButton'
@@ -41,7 +41,7 @@ export function EntryList<Entry extends { rid: string; title: string }>({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   // Settings can be opened without the group itself, whose items may not be here yet.
-  const { isLoading } = useWhole(peer)
+  const isLoading = useUpToDate(peer) === 'loading'
   const remove = async (rid: string) => {
     if (await ask(questionId)) removeEntry(peer, rid)
   }

@@ -1,5 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { readFeature } from '../../../app/features/group-items'
+import { useUpToDate, whenUpToDate } from '../../../app/history/up-to-date'
 import { offerFile } from '../../../app/host'
 import { isGroupAdmin } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
@@ -7,12 +9,11 @@ import { groupPeer } from '../../../app/peers/peer'
 import { elementsFor } from '../../../ui/elements/form/element'
 import { toCsv, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
 import { useSaving } from '../../../ui/elements/use-saving'
-import { useWhole } from '../../../ui/elements/use-whole'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { useDefinition } from '../definition'
-import { useSubmissions } from '../forms'
+import type { FormState } from '../forms'
 import { toRows } from './export'
 
 const DAY = 86_400_000
@@ -23,18 +24,20 @@ export default function FormExportModal({ isOpen, onClose, gid, format }: Dialog
   const group = useGroup(gid)
   const { elements } = useDefinition(group)
   const peer = useMemo(() => groupPeer(gid), [gid])
-  const submissions = useSubmissions(peer)
-  const { isWhole, isLoading } = useWhole(peer)
+  const isLoading = useUpToDate(peer) === 'loading'
   const [start, setStart] = useState<number | null>(null)
   const [end, setEnd] = useState<number | null>(null)
   const [isEmpty, setEmpty] = useState(false)
   const { isBusy, save } = useSaving(onClose, 'menu.errors.UNKNOWN_ERROR')
   const exportAll = () => {
-    // The last day counts as a whole.
-    const chosen = (submissions ?? []).filter(({ date }) => (start === null || date >= start) && (end === null || date < end + DAY))
-    setEmpty(chosen.length === 0)
-    if (chosen.length === 0) return
     void save(async () => {
+      // Whatever still comes belongs into the file.
+      await whenUpToDate(peer)
+      const submissions = (await readFeature<FormState>(gid))?.submissions ?? []
+      // The last day counts as a whole.
+      const chosen = submissions.filter(({ date }) => (start === null || date >= start) && (end === null || date < end + DAY))
+      setEmpty(chosen.length === 0)
+      if (chosen.length === 0) return false
       const rows = await toRows(elementsFor(elements, isGroupAdmin(group)), chosen)
       const content =
         format === 'csv'
@@ -53,7 +56,6 @@ export default function FormExportModal({ isOpen, onClose, gid, format }: Dialog
       onSubmit={exportAll}
       submitTextId="modals.formExport.submitButton"
       isBusy={isBusy || isLoading}
-      isSubmitDisabled={!isWhole || submissions === null}
       testId="form-export"
     >
       <p className="mb-4 text-sm text-typo-secondary first-letter:uppercase">

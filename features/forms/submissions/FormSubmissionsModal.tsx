@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { removeItems } from '../../../app/features/items'
+import { useUpToDate } from '../../../app/history/up-to-date'
 import { openModal } from '../../../app/modals'
 import { isGroupAdmin } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
@@ -11,7 +12,6 @@ import { ask } from '../../../ui/account/dialogs/ask'
 import { AnswerText } from '../../../ui/elements/form/AnswerText'
 import { elementsFor, type FormElement } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
-import { useWhole } from '../../../ui/elements/use-whole'
 import { personOfUser } from '../../../ui/groups/people-selection/selection'
 import { Avatar } from '../../../ui/kit/components/Avatar'
 import { cx } from '../../../ui/kit/components/cx'
@@ -42,7 +42,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
   const peer = useMemo(() => groupPeer(gid), [gid])
   const elements = elementsFor(useDefinition(group).elements, isGroupAdmin(group))
   const stored = useSubmissions(peer)
-  const { isLoading } = useWhole(peer)
+  const isLoading = useUpToDate(peer) === 'loading'
   const all = (stored ?? []).filter(({ senderId }) => displayAll || senderId === Api.getUid())
   const unseen = useUnseen(peer, all)
   const senders = [...new Set(all.map(({ senderId }) => senderId))]

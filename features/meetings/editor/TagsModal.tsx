@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsPending } from '../../../app/bridge/pending'
+import { useUpToDate } from '../../../app/history/up-to-date'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
-import { useWhole } from '../../../ui/elements/use-whole'
 import { Button } from '../../../ui/kit/components/Button'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { CheckboxField, ColorField } from '../../../ui/kit/components/fields/choices'
@@ -26,7 +26,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
   const state = useMeetings({ id: gid })
   const peer = useMemo(() => groupPeer(gid), [gid])
   // It can be opened without the group itself.
-  useWhole(peer)
+  useUpToDate(peer)
   const [ticked, setTicked] = useState<readonly string[]>(chosen ?? [])
   const [edited, setEdited] = useState<Tag | null>(null)
   const [title, setTitle] = useState('')

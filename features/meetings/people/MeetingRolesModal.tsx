@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsPending } from '../../../app/bridge/pending'
+import { useUpToDate } from '../../../app/history/up-to-date'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { ask } from '../../../ui/account/dialogs/ask'
-import { useWhole } from '../../../ui/elements/use-whole'
 import { Button } from '../../../ui/kit/components/Button'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
@@ -22,7 +22,7 @@ export default function MeetingRolesModal({ isOpen, onClose, gid }: DialogProps<
   const text = (id: string) => intl.formatMessage({ id })
   const peer = useMemo(() => groupPeer(gid), [gid])
   // It can be opened without the group itself.
-  useWhole(peer)
+  useUpToDate(peer)
   const state = useMeetings({ id: gid })
   const [edited, setEdited] = useState<Position | null>(null)
   const [title, setTitle] = useState('')

@@ -1,7 +1,7 @@
 import { startOfMonth } from '@internationalized/date'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useWhole } from '../../../ui/elements/use-whole'
+import { useUpToDate } from '../../../app/history/up-to-date'
 import { DateField, instantOf } from '../../../ui/kit/components/fields/DateField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Spinner } from '../../../ui/kit/components/Spinner'
@@ -24,7 +24,7 @@ export default function WorkgroupTimeTracksModal({ isOpen, onClose, peer }: Dial
   const [until, setUntil] = useState(Date.now)
   const tracks = work.use(peer)?.time_track ?? []
   // Sums over half of them would be wrong.
-  const { isLoading } = useWhole(peer)
+  const isLoading = useUpToDate(peer) === 'loading'
   const isWrong = new Date(from).setHours(0, 0, 0, 0) > until
   const totals = totalsOf(tracks, from, until)
   const error = (id: string) => (isWrong ? intl.formatMessage({ id: `modals.workgroup.workgroupTimeTrackAddOrUpdate.error.${id}` }) : null)
