@@ -243,6 +243,18 @@ describe('single fields', () => {
     add('A', peer, 'wg_form', filled('5'))
   })
 
+  test.each<[WireGroupType, string, string, object, boolean]>([
+    ['FORM', 'wg_form', 'meta-settings', { disabled: true }, false],
+    ['FORM', 'wg_form', 'meta-settings', { disabled: false }, true],
+    ['SURVEY', 'submission', 'meta-schema', { disabled: true }, true],
+    ['SURVEY', 'submission', 'meta-schema', { disabled: false }, false],
+    ['PROJECT', 'task', 'meta-project-member-can-create-task', false as never, false],
+  ])('%s: %s of a member with %s %o', (type, kind, key, rules, isTaken) => {
+    const peer = make(type, { [key]: typeof rules === 'object' ? JSON.stringify(rules) : rules })
+    expect(isDone(() => add('m', peer, kind, { x: 1 }))).toBe(isTaken)
+    add('A', peer, kind, { x: 1 })
+  })
+
   test('a greeting does not turn into a lesson', () => {
     const peer = make('EDUCATION')
     const rid = add('m', peer, 'profile_info', {})

@@ -83,12 +83,11 @@ const shared: Rights = { create: everybody, change: everybody }
 
 /** What a form, exam or survey asks of its members, who may answer so many times. */
 const mayAnswer =
-  (setting: string, limitOf: (rules: Data) => Json | undefined): Rule =>
+  (setting: string, limitOf: (rules: Data) => Json | undefined, isClosed: (rules: Data) => boolean = () => false): Rule =>
   (asked) => {
     const rules = record(read(settingIn(asked.group, setting)))
     const limit = Number(limitOf(rules)) || 0
-    if (textOf(rules.disabled) === 'true') return admins(asked)
-    return limit <= 0 || admins(asked) || answersBy(asked) < limit
+    return admins(asked) || (!isClosed(rules) && (limit <= 0 || answersBy(asked) < limit))
   }
 
 const answersBy = ({ service, group, member }: Asked): number =>
@@ -104,7 +103,8 @@ const allows =
     const rules = settingIn(group, 'meta-settings')
     return rules === undefined || textOf(record(read(rules))[rule]) === 'true'
   }
-const isClosed: Rule = ({ group }) => textOf(record(read(settingIn(group, 'meta-settings'))).disabled) === 'true'
+const isDisabled = (rules: Data): boolean => textOf(rules.disabled) === 'true'
+const isClosed: Rule = ({ group }) => isDisabled(record(read(settingIn(group, 'meta-settings'))))
 
 const CORRECTED = '2'
 const HANDED_IN = ['answers', 'end_time', 'status', 'start_time']
@@ -218,7 +218,11 @@ export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Right
   },
   FORM: {
     wg_form: {
-      create: mayAnswer('meta-settings', ({ one_per_user, submission_limit }) => (textOf(one_per_user) === 'true' ? 1 : submission_limit)),
+      create: mayAnswer(
+        'meta-settings',
+        ({ one_per_user, submission_limit }) => (textOf(one_per_user) === 'true' ? 1 : submission_limit),
+        isDisabled,
+      ),
       change: any(admins, (asked) => author(asked) && !isClosed(asked) && allows('editable_by_users')(asked)),
       remove: any(admins, (asked) => author(asked) && allows('deletable_by_users')(asked)),
       settle: settleForm,
@@ -234,7 +238,12 @@ export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Right
   },
   SURVEY: {
     submission: {
-      create: mayAnswer('meta-schema', ({ submission_limit }) => submission_limit),
+      // Under this name stands whether members may take part.
+      create: mayAnswer(
+        'meta-schema',
+        ({ submission_limit }) => submission_limit,
+        ({ disabled }) => textOf(disabled) === 'false',
+      ),
       change: any(admins, author),
       remove: admins,
       settle: settleSheet,
