@@ -11,6 +11,7 @@ import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
 import { openModal } from '../modals'
 import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
+import { AppStore } from '../state'
 import { formatText } from '../texts'
 import type { Data } from './fields'
 import { type Kinds, Outbox, Refusal } from './outbox'
@@ -105,6 +106,14 @@ export const showWith = (work: typeof show): void => {
   show = work
 }
 
+/** Several changes may be refused one after the other: what was written in each stays in sight. */
+function tellRefusal({ textId, words }: Refusal): void {
+  const reason = formatText(textId)
+  const { info } = AppStore.getState().modal
+  const before = info?.isOpen && info.text?.startsWith(reason) ? info.text : reason
+  openModal('info', { text: [before, words].filter(Boolean).join('\n\n') })
+}
+
 let made: Outbox | undefined
 const outbox = (): Outbox => {
   made ??= new Outbox({
@@ -118,7 +127,7 @@ const outbox = (): Outbox => {
     ownId: () => Api.getUid(),
     createId: () => Api.createRandomId(),
     waits: (rid, isWaiting) => (isWaiting ? markPending : unmarkPending)([rid]),
-    refused: ({ textId, words }) => openModal('info', { text: [formatText(textId), words].filter(Boolean).join('\n\n') }),
+    refused: tellRefusal,
     show: (peer, rid) => show(peer, [rid]),
   })
   return made

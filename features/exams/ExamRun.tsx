@@ -10,7 +10,7 @@ import { Steps } from '../../ui/kit/components/fields/choices'
 import { useBreakpoint } from '../../ui/kit/hooks/layout'
 import { type ExamDefinition, pagesOf, questionOrder } from './definition'
 import { FinishPage, ResultPage, SignUpPage, StartPage } from './run-pages'
-import { keepAnswers, keptAnswers } from './running'
+import { keepAnswers, keptAnswers, PATIENCE } from './running'
 import { deadlineOf } from './scores'
 import {
   addExamSubmission,
@@ -131,13 +131,22 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   useEffect(() => {
     if (!isOver) return
     openModal('info', { textId: 'modals.info.examTimeOutMessage' })
-    void send(true).then((isSent) => isSent && afterQuestions())
+    const { given, files } = latest.current
+    const hasOwn = given.length > 0 || Object.values(files).some((file) => file !== null)
+    const timer = setTimeout(() => void send(true).then((isSent) => isSent && afterQuestions()), hasOwn ? 0 : PATIENCE)
+    return () => clearTimeout(timer)
   }, [isOver])
 
   const isHandedIn = sheet !== null && !isOpen
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, here or on another device
   useEffect(() => {
-    if (isHandedIn && page === 'examTakePage') afterQuestions()
+    if (!isHandedIn) return
+    if (page === 'examTakePage') afterQuestions()
+    if (isSending) return
+    // Written here and handed in elsewhere: it is refused, and given back to be read.
+    if (given.some((one) => one.text && one.text !== saved?.find(({ q_id }) => q_id === one.q_id)?.text))
+      updateExamSubmission(peer, rid, { answers }, saved).catch((error) => console.warn('Answers came too late', error))
+    keep([])
   }, [isHandedIn])
 
   // An attempt that was refused, or that an examiner deleted meanwhile, can't go on.
@@ -180,7 +189,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
             questions={questions}
             answers={answers}
             files={files}
-            onAnswer={answer}
+            onAnswer={(one) => !isOver && answer(one)}
             onFile={(id, file) => setFiles((before) => ({ ...before, [id]: file }))}
             onTurn={turn}
             onSend={() => void send(false).then((isSent) => isSent && afterQuestions())}

@@ -11,7 +11,7 @@ import { AddIcon, CheckboxIcon } from '../../ui/kit/icons'
 import { definitionOf } from './definition'
 import { ExamRun } from './ExamRun'
 import { ExamSubmissionsList } from './ExamSubmissionsList'
-import { ExamAnswerState, openRun, useExam } from './sheets'
+import { closeRun, ExamAnswerState, openRun, useExam } from './sheets'
 
 /** An exam: an attempt under way, or the answer sheets so far. */
 export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
@@ -26,9 +26,13 @@ export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
 
   // An attempt that was broken off goes on; whoever was never here stands before the first one.
   const isIdle = isReady && isDesigned && !isGuest && exam.run === null
-  const next = !isIdle ? null : unfinished ? unfinished.rid : !isAdmin && own.length === 0 ? 'new' : null
+  // The exam may be taken on another device while this one stands before it.
+  const isFull = definition.submissionLimit > 0 && own.length >= definition.submissionLimit
+  const isTaken = exam !== null && exam.run !== null && own.every(({ rid }) => rid !== exam.run) && (isFull || unfinished !== undefined)
+  const next = !isIdle && !isTaken ? null : unfinished ? unfinished.rid : isTaken ? 'none' : !isAdmin && own.length === 0 ? 'new' : null
   useEffect(() => {
-    if (next) openRun(group.id, next === 'new' ? Api.createRandomId() : next)
+    if (next === 'none') closeRun(group.id)
+    else if (next) openRun(group.id, next === 'new' ? Api.createRandomId() : next)
   }, [next, group.id])
 
   if (!isReady || !isDesigned)

@@ -7,12 +7,9 @@ import { groupPeer } from '../../app/peers/peer'
 import { useNow, useStore } from '../../app/state'
 import { formatText } from '../../app/texts'
 import { definitionOf } from './definition'
-import { keepAnswers, keptAnswers } from './running'
+import { keepAnswers, keptAnswers, PATIENCE } from './running'
 import { deadlineOf } from './scores'
 import { ExamAnswerState, updateExamSubmission, useExam, withAnswers } from './sheets'
-
-/** So long another device, on which the person may have answered last, can hand in before this one. */
-const PATIENCE = 20_000
 
 /** Hands an attempt in when its time is up. The exam's own page does that itself. */
 export default function RunningExam({ gid, rid }: { gid: number; rid: string }) {
@@ -36,7 +33,7 @@ export default function RunningExam({ gid, rid }: { gid: number; rid: string }) 
   useEffect(() => {
     if (!isDue || !sheet || deadline === null) return
     const answers = withAnswers(sheet.answers, keptAnswers(rid))
-    updateExamSubmission(peer, rid, { answers, status: ExamAnswerState.ANSWERED, endTime: deadline }).then(
+    updateExamSubmission(peer, rid, { answers, status: ExamAnswerState.ANSWERED, endTime: deadline }, sheet.answers).then(
       () => keepAnswers(rid, []),
       (error) => console.error('The answers were not handed in', error),
     )

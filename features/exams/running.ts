@@ -34,6 +34,9 @@ export function followAttempts(events: readonly ItemEvent[]): void {
   writeStored(STORED, JSON.stringify(next))
 }
 
+/** When the time is up, a device without answers of its own lets the one go first on which the person may have written last. */
+export const PATIENCE = 10_000
+
 const draftKey = (rid: string) => `exam-answers ${rid}`
 
 /** Answers that the sheet doesn't hold yet. They outlive the page. */

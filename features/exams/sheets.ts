@@ -62,7 +62,8 @@ function admit({ data }: JsonEnvelope, change: Data, { peer }: Circumstances): D
   const isExaminer = isGroupAdmin(Api.getGroup(peer.id))
   const { answers, ...others } = change
   const inAnswers = changedColumns(answers).filter((name) => name !== 'q_id')
-  const ofSheet = Object.keys(others)
+  // Where the exam asks for it last, the sign-up form comes after the answers.
+  const ofSheet = Object.keys(others).filter((name) => name !== 'info' || data.info)
   if (!isExaminer && [...inAnswers, ...ofSheet].some((name) => MARKS.includes(name))) return new Refusal('exam.refused.marks')
   const isByParticipant = inAnswers.some((name) => !MARKS.includes(name)) || (!isExaminer && ofSheet.length > 0)
   const isOpen = (Number(data.status) || ExamAnswerState.ANSWERING) === ExamAnswerState.ANSWERING
