@@ -132,6 +132,7 @@ test.each([
   ['a file from the desktop, which comes with its name', { plain: 'a.png', files: ['image/png'] }, 1],
   ['cells of a table, which come with their picture', { plain: '1\t2', html: '<table></table>', files: ['image/png'] }, 0],
   ['a text', { plain: 'a', files: [] as string[] }, 0],
+  ['a text that would make many messages', { plain: 'a'.repeat(30_000), files: [] as string[] }, 1],
 ])('pasting %s', (_, data: { plain?: string; html?: string; files: string[] }, count) => {
   const given = {
     getData: (type: string) => (type === 'text/html' ? data.html : data.plain) ?? '',

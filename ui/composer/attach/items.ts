@@ -49,8 +49,16 @@ export function droppedFiles({ items, files }: DataTransfer): File[] {
   return [...files].filter((_, index) => !folders[index])
 }
 
-/** Files among what is pasted. An office program puts a picture of copied text beside it: there the text is meant. */
+/** A Persian text beyond this holds up the field that it is pasted into, at every key. */
+const LONGEST_PASTED = 20_000
+
+/**
+ * Files among what is pasted. An office program puts a picture of copied text beside it: there the text is meant. One that would make
+ * many messages is a file of its own.
+ */
 export function pastedFiles(data: DataTransfer): File[] {
-  if (data.getData('text/plain') && data.getData('text/html')) return []
+  const text = data.getData('text/plain')
+  if (text.length > LONGEST_PASTED) return [new File([text], 'text.txt', { type: 'text/plain' })]
+  if (text && data.getData('text/html')) return []
   return [...data.items].flatMap((item) => (item.kind === 'file' ? (item.getAsFile() ?? []) : []))
 }
