@@ -4,6 +4,7 @@ import { useUpToDate } from '../../app/history/up-to-date'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
 import { localizeDigits } from '../../app/texts'
+import { CatchingUp } from '../../ui/elements/CatchingUp'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../ui/kit/components/Tabs'
@@ -22,7 +23,7 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
   const peer = useMemo(() => groupPeer(gid), [gid])
   const { questions } = useSurveySchema(useGroup(gid))
   const all = sheets.use(peer)?.submission
-  useUpToDate(peer)
+  const upToDate = useUpToDate(peer)
   const [tab, setTab] = useState('')
   const yesNo = { yes: intl.formatMessage({ id: 'form.yesNoTypes.yes' }), no: intl.formatMessage({ id: 'form.yesNoTypes.no' }) }
   return (
@@ -37,6 +38,7 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
       title={text('results')}
       testId="survey-results"
     >
+      <CatchingUp isShown={upToDate === 'loading' || upToDate === 'catching up'} />
       {questions.length === 0 || !all ? (
         <EmptyScreen isBusy={!all} picture={all && <ChartIcon className="w-14 opacity-70" />} title={all && text('noAnswers')} />
       ) : (

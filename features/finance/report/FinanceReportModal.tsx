@@ -1,7 +1,9 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { useUpToDate } from '../../../app/history/up-to-date'
 import { useGroup } from '../../../app/peers/live'
 import { formatDate, localizeDigits } from '../../../app/texts'
+import { CatchingUp } from '../../../ui/elements/CatchingUp'
 import { useName } from '../../../ui/elements/use-name'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Select } from '../../../ui/kit/components/fields/Select'
@@ -24,6 +26,7 @@ export default function FinanceReportModal({ isOpen, onClose, peer }: DialogProp
   const named = useName()
   const group = useGroup(peer.id)
   const book = useBook(peer)
+  const upToDate = useUpToDate(peer)
   const [choice, setChoice] = useState<ReportChoice>(() => ({
     report: 'dailyReport',
     time: Date.now(),
@@ -62,6 +65,7 @@ export default function FinanceReportModal({ isOpen, onClose, peer }: DialogProp
             />
             <ReportControls book={book} choice={choice} change={change} group={group} />
           </div>
+          <CatchingUp isShown={upToDate === 'loading' || upToDate === 'catching up'} />
           {isChart(choice.report) ? (
             <div className="flex min-h-0 flex-1 flex-col overflow-y-auto px-6 pb-6">
               <Chart book={book} choice={choice} currency={intl.formatMessage({ id: currencyName(getCurrency(group)) })} />

@@ -2,6 +2,7 @@ import { startOfMonth } from '@internationalized/date'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useUpToDate } from '../../../app/history/up-to-date'
+import { CatchingUp } from '../../../ui/elements/CatchingUp'
 import { DateField, instantOf } from '../../../ui/kit/components/fields/DateField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Spinner } from '../../../ui/kit/components/Spinner'
@@ -24,7 +25,7 @@ export default function WorkgroupTimeTracksModal({ isOpen, onClose, peer }: Dial
   const [until, setUntil] = useState(Date.now)
   const tracks = work.use(peer)?.time_track ?? []
   // Sums over half of them would be wrong.
-  const isLoading = useUpToDate(peer) === 'loading'
+  const upToDate = useUpToDate(peer)
   const isWrong = new Date(from).setHours(0, 0, 0, 0) > until
   const totals = totalsOf(tracks, from, until)
   const error = (id: string) => (isWrong ? intl.formatMessage({ id: `modals.workgroup.workgroupTimeTrackAddOrUpdate.error.${id}` }) : null)
@@ -58,12 +59,13 @@ export default function WorkgroupTimeTracksModal({ isOpen, onClose, peer }: Dial
           testId="time-tracks-until"
         />
       </div>
+      <CatchingUp isShown={upToDate === 'catching up'} />
       <dl>
         {TOTALS.map(([name, id]) => (
           <div key={name} className="flex items-baseline justify-between border-dividerBorder border-t py-3">
             <dt className="text-sm text-typo-secondary first-letter:uppercase">{intl.formatMessage({ id: `${TEXTS}.${id}` })}</dt>
             <dd dir="ltr" className="font-bold text-lg text-typo-primary" data-testid={`time-tracks-${name}`}>
-              {isWrong ? '' : isLoading ? <Spinner className="size-4" /> : hoursText(totals[name])}
+              {isWrong ? '' : upToDate === 'loading' ? <Spinner className="size-4" /> : hoursText(totals[name])}
             </dd>
           </div>
         ))}
