@@ -1,5 +1,9 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { contentFromApi, contentToBytes } from '../../engine/model/content/factory'
+import { LoadHistory, SendMessage } from '../../engine/schema/messages'
+import { JsonMessage } from '../../engine/schema/structs'
+import type { Account } from '../../gateway'
 import { DUSK, landscape, NIGHT } from '../../gateway/seed/pictures'
 import { openChat, type Program, startProgram } from '../program'
 
@@ -61,5 +65,23 @@ test('a file is saved under its name, and can be stopped on the way', async () =
   const saved = daniel.waitForEvent('download')
   await file.click()
   expect((await saved).suggestedFilename()).toBe(name)
+  expect(program.complaints).toEqual([])
+})
+
+test('an album that another program sent shows its pictures', async () => {
+  const [me, other] = program.gateway.demo.phones.map((phone) => program.gateway.account(phone)) as [Account, Account]
+  const { history } = me.call(LoadHistory({ peer: other.peer, date: 2n ** 62n, loadMode: 'BACKWARD', limit: 20 }))
+  const pictures = history.flatMap(({ message }) => (message.$ === 'DocumentMessage' && message.mimeType === 'image/jpeg' ? [message] : []))
+  const items = pictures
+    .slice(0, 2)
+    .map((picture, index) => [index, Buffer.from(contentToBytes(contentFromApi(picture))).toString('base64')])
+  const rawJson = JSON.stringify({ dataType: 'album', data: { album: { album_items: Object.fromEntries(items) } } })
+  me.call(SendMessage({ peer: other.peer, rid: 77n, message: JsonMessage({ rawJson }) }))
+
+  const album = daniel.getByTestId('album')
+  await album.waitFor()
+  const loaded = () =>
+    album.locator('img[alt=""]').evaluateAll((images) => images.filter((image) => (image as HTMLImageElement).naturalWidth > 200).length)
+  await expect.poll(loaded).toBe(2)
   expect(program.complaints).toEqual([])
 })
