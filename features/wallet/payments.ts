@@ -1,10 +1,10 @@
 import { useEffect, useRef } from 'react'
 import { Api, type JsError } from '../../api'
 import { parseJson, writeJson } from '../../api/exact-json'
+import { ask } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { createStore, useStore } from '../../app/state'
 import { formatText } from '../../app/texts'
-import { ask } from '../../ui/account/dialogs/ask'
 import { currencyId, moneyText, refreshWallet } from './accounts'
 
 // Money that left is no longer a matter of the dialog it left from: the dialog may be closed, and the program end, before the service

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { ask } from '../../../app/modals'
 import { capital } from '../../../app/texts'
-import { ask } from '../../../ui/account/dialogs/ask'
 import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'

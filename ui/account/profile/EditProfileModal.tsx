@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
+import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { useCurrentUser } from '../../../app/peers/live'
 import { Failure } from '../../kit/components/Failure'
@@ -8,7 +9,6 @@ import { useDraft } from '../../kit/components/fields/draft'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import type { DialogProps } from '../../main/modals/dialog'
-import { ask } from '../dialogs/ask'
 
 /** What is wrong with a username, as a text id. */
 export function nickProblem(nick: string): string | null {

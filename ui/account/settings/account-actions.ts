@@ -2,11 +2,10 @@ import { Api } from '../../../api'
 import { ConnectionStore } from '../../../app/account/live'
 import { clearCache, replaceRoute, setLoggedOut } from '../../../app/account/login'
 import { getWhitebrandValues } from '../../../app/brand'
-import { closeModal } from '../../../app/modals'
+import { ask, closeModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { LANGUAGE_LOCALES } from '../../../app/texts'
 import type { AppLanguage } from '../../../buildAssets'
-import { ask } from '../dialogs/ask'
 
 /** Starts the program anew in another language, for the account and this device. False when it stays as it was. */
 export async function confirmLanguage(language: AppLanguage): Promise<boolean> {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { conversation } from '../../../app/chat/conversation'
@@ -35,12 +35,6 @@ export default function DialogRootChatModal({ isOpen, onClose }: DialogProps<'ro
     conversation.clearSelected()
     onClose()
   }
-  const [openedFor] = useState(peer?.key)
-  // A notification leads to another conversation, also from here.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a change of the conversation closes it
-  useEffect(() => {
-    if (peer?.key !== openedFor) close()
-  }, [peer?.key])
   return (
     <ModalFrame
       isOpen={isOpen}
