@@ -4,8 +4,8 @@ export default defineConfig({
   test: {
     include: ['{api,engine,gateway,app,ui,features,desktop,buildAssets,emoji-data,scripts}/**/*.test.{ts,tsx}'],
     // Only to end what hangs: on a busy machine everything takes many times as long.
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    testTimeout: 240_000,
+    hookTimeout: 240_000,
     setupFiles: ['scripts/test-patience.ts'],
     pool: 'threads',
   },

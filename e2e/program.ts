@@ -20,6 +20,9 @@ export interface Program {
   close(): Promise<void>
 }
 
+/** Only to end what hangs: on a busy machine everything takes many times as long. */
+export const PATIENCE = 120_000
+
 /** The built page, a gateway and a browser, as somebody has them after `npm start`. */
 export async function startProgram(options: Omit<GatewayOptions, 'data'> = {}): Promise<Program> {
   const data = mkdtempSync(path.join(tmpdir(), 'program-'))
@@ -45,7 +48,7 @@ export async function startProgram(options: Omit<GatewayOptions, 'data'> = {}): 
     complaints: [],
     async open(given) {
       const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce', ...given })
-      context.setDefaultTimeout(60_000)
+      context.setDefaultTimeout(PATIENCE)
       const page = await context.newPage()
       page.on('pageerror', (error) => program.complaints.push(error.message))
       page.on('console', (line) => {

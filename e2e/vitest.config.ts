@@ -10,8 +10,8 @@ export default defineConfig({
     // Each has browsers of its own, which wait more than they work.
     maxWorkers: Math.max(2, availableParallelism() - 2),
     // A busy machine takes its time; where all is well nobody waits for these.
-    testTimeout: 240_000,
-    hookTimeout: 240_000,
-    expect: { poll: { timeout: 60_000 } },
+    testTimeout: 600_000,
+    hookTimeout: 600_000,
+    expect: { poll: { timeout: 120_000 } },
   },
 })

@@ -1,7 +1,7 @@
 // Tests wait for a state, not for a time. What they wait with gives up after a second unless told otherwise: too soon on a busy machine.
 import { vi } from 'vitest'
 
-const PATIENCE_MS = 30_000
+const PATIENCE_MS = 90_000
 
 const { waitFor } = vi
 vi.waitFor = (check, options) =>

@@ -3,6 +3,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { createServer, type ViteDevServer } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Gateway, startGateway } from '../../gateway'
+import { PATIENCE } from '../program'
 
 type Person = typeof import('./person')
 
@@ -32,6 +33,7 @@ async function person(phone: string) {
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium', args })
   browsers.push(browser)
   const page: Page = await browser.newPage()
+  page.setDefaultTimeout(PATIENCE)
   if (process.env.ENGINE_LOG) page.on('console', (line) => console.log(line.text()))
   await page.goto(`${server.resolvedUrls!.local[0]}e2e/calls/person.html`)
   await page.waitForFunction('window.person')

@@ -12,6 +12,7 @@ import { type Panel, startBus, startPanel } from '../../desktop/testing/panel'
 import { SendMessage } from '../../engine/schema/messages'
 import { TextMessage } from '../../engine/schema/structs'
 import { type Account, type Gateway, startGateway } from '../../gateway'
+import { PATIENCE } from '../program'
 
 // The program as `npm run desktop` runs it, without a screen: a real window, a panel with its tray, and the console's updates.
 
@@ -168,6 +169,7 @@ test('a browser offers the new version once its files are there', async () => {
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium' })
   try {
     const tab = await browser.newPage()
+    tab.setDefaultTimeout(PATIENCE)
     await tab.clock.install()
     await tab.goto(server.resolvedUrls!.local[0]!)
     await expect.poll(() => tab.evaluate(() => navigator.serviceWorker.controller !== null)).toBe(true)

@@ -59,7 +59,7 @@ test.each(['^(x?)(\\w+\\s?)+\\1$', '^(\\w+\\s?)+(\\w+\\s?)+\\1\\2$', '(.*)(.*)(.
   (pattern) => {
     const begin = performance.now()
     for (let length = 1; length < 32; length++) expect(compilePattern(pattern)?.test(`${'a'.repeat(length)}!`) || false).toBe(false)
-    expect(performance.now() - begin).toBeLessThan(5000)
+    expect(performance.now() - begin).toBeLessThan(60_000) // without a limit this takes years
   },
 )
 

@@ -70,6 +70,8 @@ test('without anybody to take the changes nothing can be dragged', () => {
 })
 
 test('a chart tells what its maker wants of a bar, with a button of his own; what cannot be drawn is written down', async () => {
+  // However busy the machine is, the second press comes soon.
+  vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(5000)
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
   const [onPress, onDoublePress, onAction] = [vi.fn(), vi.fn(), vi.fn()]
   const broken = { ...tasks[0]!, id: 'c', name: 'Lost', start: null }
@@ -92,5 +94,5 @@ test('a chart tells what its maker wants of a bar, with a button of his own; wha
   fireEvent.click(screen.getByRole('button', { name: 'Ask' }))
   fireEvent.click(screen.getByTestId('gantt-bar-Dig'))
   expect([onPress, onDoublePress, onAction].map((called) => called.mock.calls)).toEqual([[['a']], [['a']], [['a']]])
-  log.mockRestore()
+  vi.restoreAllMocks()
 })
