@@ -17,6 +17,9 @@ export const traceScroll = (step: string): void => console.debug(`useMessagesScr
 
 /** Room above a message that was jumped to, so that it doesn't cling to the edge. */
 const SPACE = 12
+/** For a reader at the end, with as many rows and screens above him, most are left out. */
+const CROWDED = 100
+const FAR = 5
 
 /** What is brought into view as soon as it is there. Without one, the reader's place is kept. */
 type Goal = 'start' | 'end' | { rid: string }
@@ -175,7 +178,9 @@ export function useMessagesScroll(
       if ((now === 'end' && hasNewest) || (range[0] === range[1] && messages.length > 0)) return setView(newestWindow(messages))
     }
     const { above, below } = here.room
-    const trimmed = trimmedWindow(messages, view, above > below)
+    // Each row that is drawn makes every arrival dearer. The way up brings them back.
+    const isIdle = here.isAtEnd && above > FAR * frame.current!.clientHeight
+    const trimmed = isIdle && range[1] - range[0] > CROWDED ? newestWindow(messages) : trimmedWindow(messages, view, above > below)
     if (trimmed !== view) return setView(trimmed)
     latest.current.extend()
     latest.current.settle()

@@ -1,4 +1,5 @@
 import { type RefObject, useCallback, useLayoutEffect, useMemo, useState } from 'react'
+import { equal } from '../../../app/state'
 
 const OVERSCAN = 3
 
@@ -21,10 +22,13 @@ export const rangeOf = (ends: readonly number[], top: number, height: number): r
 
 /** Which rows of known heights are in sight. Drawing follows only when that has changed. */
 export function useRowWindow(container: RefObject<HTMLElement | null>, heights: readonly number[]) {
+  // Every message makes new rows, mostly of the same heights: then nothing has to be measured again.
+  const [known, setKnown] = useState(heights)
+  if (!equal(known, heights)) setKnown(heights)
   const ends = useMemo(() => {
     let end = 0
-    return heights.map((height) => (end += height))
-  }, [heights])
+    return known.map((height) => (end += height))
+  }, [known])
   const [[from, to], setRange] = useState<readonly [number, number]>([0, 20])
 
   const look = useCallback(() => {
