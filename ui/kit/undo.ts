@@ -12,6 +12,9 @@ interface Typed {
   caret?: number | null
 }
 
+/** Each is the whole text. */
+const MOST = 100
+
 const fields = new WeakMap<Field, Typed>()
 
 function typedIn(field: Field): Typed {
@@ -61,6 +64,7 @@ function replace(field: Field, text: string) {
 export function beginChange(field: Field): void {
   const typed = typedIn(field)
   typed.undo.push(field.value)
+  if (typed.undo.length > MOST) typed.undo.shift()
   typed.redo = []
   typed.caret = -1
 }

@@ -1,12 +1,14 @@
 import { useState } from 'react'
 import type { JsGroup } from '../../../api'
 import { useDraft } from '../../kit/components/fields/draft'
+import { useUnsaved } from '../../kit/hooks/layers'
 import { AccessFields } from '../create/AccessFields'
 import { accessOf, changeAccess } from '../create/access'
 import { SavePage } from './SavePage'
 
 export function DialogManagementModalGroupTypeBody({ group, onDone }: { group: JsGroup; onDone: () => void }) {
-  const { fields, set } = useDraft({ access: accessOf(group), shortName: group.shortName ?? '' })
+  const { fields, set, hasChanges } = useDraft({ access: accessOf(group), shortName: group.shortName ?? '' })
+  useUnsaved(hasChanges)
   const [showError, setShowError] = useState(false)
   return (
     <SavePage

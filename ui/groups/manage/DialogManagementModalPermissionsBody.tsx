@@ -5,6 +5,7 @@ import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SwitchField } from '../../kit/components/fields/choices'
 import { useDraft } from '../../kit/components/fields/draft'
+import { useUnsaved } from '../../kit/hooks/layers'
 import { useUpdates } from '../../kit/hooks/updates'
 import { queryClient } from '../../kit/query'
 import { SavePage } from './SavePage'
@@ -60,6 +61,7 @@ function Flags({
   onDone: () => void
 }) {
   const { fields, set, hasChanges } = useDraft(stored)
+  useUnsaved(hasChanges)
   return (
     <SavePage save={() => save(fields)} onDone={onDone} isDisabled={!hasChanges} failureId="common.simpleError">
       {FLAGS.map((flag) => (

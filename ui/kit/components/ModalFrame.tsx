@@ -12,6 +12,8 @@ import { ModalHeader, type ModalHeaderProps } from './ModalHeader'
 
 const WIDTHS = { xs: 'max-w-[444px]', sm: 'max-w-[600px]', md: 'max-w-[900px]', lg: 'max-w-[1200px]' } as const
 
+const DISCARD = 'modals.editProfile.discard'
+
 const FULL = 'm-0 h-full max-h-none max-w-none rounded-none data-entering:animate-[slide-in_220ms_cubic-bezier(0.2,0,0,1)]'
 
 // Written out, since the stylesheet is built from the class names found in the source.
@@ -73,15 +75,17 @@ export function ModalFrame({
   testId,
   className,
   children,
+  backHandler,
   ...header
 }: ModalFrameProps) {
   const dialog = useRef<HTMLElement>(null)
   const asking = useRef(false)
   const mayClose = () => {
+    if (layer.unsaved > 0) return ask(DISCARD)
     if (hasChanges === false) return true
     if (canClose) return canClose()
     // What is being saved goes on without its dialog.
-    return !hasChanges || isBusy || ask('modals.editProfile.discard')
+    return !hasChanges || isBusy || ask(DISCARD)
   }
   const close = async (): Promise<boolean> => {
     if (asking.current) return false
@@ -96,6 +100,9 @@ export function ModalFrame({
     }
   }
   const layer = useLayer(isOpen, { close, hasChanges: () => hasChanges ?? canClose !== undefined })
+  const goBack = async () => {
+    if (layer.unsaved === 0 || (await ask(DISCARD))) backHandler!()
+  }
   const submit = (event: FormEvent) => {
     event.preventDefault()
     // A form inside a dialog opened from this one bubbles up to here through the component tree.
@@ -125,7 +132,7 @@ export function ModalFrame({
         style={{ '--height': height } as CSSProperties}
       >
         <Dialog ref={dialog} aria-label={header['aria-label']} data-testid={testId} className="flex min-h-0 flex-1 flex-col outline-none">
-          {!noHeader && <ModalHeader {...header} closeHandler={() => void close()} />}
+          {!noHeader && <ModalHeader {...header} backHandler={backHandler && (() => void goBack())} closeHandler={() => void close()} />}
           <ErrorBoundary>
             <OnceInFront dialog={dialog}>
               <Body className="flex min-h-0 flex-1 flex-col" {...(onSubmit && { onSubmit: submit, noValidate: true })}>

@@ -10,6 +10,8 @@ interface Layer {
   /** Closes with whatever opens next, such as a menu: it would stand above that, and the keyboard would reach neither. */
   isPassing?: boolean
   around: Layer | null
+  /** How many pages inside hold unsaved work of their own. */
+  unsaved: number
 }
 
 /** Those that are open, the topmost last. */
@@ -20,10 +22,10 @@ const layers: Layer[] = []
 // move to another page that begins in the same moment.
 
 const place = () => {
-  const { idx = 0, layer = 0 } = (history.state ?? {}) as { idx?: number; layer?: number }
+  const { idx = 0, layer = 0 } = (globalThis.history?.state ?? {}) as { idx?: number; layer?: number }
   return { page: idx, layer }
 }
-let last = { page: 0, layer: 0 }
+let last = place()
 
 function keepBackSteps(): void {
   const isNarrow = ['mobile', 'tablet'].includes(getBreakpoint())
@@ -50,16 +52,20 @@ globalThis.window?.addEventListener('popstate', () => void onBack())
 export const LayerAround = createContext<Layer | null>(null)
 
 /** Puts what the caller shows among the open layers. */
-export function useLayer(isOpen: boolean, layer: Omit<Layer, 'around'>): Layer {
+export function useLayer(isOpen: boolean, layer: Omit<Layer, 'around' | 'unsaved'>): Layer {
   const around = useContext(LayerAround)
   const latest = useRef(layer)
   latest.current = layer
-  const [own] = useState<Layer>(() => ({
-    close: () => latest.current.close(),
-    hasChanges: () => latest.current.hasChanges?.() ?? false,
-    isPassing: layer.isPassing ?? false,
-    around,
-  }))
+  const [own] = useState(() => {
+    const made: Layer = {
+      close: () => latest.current.close(),
+      hasChanges: () => made.unsaved > 0 || (latest.current.hasChanges?.() ?? false),
+      isPassing: layer.isPassing ?? false,
+      around,
+      unsaved: 0,
+    }
+    return made
+  })
   useEffect(() => {
     if (!isOpen) return
     for (const { isPassing, close } of [...layers]) if (isPassing) void close()
@@ -68,6 +74,16 @@ export function useLayer(isOpen: boolean, layer: Omit<Layer, 'around'>): Layer {
     return () => void layers.splice(layers.indexOf(own), 1)
   }, [isOpen, own])
   return own
+}
+
+/** For a page inside a dialog's frame that is saved by itself: leaving it asks first, too. */
+export function useUnsaved(hasChanges: boolean): void {
+  const layer = useContext(LayerAround)
+  useEffect(() => {
+    if (!layer || !hasChanges) return
+    layer.unsaved++
+    return () => void layer.unsaved--
+  }, [layer, hasChanges])
 }
 
 /** Closes what would throw nothing away, without a question. Tells whether all is closed. */
