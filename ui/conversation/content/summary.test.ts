@@ -10,7 +10,7 @@ test.each([
   [{ content: 'voice', caption: null }, 'contentTypes.voice', 'contentTypes.voice'],
   [{ content: 'document', fileName: 'plan.pdf', caption }, 'plan.pdf', 'contentTypes.document, plan.pdf, at noon'],
   [json('task', {}), 'contentTypes.task', 'contentTypes.task'],
-  [json('transaction', { amount: 1500 }), 'contentTypes.transaction, ۱۵۰۰', 'contentTypes.transaction, ۱۵۰۰'],
+  [json('transaction', { amount: 1500 }), 'contentTypes.transaction, ۱٬۵۰۰', 'contentTypes.transaction, ۱٬۵۰۰'],
   [json('album', { text: 'album' }), 'common.album', 'common.album'],
 ] as const)('%j in one line, in a quote and pinned', (content, quoted, pinned) => {
   const text = (id: string) => id

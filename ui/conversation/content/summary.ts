@@ -1,5 +1,5 @@
 import type { UiContent } from '../../../app/messages/content'
-import { localizeDigits } from '../../../app/texts'
+import { numberText } from '../../../app/texts'
 import { lineOf } from './cards/data'
 
 type Text = (id: string) => string
@@ -22,7 +22,7 @@ export function itemTitle(content: Extract<UiContent, { content: 'json' }>, text
   const title = lineOf(data._title) || lineOf(data.title) || lineOf(data.name) || lineOf(form?.name)
   const line = lineOf(data.text)
   if (!kind) return { kind: title ? line : '', title: title || line, detail: '' }
-  return { kind: text(kind), title, detail: dataType === 'transaction' ? localizeDigits(lineOf(data.amount)) : '' }
+  return { kind: text(kind), title, detail: dataType === 'transaction' ? numberText(lineOf(data.amount)) : '' }
 }
 
 /** One line that says what a message holds, for quotes, the pinned message and the like. */
