@@ -38,6 +38,14 @@ test('on a phone Back closes the topmost dialog or menu, then leaves the convers
   expect(phone.url()).toMatch(/\/im\/g/)
   await back()
   await phone.waitForURL((url) => !/\/im\/g/.test(url.href))
+
+  await openGroup(phone)
+  await phone.getByTestId('dialog-title').click()
+  await phone.getByTestId('dialog-info-modal').waitFor()
+  await phone.keyboard.press('Escape')
+  await expect.poll(() => dialogs().count()).toBe(0)
+  await back()
+  await phone.waitForURL((url) => !/\/im\/g/.test(url.href))
   expect(program.complaints).toEqual([])
 })
 
