@@ -78,5 +78,9 @@ export function getFormatter(): IntlShape {
 }
 
 /** A text with its arguments filled in; the id itself where there is no such text. */
+/** Those parts of a line that there are, with the comma of the language between them. */
+export const commaText = (parts: readonly (string | false | null | undefined)[]): string =>
+  parts.filter(Boolean).join(`${formatText('comma')} `)
+
 export const formatText = (id: string, values?: Record<string, string | number | Date | null>): string =>
   getFormatter().formatMessage({ id }, values ?? {})

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { getLanguage, LANGUAGE_LOCALES, localizeDigits, sumNumbers } from '../../../app/texts'
+import { commaText, getLanguage, LANGUAGE_LOCALES, localizeDigits, sumNumbers } from '../../../app/texts'
 import { cx } from '../../../ui/kit/components/cx'
 import { amountText } from '../currency'
 import { axisEnd } from './reports'
@@ -59,7 +59,7 @@ export function MonthBars({
               <button
                 key={label}
                 type="button"
-                aria-label={`${label}: ${series.map((one) => `${one.title} ${amounts(one, index)}`).join(', ')}`}
+                aria-label={`${label}: ${commaText(series.map((one) => `${one.title} ${amounts(one, index)}`))}`}
                 onPointerEnter={() => setMonth(index)}
                 onPointerLeave={() => setMonth(null)}
                 onFocus={() => setMonth(index)}

@@ -1,4 +1,4 @@
-import { formatDate, formatText, getLanguage } from '../../../app/texts'
+import { commaText, formatDate, formatText, getLanguage } from '../../../app/texts'
 import { timeText } from '../../../ui/elements/form/AnswerText'
 import { divisionNames } from '../../../ui/elements/form/DivisionField'
 import { type FormElement, identifierOf, NO, readMinutes, readTime, FormFieldType as T, YES } from '../../../ui/elements/form/element'
@@ -17,7 +17,7 @@ async function cellOf(element: FormElement, value: string, number: number | null
     case T.TABLE:
       return formatText('form.export.notSupported')
     case T.COUNTRY_DIVISION:
-      return (await divisionNames(value)).join(`${formatText('comma')} `)
+      return commaText(await divisionNames(value))
     case T.PICKER_DATE: {
       const time = readTime(value)
       return time === null ? '' : formatDate(time, getLanguage() === 'fa' ? 'jYYYY jMM jDD' : 'YYYY MM DD')

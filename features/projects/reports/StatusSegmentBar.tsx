@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { localizeDigits } from '../../../app/texts'
+import { commaText, localizeDigits } from '../../../app/texts'
 import { cx } from '../../../ui/kit/components/cx'
 import { PROJECT_STATUS_LABELS, PROJECT_STATUS_ORDER, type ProjectTaskStatus, STATUS_COLORS } from '../model'
 
@@ -24,7 +24,7 @@ export function StatusSegmentBar({
       aria-valuemin={0}
       aria-valuemax={total}
       aria-valuenow={counts.DONE}
-      aria-valuetext={segments.map(({ title }) => title).join(', ')}
+      aria-valuetext={commaText(segments.map(({ title }) => title))}
       aria-label={intl.formatMessage({ id: 'project.reports.tasksReportByStatus' })}
       className={cx('flex h-1.5 gap-px overflow-hidden rounded-full', className)}
     >

@@ -1,6 +1,11 @@
-import { useState } from 'react'
+import { useQuery } from '@tanstack/react-query'
+import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
+import { useFeatureState } from '../../../app/features/group-items'
+import { loadWhole } from '../../../app/history/load-status'
+import { useUpToDate } from '../../../app/history/up-to-date'
+import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
 import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
@@ -16,10 +21,10 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { HotkeyDefinitions, useScopedHotkeys } from '../../../ui/main/hotkeys'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { type CompiledTask, customFields, taskRights } from '../model'
+import { type CompiledTask, customFields, type ProjectState, taskRights } from '../model'
 import { type Project, useProject } from '../use-project'
 import { addTask, archive, removeItems, updateTask } from '../writes'
-import { areCustomFieldsValid, formOf, TASK_LISTS, toTaskFields } from './form'
+import { areCustomFieldsValid, formOf, NO_PARENT, TASK_LISTS, toTaskFields } from './form'
 import { TaskFields } from './TaskFields'
 
 /** One task with its discussion, or a new one. */
@@ -47,6 +52,24 @@ function Loaded(props: Opened) {
   return <TaskEditor {...props} project={project} task={task} isGone={!!props.taskId && !found} />
 }
 
+/** Whether a task waits for one that was deleted. Others may only be hidden from this person, archived, or not here yet. */
+function useIsLeft(group: JsGroup, task: CompiledTask | undefined): boolean {
+  const peer = useMemo(() => groupPeer(group.id), [group.id])
+  const all = useFeatureState<ProjectState>(group)?.tasks
+  const isWhole = useUpToDate(peer) === 'yes'
+  const parent = task?.RELATED_TASK_ID ?? ''
+  const isMissing = isWhole && !!parent && !!all && !all.some(({ RANDOM_ID }) => RANDOM_ID === parent)
+  const { data: isGone } = useQuery({
+    queryKey: ['taskIsGone', group.id, parent],
+    enabled: isMissing,
+    async queryFn() {
+      await loadWhole(peer, { randomIds: [parent], loadMode: 'forward' })
+      return (await MessagesDB(peer.key).getMessages([parent]))[0] === undefined
+    },
+  })
+  return isMissing && isGone === true
+}
+
 const isActivity = ({ content }: UiMessage) => ['json', 'service', 'servicegroupact'].includes(content.content)
 const comments = (messages: readonly UiMessage[]) => messages.filter((message) => !isActivity(message))
 const activities = (messages: readonly UiMessage[]) => messages.filter(isActivity)
@@ -70,7 +93,8 @@ function TaskEditor({
   const isReadOnly = !!task?.IS_ARCHIVED || isGone
   const guest = isGuest(group)
   const rights = taskRights(task ?? null, group, guest, Api.getUid())
-  const stored = formOf(task, listId ?? null, ownFields)
+  const isLeft = useIsLeft(group, task)
+  const stored = { ...formOf(task, listId ?? null, ownFields), ...(isLeft && NO_PARENT) }
   const { fields: form, set, changes, seen, hasChanges } = useDraft(stored, TASK_LISTS)
   const handOver = useHandingOver(onClose)
   const [newItem, setNewItem] = useState('')
@@ -87,7 +111,7 @@ function TaskEditor({
     const added = newItem.trim() && { CHECKLIST: [...form.CHECKLIST, { title: newItem.trim(), checked: false }] }
     if (added) set('CHECKLIST', added.CHECKLIST)
     const typed = { ...changes, ...(added || undefined) }
-    const written = toTaskFields(typed, form, ownFields)
+    const written = { ...(isLeft && Object.keys(typed).length > 0 && NO_PARENT), ...toTaskFields(typed, form, ownFields) }
     if (!rid) {
       const list = form.LIST_ID
       return handOver(list ? addTask(peer, list, written) : undefined)

@@ -129,20 +129,21 @@ export function writeCustomFields(values: TaskForm['CUSTOM_FIELDS'], fields: rea
 const toText = (time: number | null | undefined) => (time === undefined ? undefined : time === null ? null : String(time))
 const toNumber = (typed: string | undefined) => (typed === undefined ? undefined : typed === '' ? null : Number(typed))
 
-const RELATIONSHIP = [
-  'RELATED_TASK_ID',
-  'RELATIONSHIP_TYPE',
-  'TIME_RELATIONSHIP_TYPE',
-  'TIME_RELATIONSHIP_DURATION',
-  'TASK_APPROXIMATE_TIME',
-] as const
+/** A task that follows no other. */
+export const NO_PARENT = {
+  RELATED_TASK_ID: null,
+  RELATIONSHIP_TYPE: null,
+  TIME_RELATIONSHIP_TYPE: null,
+  TIME_RELATIONSHIP_DURATION: null,
+  TASK_APPROXIMATE_TIME: null,
+} satisfies Partial<TaskForm>
 
 /** What the changes of the form mean for the stored task. Fields that nobody touched aren't named, and so stay. */
 export function toTaskFields(changes: Partial<TaskForm>, form: TaskForm, fields: readonly CustomFieldDefinition[]): TaskFields {
   const { fixesStart, fixesDue } = datesFromParent(form, undefined)
   const { CHECKLIST, CUSTOM_FIELDS, TAGS, START_DATE, DUE_DATE, SUPERVISION_DATE, WEIGHT, ESTIMATED_TIME, SPENT_TIME, ...same } = changes
   // A date that follows from another task is never stored. One that no longer does becomes the task's own, as the form shows it.
-  const isTied = RELATIONSHIP.some((name) => name in changes)
+  const isTied = Object.keys(NO_PARENT).some((name) => name in changes)
   const given = {
     ...same,
     ...(same.TITLE !== undefined && { TITLE: same.TITLE.trim() }),

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { localizeDigits } from '../../../app/texts'
+import { commaText, localizeDigits } from '../../../app/texts'
 import { CountBadge } from '../../kit/components/CountBadge'
 import { Spinner } from '../../kit/components/Spinner'
 import { ChevronDownIcon } from '../../kit/icons'
@@ -18,9 +18,7 @@ export function ScrollToBottomButton({
   return (
     <button
       type="button"
-      aria-label={[intl.formatMessage({ id: 'message.toNewest' }), unreadCount > 0 && localizeDigits(unreadCount)]
-        .filter(Boolean)
-        .join(', ')}
+      aria-label={commaText([intl.formatMessage({ id: 'message.toNewest' }), unreadCount > 0 && localizeDigits(unreadCount)])}
       data-testid="to-end"
       onClick={onClick}
       className="absolute end-4 bottom-4 z-10 flex size-11 animate-[fade-in_150ms] items-center justify-center rounded-full border border-dividerBorder bg-background-backgroundPaper text-primary shadow-4 [--icon-color:var(--color-text-secondary)] hover:bg-background-backgroundLight"

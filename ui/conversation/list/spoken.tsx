@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { MessageState, UiMessage } from '../../../app/messages/message'
+import { commaText } from '../../../app/texts'
 import { type KitText, useKitTexts } from '../../kit/texts'
 import { summarize } from '../content/summary'
 
@@ -17,7 +18,7 @@ const MOST = 5
 /** Nobody speaks faster, and a page with many writers has less to draw. */
 const SAY_EVERY = 500
 
-const join = (parts: readonly (string | false | null | undefined)[]) => parts.filter(Boolean).join(', ')
+const join = (parts: readonly (string | false | null | undefined)[]) => commaText(parts)
 
 /** A message as a screen reader says it: who, what, when and how far it got. */
 export function useSpoken(): (message: UiMessage, state: MessageState) => string {

@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { fullLoadDialog, useLoadStatus } from '../../../app/history/load-status'
 import { type CountryDivision, type CountryDivisionType, SharedDB } from '../../../app/storage/shared'
+import { commaText } from '../../../app/texts'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
 import { Select } from '../../kit/components/fields/Select'
 import { type FieldValue, readDisplay, readList } from './element'
@@ -102,12 +103,11 @@ export function DivisionField({
 
 /** The names of a stored answer, from the province down. */
 export function DivisionNames({ value }: { value: string }) {
-  const intl = useIntl()
   const { data = [] } = useQuery({
     queryKey: [DIVISIONS, 'names', value, useIsArriving()],
     queryFn: () => divisionNames(value),
   })
-  return data.length > 0 ? data.join(`${intl.formatMessage({ id: 'comma' })} `) : '-'
+  return data.length > 0 ? commaText(data) : '-'
 }
 
 export async function divisionNames(value: string): Promise<string[]> {
