@@ -46,6 +46,13 @@ const Amount = ({ stored = '', ...limits }: { stored?: string; decimals?: number
   )
 }
 
+const PROBLEMS = Object.fromEntries(
+  ['notAValidNumber', 'wholeNumber', 'decimals', 'numberLessDigitsThanLimit', 'numberShouldBeLessThanOrEqual'].map((id) => [
+    `formValidation.${id}`,
+    id,
+  ]),
+)
+
 describe('numbers', () => {
   const field = () => screen.getByLabelText<HTMLInputElement>('Amount')
   const change = (value: string, caret = value.length) =>
@@ -95,7 +102,7 @@ describe('numbers', () => {
   test.each(cases)('on a page in %s, "%s" stands as "%s" and means %s', (language, typed, shown, number, decimals) => {
     localStorage.setItem(LANGUAGE_KEY, language)
     for (const enter of [type, change]) {
-      show(<Amount decimals={decimals} />)
+      show(<Amount decimals={decimals} />, PROBLEMS)
       enter(typed)
       fireEvent.blur(field())
       expect(field().value).toBe(shown)
@@ -109,7 +116,7 @@ describe('numbers', () => {
   })
 
   test('typing in the middle keeps the caret there', () => {
-    show(<Amount stored="1234" />)
+    show(<Amount stored="1234" />, PROBLEMS)
     field().focus()
     // "۱٬۲|۳۴" with a 9 typed at the bar becomes "۱۲٬۹۳۴".
     change('۱٬۲9۳۴', 4)
@@ -120,7 +127,7 @@ describe('numbers', () => {
   })
 
   test('what another program wrote may stay, and is no number once it is changed', () => {
-    show(<Amount stored="12 or so" />)
+    show(<Amount stored="12 or so" />, PROBLEMS)
     fireEvent.submit(field().form!)
     change('13 or so')
     fireEvent.submit(field().form!)
@@ -129,13 +136,13 @@ describe('numbers', () => {
 
   test('a count that is none is seen, and changes nothing', () => {
     localStorage.setItem(LANGUAGE_KEY, 'en')
-    show(<CountField label="Amount" value={3} onChange={given} most={59} />)
+    show(<CountField label="Amount" value={3} onChange={given} most={59} />, PROBLEMS)
     change('3.5')
     expect([field().value, field().getAttribute('aria-invalid'), given.mock.calls]).toEqual(['3.5', 'true', []])
   })
 
   test('of a code only the digits count', () => {
-    show(<CodeField label="Amount" value="6037991234" onChange={given} groupBy={4} maxLength={16} />)
+    show(<CodeField label="Amount" value="6037991234" onChange={given} groupBy={4} maxLength={16} />, PROBLEMS)
     expect(field().value).toBe('۶۰۳۷ ۹۹۱۲ ۳۴')
     change('۶۰۳۷-9912-345')
     expect(given).toHaveBeenCalledWith('60379912345')
