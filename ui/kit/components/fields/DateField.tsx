@@ -23,6 +23,7 @@ import {
 import { DateInput, DatePicker, DateSegment, Group, Popover } from 'react-aria-components/DatePicker'
 import { Dialog } from 'react-aria-components/Dialog'
 import { useLocale } from 'react-aria-components/I18nProvider'
+import { useIntl } from 'react-intl'
 import { CalendarIcon, ChevronLeftIcon, ChevronRightIcon, CloseIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { Button as TextButton } from '../Button'
@@ -50,6 +51,7 @@ export const instantOf = (day: DateValue, hour = 0): number =>
 /** A day, or with `hasTime` a day and time, in epoch ms. Jalali in Persian, Gregorian otherwise. */
 export function DateField({ hour = 0, min, max, disableFuture, clearable = true, hasTime, ...props }: DateFieldProps) {
   const text = useKitTexts()
+  const intl = useIntl()
   const { frame, control, leave, isInvalid } = useField(props)
   const latest = disableFuture ? Math.min(max ?? Number.POSITIVE_INFINITY, Date.now()) : max
   const bound = (time: number | undefined) =>
@@ -77,7 +79,8 @@ export function DateField({ hour = 0, min, max, disableFuture, clearable = true,
           <DateInput className="min-w-0 flex-1 whitespace-nowrap">
             {(segment) => (
               <DateSegment
-                segment={segment}
+                // Between day and time stands a Latin comma otherwise, also in Persian.
+                segment={segment.text.includes(',') ? { ...segment, text: ` ${intl.formatMessage({ id: 'moment.at' })} ` } : segment}
                 className={cx(
                   'rounded px-0.5 text-end tabular-nums outline-none data-focused:bg-primary data-focused:text-primary-contrastText data-placeholder:text-typo-hint data-focused:data-placeholder:text-primary-contrastText',
                   segment.type === 'literal' && 'whitespace-pre px-0 text-typo-secondary',
