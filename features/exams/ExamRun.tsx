@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { openModal } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
 import { equal, useNow } from '../../app/state'
+import { capital } from '../../app/texts'
 import type { Cell } from '../../ui/elements/form/element'
 import { sendAnswerFile } from '../../ui/elements/form/place'
 import { useSaving } from '../../ui/elements/use-saving'
@@ -171,11 +172,11 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
     else begin(null)
   }
 
-  const names = pages.map((name) => intl.formatMessage({ id: `exam.sectionsTitles.${name}` }))
+  const names = pages.map((name) => capital(intl.formatMessage({ id: `exam.sectionsTitles.${name}` })))
   return (
     <div className="flex h-full flex-col bg-background-backgroundPaper">
       {!isNarrow && (
-        <div className="shrink-0 border-dividerBorder border-b bg-background-backgroundPaper px-6 py-3 first-letter:uppercase">
+        <div className="shrink-0 border-dividerBorder border-b bg-background-backgroundPaper px-6 py-3">
           <div className="mx-auto max-w-2xl">
             <Steps names={names} current={at} />
           </div>

@@ -190,7 +190,7 @@ function SheetCard({ sheet, gid }: { sheet: Sheet; gid: number }) {
           </bdi>
           <span className="truncate text-typo-secondary text-xs leading-5">{momentText(sheet.startTime)}</span>
           {sheet.endTime !== null && (
-            <span className="truncate text-typo-secondary text-xs leading-4">
+            <span className="truncate text-typo-secondary text-xs leading-4 first-letter:uppercase">
               {intl.formatMessage({ id: 'modals.examSubmissions.duration' })}: {durationText(sheet.endTime - sheet.startTime)}
             </span>
           )}

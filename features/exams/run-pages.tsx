@@ -8,6 +8,7 @@ import { FormField } from '../../ui/elements/form/FormField'
 import { problemOf } from '../../ui/elements/form/rules'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
+import { Icon } from '../../ui/kit/icons/Icon'
 import { type ExamDefinition, type ExamPage, QUESTION_TYPES } from './definition'
 import { FilePicture } from './FilePicture'
 import { resultOf } from './scores'
@@ -228,6 +229,10 @@ export const FinishPage = ({ definition, isBusy, onFinish }: { definition: ExamD
       </Button>
     }
   >
+    <p className="flex items-center gap-2 font-medium text-typo-primary">
+      <Icon name="Success" color="success" />
+      <Words id="exam.submission.status.1" />
+    </p>
     <Said page={definition.finish} />
   </Page>
 )

@@ -3,9 +3,9 @@ import { useIntl } from 'react-intl'
 import { useLoadStatus } from '../../app/history/load-status'
 import { openModal } from '../../app/modals'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { NewButton } from '../../ui/elements/outline/NewButton'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen, ProgressLine } from '../../ui/kit/components/EmptyScreen'
-import { FloatingButton } from '../../ui/kit/components/FloatingButton'
 import { Skeleton } from '../../ui/kit/components/Skeleton'
 import { AddIcon } from '../../ui/kit/icons'
 import { MeetingCard } from './card/MeetingCard'
@@ -63,14 +63,7 @@ function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
             </div>
           </div>
           {!isGuest && group.canSendMessage && (
-            <FloatingButton
-              aria-label={intl.formatMessage({ id: 'modals.meeting.newMeeting' })}
-              onPress={newMeeting}
-              data-testid="new-meeting-button"
-              className="absolute end-5 bottom-5"
-            >
-              <AddIcon />
-            </FloatingButton>
+            <NewButton textId="modals.meeting.newMeeting" onPress={newMeeting} testId="new-meeting-button" />
           )}
         </>
       )}

@@ -34,14 +34,28 @@ function useFiles(peer: UiPeer, parentId: string): readonly UiMessage[] {
   return messages.filter(({ content }) => FILES.includes(content.content))
 }
 
+interface FilesProps {
+  peer: UiPeer
+  parentId: string
+  isAdmin: boolean
+  /** Of closed minutes nothing is taken away. */
+  isClosed: boolean
+}
+
 /** The files of an item as rows. Each can be taken away by whoever sent it, and by administrators. */
-export function FileRows({ peer, parentId, isAdmin }: { peer: UiPeer; parentId: string; isAdmin: boolean }) {
-  const files = useFiles(peer, parentId)
+export const FileRows = (props: FilesProps) => <Rows {...props} files={useFiles(props.peer, props.parentId)} />
+
+function Rows({ peer, isAdmin, isClosed, files }: FilesProps & { files: readonly UiMessage[] }) {
   if (files.length === 0) return null
   return (
     <ul className="flex flex-col gap-1 text-typo-primary [--link:var(--color-info)] [--quiet:var(--color-text-secondary)]">
       {files.map((message) => (
-        <FileRow key={message.rid} peer={peer} message={message} canDelete={isAdmin || message.sender.peer.id === Api.getUid()} />
+        <FileRow
+          key={message.rid}
+          peer={peer}
+          message={message}
+          canDelete={!isClosed && (isAdmin || message.sender.peer.id === Api.getUid())}
+        />
       ))}
     </ul>
   )
@@ -76,12 +90,15 @@ function FileRow({ peer, message: { rid, content }, canDelete }: { peer: UiPeer;
 }
 
 /** The files of an item, and the way to add one. A chosen file is sent at once. */
-export function FilesSection({ peer, parentId, canAdd, isAdmin }: { peer: UiPeer; parentId: string; canAdd: boolean; isAdmin: boolean }) {
+export function FilesSection({ canAdd, ...props }: FilesProps & { canAdd: boolean }) {
+  const { peer, parentId } = props
+  const files = useFiles(peer, parentId)
   const input = useRef<HTMLInputElement>(null)
   const send = async (file: File) => {
     const isTaken = await conversation.sendFile({ kind: 'document', file }, { peer, parentId })
     if (!isTaken) tell('file.tooLarge')
   }
+  if (files.length === 0 && !canAdd) return null
   return (
     <Section titleId="common.file" icon="Attachment" onAdd={canAdd && (() => input.current?.click())}>
       {canAdd && (
@@ -96,7 +113,7 @@ export function FilesSection({ peer, parentId, canAdd, isAdmin }: { peer: UiPeer
           }}
         />
       )}
-      <FileRows peer={peer} parentId={parentId} isAdmin={isAdmin} />
+      <Rows {...props} files={files} />
     </Section>
   )
 }

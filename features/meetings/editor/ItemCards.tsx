@@ -23,13 +23,15 @@ interface Props {
   state: MeetingsState
   meeting: Meeting
   canEdit: boolean
+  isClosed: boolean
 }
 
 /** What a meeting is to talk about, or what it has decided. */
-export function ItemCards({ kind, group, state, meeting, canEdit }: Props) {
+export function ItemCards({ kind, group, state, meeting, canEdit, isClosed }: Props) {
   const open = (rid: string | null) => openModal('meetingItem', { gid: group.id, meetingId: meeting.rid, kind, rid })
   const isAgenda = kind === 'agenda'
   const items = isAgenda ? state.agendas.filter(({ meetingId }) => meetingId === meeting.rid) : approvalsOf(state, meeting.rid)
+  if (items.length === 0 && !canEdit) return null
   return (
     <Section
       titleId={isAgenda ? 'modals.meetingAgenda.modalTitle' : 'modals.meeting.approvals'}
@@ -45,6 +47,7 @@ export function ItemCards({ kind, group, state, meeting, canEdit }: Props) {
               agendaTitle={'agendaId' in item ? state.agendas.find(({ rid }) => rid === item.agendaId)?.title : undefined}
               group={group}
               onEdit={canEdit ? () => open(item.rid) : null}
+              isClosed={isClosed}
             />
           ))}
         </ol>
@@ -58,11 +61,13 @@ function MeetingItemCard({
   agendaTitle,
   group,
   onEdit,
+  isClosed,
 }: {
   item: Agenda | Approval
   agendaTitle: string | undefined
   group: JsGroup
   onEdit: (() => void) | null
+  isClosed: boolean
 }) {
   const intl = useIntl()
   const users = useUsers({ ids: item.members })
@@ -121,7 +126,7 @@ function MeetingItemCard({
         </div>
       )}
       <MeetingMemberAvatars people={users.map((user) => ({ ...user, id: String(user.id), name: user.completeName }))} />
-      <FileRows peer={groupPeer(group.id)} parentId={item.rid} isAdmin={group.canEditAdmins} />
+      <FileRows peer={groupPeer(group.id)} parentId={item.rid} isAdmin={group.canEditAdmins} isClosed={isClosed} />
     </li>
   )
 }

@@ -169,7 +169,7 @@ function ItemForm({
         disabled={disabled}
       />
       {item ? (
-        <FilesSection peer={peer} parentId={item.rid} canAdd={!disabled && !item.isNew} isAdmin={group.canEditAdmins} />
+        <FilesSection peer={peer} parentId={item.rid} canAdd={!disabled && !item.isNew} isAdmin={group.canEditAdmins} isClosed={disabled} />
       ) : (
         <p className="rounded-xl bg-background-backgroundLight px-4 py-3 text-typo-secondary text-xs leading-5 first-letter:uppercase">
           {text(`modals.meeting.addFileTo${isAgenda ? 'Agenda' : 'Approval'}Hint`)}

@@ -46,7 +46,15 @@ export default function MinutesModal({ isOpen, onClose, gid, rid, step }: Dialog
         <p>
           {intl.formatMessage(
             { id: `${texts}descriptionTitle` },
-            { title, date: <b key="date">{when || '–'}</b>, b: (part) => <b key="title">{part}</b> },
+            {
+              title,
+              date: <b key="date">{when || '–'}</b>,
+              b: (part) => (
+                <b key="title">
+                  <bdi>{part}</bdi>
+                </b>
+              ),
+            },
           )}
         </p>
         <p>{intl.formatMessage({ id: `${texts}descriptionFirstPart` })}</p>

@@ -65,6 +65,8 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   const draft = useDraft(fieldsOf(meeting), { tags: ids, members: ids })
   const [standings, setStandings] = useState<Readonly<Record<string, Standing>>>({})
   const [isEditing, setEditing] = useState(false)
+  /** An administrator has been told whose signatures stand under the closed minutes, and wants to change them all the same. */
+  const [isUnlocked, setUnlocked] = useState(false)
   const [page, setPage] = useState<'meeting' | 'comments'>('meeting')
   const [hasFailed, setFailed] = useState(false)
   const isShown = useRef(isOpen)
@@ -133,8 +135,19 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
       },
     })
 
+  const edit = async () => {
+    if (isClosed) {
+      const signers = people.filter(({ hasSigned }) => hasSigned).map(({ name }) => name)
+      const values = { count: signers.length, names: intl.formatList(signers) }
+      if (!(await ask({ id: 'modals.meeting.changeClosedConfirm', values }))) return
+      setUnlocked(true)
+    }
+    setEditing(true)
+  }
+
   const own = standingOf(meeting, viewer.uid).role
-  const canEdit = rights.canEdit && !meeting.isNew
+  const isClosed = meeting.isFinalized && !isUnlocked
+  const canEdit = rights.canEdit && !meeting.isNew && !isClosed
   // Somebody may close the minutes meanwhile: what was typed can't be saved any more, but still be read and copied.
   const isEditor = isEditing && (canEdit || hasChanges)
 
@@ -173,9 +186,9 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
             }
           />
         </Section>
-        <ItemCards kind="agenda" group={group} state={state} meeting={meeting} canEdit={canEdit} />
-        <ItemCards kind="approval" group={group} state={state} meeting={meeting} canEdit={canEdit} />
-        <FilesSection peer={peer} parentId={meeting.rid} canAdd={canEdit} isAdmin={viewer.isAdmin} />
+        <ItemCards kind="agenda" group={group} state={state} meeting={meeting} canEdit={canEdit} isClosed={isClosed} />
+        <ItemCards kind="approval" group={group} state={state} meeting={meeting} canEdit={canEdit} isClosed={isClosed} />
+        <FilesSection peer={peer} parentId={meeting.rid} canAdd={canEdit} isAdmin={viewer.isAdmin} isClosed={isClosed} />
         {isEditor && rights.canDelete && (
           <Button
             variant="tonal"
@@ -219,14 +232,15 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
       titleFormattedMessageId={page === 'comments' ? 'modals.meeting.meetingChatTitle' : 'modals.meeting.meetingEditModalTitle'}
       {...(page === 'comments' && { backHandler: () => setPage('meeting') })}
       actions={
-        canEdit &&
+        rights.canEdit &&
+        !meeting.isNew &&
         !isEditing &&
         page === 'meeting' && (
           <IconButton
             size="small"
             aria-label={text('modals.meeting.editMeeting')}
             disabled={isPending}
-            onPress={() => setEditing(true)}
+            onPress={() => void edit()}
             className="-my-1"
             data-testid="enable-edit-button"
           >

@@ -8,10 +8,16 @@ interface NewButtonProps {
   testId: string
 }
 
+const Words = ({ id }: { id: string }) => (
+  <span className="first-letter:uppercase">
+    <FormattedMessage id={id} />
+  </span>
+)
+
 /** Stands in the middle of an empty outline: whoever makes it should not have to look for the way in. */
 export const FirstButton = ({ textId, onPress, testId }: NewButtonProps) => (
   <Button variant="contained" size="large" startIcon={<AddIcon className="w-5" />} onPress={onPress} data-testid={testId}>
-    <FormattedMessage id={textId} />
+    <Words id={textId} />
   </Button>
 )
 
@@ -27,7 +33,7 @@ export const NewButton = ({ textId, onPress, testId }: NewButtonProps) => (
       data-testid={testId}
       className="pointer-events-auto shadow-6"
     >
-      <FormattedMessage id={textId} />
+      <Words id={textId} />
     </Button>
   </div>
 )
