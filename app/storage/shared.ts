@@ -18,7 +18,6 @@ interface SharedRows {
   emoji_tbl: { unified: string; count: number }
   tour_tbl: { location: string; status: boolean }
   file_data: { fileId: string; path: string; hash: string }
-  sso_data: { url: string; token: string; expiredTime: unknown }
 }
 
 const database = (): Database<SharedRows> =>
@@ -29,7 +28,6 @@ const database = (): Database<SharedRows> =>
       emoji_tbl: '&unified, count',
       tour_tbl: '&location, status',
       file_data: '&fileId, path, hash',
-      sso_data: '&url',
     },
     'shared',
   )
@@ -69,7 +67,4 @@ export const SharedDB = {
   addOrUpdateFileData: (fileId: string, path: string, hash: string) => database().file_data.put({ fileId, path, hash }),
   getFileData: (fileId: string) => database().file_data.get(fileId),
   removeFileData: (fileId: string) => database().file_data.delete(fileId),
-
-  addOrUpdateSSOToken: (url: string, token: string, expiredTime: unknown) => database().sso_data.put({ url, token, expiredTime }),
-  getSSODate: (url: string) => database().sso_data.get(url),
 }

@@ -1,7 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { Api } from '../../api'
 import type { BrandConfigs } from '../../app/frame/brand-configs'
-import { SharedDB } from '../../app/storage/shared'
 
 const base64 = (bytes: Uint8Array): string => btoa(String.fromCharCode(...bytes))
 const digest = (text: string): string => base64(sha256(new TextEncoder().encode(text)))
@@ -42,9 +41,8 @@ export async function signedAddress(brand: BrandConfigs | null, address: string)
     referrerPolicy: 'no-referrer',
   })
   if (!answer.ok) throw new Error(`The sign-on service answers ${answer.status}`)
-  const { token, expiredTime } = (await answer.json()) as { token?: unknown; expiredTime?: unknown }
+  const { token } = (await answer.json()) as { token?: unknown }
   if (typeof token !== 'string' || !token) throw new Error('The sign-on service gave no token')
   // The token is for the address that was pressed, whatever the answer names.
-  await SharedDB.addOrUpdateSSOToken(address, token, expiredTime).catch((error) => console.warn('The token was not kept', error))
   return withToken(address, token)
 }
