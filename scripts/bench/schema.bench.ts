@@ -1,4 +1,3 @@
-import protobuf from 'protobufjs'
 import { decode, encode, type Field, i32, i64, list, ms, of, str, struct, type Type, union } from '../../engine/schema'
 import type { Row } from './run'
 
@@ -41,21 +40,6 @@ const messages = Array.from({ length: 200 }, (_, i) =>
   }),
 )
 
-const proto = protobuf.parse(`
-  syntax = "proto2";
-  message Peer { required int32 type = 1; required int32 id = 2; }
-  message Text { required string text = 1; repeated int32 mentions = 2 [packed = false]; }
-  message Quote { required int64 id = 1; required int32 uid = 2; required Text text = 3; }
-  message Message { required int64 rid = 1; required int32 uid = 2; required int64 date = 3; required int32 state = 4;
-    required Peer peer = 5; required Text content = 6; optional Quote quote = 7; }
-  message Envelope { required int32 header = 1; required Text body = 2; }
-  message UnionMessage { required int64 rid = 1; required int32 uid = 2; required Envelope content = 3; }
-  message UnionPage { repeated UnionMessage messages = 1; }
-  message Page { repeated Message messages = 1; }
-`).root
-const ProtoPage = proto.lookupType('Page')
-const ProtoUnionPage = proto.lookupType('UnionPage')
-
 function time(work: () => unknown): number {
   for (let i = 0; i < 300; i++) work()
   const runs = Array.from({ length: 15 }, () => {
@@ -69,41 +53,14 @@ function time(work: () => unknown): number {
 export async function rows(): Promise<Row[]> {
   const value = Page({ messages })
   const data = encode(Page, value)
-  const plain = ProtoPage.decode(data)
   const unions = UnionPage({ messages: messages.map(({ rid, uid, content }) => UnionMessage({ rid, uid, content })) })
   const unionData = encode(UnionPage, unions)
-  const plainUnions = ProtoUnionPage.decode(unionData)
-  const row = (name: string, here: number, beside: number): Row => ({
-    name,
-    value: `${here.toFixed(3)} ms`,
-    beside: `${beside.toFixed(3)} ms`,
-    note: `${(here / beside).toFixed(2)} times protobufjs`,
-  })
+  const row = (name: string, work: () => unknown): Row => ({ name, value: `${time(work).toFixed(3)} ms` })
   return [
-    row(
-      'read a page of 200 messages',
-      time(() => decode(Page, data)),
-      time(() => ProtoPage.decode(data)),
-    ),
-    row(
-      'write a page of 200 messages',
-      time(() => encode(Page, value)),
-      time(() => ProtoPage.encode(plain).finish()),
-    ),
-    row(
-      'read it with unknown fields kept',
-      time(() => decode(KeepingPage, data)),
-      time(() => ProtoPage.decode(data)),
-    ),
-    row(
-      'read a page of unions',
-      time(() => decode(UnionPage, unionData)),
-      time(() => ProtoUnionPage.decode(unionData)),
-    ),
-    row(
-      'write a page of unions',
-      time(() => encode(UnionPage, unions)),
-      time(() => ProtoUnionPage.encode(plainUnions).finish()),
-    ),
+    row('read a page of 200 messages', () => decode(Page, data)),
+    row('write a page of 200 messages', () => encode(Page, value)),
+    row('read it with unknown fields kept', () => decode(KeepingPage, data)),
+    row('read a page of unions', () => decode(UnionPage, unionData)),
+    row('write a page of unions', () => encode(UnionPage, unions)),
   ]
 }

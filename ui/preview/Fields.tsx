@@ -5,7 +5,6 @@ import { CheckboxField, ColorField, RadioField, SliderField, StarsField, Steps, 
 import { DateField } from '../kit/components/fields/DateField'
 import { FileField, PictureField } from '../kit/components/fields/FileField'
 import { NumberField } from '../kit/components/fields/NumberField'
-import { PeriodField } from '../kit/components/fields/PeriodField'
 import { MultiSelect, Select } from '../kit/components/fields/Select'
 import { TextField } from '../kit/components/fields/TextField'
 import { DurationField, TimeField } from '../kit/components/fields/TimeField'
@@ -64,7 +63,6 @@ export default function Fields() {
       />
       <DateField label="تاریخ" value={day} onChange={setDay} testId="date" />
       <DateField label="تاریخ و ساعت" value={moment} onChange={setMoment} hasTime />
-      <PeriodField unit="month" label="ماه گزارش" value={day} onChange={setDay} />
       <TimeField label="ساعت" value={time} onChange={setTime} />
       <DurationField label="مدت" value={length} onChange={setLength} units={['hours', 'minutes']} />
       <SliderField label="پیشرفت" value={part} onChange={setPart} unit="٪" />
