@@ -1,8 +1,8 @@
 import type { Table } from 'dexie'
 import { type Database, openDatabase } from '../storage/database'
 
-// A project's lists, tasks and tags, so that board, Gantt chart and calendar find them by list, date and tag. Ids, dates and sort
-// keys are decimal texts: they are found in the order of texts, and bounds must be texts as well.
+// A project's lists, tasks and tags, as its messages say. The project's screens read all of them once and find tasks by list, date
+// and tag in what they read, so hardly anything has an index. Ids, dates and sort keys are decimal texts.
 
 export interface ProjectListRow {
   RANDOM_ID: string
@@ -77,7 +77,7 @@ export interface ProjectRows {
 
 export const PROJECT_TABLES: Record<keyof ProjectRows, string> = {
   project_lists: '&RANDOM_ID, SORT_KEY',
-  project_tasks: '&[SENDER_USER_ID+RANDOM_ID], RANDOM_ID, LIST_ID, SORT_KEY, START_DATE, DUE_DATE, SUPERVISION_DATE, RELATED_TASK_ID',
+  project_tasks: '&[SENDER_USER_ID+RANDOM_ID], RANDOM_ID',
   project_tags: '&RANDOM_ID, SORT_KEY',
   project_task_tags: '&[TASK_ID+TAG_ID], TASK_ID',
   project_task_members: '&[TASK_ID+USER_ID], TASK_ID',
@@ -156,8 +156,8 @@ export function ProjectDB(project: number | Database<ProjectRows>) {
     },
     /** Tasks whose date lies in the range, both ends included; epoch milliseconds. */
     getTasksBetween: async (date: 'START_DATE' | 'DUE_DATE' | 'SUPERVISION_DATE', from: number, to: number) =>
-      join(await db.project_tasks.where(date).between(String(from), String(to), true, true).toArray()),
-    getTasksByRelatedTaskId: (rid: string) => db.project_tasks.where('RELATED_TASK_ID').equals(rid).toArray(),
+      join(await db.project_tasks.filter((task) => Number(task[date] ?? Number.NaN) >= from && Number(task[date]) <= to).toArray()),
+    getTasksByRelatedTaskId: (rid: string) => db.project_tasks.filter((task) => task.RELATED_TASK_ID === rid).toArray(),
     async removeTasks(rids: readonly string[]): Promise<void> {
       await db.project_tasks
         .where('RANDOM_ID')
