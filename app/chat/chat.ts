@@ -22,6 +22,7 @@ import { type History, openHistory } from './history'
 import {
   emptyList,
   getLastOwnTextMessage,
+  isBeginning,
   isNewest,
   type MessageListAction,
   type MessageListState,
@@ -159,7 +160,9 @@ export function createChat() {
       setMessages(list, extent) {
         const isEmptied = list.length === 0
         dispatch({ type: 'MESSAGES_CHANGED', messages: list, extent })
-        if (isEmptied) forget(() => true)
+        if (!isEmptied) return
+        forget(() => true)
+        if (!isBeginning(messages.getState())) history?.refill()
       },
       addMessages(more, extent, news) {
         dispatch({ type: 'MESSAGES_ADDED', messages: more, extent, news })

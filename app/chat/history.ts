@@ -1,5 +1,6 @@
 import { Api } from '../../api'
 import { ConnectionStore } from '../account/live'
+import { isOnline } from '../account/online'
 import { type MessageBinding, MessagesDB } from '../messages/database'
 import { loadPage } from '../messages/pages'
 import type { UiPeer } from '../peers/peer'
@@ -10,8 +11,10 @@ import type { MessageListAction, MessageListState, Way } from './message-list'
 const MORE = 50
 /** With no more unread messages than this, the newest page holds them all, and some before them. */
 const NEAR_END = 25
-/** Without a word from the service for so long, what the device holds has to do. */
+/** Without a word from the service for so long, what the device holds has to do; without a network there is nothing to wait for. */
 const PATIENCE = 3000
+const OFFLINE_PATIENCE = 200
+const AGAIN_AFTER = 3000
 const NEWEST = Number.POSITIVE_INFINITY
 
 export type History = ReturnType<typeof openHistory>
@@ -51,24 +54,35 @@ export function openHistory(
     return (await ask()) && wanted === place && binding.show(place)
   }
 
-  const askNewest = () => load(null, 'backward', NEWEST)
-
   async function begin(): Promise<void> {
     const { readByMeDate, unreadCount } = list.getState()
-    if (unreadCount === 0 || readByMeDate === 0) return void (await show('newest', askNewest))
+    // Who has begun to read or to write meanwhile isn't taken elsewhere.
+    const first = async (mode: 'backward' | 'forward', date: number) => (await load(null, mode, date)) && list.getState().count === 0
+    if (unreadCount === 0 || readByMeDate === 0) return void (await show('newest', () => first('backward', NEWEST)))
     const read = Math.round(readByMeDate * 1000)
-    if (unreadCount <= NEAR_END && (await show(read + 1, askNewest))) return
-    await show(read + 1, () => load(null, 'forward', read))
+    if (unreadCount <= NEAR_END && (await show(read + 1, () => first('backward', NEWEST)))) return
+    if (list.getState().count === 0) await show(read + 1, () => first('forward', read))
   }
 
-  function start(): void {
-    const late = setTimeout(async () => {
-      if (!isOpen || list.getState().isLoaded) return
-      await binding.show('rest')
-      // What is being read doesn't go for what comes later.
-      if (list.getState().count > 0) wanted = null
-    }, PATIENCE)
-    void begin().finally(() => clearTimeout(late))
+  let isStarting = false
+  /** Until there is something to show, or it is known that there is nothing. */
+  async function start(): Promise<void> {
+    if (isStarting) return
+    isStarting = true
+    const late = setTimeout(
+      async () => {
+        if (!isOpen || list.getState().isLoaded) return
+        await binding.show('rest')
+      },
+      isOnline() ? PATIENCE : OFFLINE_PATIENCE,
+    )
+    for (;;) {
+      await begin()
+      if (!isOpen || !list.getState().hasFailed || list.getState().count > 0) break
+      await new Promise((done) => setTimeout(done, AGAIN_AFTER))
+    }
+    clearTimeout(late)
+    isStarting = false
   }
 
   async function loadMore(way: Way): Promise<void> {
@@ -97,19 +111,19 @@ export function openHistory(
     }
   }
 
-  start()
+  void start()
   const end = ConnectionStore.subscribe(() => {
-    const { hasFailed, count } = list.getState()
-    if (!hasFailed || ConnectionStore.getState() !== 'online') return
     // The list asks again for what it lacks.
-    dispatch({ type: 'MESSAGES_LOADING', way: null, hasFailed: false })
-    if (count === 0) start()
+    if (list.getState().hasFailed && ConnectionStore.getState() === 'online')
+      dispatch({ type: 'MESSAGES_LOADING', way: null, hasFailed: false })
   })
   return {
+    /** The messages were taken away; the service may have others in their place. */
+    refill: (): void => void start(),
     loadMore,
     toNewest(): Promise<boolean> {
       dispatch({ type: 'MESSAGES_CHOOSE_NEWEST' })
-      return show('newest', askNewest)
+      return show('newest', () => load(null, 'backward', NEWEST))
     },
     async toMessage(rid: string): Promise<boolean> {
       const date = await dateOf(rid)

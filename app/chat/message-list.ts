@@ -105,7 +105,9 @@ export function reduceMessages(state: MessageListState, action: MessageListActio
     case 'MESSAGES_ADDED': {
       const { messages, extent, news } = action
       const unread = news.filter(({ isOut, sortDate }) => !isOut && sortDate > state.readByMeDate).length
-      const next = { ...state, extent, unreadCount: state.unreadCount + unread }
+      // Whoever writes has seen what he answers to, and all before it.
+      const isNewestChosen = state.isNewestChosen || news.some((message) => message.state === 'pending')
+      const next = { ...state, extent, unreadCount: state.unreadCount + unread, isNewestChosen }
       return findUnread(messages.length > 0 ? withMessages(next, mergeInto(state.messages, messages)) : next)
     }
     case 'SINGLE_MESSAGE_CHANGED':

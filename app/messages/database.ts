@@ -162,9 +162,14 @@ export class ConversationMessages {
     }
     const newest = newestPiece(pieces)
     if (!newest && place === 'newest') return false
-    // Own messages that wait to be sent may be all there is.
-    const end = newest ?? { from: (pieces.at(-1)?.to ?? Number.NEGATIVE_INFINITY) + 1, to: Number.POSITIVE_INFINITY }
-    const { rows, isAll } = await this.rows.between(end, page)
+    const last = pieces.at(-1)
+    // Own messages that wait to be sent may stand there all the same.
+    let end = newest ?? { from: (last?.to ?? Number.NEGATIVE_INFINITY) + 1, to: Number.POSITIVE_INFINITY }
+    let { rows, isAll } = await this.rows.between(end, page)
+    if (!newest && last && rows.length === 0) {
+      end = last
+      ;({ rows, isAll } = await this.rows.between(end, page))
+    }
     bound.range = isAll ? end : { from: rows[0]!.date, to: end.to }
     await this.deliverRows(bound, rows)
     return newest !== null

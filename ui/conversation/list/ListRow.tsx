@@ -2,12 +2,12 @@ import { memo, type ReactNode } from 'react'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { NotSupportedContent } from '../content/cards/people-and-places'
 import { MessageItem, type MessageItemProps } from '../row/MessageItem'
-import { DateDivider, SafeChatNotice, UnreadDivider } from './dividers'
+import { DateDivider, OfflineNotice, SafeChatNotice, UnreadDivider } from './dividers'
 import { useSpoken } from './spoken'
 
 interface ListRowProps extends MessageItemProps {
-  /** Nothing was written before it. */
-  isBeginning: boolean
+  /** Nothing was written before it, or nothing that can be had now. */
+  above: 'nothing' | 'missing' | null
   /** The line above the first unread message, or what is left of it. */
   unreadLine: 'shown' | 'faded' | null
   /** The day that begins with it. */
@@ -16,7 +16,7 @@ interface ListRowProps extends MessageItemProps {
 }
 
 /** A message with the lines above it. While nothing of it changes, it isn't drawn again: a busy list has hundreds. */
-export const ListRow = memo(function ListRow({ isBeginning, unreadLine, day, mark, ...item }: ListRowProps) {
+export const ListRow = memo(function ListRow({ above, unreadLine, day, mark, ...item }: ListRowProps) {
   const { message, state } = item
   const spoken = useSpoken()
   return (
@@ -27,7 +27,8 @@ export const ListRow = memo(function ListRow({ isBeginning, unreadLine, day, mar
       tabIndex={-1}
       className="-outline-offset-2 focus-visible:bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)]"
     >
-      {isBeginning && <SafeChatNotice />}
+      {above === 'nothing' && <SafeChatNotice />}
+      {above === 'missing' && <OfflineNotice />}
       {unreadLine && <UnreadDivider isShown={unreadLine === 'shown'} />}
       {day && <DateDivider label={day} />}
       {mark?.(message)}

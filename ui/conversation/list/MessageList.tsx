@@ -1,7 +1,8 @@
 import { type ReactNode, useContext, useMemo, useRef, useState } from 'react'
 import { Api, type JsGroup } from '../../../api'
+import { useOnline } from '../../../app/account/online'
 import { selectDialogPeerUser } from '../../../app/chat/conversation'
-import { getDisplayState } from '../../../app/chat/message-list'
+import { getDisplayState, isBeginning } from '../../../app/chat/message-list'
 import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
@@ -47,9 +48,11 @@ export function MessageList({
 }) {
   const chat = useChat()
   const { mark } = useContext(MessageExtrasContext)
-  const { selected, unreadId, receiveDate, readDate } = useStore(chat.messages)
+  const state = useStore(chat.messages)
+  const { selected, unreadId, receiveDate, readDate } = state
   const isThread = Boolean(chat.target()?.parentId)
   const isCompact = useBreakpoint() === 'mobile'
+  const isOnline = useOnline()
   const [menu, setMenu] = useState<OpenMessageMenu | null>(null)
 
   // Where the unread messages began. Once they are read it fades, and goes when nobody sees it: nothing moves under the reader.
@@ -88,6 +91,14 @@ export function MessageList({
     return start > 0 ? labels.slice(1) : labels
   }, [messages, start, end])
 
+  const isSafe = !isThread && group?.type !== 'channel'
+  const above = scroll.isBeginning
+    ? isSafe
+      ? 'nothing'
+      : null
+    : start === 0 && !isOnline && !isBeginning(state) && !state.extent.hasOlder
+      ? 'missing'
+      : null
   const uid = Api.getUid()
   const kitText = useKitTexts()
   const selectedIds = useMemo(() => new Set(selected.map(({ message }) => message.rid)), [selected])
@@ -121,7 +132,7 @@ export function MessageList({
                 isSelecting={selectedIds.size > 0}
                 isMarked={message.rid === scroll.marked}
                 actions={actions}
-                isBeginning={index === 0 && scroll.isBeginning && !isThread && group?.type !== 'channel'}
+                above={index === 0 ? above : null}
                 unreadLine={message.rid === unreadLine ? (unreadId !== null ? 'shown' : 'faded') : null}
                 day={days[index] ?? null}
                 mark={mark}

@@ -1,12 +1,19 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
+import { useOnline } from '../../../app/account/online'
+import { useConversation } from '../../../app/chat/dialogs'
 import { isBeginning } from '../../../app/chat/message-list'
 import { useLoadStatus } from '../../../app/history/load-status'
 import { useGroup } from '../../../app/peers/live'
-import { isGroupPeer } from '../../../app/peers/peer'
+import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { useStore } from '../../../app/state'
+import { clockDigits, dayChangeLabels } from '../../../app/texts'
+import { cx } from '../../kit/components/cx'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
+import { EmojiText } from '../../kit/text/EmojiText'
 import { useChat } from '../chat-context'
+import { DateDivider, OfflineNotice } from './dividers'
 import { type MessageFilter, MessageList, type RenderPinnedMessage } from './MessageList'
 import { MessageListSkeleton } from './MessageListSkeleton'
 import { Wallpaper } from './Wallpaper'
@@ -32,17 +39,39 @@ export function MessagesSection({
   // A group that carries work is loaded whole when it is opened for the first time.
   const isLoadingWhole = useLoadStatus(target?.peer, { loadMode: 'forward' })?.isLoading
   const isPatient = usePatience()
-  const isEmpty = state.isLoaded && state.count === 0
-  const isComing = isEmpty && !isBeginning(state)
-  useEffect(() => {
-    if (isComing) chat.loadMore('older')
-  }, [chat, isComing])
+  const isOnline = useOnline()
 
   if (!target) return <MessageListSkeleton />
   if (messages.length > 0)
     return <MessageList peer={target.peer} group={group} messages={messages} onLeave={onLeave} renderPinnedMessage={renderPinnedMessage} />
-  if (!state.isLoaded || isComing || (isPatient && isEmpty && isLoadingWhole)) return <MessageListSkeleton />
+  if (state.isLoaded && !isOnline && !target.parentId && !isBeginning(state)) return <LastMessage peer={target.peer} />
+  if (!state.isLoaded || !isBeginning(state) || (isPatient && isLoadingWhole)) return <MessageListSkeleton />
   return <NoMessages />
+}
+
+/** Of a conversation that was never opened, the list knows the last message. */
+function LastMessage({ peer }: { peer: UiPeer }) {
+  const dialog = useConversation(peer)
+  if (!dialog?.text) return <MessageListSkeleton />
+  const { text, fullDate, sender, showSender } = dialog
+  return (
+    <Wallpaper>
+      <div className="flex h-full flex-col justify-end p-3" data-testid="last-message">
+        <OfflineNotice />
+        <DateDivider label={dayChangeLabels([dialog])[0]!} />
+        {/* On the side where it will stand in the list. */}
+        <div className={cx('flex', sender?.peer.id !== Api.getUid() && 'flex-row-reverse @3xl:flex-row')}>
+          <div className="max-w-[min(30rem,85%)] rounded-2xl bg-background-message px-3 py-1.5">
+            {showSender && sender && <span className="block font-medium text-primary text-xs">{sender.title}</span>}
+            <bdi>
+              <EmojiText text={text} />
+            </bdi>
+            <span className="ms-3 text-typo-secondary text-xs">{clockDigits(fullDate.getHours(), fullDate.getMinutes())}</span>
+          </div>
+        </div>
+      </div>
+    </Wallpaper>
+  )
 }
 
 function usePatience(): boolean {

@@ -27,6 +27,16 @@ export function UnreadDivider({ isShown }: { isShown: boolean }) {
   )
 }
 
+/** Above the first message that is here, where the ones before it can't be had now. */
+export function OfflineNotice() {
+  const intl = useIntl()
+  return (
+    <div className="flex justify-center pt-4 pb-2" data-testid="older-offline">
+      <span className={PILL}>{intl.formatMessage({ id: 'message.olderOffline' })}</span>
+    </div>
+  )
+}
+
 /** Above the very first message of a conversation. */
 export function SafeChatNotice() {
   const intl = useIntl()
