@@ -61,6 +61,16 @@ function staticFiles(): Plugin {
 }
 
 /**
+ * What is always loaded together is one file: each costs a reload its time, also from the cache. A module that several of these need is
+ * in the first.
+ */
+const TOGETHER = {
+  start: ['app/start/main.tsx'],
+  engine: ['engine/facade/index.ts'],
+  main: ['app/start/session.ts', 'ui/main/shell/Main.tsx'],
+}
+
+/**
  * The first script of the page tells the browser what the start will ask for. Without it each part is found only once the one
  * before has run.
  */
@@ -78,10 +88,8 @@ const fetchedAhead: Plugin = {
       for (const name of files) for (const other of chunks.find(({ fileName }) => fileName === name)!.imports) files.add(other)
       return files
     }
-    const start = filesOf('app/start/main.tsx')
-    const main = [...filesOf('engine/facade/index.ts', 'app/start/session.ts', 'ui/main/shell/Main.tsx')]
-      .filter((name) => !start.has(name))
-      .map((name) => `./${name}`)
+    const start = filesOf(...TOGETHER.start)
+    const main = [...filesOf(...TOGETHER.engine, ...TOGETHER.main)].filter((name) => !start.has(name)).map((name) => `./${name}`)
     const texts = Object.fromEntries(
       ['fa', 'en', 'ar', 'tr'].map((language) => [language, `./${[...filesOf(`app/texts/${language}.json`)][0]}`]),
     )
@@ -93,6 +101,30 @@ const fetchedAhead: Plugin = {
       `src="./${name}" data-texts='${JSON.stringify(texts)}' data-main="${main.join(' ')}"`,
     )
   },
+}
+
+interface Graph {
+  getModuleInfo(id: string): { importedIds: readonly string[] } | null
+}
+
+/** The start's packages name these in their lists of contents, without using them there. */
+const NAMED_ONLY = /node_modules\/@internationalized\/(date|number)\//
+
+function togetherWith(): (id: string, graph: Graph) => string | null {
+  let places: Map<string, string> | undefined
+  return (id, graph) => {
+    if (!places) {
+      places = new Map()
+      for (const [name, files] of Object.entries(TOGETHER)) {
+        const ids = new Set(files.map((file) => path.join(root, file)))
+        for (const one of ids) {
+          if (!places.has(one) && !(name === 'start' && NAMED_ONLY.test(one))) places.set(one, name)
+          for (const other of graph.getModuleInfo(one)?.importedIds ?? []) ids.add(other)
+        }
+      }
+    }
+    return places.get(id) ?? null
+  }
 }
 
 /** The component kit brings what screen readers say in thirty languages; the page needs those of its own. */
@@ -151,6 +183,7 @@ export default defineConfig(({ mode, command }) => {
       chunkSizeWarningLimit: 800,
       rolldownOptions: {
         // The preview page of the design system is built on request only.
+        output: { codeSplitting: { includeDependenciesRecursively: false, groups: [{ name: togetherWith() }] } },
         input: env.PREVIEW === 'only' ? ['preview.html'] : env.PREVIEW ? ['index.html', 'preview.html'] : ['index.html'],
       },
     },
