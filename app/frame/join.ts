@@ -1,7 +1,7 @@
 import { Api, type JsError, type JsGroup } from '../../api'
 import { whileOnline } from '../account/online'
 import { getWhitebrandValues } from '../brand'
-import { type Modals, openModal } from '../modals'
+import { ask, type Modals, openModal } from '../modals'
 import { tell } from '../notices'
 import { groupPath } from '../peers/routes'
 
@@ -40,39 +40,26 @@ async function follow(token: string, navigate: (path: string) => void): Promise<
   } else {
     const { id, title, count } = await readInvitation(token)
     const known = id ? Api.getGroup(id) : null
-    if (known?.isMember)
-      return openModal('confirm', {
-        textID: 'invite.errors.USER_ALREADY_JOINED',
-        about: aboutGroup(known),
-        answerId: 'join.open',
-        onConfirm: () => navigate(groupPath(known)),
-      })
+    if (known?.isMember) {
+      const isOpening = await ask('invite.errors.USER_ALREADY_JOINED', { about: aboutGroup(known), answerId: 'join.open' })
+      return isOpening ? navigate(groupPath(known)) : undefined
+    }
     if (title) invited = { name: title, members: count }
   }
-  openModal('confirm', {
-    textID: 'modals.confirm.joinGroup',
-    ...(invited && { about: invited }),
-    answerId: 'joinNetwork',
-    onConfirm: () => void joinInvited(token, navigate),
-  })
+  if (await ask('modals.confirm.joinGroup', { ...(invited && { about: invited }), answerId: 'joinNetwork' }))
+    await joinInvited(token, navigate)
 }
 
 /** Asks whether to join a group that is in sight, and opens it then. */
-export function askToJoin(group: JsGroup, open: (group: JsGroup) => void): void {
-  openModal('confirm', {
-    textID: 'modals.confirm.joinGroup',
-    about: aboutGroup(group),
-    answerId: 'joinNetwork',
-    onConfirm() {
-      Api.joinGroup(group.id).then(
-        () => open(group),
-        (error) => {
-          console.error('The group could not be joined', error)
-          tell('join.failed')
-        },
-      )
-    },
-  })
+export async function askToJoin(group: JsGroup, open: (group: JsGroup) => void): Promise<void> {
+  if (!(await ask('modals.confirm.joinGroup', { about: aboutGroup(group), answerId: 'joinNetwork' }))) return
+  try {
+    await Api.joinGroup(group.id)
+  } catch (error) {
+    console.error('The group could not be joined', error)
+    return tell('join.failed')
+  }
+  open(group)
 }
 
 /** Why somebody can't join, as far as the service tells. */

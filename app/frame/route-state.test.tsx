@@ -98,14 +98,14 @@ test('an invitation names its group where the service tells, and a refused one s
   expect(confirm()).toMatchObject({ answerId: 'join.open' })
 
   fetched.mockRejectedValue(new Error('offline'))
-  await open(link)
-  expect(confirm()).toMatchObject({ textID: 'modals.confirm.joinGroup' })
   for (const [error, textId] of [
     [{ tag: 'INVALID_INVITE_TOKEN' }, 'invite.errors.INVALID_INVITE_TOKEN'],
     [{ tag: 'USER_IS_BANNED' }, 'invite.errors.USER_IS_BANNED'],
     [{ tag: 'INTERNAL_ERROR' }, 'join.failed'],
   ] as const) {
     joined = () => Promise.reject(error)
+    await open(link)
+    expect(confirm()).toMatchObject({ textID: 'modals.confirm.joinGroup' })
     await act(async () => confirm()!.onConfirm())
     expect(AppStore.getState().modal.info).toMatchObject({ textId })
   }

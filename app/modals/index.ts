@@ -10,23 +10,25 @@ export interface SelectedMessage {
   peer: UiPeer
 }
 
+export type Question = string | { id: string; values: Record<string, string | number> }
+
+export interface QuestionOptions {
+  /** What the button does; otherwise it says "OK". */
+  answerId?: string
+  /** A third answer, between yes and not answering. */
+  other?: { answerId: string; run(): void }
+  /** Whom the question is about, drawn above it. */
+  about?: { name: string; avatar?: string | null; placeholder?: string; members?: number | undefined }
+}
+
 /**
  * The dialogs, and what each is opened with. A feature declares its own where the dialog stands:
  *
  *     declare module '../../app/modals' { interface Modals { examSettings: object } }
  */
 export interface Modals {
-  /** `answerId` names what the button does; otherwise it says "OK". */
-  confirm: {
-    textID: string | { id: string; values: Record<string, string | number> }
-    answerId?: string
-    /** A third answer, between yes and not answering. */
-    other?: { answerId: string; run(): void }
-    /** Whom the question is about, drawn above it. */
-    about?: { name: string; avatar?: string | null; placeholder?: string; members?: number | undefined }
-    onConfirm(): void
-    onReject?(): void
-  }
+  /** Opened by `ask`. */
+  confirm: { textID: Question; onConfirm(): void } & QuestionOptions
   /** A text to read: one of ours by its id, or a ready one. */
   info: { textId?: string; text?: string }
   warning: { warningText: string; icon?: string; iconColor?: string; onClick?(): void }
@@ -109,10 +111,10 @@ export const closeAllModals = (): void => AppStore.dispatch({ type: 'MODAL_STATE
 export const useModal = <Key extends ModalKey>(key: Key): ModalState[Key] => useAppState((state) => state.modal[key])
 
 /** Asks a question with two answers. Turning away from it means no, and so does a question that could not be shown. */
-export const ask = (textID: Modals['confirm']['textID']): Promise<boolean> =>
+export const ask = (textID: Question, options?: QuestionOptions): Promise<boolean> =>
   new Promise((resolve) => {
     const onConfirm = () => resolve(true)
-    openModal('confirm', { textID, onConfirm })
+    openModal('confirm', { ...options, textID, onConfirm })
     const end = AppStore.subscribe(() => {
       const { confirm } = AppStore.getState().modal
       if (confirm?.isOpen && confirm.onConfirm === onConfirm) return

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { openModal } from '../../app/modals'
+import { ask, openModal } from '../../app/modals'
 import type { FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { EntryCard } from '../../ui/elements/outline/EntryCard'
 import { EntryList } from '../../ui/elements/outline/EntryList'
@@ -138,10 +138,7 @@ function Entries({ peer, gid, isAdmin, course }: { peer: FeatureViewProps['peer'
             onOpen={() => open(entry)}
             onEdit={isChangeable ? () => openModal('educationAddOrUpdateItem', { gid, rid: entry.rid }) : undefined}
             onDelete={
-              isChangeable
-                ? () =>
-                    openModal('confirm', { textID: 'modals.confirm.deleteItem', onConfirm: () => courseItems.remove(peer, [entry.rid]) })
-                : undefined
+              isChangeable ? async () => (await ask('modals.confirm.deleteItem')) && courseItems.remove(peer, [entry.rid]) : undefined
             }
             isUnfolded={isNarrow && !sectionId && outline.inside.get(entry.rid)?.length ? unfolded.has(entry.rid) : undefined}
             isInside={!sectionId && entry.sectionId !== ''}

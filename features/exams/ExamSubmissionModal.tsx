@@ -1,6 +1,6 @@
 import { type ReactNode, useMemo, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { openModal } from '../../app/modals'
+import { ask, openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { isGroupAdmin } from '../../app/peers/group'
 import { useGroup, useUser } from '../../app/peers/live'
@@ -52,12 +52,10 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
     }
     setGrading(null)
   }
-  const remove = () => {
-    const onConfirm = () => {
-      deleteExamSubmission(peer, rid)
-      onClose()
-    }
-    openModal('confirm', { textID: 'modals.confirm.deleteExamSubmission', onConfirm })
+  const remove = async () => {
+    if (!(await ask('modals.confirm.deleteExamSubmission'))) return
+    deleteExamSubmission(peer, rid)
+    onClose()
   }
   return (
     <ModalFrame

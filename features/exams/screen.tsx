@@ -1,5 +1,5 @@
 import { Api } from '../../api'
-import { openModal } from '../../app/modals'
+import { ask, openModal } from '../../app/modals'
 import { groupPeer } from '../../app/peers/peer'
 import type { FeatureScreen } from '../../ui/conversation/page/feature-screen'
 import { definitionOf } from './definition'
@@ -22,9 +22,8 @@ export default {
         openModal('info', { textId: 'exam.settings.submissionLimitError' })
       else openRun(group.id, Api.createRandomId())
     }
-    const stop = () => {
-      if (isAnswering) openModal('confirm', { textID: 'tooltip.toolbar.stopExam', onConfirm: () => endRun(group.id) })
-      else endRun(group.id)
+    const stop = async () => {
+      if (!isAnswering || (await ask('tooltip.toolbar.stopExam'))) endRun(group.id)
     }
     return [
       exam.run !== null &&

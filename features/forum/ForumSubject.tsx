@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { FormattedMessage } from 'react-intl'
 import type { UiMessage } from '../../app/messages/message'
-import { openModal } from '../../app/modals'
+import { ask } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
 import { type MessageExtras, MessageExtrasContext } from '../../ui/conversation/chat-context'
 import { ThreadSection } from '../../ui/conversation/threads/ThreadSection'
@@ -21,19 +21,19 @@ export function ForumSubject({ peer, subject, isAdmin, isGuest }: { peer: UiPeer
       commands({ rid }) {
         if (!isAdmin) return []
         const role = roleOf(subject, rid)
-        const ask = (textId: string, confirmId: string, icon: string, run: () => void) => ({
+        const change = (textId: string, confirmId: string, icon: string, run: () => void) => ({
           textId: `forum.subjectMessageMenu.${textId}`,
           icon,
           testId: `forum-${textId}`,
-          run: () => openModal('confirm', { textID: `forum.subjectMessageMenu.${confirmId}`, onConfirm: run }),
+          run: async () => (await ask(`forum.subjectMessageMenu.${confirmId}`)) && run(),
         })
         if (role === 'answer')
-          return [ask('revokeAnswer', 'revokeAnswerConfirmMessage', 'CancelCircle', () => clearRole(peer, subject, 'answer'))]
+          return [change('revokeAnswer', 'revokeAnswerConfirmMessage', 'CancelCircle', () => clearRole(peer, subject, 'answer'))]
         if (role === 'question')
-          return [ask('revokeQuestion', 'revokeQuestionConfirmMessage', 'CancelCircle', () => clearRole(peer, subject, 'question'))]
+          return [change('revokeQuestion', 'revokeQuestionConfirmMessage', 'CancelCircle', () => clearRole(peer, subject, 'question'))]
         return [
-          ask('setAsQuestion', 'setQuestionConfirmMessage', 'Help', () => setRole(peer, subject, rid, 'question')),
-          ask('setAsAnswer', 'setAnswerConfirmMessage', 'Success', () => setRole(peer, subject, rid, 'answer')),
+          change('setAsQuestion', 'setQuestionConfirmMessage', 'Help', () => setRole(peer, subject, rid, 'question')),
+          change('setAsAnswer', 'setAnswerConfirmMessage', 'Success', () => setRole(peer, subject, rid, 'answer')),
         ]
       },
     }),

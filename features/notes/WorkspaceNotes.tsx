@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsPending } from '../../app/bridge/pending'
 import { useLoadStatus } from '../../app/history/load-status'
-import { openModal } from '../../app/modals'
+import { ask, openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
 import { Button } from '../../ui/kit/components/Button'
@@ -152,7 +152,7 @@ function NoteRow({ peer, note }: { peer: UiPeer; note: Note }) {
               icon: 'Delete',
               isDanger: true,
               testId: 'note-delete',
-              run: () => openModal('confirm', { textID: 'modals.confirm.deleteItem', onConfirm: () => deleteNoteMessage(peer, note.rid) }),
+              run: async () => (await ask('modals.confirm.deleteItem')) && deleteNoteMessage(peer, note.rid),
             },
           ])
         }

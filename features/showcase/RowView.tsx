@@ -2,7 +2,7 @@ import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { Api } from '../../api'
 import { useIsPending } from '../../app/bridge/pending'
-import { openModal } from '../../app/modals'
+import { ask, openModal } from '../../app/modals'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
@@ -173,15 +173,12 @@ function Slides({ showcase, row, items, isEditing }: RowProps & { items: readonl
             {(slides.length > 1 || slide.length < splitGridType(row.grid_type).length) && (
               <IconButton
                 aria-label={intl.formatMessage({ id: 'common.delete' })}
-                onPress={() =>
-                  openModal('confirm', {
-                    textID: 'modals.confirm.deleteItem',
-                    onConfirm: () =>
-                      removeItems(
-                        showcase,
-                        slide.map(({ rid }) => rid),
-                      ),
-                  })
+                onPress={async () =>
+                  (await ask('modals.confirm.deleteItem')) &&
+                  removeItems(
+                    showcase,
+                    slide.map(({ rid }) => rid),
+                  )
                 }
               >
                 <DeleteIcon color="secondary" fontSize="small" />

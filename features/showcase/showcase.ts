@@ -3,7 +3,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup } from '../../api'
 import { useConversations } from '../../app/chat/dialogs'
 import { flag, groupItems, type Item, list, long, raw, text } from '../../app/features/plain-items'
-import { openModal } from '../../app/modals'
+import { ask, openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { setting } from '../../app/peers/group'
 import { useGroup } from '../../app/peers/live'
@@ -152,9 +152,8 @@ export function removeItems(showcase: Showcase, rids: readonly string[]): void {
 }
 
 /** Takes a row away with all that stands in it. */
-export function removeRow(showcase: Showcase, { rid }: Row): void {
+export async function removeRow(showcase: Showcase, { rid }: Row): Promise<void> {
   const own = itemsOf(showcase, rid)
-  const onConfirm = () => removeItems(showcase, [...own.map((one) => one.rid), rid])
-  if (canDeleteShowcaseRow(own, showcase.pages, showcase.rows)) openModal('confirm', { textID: 'modals.confirm.deleteItem', onConfirm })
-  else openModal('info', { textId: 'showcase.canNotDeleteRow' })
+  if (!canDeleteShowcaseRow(own, showcase.pages, showcase.rows)) openModal('info', { textId: 'showcase.canNotDeleteRow' })
+  else if (await ask('modals.confirm.deleteItem')) removeItems(showcase, [...own.map((one) => one.rid), rid])
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { openModal } from '../../../app/modals'
+import { ask } from '../../../app/modals'
 import { localizeDigits } from '../../../app/texts'
 import { generateElementTag } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
@@ -78,12 +78,10 @@ export function ExamQuestionAddOrUpdateModal({
             <Button
               color="error"
               className="me-auto"
-              onPress={() => {
-                const onConfirm = () => {
-                  onDelete(question.id)
-                  onClose()
-                }
-                openModal('confirm', { textID: 'modals.survey.addOrUpdateQuestion.confirmDelete', onConfirm })
+              onPress={async () => {
+                if (!(await ask('modals.survey.addOrUpdateQuestion.confirmDelete'))) return
+                onDelete(question.id)
+                onClose()
               }}
             >
               <Words id="button.delete" />

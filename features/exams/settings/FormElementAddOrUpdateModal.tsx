@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { openModal } from '../../../app/modals'
+import { ask } from '../../../app/modals'
 import { type FormElement, generateElementTag, OPTION_TYPES, FormFieldType as T } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
@@ -73,12 +73,10 @@ export function FormElementAddOrUpdateModal({
             <Button
               color="error"
               className="me-auto"
-              onPress={() => {
-                const onConfirm = () => {
-                  onDelete(element.tag)
-                  onClose()
-                }
-                openModal('confirm', { textID: 'modals.confirm.deleteField', onConfirm })
+              onPress={async () => {
+                if (!(await ask('modals.confirm.deleteField'))) return
+                onDelete(element.tag)
+                onClose()
               }}
             >
               <Words id="button.delete" />

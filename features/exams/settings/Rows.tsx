@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { openModal } from '../../../app/modals'
+import { ask } from '../../../app/modals'
 import { Button } from '../../../ui/kit/components/Button'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { AddIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
@@ -48,7 +48,7 @@ export function Rows({
             <IconButton
               aria-label={intl.formatMessage({ id: 'button.delete' })}
               color="error"
-              onPress={() => openModal('confirm', { textID: deleteTextId, onConfirm: () => onDelete(id) })}
+              onPress={async () => (await ask(deleteTextId)) && onDelete(id)}
               data-testid="deleteIconButton"
             >
               <DeleteIcon />

@@ -1,6 +1,6 @@
 import { type DragEvent, useCallback, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { openModal } from '../../../app/modals'
+import { ask, openModal } from '../../../app/modals'
 import { useStore } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
@@ -232,18 +232,16 @@ function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, onMove, s
     {
       textId: `contextmenu.projectList.${inArchive ? 'unarchive' : 'archive'}`,
       icon: 'Archive',
-      run: () =>
-        openModal('confirm', {
-          textID: `modals.confirm.${inArchive ? 'unarchiveList' : 'archiveList'}`,
-          // With all its tasks: those that a filter hides would be left without a list.
-          onConfirm: () => archive(peer, [rid, ...all.map(({ RANDOM_ID }) => RANDOM_ID)], !inArchive),
-        }),
+      run: async () =>
+        (await ask(`modals.confirm.${inArchive ? 'unarchiveList' : 'archiveList'}`)) &&
+        // With all its tasks: those that a filter hides would be left without a list.
+        archive(peer, [rid, ...all.map(({ RANDOM_ID }) => RANDOM_ID)], !inArchive),
     },
     {
       textId: 'contextmenu.projectList.delete',
       icon: 'Delete',
       isDanger: true,
-      run: () => (hasTasks() ? openModal('confirm', { textID: 'modals.confirm.deleteList', onConfirm: remove }) : remove()),
+      run: async () => (!hasTasks() || (await ask('modals.confirm.deleteList'))) && remove(),
     },
   ]
   return (

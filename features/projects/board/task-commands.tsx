@@ -1,7 +1,7 @@
 import type { JsGroup } from '../../../api'
 import { MessagesDB } from '../../../app/messages/database'
 import { toUiMessage } from '../../../app/messages/message'
-import { openModal } from '../../../app/modals'
+import { ask, openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { formatText } from '../../../app/texts'
 import type { MenuCommand } from '../../../ui/kit/components/CommandMenu'
@@ -67,7 +67,7 @@ export function taskCommands(
       icon: 'Delete',
       isDanger: true,
       testId: 'context-menu-status-delete',
-      run: () => openModal('confirm', { textID: 'modals.confirm.deleteTask', onConfirm: () => removeItems(peer, [rid]) }),
+      run: async () => (await ask('modals.confirm.deleteTask')) && removeItems(peer, [rid]),
     },
   ]
 }

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { openModal } from '../../../app/modals'
+import { ask, openModal } from '../../../app/modals'
 import { customFields } from '../model'
 import { attempt } from '../writes'
 import { changeCustomFields } from './custom-fields'
@@ -23,12 +23,10 @@ export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModa
         </>
       ),
       edit: () => openModal('addOrUpdateCustomField', { gid, index }),
-      remove: () =>
-        openModal('confirm', {
-          textID: 'modals.confirm.deleteCustomField',
-          // Others may have changed the fields while the question stood.
-          onConfirm: () => attempt(changeCustomFields(gid, (fields) => fields.filter(isOther))),
-        }),
+      remove: async () =>
+        (await ask('modals.confirm.deleteCustomField')) &&
+        // Others may have changed the fields while the question stood.
+        attempt(changeCustomFields(gid, (fields) => fields.filter(isOther))),
     }
   })
   return (

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { openModal } from '../../../app/modals'
+import { ask, openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
@@ -32,7 +32,7 @@ export default withGroup<'projectLists'>(function ProjectListsModal({ group, dia
           </>
         ),
         edit: () => openModal('addOrUpdateList', { gid, listId }),
-        remove: () => (tasks > 0 ? openModal('confirm', { textID: 'modals.confirm.deleteList', onConfirm: remove }) : remove()),
+        remove: async () => (tasks === 0 || (await ask('modals.confirm.deleteList'))) && remove(),
       }
     })
   return (

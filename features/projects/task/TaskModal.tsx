@@ -8,7 +8,7 @@ import { useUpToDate } from '../../../app/history/up-to-date'
 import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
 import { useThreadCount } from '../../../app/messages/threads'
-import { openModal } from '../../../app/modals'
+import { ask } from '../../../app/modals'
 import { isGuest, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
@@ -124,22 +124,15 @@ function TaskEditor({
     handOver(updateTask(peer, rid, { ...written, ...moved }, toTaskFields(lists, stored, ownFields)))
   }
   const canClose = () => {
-    openModal('confirm', {
-      textID: 'modals.confirm.saveChanges',
-      answerId: 'button.save',
-      other: { answerId: 'button.dontSave', run: onClose },
-      onConfirm: submit,
-    })
+    const answers = { answerId: 'button.save', other: { answerId: 'button.dontSave', run: onClose } }
+    void ask('modals.confirm.saveChanges', answers).then((isSaving) => isSaving && submit())
     return false
   }
-  const confirm = (textID: string, run: () => void) =>
-    openModal('confirm', {
-      textID,
-      onConfirm() {
-        run()
-        onClose()
-      },
-    })
+  const confirm = async (textID: string, run: () => void) => {
+    if (!(await ask(textID))) return
+    run()
+    onClose()
+  }
   const remove = () => rid && confirm('modals.confirm.deleteTask', () => removeItems(peer, [rid]))
   useScopedHotkeys('task_modal', [
     { shortcut: HotkeyDefinitions.taskModal.hotkeys.deleteTask, handler: () => !isGone && rights.canEdit && remove() },

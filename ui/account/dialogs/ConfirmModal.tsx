@@ -7,22 +7,9 @@ import { EmojiText } from '../../kit/text/EmojiText'
 import type { DialogProps } from '../../main/modals/dialog'
 
 /** A question with two answers, or three. */
-export default function ConfirmModal({
-  isOpen,
-  onClose,
-  textID,
-  answerId = 'button.ok',
-  other,
-  about,
-  onConfirm,
-  onReject,
-}: DialogProps<'confirm'>) {
+export default function ConfirmModal({ isOpen, onClose, textID, answerId = 'button.ok', other, about, onConfirm }: DialogProps<'confirm'>) {
   const intl = useIntl()
   const text = (id: string, values?: Record<string, string | number>) => intl.formatMessage({ id }, values)
-  const reject = () => {
-    onReject?.()
-    onClose()
-  }
   const confirm = () => {
     onConfirm()
     onClose()
@@ -34,7 +21,7 @@ export default function ConfirmModal({
   return (
     <ModalFrame
       isOpen={isOpen}
-      onClose={reject}
+      onClose={onClose}
       noHeader
       width="xs"
       fullScreenBelow="never"
@@ -43,7 +30,7 @@ export default function ConfirmModal({
       className="max-w-[380px]"
       foot={
         <>
-          <Button color="secondary" onPress={reject} className="px-4">
+          <Button color="secondary" onPress={onClose} className="px-4">
             {text('button.cancel')}
           </Button>
           {other && (

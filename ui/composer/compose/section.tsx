@@ -6,7 +6,7 @@ import type { ChatTarget } from '../../../app/chat/chat'
 import { deleteChat } from '../../../app/chat/conversation'
 import { useConversation } from '../../../app/chat/dialogs'
 import { isBlank } from '../../../app/chat/message-list'
-import { openModal } from '../../../app/modals'
+import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { useGroup, useUser } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
@@ -71,14 +71,14 @@ function Instead({ foot, peer, info }: { foot: Exclude<Foot, 'composer' | 'empty
     case 'start':
       return <FootButton textId="compose.start" run={() => chat.sendCommand('/start')} />
     case 'deleteChat': {
-      const onConfirm = () => {
-        void deleteChat(peer, navigate, pathname).then(() => navigate('/im', { replace: true }), failed)
-      }
       const question = isGroupPeer(peer) ? { id: 'modal.confirm.group.delete', values: { name: info.name } } : 'modals.confirm.deleteChat'
+      const remove = async () => {
+        if (await ask(question)) deleteChat(peer, navigate, pathname).then(() => navigate('/im', { replace: true }), failed)
+      }
       return (
         <div className="flex flex-wrap items-center justify-center gap-4 py-3">
           {'ownerId' in info && typeText('compose.groupDeleted', info.type)}
-          <FootButton textId="compose.deleteChat" run={() => openModal('confirm', { textID: question, onConfirm })} />
+          <FootButton textId="compose.deleteChat" run={remove} />
         </div>
       )
     }

@@ -5,7 +5,7 @@ import { Api, type JsGroup } from '../../../api'
 import { parseJson } from '../../../api/exact-json'
 import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
-import { openModal } from '../../../app/modals'
+import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { setting } from '../../../app/peers/group'
 import type { UiPeer } from '../../../app/peers/peer'
@@ -108,7 +108,7 @@ export function PinnedMessageBar({
         aria-label={text('button.close')}
         tooltip={false}
         color="secondary"
-        onPress={() => openModal('confirm', { textID: 'modals.confirm.unpinMessage', onConfirm: close })}
+        onPress={async () => (await ask('modals.confirm.unpinMessage')) && close()}
       >
         <CloseIcon className="w-5" />
       </IconButton>

@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { FileProgressStore } from '../../../app/chat/transfers'
-import { openModal } from '../../../app/modals'
+import { ask } from '../../../app/modals'
 import { useSelected } from '../../../app/state'
 import { CloseIcon } from '../../kit/icons'
 import { useChat } from '../chat-context'
@@ -29,9 +29,9 @@ export function UploadButton({ rid, className }: { rid: string; className: strin
   const intl = useIntl()
   const chat = useChat()
   const percentage = useSelected(FileProgressStore, (transfers) => transfers[rid]?.percentage ?? 0)
-  const stop = () => {
+  const stop = async () => {
     const peer = chat.target()?.peer
-    if (peer) openModal('confirm', { textID: 'modals.confirm.cancelUpload', onConfirm: () => Api.stopUpload(peer, rid) })
+    if (peer && (await ask('modals.confirm.cancelUpload'))) Api.stopUpload(peer, rid)
   }
   return (
     <button

@@ -145,7 +145,7 @@ test('quotes: an answer leads to its message, a deleted one says so, a forward n
   expect(forward.querySelector('[data-testid=forwarded-from]')!.textContent).toBe('From Old friend')
 })
 
-test('while messages are selected, a press anywhere in a message selects; a "send:" link of a bot sends otherwise', () => {
+test('while messages are selected, a press anywhere in a message selects; a "send:" link of a bot sends otherwise', async () => {
   const isBot = vi.fn(() => true)
   applyOperations({ getUser: () => ({ isBot: isBot() }) } as unknown as Partial<Operations>)
   const content: UiContent = { content: 'text', text: '[Start](send:/start)' }
@@ -163,7 +163,7 @@ test('while messages are selected, a press anywhere in a message selects; a "sen
   const { confirm } = AppStore.getState().modal
   expect(confirm?.textID).toMatchObject({ values: { text: 'I resign' } })
   confirm!.onConfirm()
-  expect(actions.sendCommand).toHaveBeenLastCalledWith('I resign')
+  await vi.waitFor(() => expect(actions.sendCommand).toHaveBeenLastCalledWith('I resign'))
 })
 
 test('a file that could not be sent says so, and is no longer shown as on its way', () => {

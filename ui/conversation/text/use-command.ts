@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import { Api } from '../../../api'
-import { openModal } from '../../../app/modals'
+import { ask } from '../../../app/modals'
 
 /**
  * Sends what a "send:" link says, in the reader's name. That is how bots offer answers. A link of anybody else can hide any sentence
@@ -8,14 +8,9 @@ import { openModal } from '../../../app/modals'
  */
 export const useCommand = (senderId: number, send: (text: string) => void): ((text: string) => void) =>
   useCallback(
-    (text) => {
-      if (Api.getUser(senderId)?.isBot) send(text)
-      else
-        openModal('confirm', {
-          textID: { id: 'modals.confirm.sendCommand', values: { text } },
-          answerId: 'button.send',
-          onConfirm: () => send(text),
-        })
+    async (text) => {
+      const question = { id: 'modals.confirm.sendCommand', values: { text } }
+      if (Api.getUser(senderId)?.isBot || (await ask(question, { answerId: 'button.send' }))) send(text)
     },
     [senderId, send],
   )

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { Json } from '../../../api/exact-json'
 import { upload } from '../../../app/chat/upload'
-import { openModal } from '../../../app/modals'
+import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { Button } from '../../kit/components/Button'
@@ -119,12 +119,10 @@ export function EntryModal({
               color="error"
               className="me-auto"
               data-testid="entry-modal-delete"
-              onPress={() => {
-                const onConfirm = () => {
-                  remove()
-                  onClose()
-                }
-                openModal('confirm', { textID: 'modals.confirm.deleteItem', onConfirm })
+              onPress={async () => {
+                if (!(await ask('modals.confirm.deleteItem'))) return
+                remove()
+                onClose()
               }}
             >
               {intl.formatMessage({ id: 'button.delete' })}

@@ -2,7 +2,7 @@ import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api, type JsUser } from '../../../api'
 import { peerSearch } from '../../../app/chat/search'
-import { openModal } from '../../../app/modals'
+import { ask, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { usePresence, useUser } from '../../../app/peers/live'
 import { userPeer } from '../../../app/peers/peer'
@@ -112,11 +112,9 @@ export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose:
               user.isContact && {
                 textId: 'modals.dialogInfo.user.delete',
                 icon: 'Contact',
-                run: () =>
-                  openModal('confirm', {
-                    textID: { id: 'modal.confirm.user.removeContact', values: { name: user.completeName } },
-                    onConfirm: () => void Api.removeContact(user.id).then(onClose, failed),
-                  }),
+                run: async () =>
+                  (await ask({ id: 'modal.confirm.user.removeContact', values: { name: user.completeName } })) &&
+                  Api.removeContact(user.id).then(onClose, failed),
               },
               ...endingCommands(peer, user.completeName, onClose),
               !user.isDeleted &&
@@ -126,11 +124,7 @@ export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose:
                       textId: 'modals.dialogInfo.user.block',
                       icon: 'Block',
                       isDanger: true,
-                      run: () =>
-                        openModal('confirm', {
-                          textID: { id: 'modal.confirm.user.block', values: { name: user.completeName } },
-                          onConfirm: () => void block(),
-                        }),
+                      run: async () => (await ask({ id: 'modal.confirm.user.block', values: { name: user.completeName } })) && block(),
                     }),
             ]}
           />

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
-import { openModal } from '../../../app/modals'
+import { ask, openModal } from '../../../app/modals'
 import { getMessages, localizeDigits } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
@@ -65,11 +65,7 @@ export function DialogManagementModalFinancialAccountBody({ gid, onDone }: { gid
               isDanger: true,
               isDisabled: isClosing,
               testId: 'close-account',
-              run: () =>
-                openModal('confirm', {
-                  textID: { id: `${TEXTS}closeAccountWarning`, values: { br: '\n' } },
-                  onConfirm: () => void close(),
-                }),
+              run: async () => (await ask({ id: `${TEXTS}closeAccountWarning`, values: { br: '\n' } })) && close(),
             },
           ]}
         />

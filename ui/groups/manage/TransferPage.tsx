@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type GroupTypeName, type JsGroup } from '../../../api'
-import { openModal } from '../../../app/modals'
+import { ask } from '../../../app/modals'
 import { peerFromKey } from '../../../app/peers/peer'
 import { useRequest } from '../../kit/hooks/request'
 import { reloadMembers, useMembers } from '../members/members'
@@ -66,15 +66,12 @@ export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; ha
       forcedSelect
       pending={isBusy}
       errorMessageId={error ? 'commonErrors.UNKNOWN' : undefined}
-      onConfirmClick={(key) => {
+      onConfirmClick={async (key) => {
         const peer = peerFromKey(String(key))
         if (peer?.type !== 'user') return void run(String(key))
         const heir = Api.getUser(peer.id)?.completeName ?? ''
-        openModal('confirm', {
-          textID: { id: 'modals.confirm.transferOwnership', values: { name: group.name, heir } },
-          answerId: 'button.transferOwnership',
-          onConfirm: () => void run(String(key)),
-        })
+        const question = { id: 'modals.confirm.transferOwnership', values: { name: group.name, heir } }
+        if (await ask(question, { answerId: 'button.transferOwnership' })) void run(String(key))
       }}
     />
   )

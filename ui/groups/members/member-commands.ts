@@ -1,5 +1,5 @@
 import { Api, type JsGroup, type JsGroupMember } from '../../../api'
-import { openModal } from '../../../app/modals'
+import { ask, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { reloadMembers } from './members'
@@ -17,8 +17,7 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
         console.error('A member could not be changed', error)
         tell('common.simpleError')
       })
-  const ask = (id: string, run: () => Promise<unknown>) =>
-    openModal('confirm', { textID: { id, values: { name: peerInfo.title } }, onConfirm: () => change(run()) })
+  const changeIf = async (id: string, run: () => Promise<unknown>) => (await ask({ id, values: { name: peerInfo.title } })) && change(run())
   const commands: (MenuCommand | false)[] = [
     canEditAdmins && {
       textId: `contextmenu.groupmember.${isAdmin ? 'revoke' : 'make'}Admin`,
@@ -49,7 +48,7 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
         isDanger: true,
         startsGroup: canEditAdmins,
         testId: 'member-remove',
-        run: () => ask('modal.confirm.group.kick', () => Api.kickMember(gid, uid)),
+        run: () => changeIf('modal.confirm.group.kick', () => Api.kickMember(gid, uid)),
       },
     canEditAdmins &&
       !isFixed && {
@@ -57,7 +56,7 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
         icon: 'Block',
         isDanger: true,
         testId: 'member-block',
-        run: () => ask('modal.confirm.user.block', () => Api.blockMember(gid, uid)),
+        run: () => changeIf('modal.confirm.user.block', () => Api.blockMember(gid, uid)),
       },
   ]
   return commands.filter((command) => command !== false)

@@ -2,7 +2,7 @@
 import { act, cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { closeAllModals, openModal } from '../../../app/modals'
+import { ask, closeAllModals, openModal } from '../../../app/modals'
 import { NoticeStore } from '../../../app/notices'
 import { getMessages, loadTexts } from '../../../app/texts'
 import { show } from '../../kit/testing'
@@ -24,15 +24,9 @@ const host = (
 )
 
 test('a dialog opened from a dialog lies on top, and Escape closes one at a time', async () => {
-  const onReject = vi.fn()
+  const answered = vi.fn()
   show(host, getMessages())
-  act(() =>
-    openModal('confirm', {
-      textID: { id: 'modals.confirm.deleteSubsystem', values: { name: 'Pine', type: 'project' } },
-      onConfirm() {},
-      onReject,
-    }),
-  )
+  act(() => void ask({ id: 'modals.confirm.deleteSubsystem', values: { name: 'Pine', type: 'project' } }).then(answered))
   // The kind of group is a word of the language, not its code.
   await screen.findByText('Delete «Pine» project?')
   act(() => openModal('info', { text: 'Read this' }))
@@ -40,10 +34,10 @@ test('a dialog opened from a dialog lies on top, and Escape closes one at a time
 
   fireEvent.keyDown(document.activeElement!, { key: 'Escape' })
   await waitFor(() => expect(screen.queryByText('Read this')).toBeNull())
-  expect(onReject).not.toHaveBeenCalled()
+  expect(answered).not.toHaveBeenCalled()
   await waitFor(() => expect(screen.getByTestId('confirm-modal').contains(document.activeElement)).toBe(true))
   fireEvent.keyDown(document.activeElement!, { key: 'Escape' })
-  await waitFor(() => expect(onReject).toHaveBeenCalledOnce())
+  await waitFor(() => expect(answered).toHaveBeenCalledExactlyOnceWith(false))
 })
 
 test('a dialog that is not built yet says so and leaves nothing open', async () => {

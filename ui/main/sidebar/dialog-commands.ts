@@ -1,7 +1,7 @@
 import { Api, type JsDialog } from '../../../api'
 import { replaceRoute } from '../../../app/account/login'
 import { deleteChat } from '../../../app/chat/conversation'
-import { openModal } from '../../../app/modals'
+import { ask, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { changeSetting, isChatType, setting } from '../../../app/peers/group'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
@@ -87,7 +87,7 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
       textId: 'clearHistory',
       icon: 'Broom',
       startsGroup: true,
-      run: () => openModal('confirm', { textID: question('clear'), onConfirm: () => void Api.clearChat(peer).catch(report) }),
+      run: async () => (await ask(question('clear'))) && Api.clearChat(peer).catch(report),
     },
     // Also what is left of a group after one was removed from it.
     (!isGroup || (group !== null && !isMember && !isOwn)) && {
@@ -95,7 +95,7 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
       testId: 'delete-conversation',
       icon: 'Delete',
       isDanger: true,
-      run: () => openModal('confirm', { textID: question('delete'), onConfirm: () => end(remove(peer)) }),
+      run: async () => (await ask(question('delete'))) && end(remove(peer)),
     },
     isMember &&
       !isOwn &&
@@ -103,33 +103,26 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
         text: formatText('menu.groupActions.leave', { type: kind }),
         icon: 'LogOut',
         isDanger: true,
-        run: () =>
-          openModal('confirm', {
-            textID: { id: 'modals.confirm.leaveSubsystem', values },
-            onConfirm: () => end(leave(peer)),
-          }),
+        run: async () => (await ask({ id: 'modals.confirm.leaveSubsystem', values })) && end(leave(peer)),
       },
     isOwn && {
       text: formatText('menu.groupActions.delete', { type: kind }),
       icon: 'Delete',
       isDanger: true,
-      run: () => openModal('confirm', { textID: { id: 'modals.confirm.deleteSubsystem', values }, onConfirm: () => end(remove(peer)) }),
+      run: async () => (await ask({ id: 'modals.confirm.deleteSubsystem', values })) && end(remove(peer)),
     },
   ]
 }
 
 /** Deletes several at once. Groups that go for everybody are named in the question. */
-export function confirmDeletion(peers: readonly UiPeer[], done: () => void): void {
+export async function confirmDeletion(peers: readonly UiPeer[], done: () => void): Promise<void> {
   const own = peers.filter(({ id, type }) => type === 'group' && Api.getGroup(id)?.canDelete).map(({ id }) => `«${Api.getGroup(id)!.name}»`)
   const names = getFormatter().formatList(own, { type: 'conjunction' })
-  openModal('confirm', {
-    textID:
-      own.length > 0
-        ? { id: 'modals.confirm.deleteChatsForAll', values: { names } }
-        : `modals.confirm.${peers.length === 1 ? 'deleteChat' : 'deleteChats'}`,
-    onConfirm() {
-      done()
-      for (const peer of peers) void remove(peer)
-    },
-  })
+  const question =
+    own.length > 0
+      ? { id: 'modals.confirm.deleteChatsForAll', values: { names } }
+      : `modals.confirm.${peers.length === 1 ? 'deleteChat' : 'deleteChats'}`
+  if (!(await ask(question))) return
+  done()
+  for (const peer of peers) void remove(peer)
 }
