@@ -34,9 +34,9 @@ export function useHandingOver(onClose: () => void) {
   return (work?: Promise<unknown>) => {
     onClose()
     work?.catch((error) => {
-      console.error('A change was refused', error)
-      // Whose reason was told already, with what was written.
+      // Its reason was told already, with what was written.
       if (error instanceof Refusal) return
+      console.error('A change was refused', error)
       tell('common.simpleError')
       dialog?.reopen()
     })

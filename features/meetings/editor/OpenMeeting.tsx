@@ -99,8 +99,8 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
     if (!hasChanges) return
     const guestIds = guests.map(({ rid }) => rid)
     updateMeeting(peer, meeting, { ...changes, standings }, guestIds).catch((error) => {
-      console.error('The meeting was not changed', error)
       if (error instanceof Refusal) return
+      console.error('The meeting was not changed', error)
       tell('common.simpleError')
       if (!isShown.current) return
       // What was typed stands there again, for another try.

@@ -1,0 +1,202 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { AddUserRole, CreateGroup } from '../../engine/schema/groups'
+import { LoadHistory, SendMessage } from '../../engine/schema/messages'
+import { MapValue, MapValueItem, StringValue, type WireGroupType } from '../../engine/schema/structs'
+import { itemIn, jsonMessage } from '../../gateway/contents'
+import { logIn, type Program, startProgram } from '../program'
+
+// Two people at the same thing in the same moment, one of them without a network at times.
+
+let program: Program
+let sara: Page
+let daniel: Page
+let rid = 0n
+
+beforeAll(async () => {
+  program = await startProgram()
+  const open = async (phone: string) => {
+    const page = await program.open()
+    await logIn(page, phone)
+    return page
+  }
+  ;[sara, daniel] = await Promise.all([open('9121111111'), open('9122222222')])
+})
+afterAll(() => program?.close())
+
+type Data = Record<string, unknown>
+
+/** A group of Sara's with Daniel in it, open at both. */
+async function openGroup(
+  groupType: WireGroupType,
+  title: string,
+  settings: Record<string, string>,
+  items: (add: (kind: string, data: Data) => string) => void,
+) {
+  const [own, other] = ['0912 111 1111', '0912 222 2222'].map((phone) => program.gateway.account(phone))
+  const ext = MapValue({ items: Object.entries(settings).map(([key, text]) => MapValueItem({ key, value: StringValue({ text }) })) })
+  const { group } = own!.call(CreateGroup({ rid: ++rid, title, groupType, users: [other!.userPeer], ext }))
+  const { peer } = own!.group(group!.id)
+  items((dataType, data) => {
+    own!.call(SendMessage({ peer, rid: ++rid, message: jsonMessage(JSON.stringify({ dataType, data })) }))
+    return String(rid)
+  })
+  for (const page of [sara, daniel]) {
+    await page.getByTestId('recent-item').filter({ hasText: title }).waitFor({ state: 'attached' })
+    await page.evaluate((id) => (location.hash = `#/im/g${id}`), group!.id)
+  }
+  /** The newest items of a kind, as the service has them. */
+  const stored = (kind: string): Data[] => {
+    const { history } = own!.call(LoadHistory({ peer, date: 2n ** 63n - 1n, loadMode: 'BACKWARD', limit: 50 }))
+    const found = history.flatMap(({ message }) => (message.$ === 'JsonMessage' ? [itemIn(message)] : []))
+    return found.flatMap(({ dataType, data }) => (dataType === kind && data ? [data as Data] : []))
+  }
+  return Object.assign(stored, { gid: group!.id })
+}
+
+test('what two people do to one task at once stays, also when one of them has no network', async () => {
+  const stored = await openGroup(
+    'PROJECT',
+    'Garden',
+    {
+      'meta-special-fields': 'checklist',
+      'meta-custom-fields': JSON.stringify(['Room', 'Colour'].map((name) => ({ title: name, tag: name, type: 1 }))),
+    },
+    (add) => {
+      const list = add('admin_list', { title: 'Plan', sort_key: '1' })
+      for (const title of ['Urgent', 'Site']) add('admin_tag', { title, color: '#e57373', sort_key: '1' })
+      const daniel = program.gateway.account('0912 222 2222').id
+      add('task', { _title: 'Dig', _list_id: list, _status: 'DOING', member_user_ids: [daniel], text: 'Dig' })
+    },
+  )
+  const [task] = stored('task') as [Data]
+  expect(task).toMatchObject({ _title: 'Dig' })
+  const open = (page: Page) => page.getByTestId('project-task-Dig').click()
+  const saveBoth = () => Promise.all([sara, daniel].map((page) => page.getByTestId('saveTaskModal').click()))
+  const values = () => {
+    const [{ _custom_fields = '[]', _tag_ids = [], _checklist = '[]' }] = stored('task') as [Record<string, never>]
+    const read = (text: string, name: string) => (JSON.parse(text) as Data[]).map((row) => row[name]).sort()
+    return { fields: read(_custom_fields, 'value'), tags: (_tag_ids as unknown[]).length, steps: read(_checklist, 'title') }
+  }
+
+  program.gateway.delay = 400
+  await Promise.all([open(sara), open(daniel)])
+  await sara.getByTestId('field-Room').fill('kitchen')
+  await daniel.getByTestId('field-Colour').fill('green')
+  for (const [page, tag] of [
+    [sara, 'Urgent'],
+    [daniel, 'Site'],
+  ] as const) {
+    await page.getByTestId('task-tags').click()
+    await page.getByRole('option', { name: tag }).click()
+    await page.keyboard.press('Escape')
+  }
+  await saveBoth()
+  await expect.poll(values).toEqual({ fields: ['green', 'kitchen'], tags: 2, steps: [] })
+
+  // Nothing is on its way any more.
+  await daniel.getByTestId('project-task-Dig').waitFor()
+  await daniel.context().setOffline(true)
+  for (const [page, step] of [
+    [daniel, 'Water'],
+    [sara, 'Measure'],
+  ] as const) {
+    await open(page)
+    await page.getByTestId('checkListTitle').fill(step)
+    await page.getByTestId('saveTaskModal').click()
+    // The dialog is gone at once, and the card shows it.
+    await page.getByTestId('task-modal').waitFor({ state: 'detached', timeout: 3000 })
+    await page
+      .getByText(/0\/1|۰\/۱/)
+      .first()
+      .waitFor()
+  }
+  await expect.poll(() => values().steps).toEqual(['Measure'])
+  await daniel.context().setOffline(false)
+  await expect.poll(() => values().steps).toEqual(['Measure', 'Water'])
+  expect(program.complaints).toEqual([])
+})
+
+test('marks of two people stay, and so do minutes that were closed while one of them had no network', async () => {
+  const [one, other] = ['0912 111 1111', '0912 222 2222'].map((phone) => program.gateway.account(phone))
+  const stored = await openGroup('MEETING', 'Site meetings', {}, (add) => {
+    const people = [one!.id, other!.id]
+    const user_info = people.map((id) => ({ id, roles: id === other!.id ? 'SECRETARY' : 'ADMIN', presence_status: 'UNSET' }))
+    const meeting = add('admin_meeting', { title: 'Stairs', member_user_ids: people, user_info, status: 1, sort_key: '1' })
+    add('admin_agenda', { title: 'Contract', description: '100 million', meeting_id: meeting, sort_key: '2' })
+  })
+  // Whoever keeps the minutes must be able to write in the group.
+  one!.call(AddUserRole({ groupPeer: one!.group(stored.gid).groupPeer, userPeer: other!.userPeer, isModerator: true }))
+  const pages = [sara, daniel]
+  for (const page of pages) {
+    await page.getByTestId('meeting-card').locator('[data-open]').click()
+    await page.getByTestId('enable-edit-button').click()
+  }
+  const present = () => {
+    const [{ user_info }] = stored('admin_meeting') as [{ user_info: { id: number; presence_status: string }[] }]
+    return user_info.map(({ presence_status }) => presence_status)
+  }
+  program.gateway.delay = 400
+  await sara.getByTestId('meeting-present').first().click()
+  await daniel.getByTestId('meeting-absent').last().click()
+  await Promise.all(pages.map((page) => page.getByTestId('save-meeting').click()))
+  await expect.poll(() => present().sort()).toEqual(['ABSENT', 'PRESENT'])
+  program.gateway.delay = 0
+
+  await daniel.getByTestId('agenda-card').getByTestId('edit-item').click()
+  await daniel.getByTestId('description-field').fill('900 million')
+  await daniel.context().setOffline(true)
+  await daniel.getByTestId('submit-button').click()
+  await daniel.getByTestId('agenda-card').filter({ hasText: '900 million' }).waitFor()
+  await sara.getByTestId('meeting-modal').getByTestId('meeting-status-button').click()
+  await sara.getByTestId('status-meeting.status.DONE').click()
+  await sara.getByTestId('meeting-finalization-button').click()
+  await sara.getByTestId('confirm-minutes').click()
+  await sara.getByTestId('sign-button').waitFor()
+  await daniel.context().setOffline(false)
+
+  // He reads why, and what he wrote.
+  await daniel.getByTestId('info-modal').filter({ hasText: '900 million' }).waitFor()
+  await daniel.getByTestId('agenda-card').filter({ hasText: '100 million' }).waitFor({ state: 'attached' })
+  expect(stored('admin_agenda')).toMatchObject([{ description: '100 million' }])
+  await daniel.getByTestId('info-modal').getByRole('button').click()
+  for (const page of pages) await page.getByTestId('close-modal').click()
+})
+
+test('a laptop that comes back after the exam was handed in and graded changes neither answers nor marks', async () => {
+  const question = { id: 'q1', q_type: 0, title: 'Why?', score: 8, choices: [], correct_ids: [], sort_key: 1 }
+  const stored = await openGroup(
+    'EXAM',
+    'Stairs, part one',
+    { 'meta-schema': JSON.stringify({ questions: [question, { ...question, id: 'q2' }] }) },
+    () => {},
+  )
+  await daniel.getByTestId('exam-start-button').click()
+  await daniel.getByTestId('exam-answer').fill('Because of the slope')
+  await daniel.getByTestId('form-submitButton').click()
+  await expect.poll(() => String(stored('submission')[0]?.answers)).toContain('slope')
+
+  const laptop = await program.open()
+  await logIn(laptop, '9122222222')
+  await laptop.goto(daniel.url())
+  await laptop.getByTestId('exam-start-button').click()
+  await laptop.getByTestId('exam-answer').waitFor()
+  await laptop.context().setOffline(true)
+  await laptop.getByTestId('exam-answer').fill('Written after the exam')
+  await laptop.getByTestId('form-submitButton').click()
+
+  await daniel.getByTestId('exam-stop').click()
+  await daniel.getByTestId('confirm-modal-confirm-button').click()
+  await expect.poll(() => stored('submission')[0]?.status).toBe(1)
+  await sara.getByTestId('exam-submission-card').click()
+  await sara.getByTestId('exam-question-card').first().click()
+  await sara.getByTestId('exam-score').fill('8')
+  await sara.getByTestId('exam-comment').fill('Well seen')
+  await sara.getByTestId('exam-correction-modal').getByTestId('submit-button').click()
+  await expect.poll(() => String(stored('submission')[0]?.answers)).toContain('Well seen')
+
+  await laptop.context().setOffline(false)
+  await laptop.getByTestId('info-modal').filter({ hasText: 'Written after the exam' }).waitFor()
+  const [{ answers }] = stored('submission') as [{ answers: string }]
+  expect(JSON.parse(answers)).toMatchObject([{ text: 'Because of the slope', admin_score: 8, admin_comment: 'Well seen' }])
+})
