@@ -1,5 +1,7 @@
+import { Api } from '../../api'
 import { type Json, parseLong, writeJson } from '../../api/exact-json'
-import { setting } from '../../app/peers/group'
+import { type Data, members, rows } from '../../app/features/fields'
+import { changeSetting, setting } from '../../app/peers/group'
 import { type FormElement, isRecord, readElements, readJson } from '../../ui/elements/form/element'
 
 // What an exam asks, as one text of its group's settings. Other programs read and write it too: the spelling of its keys is fixed.
@@ -129,6 +131,21 @@ export function writeDefinition(definition: ExamDefinition, stored?: string): st
   }
   const unknown = Object.entries(storedRecord(stored)).filter(([name]) => !(name in known))
   return writeJson({ ...known, ...Object.fromEntries(unknown) })
+}
+
+/** How several administrators change one exam: each question, choice, element and page by itself. */
+export const EXAM_LISTS = { questions: rows('id', { choices: rows('id') }), signUp: rows('tag'), start: members(), finish: members() }
+const exam = members(EXAM_LISTS)
+
+/** Does to the stored exam what somebody has changed. What others have saved meanwhile stays. */
+export async function saveDefinition(gid: number, from: ExamDefinition, to: ExamDefinition): Promise<void> {
+  const stored = setting(Api.getGroup(gid), SETTING)
+  // Definitions are plain data.
+  const data = (definition: ExamDefinition) => definition as unknown as Data
+  const change = exam.diff(data(from), data(to))
+  if (change === undefined) return
+  const next = exam.apply(data(readDefinition(stored)), change) as unknown as ExamDefinition
+  await changeSetting(gid, SETTING, writeDefinition(next, stored))
 }
 
 export const isAllChoices = (questions: readonly ExamQuestion[]): boolean =>

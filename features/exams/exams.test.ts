@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
+import { applyOperations, type JsGroup } from '../../api'
 import { loadTexts } from '../../app/texts'
-import { endProblem, pagesOf, questionOrder, readDefinition, startProblem, writeDefinition } from './definition'
+import { endProblem, pagesOf, questionOrder, readDefinition, saveDefinition, startProblem, writeDefinition } from './definition'
 import { sheetRows } from './export'
 import { ExamResultFilter, filterSheets } from './filter'
 import { deadlineOf, resultOf } from './scores'
@@ -117,4 +118,26 @@ test('the workbook has three columns a question, and a wrong choice shows what w
   const rows = sheetRows(definition, [sheet('1', 1, { answers, info: [{ tag: 'f1', value: 'Blue' }] })], () => 'Pooya')
   expect(new Set(rows.map(({ length }) => length))).toEqual(new Set([6 + 1 + 6]))
   expect(rows[2]!.slice(3)).toEqual(['۲ دقیقه و ۵ ثانیه', 'ارسال‌شده', 0, 'Blue', 'a', 0, '', '', '', ''])
+})
+
+test('two examiners who change an exam at once keep what each has done', async () => {
+  let stored = JSON.stringify({ questions: [choice('x', 2)], info_schema: [{ tag: 'f1', type: 1 }], end_time: 5, colour: 'green' })
+  applyOperations({
+    getGroup: () => ({ ext: { 'meta-schema': stored } }) as unknown as JsGroup,
+    createExtString: (_, value) => value as never,
+    addGroupExt: async (_, value) => {
+      stored = String(value)
+      return null as never
+    },
+  })
+  const before = readDefinition(stored)
+  await saveDefinition(1, before, { ...before, questions: [...before.questions, choice('y', 1)], endTime: null })
+  await saveDefinition(1, before, { ...before, questions: [{ ...before.questions[0]!, score: 3 }, choice('z', 1)], signUp: [] })
+  const { questions, signUp, endTime } = readDefinition(stored)
+  expect(questions.map(({ id, score }) => [id, score]).sort()).toEqual([
+    ['x', 3],
+    ['y', 1],
+    ['z', 1],
+  ])
+  expect([signUp, endTime, JSON.parse(stored).colour]).toEqual([null, null, 'green'])
 })

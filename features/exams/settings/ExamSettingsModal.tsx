@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
-import { changeSetting, setting } from '../../../app/peers/group'
+import { setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { FormPlaceContext, sendAnswerFile } from '../../../ui/elements/form/place'
@@ -11,7 +11,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { type ExamDefinition, readDefinition, SETTING, writeDefinition } from '../definition'
+import { EXAM_LISTS, type ExamDefinition, readDefinition, SETTING, saveDefinition } from '../definition'
 import { OtherTab } from './OtherTab'
 import { PageTab } from './PageTab'
 import { QuestionsTab } from './QuestionsTab'
@@ -35,22 +35,24 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
   const intl = useIntl()
   const stored = setting(group, SETTING)
   // What somebody else changes meanwhile stays, unless it was changed here too.
-  const before = useMemo(() => readDefinition(stored), [stored])
-  const { fields, set, changes, hasChanges } = useDraft(before)
+  const before = useMemo(() => {
+    const definition = readDefinition(stored)
+    return { ...definition, signUp: definition.signUp ?? [] }
+  }, [stored])
+  const { fields, set, hasChanges } = useDraft<ExamDefinition>(before, EXAM_LISTS)
   const [tab, setTab] = useState<Tab>('questions')
   const [pictures, setPictures] = useState<{ start?: File | undefined; finish?: File | undefined }>({})
   const peer = useMemo(() => groupPeer(group.id), [group.id])
   const place = useMemo(() => ({ peer }), [peer])
 
   const { isBusy, error, run } = useRequest('The exam was not saved', async () => {
-    const pages = await Promise.all(
-      (['start', 'finish'] as const).map(async (name) => {
-        const picture = pictures[name]
-        return picture ? [name, { ...fields[name], f_id: await sendAnswerFile({ peer }, picture) }] : [name, changes[name]]
-      }),
-    )
-    const changed = { ...before, ...changes, ...Object.fromEntries(pages.filter(([, page]) => page !== undefined)) }
-    await changeSetting(group.id, SETTING, writeDefinition(changed, stored))
+    const page = async (name: 'start' | 'finish') => {
+      const picture = pictures[name]
+      return picture ? { ...fields[name], f_id: await sendAnswerFile({ peer }, picture) } : fields[name]
+    }
+    const [start, finish] = await Promise.all([page('start'), page('finish')])
+    const changed = { ...fields, start, finish }
+    await saveDefinition(group.id, before, changed)
     // A picture that was taken away goes from the group, too.
     for (const name of ['start', 'finish'] as const) {
       const { f_id } = before[name]

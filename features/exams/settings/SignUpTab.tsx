@@ -10,7 +10,7 @@ export function SignUpTab({ fields, set }: TabProps) {
   const elements = fields.signUp ?? []
   /** The tag of the element being changed, or a new one. */
   const [edited, setEdited] = useState<string | 'new' | null>(null)
-  const change = (next: readonly FormElement[]) => set('signUp', next.length > 0 ? next : null)
+  const change = (next: readonly FormElement[]) => set('signUp', next)
   const remove = (tag: string) => change(elements.filter((element) => element.tag !== tag))
   const save = (element: FormElement) =>
     change(
