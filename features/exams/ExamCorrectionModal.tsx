@@ -2,14 +2,13 @@ import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
-import { localizeDigits } from '../../app/texts'
+import { numberText } from '../../app/texts'
 import { FormPlaceContext } from '../../ui/elements/form/place'
-import { Failure } from '../../ui/kit/components/Failure'
+import { useHandingOver } from '../../ui/elements/use-saving'
 import { useDraft } from '../../ui/kit/components/fields/draft'
 import { NumberField } from '../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
-import { useRequest } from '../../ui/kit/hooks/request'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { definitionOf, type ExamQuestion, ExamQuestionType } from './definition'
 import { AnswerView } from './ExamSubmissionModal'
@@ -48,19 +47,17 @@ function Correction({
     : fields.score === ''
       ? intl.formatMessage({ id: 'formValidation.notAValidNumber' })
       : score > question.score
-        ? intl.formatMessage({ id: 'formValidation.numberShouldBeLessThanOrEqual' }, { value: localizeDigits(question.score) })
+        ? intl.formatMessage({ id: 'formValidation.numberShouldBeLessThanOrEqual' }, { value: numberText(question.score) })
         : null
 
-  const { isBusy, error, run } = useRequest('The correction was not saved', async () => {
+  const handOver = useHandingOver(onClose)
+  const save = () => {
+    setShowError(true)
+    if (problem) return
     // A question that was left out can be commented on as well.
     const corrected = { ...(answer ?? { q_id: question.id }), admin_score: score, admin_comment: fields.comment.trim() }
     const answers = answer ? sheet.answers.map((one) => (one === answer ? corrected : one)) : [...sheet.answers, corrected]
-    await updateExamSubmission(groupPeer(gid), sheet.rid, { answers }, sheet.answers)
-    onClose()
-  })
-  const save = () => {
-    setShowError(true)
-    if (!problem) void run()
+    handOver(updateExamSubmission(groupPeer(gid), sheet.rid, { answers }, sheet.answers))
   }
   return (
     <ModalFrame
@@ -72,7 +69,6 @@ function Correction({
       titleFormattedMessageId="modals.examCorrection.modalTitle"
       onSubmit={save}
       submitTextId="button.save"
-      isBusy={isBusy}
       testId="exam-correction-modal"
     >
       <dl className="mb-5 flex flex-col gap-1 text-sm leading-6">
@@ -100,7 +96,7 @@ function Correction({
         showError={showError || score > question.score}
         disabled={isChoice}
         autoFocus={!isChoice}
-        unit={`${intl.formatMessage({ id: 'outOf' })} ${localizeDigits(question.score)}`}
+        unit={`${intl.formatMessage({ id: 'outOf' })} ${numberText(question.score)}`}
         testId="exam-score"
       />
       <TextField
@@ -111,7 +107,6 @@ function Correction({
         autoFocus={isChoice}
         testId="exam-comment"
       />
-      <Failure error={error} />
     </ModalFrame>
   )
 }

@@ -5,7 +5,7 @@ import { tell } from '../../app/notices'
 import { isGroupAdmin } from '../../app/peers/group'
 import { useGroup, useUser } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
-import { durationText, localizeDigits } from '../../app/texts'
+import { durationText, localizeDigits, numberText } from '../../app/texts'
 import { FormSubmissionView } from '../../ui/elements/form/FormSubmissionView'
 import { FormFileContent } from '../../ui/elements/form/media'
 import { FormPlaceContext, useMessagesByRids } from '../../ui/elements/form/place'
@@ -30,7 +30,6 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
   const definition = useMemo(() => definitionOf(group), [group])
   const peer = useMemo(() => groupPeer(gid), [gid])
   const place = useMemo(() => ({ peer, submissionId: rid }), [peer, rid])
-  const [grading, setGrading] = useState<boolean | null>(null)
   const [isFormShown, setFormShown] = useState(false)
   const isAdmin = isGroupAdmin(group)
   if (!sheet) return null
@@ -41,16 +40,13 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
   const hasMarks = isAdmin || sheet.status === ExamAnswerState.CORRECTED || (!isAnswering && !definition.hidesResult)
   const name = user?.completeName ?? ''
   const elements = definition.signUp ?? []
-  const grade = async (adminPassed: boolean) => {
-    setGrading(adminPassed)
-    try {
-      // The duration shows how long the person took, not when somebody looked at it.
-      await updateExamSubmission(peer, rid, { status: ExamAnswerState.CORRECTED, adminPassed, endTime: sheet.endTime ?? Date.now() })
-    } catch (error) {
+  const grade = (adminPassed: boolean) => {
+    // The duration shows how long the person took, not when somebody looked at it.
+    const changes = { status: ExamAnswerState.CORRECTED, adminPassed, endTime: sheet.endTime ?? Date.now() }
+    updateExamSubmission(peer, rid, changes).catch((error) => {
       console.error('The result was not saved', error)
       tell('message.notSent')
-    }
-    setGrading(null)
+    })
   }
   const remove = async () => {
     if (!(await ask('modals.confirm.deleteExamSubmission'))) return
@@ -71,10 +67,10 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
             <Button color="error" className="me-auto" onPress={remove} data-testid="exam-remove">
               <Words id="modals.examSubmission.removeSubmission" />
             </Button>
-            <Button variant="tonal" color="error" isBusy={grading === false} onPress={() => void grade(false)} data-testid="exam-fail">
+            <Button variant="tonal" color="error" onPress={() => grade(false)} data-testid="exam-fail">
               <Words id="exam.buttons.failExam" />
             </Button>
-            <Button variant="contained" isBusy={grading === true} onPress={() => void grade(true)} data-testid="exam-pass">
+            <Button variant="contained" onPress={() => grade(true)} data-testid="exam-pass">
               <Words id="exam.buttons.passExam" />
             </Button>
           </>
@@ -97,7 +93,7 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
           <dl className="grid grid-cols-[auto_1fr] gap-x-6 gap-y-1.5 rounded-2xl bg-background-backgroundLight px-4 py-3 text-sm">
             {hasMarks && (
               <Fact id="exam.results.totalGrade">
-                {localizeDigits(score)} <FormattedMessage id="outOf" /> {localizeDigits(most)}
+                {numberText(score)} <FormattedMessage id="outOf" /> {numberText(most)}
               </Fact>
             )}
             <Fact id="exam.common.examStatus">
@@ -183,8 +179,8 @@ function QuestionCard({
       {hasMarks && (
         <span className="flex flex-wrap gap-x-4 text-typo-secondary text-xs leading-5">
           <span className="first-letter:uppercase">
-            {intl.formatMessage({ id: 'exam.common.grade' })}: {score === null ? '-' : localizeDigits(round(score))}{' '}
-            {intl.formatMessage({ id: 'outOf' })} {localizeDigits(question.score)}
+            {intl.formatMessage({ id: 'exam.common.grade' })}: {score === null ? '-' : numberText(round(score))}{' '}
+            {intl.formatMessage({ id: 'outOf' })} {numberText(question.score)}
           </span>
           {answer?.admin_comment && (
             <span dir="auto" className="first-letter:uppercase">

@@ -130,7 +130,7 @@ function AnswerField({
           {...shared}
           value={file}
           onChange={onFile}
-          hint={sent && 'fileName' in sent ? sent.fileName : intl.formatMessage({ id: 'uploadFile' })}
+          hint={file ? undefined : sent && 'fileName' in sent ? sent.fileName : intl.formatMessage({ id: 'uploadFile' })}
         />
       )
     default:

@@ -3,7 +3,7 @@ import { MessagesDB } from '../../app/messages/database'
 import { toUiMessage } from '../../app/messages/message'
 import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
-import { durationText, formatDateByLocale, formatText, localizeDigits } from '../../app/texts'
+import { durationText, formatDateByLocale, formatText, localizeDigits, numberText } from '../../app/texts'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
 import { loadPeople, personCell } from '../../ui/elements/spreadsheet/cells'
 import { type MergedCell, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
@@ -29,7 +29,7 @@ export function sheetRows(
   const elements = (definition.signUp ?? []).filter(({ type }) => !SPEAKING_TYPES.includes(type))
   const most = questions.reduce((sum, { score }) => sum + score, 0)
   const fixed = ['row', 'name', 'startTime', 'responseTime', 'status'].map((name) => label(`examHeader.${name}`))
-  const scoreFrom = (score: number) => `${label('examHeader.scoreFrom')} ${localizeDigits(score)}`
+  const scoreFrom = (score: number) => `${label('examHeader.scoreFrom')} ${numberText(score)}`
   const before = [...fixed, scoreFrom(most), ...elements.map(({ title }) => title ?? '')]
   return [
     [

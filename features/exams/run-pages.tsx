@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { useNow } from '../../app/state'
-import { durationText, localizeDigits } from '../../app/texts'
+import { durationText, localizeDigits, numberText } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
 import { type Cell, type FieldValue, SPEAKING_TYPES, toStoredValue } from '../../ui/elements/form/element'
 import { FormField } from '../../ui/elements/form/FormField'
@@ -193,7 +193,7 @@ export function ResultPage({
   const facts = [
     ['correct', localizeDigits(correct)],
     ['wrong', localizeDigits(wrong)],
-    ['grade', `${localizeDigits(score)} ${intl.formatMessage({ id: 'outOf' })} ${localizeDigits(most)}`],
+    ['grade', `${numberText(score)} ${intl.formatMessage({ id: 'outOf' })} ${numberText(most)}`],
   ]
   return (
     <Page

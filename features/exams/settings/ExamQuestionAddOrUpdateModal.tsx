@@ -41,14 +41,17 @@ export function ExamQuestionAddOrUpdateModal({
   const [untouched] = useState(typed)
   const isChoice = type === ExamQuestionType.MULTIPLE_CHOICE
 
-  const add = () => {
+  const withAdded = (): readonly Choice[] => {
     const text = added.trim()
-    if (!text) return
+    if (!text) return choices
     const id = generateElementTag(
       choices.map((choice) => choice.id),
       'c',
     )
-    setChoices([...choices, { id, sortKey: Date.now(), title: text }])
+    return [...choices, { id, sortKey: Date.now(), title: text }]
+  }
+  const add = () => {
+    setChoices(withAdded())
     setAdded('')
   }
   const save = () => {
@@ -58,7 +61,8 @@ export function ExamQuestionAddOrUpdateModal({
       q_type: type,
       title: title.trim(),
       score: Number(score) || 0,
-      choices,
+      // With the one that was typed last, and not added.
+      choices: withAdded(),
       correct_ids: correct === null ? [] : [correct],
       sort_key: question?.sort_key ?? Date.now(),
     })

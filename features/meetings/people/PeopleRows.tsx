@@ -1,6 +1,6 @@
 import { Fragment, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { capital } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { CommandMenu } from '../../../ui/kit/components/CommandMenu'
 import { cx } from '../../../ui/kit/components/cx'
 import { IconButton } from '../../../ui/kit/components/IconButton'
@@ -47,7 +47,12 @@ function Who({ person, isGroupAdmin, hasRole }: { person: Attendee; isGroupAdmin
   const intl = useIntl()
   const { name, phone, standing } = person
   const role = intl.formatMessage({ id: `modals.meeting.meetingMemberTypes.${standing.role}` })
-  const line = [phone !== undefined && intl.formatMessage({ id: 'modals.meeting.guestTitle' }), phone, hasRole && role].filter(Boolean)
+  const isFromOutside = phone !== undefined
+  const line = [
+    isFromOutside && intl.formatMessage({ id: 'modals.meeting.guestTitle' }),
+    isFromOutside && localizeDigits(phone),
+    hasRole && !(isFromOutside && standing.role === 'GUEST') && role,
+  ].filter(Boolean)
   return (
     <span className="flex min-w-32 flex-1 flex-col">
       <span className="flex items-center gap-1.5">
