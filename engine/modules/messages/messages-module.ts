@@ -30,7 +30,7 @@ import { mentionsIn } from './mentions'
 import { applyMessageUpdate } from './router/apply'
 import { Counters } from './router/counters'
 import { messageFromUpdate, onNewMessage } from './router/incoming'
-import { markAsRead } from './router/receipts'
+import { markAsRead, onLeft } from './router/receipts'
 import { type NewMessage, SenderActor, type SenderMessage } from './sender/sender-actor'
 
 /** What a message may carry beside its content. */
@@ -71,7 +71,10 @@ export class MessagesModule extends CoreModule {
     const { modules } = this
     const { events, provider, system } = modules
     events.subscribe('peer_chat_opened', ({ peer }) => this.open.add(uniqueId(peer)))
-    events.subscribe('peer_chat_closed', ({ peer }) => this.open.delete(uniqueId(peer)))
+    events.subscribe('peer_chat_closed', ({ peer }) => {
+      this.open.delete(uniqueId(peer))
+      onLeft(modules, peer)
+    })
     events.subscribe('app_visible_changed', ({ visible }) => {
       this.isVisible = visible
     })

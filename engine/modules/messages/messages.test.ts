@@ -60,6 +60,27 @@ describe('a message', () => {
     expect(topOf(sara, toDaniel).text).toBe('from the desk')
   })
 
+  test('that came while its reader stood further up is unread when he leaves', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    const { events, messages } = sara.modules
+    events.postSticky({ type: 'app_visible_changed', visible: true })
+    events.post({ type: 'peer_chat_opened', peer: toDaniel })
+    const write = async (text: string) => {
+      daniel.modules.messages.sendMessage(toSara, text, null)
+      await pass()
+      return messages.chats.list(toDaniel).ordered[0]!.date
+    }
+    const first = await write('one')
+    await write('two')
+    messages.markAsRead(toDaniel, first, 1)
+    await pass()
+    await write('three')
+    expect(topOf(sara, toDaniel).unreadCount).toBe(1)
+    events.post({ type: 'peer_chat_closed', peer: toDaniel })
+    await pass()
+    expect(topOf(sara, toDaniel).unreadCount).toBe(2)
+  })
+
   test('is edited, gets reactions and settings, is archived and comes back', async () => {
     const { sara, daniel, toDaniel, toSara } = await here.pair()
     sara.modules.messages.sendMessage(toDaniel, 'one', null)

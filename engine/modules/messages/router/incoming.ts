@@ -52,9 +52,13 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
   const others = fresh.filter(({ senderId }) => senderId !== me)
   const unread = others.filter((message) => message.sortDate > state.inReadDate)
   const countedUpTo = chats.countedUpTo(peer)
-  const counted = modules.messages.isLookedAt(peer)
-    ? 0
-    : unread.filter((message) => message.sortDate > countedUpTo && countsAsUnread(modules, peer, message)).length
+  const counting = unread.filter((message) => message.sortDate > countedUpTo && countsAsUnread(modules, peer, message))
+  const counted = modules.messages.isLookedAt(peer) ? 0 : counting.length
+  if (counted < counting.length)
+    chats.noteLookedAt(
+      peer,
+      counting.map(({ sortDate }) => sortDate),
+    )
   // A page of history may have brought some of them before.
   const added = fresh.filter(({ rid }) => !chats.get(peer, rid))
   chats.put(peer, added)
