@@ -24,6 +24,7 @@ export type DisplayListOptions<T> = {
 
 /** Part of a list, as plain objects in the list's order, handed to a callback after every change. */
 export class JsDisplayList<T, Plain, Extra = never> implements ListView<T> {
+  readonly dependsOnOthers = true
   private items = new Map<bigint, T>()
   private order: Ordered<T>
   // Beside `order.items`, entry for entry.

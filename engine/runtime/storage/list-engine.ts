@@ -24,6 +24,8 @@ export type Grouping<T> = {
 
 /** A view on the list that follows its changes. */
 export type ListView<T> = {
+  /** Whether it shows an item may depend on others: after many changes in a list with groups it is filled anew. */
+  readonly dependsOnOthers?: boolean
   changed(items: readonly T[]): void
   removed(ids: readonly bigint[]): void
   fill(): void
@@ -137,9 +139,10 @@ export class JsListEngine<T> {
     }
     const items = [...all.values()]
     this.storage?.updateOrAdd(items.map(this.record))
-    // Where items depend on each other, new ones may change whether others are shown.
-    if (batch && this.grouping) this.tell('addOrUpdateItems', (view) => view.fill())
-    else this.tell(batch ? 'addOrUpdateItems' : 'addOrUpdateItem', (view) => view.changed(items))
+    const isGrouped = batch && this.grouping !== undefined
+    this.tell(batch ? 'addOrUpdateItems' : 'addOrUpdateItem', (view) =>
+      isGrouped && view.dependsOnOthers ? view.fill() : view.changed(items),
+    )
   }
 
   private place(item: T): void {
