@@ -5,6 +5,7 @@ import type { ItemEvent } from '../features/feature'
 import { handleItems, itemEvent, whenItemsKept } from '../features/group-items'
 import { archivingDone, recallVersion } from '../features/items'
 import { featureOf } from '../features/registry'
+import { DialogsProgressStore } from '../history/dialogs-progress'
 import { completeDialogLoad, failDialogLoad, forgetDialogLoads, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
 import type { EngineContent } from '../messages/content'
 import { MessagesDB } from '../messages/database'
@@ -14,7 +15,7 @@ import { endPage, isPage } from '../messages/pages'
 import { rowFromRecord } from '../messages/record'
 import { tell } from '../notices'
 import { isGroupPeer, toEnginePeer, type UiPeer } from '../peers/peer'
-import { AppStore, equal } from '../state'
+import { equal } from '../state'
 import { BusyStore } from './busy'
 import { settle } from './outcomes'
 import { unmarkPending } from './pending'
@@ -243,7 +244,7 @@ function inboxOf(peer: UiPeer): Inbox {
 export function onEntityEvent(event: EntityEvent): void {
   if (event.content === 'dialogsloadprogress' || event.content === 'dialogsloadcomplete') {
     const loadProgress = event.content === 'dialogsloadcomplete' ? 100 : Math.min(100, (event.value / (event.maximum || 1)) * 100)
-    AppStore.dispatch({ type: 'DIALOGS_LOAD_PROGRESS_CHANGE', payload: { loadProgress } })
+    DialogsProgressStore.set(loadProgress)
     // On a new device the account's settings have come by now.
     if (event.content === 'dialogsloadcomplete') loadPreferences()
   } else if ('peer' in event) inboxOf(event.peer).add(event)

@@ -34,7 +34,6 @@ async function startPage(engine: TestMessenger) {
   const { setTexts } = await import('../texts')
   setTexts({ locale: 'en', appName: '', messages: {} }, 'en')
   const { startSession } = await import('../start/session')
-  await import('../start/slices')
   startSession()
   return {
     ...(await import('../chat/conversation')),

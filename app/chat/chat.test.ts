@@ -2,11 +2,10 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type JsDialog, type JsUser, type Operations } from '../../api'
-import { getConductorId, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
+import { getConductorId, LoadStore, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
 import { type Extent, MessagesDB } from '../messages/database'
 import type { MessageRow, UiMessage } from '../messages/message'
 import { groupPeer, userPeer } from '../peers/peer'
-import { AppStore } from '../state'
 import { conversation, openThread, selectDialogPeer } from './conversation'
 import { setConversations } from './dialogs'
 import { emptyList, getDisplayState, mayMarkRead, reduceMessages, unreadAfter } from './message-list'
@@ -196,9 +195,9 @@ test('two conversations with one number have load records of their own, which ou
   expect(getConductorId(ANNA, { loadMode: 'backward' }).id).toBe('4127942334812274287')
   const { conductorId } = startHistoryLoad(ANNA, filters)
   setDialogLoadProgress(ANNA, 90, 60, conductorId)
-  const { loadProcesses } = AppStore.getState().loadManager
-  expect(loadProcesses.u12![conductorId]).toMatchObject({ loadProgress: 100, isLoading: true })
-  expect(loadProcesses['12']?.[conductorId]).toBeUndefined()
+  const loads = LoadStore.getState()
+  expect(loads.u12![conductorId]).toMatchObject({ loadProgress: 100, isLoading: true })
+  expect(loads['12']?.[conductorId]).toBeUndefined()
   expect(JSON.parse(localStorage.getItem('dialogs-status-data')!).u12[conductorId].isLoading).toBe(true)
 })
 

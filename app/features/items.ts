@@ -8,10 +8,9 @@ import type { EngineContent } from '../messages/content'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
-import { openModal } from '../modals'
+import { ModalStore, openModal } from '../modals'
 import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
-import { AppStore } from '../state'
 import { formatText } from '../texts'
 import type { Data } from './fields'
 import { type Kinds, Outbox, Refusal } from './outbox'
@@ -109,7 +108,7 @@ export const showWith = (work: typeof show): void => {
 /** Several changes may be refused one after the other: what was written in each stays in sight. */
 function tellRefusal({ textId, words }: Refusal): void {
   const reason = formatText(textId)
-  const { info } = AppStore.getState().modal
+  const { info } = ModalStore.getState()
   const before = info?.isOpen && info.text?.startsWith(reason) ? info.text : reason
   openModal('info', { text: [before, words].filter(Boolean).join('\n\n') })
 }

@@ -1,13 +1,13 @@
-import { AppStore } from '../state'
+import { BrandConfigsStore } from './brand-configs'
 
 /** The service may name the font of the whole page; "default" is the one of the stylesheet. */
 export function followFont(): () => void {
   const apply = () => {
-    const font = AppStore.getState().brandConfigs.brandConfigs?.default_font
+    const font = BrandConfigsStore.getState()?.default_font
     const { style } = document.documentElement
     if (typeof font === 'string' && font && font !== 'default') style.setProperty('--default-font-family', font)
     else style.removeProperty('--default-font-family')
   }
   apply()
-  return AppStore.subscribe(apply)
+  return BrandConfigsStore.subscribe(apply)
 }

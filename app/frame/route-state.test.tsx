@@ -1,10 +1,13 @@
 // @vitest-environment jsdom
+
 import { act, render } from '@testing-library/react'
 import { createMemoryRouter, RouterProvider } from 'react-router'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../api'
+import { ModalStore } from '../modals'
 import { groupPath, parentPath, peerFromPath, routeNetworkId } from '../peers/routes'
-import { AppStore } from '../state'
+import { SidebarStore } from './sidebar'
+import { UiStore } from './ui'
 import './sidebar'
 import './ui'
 import { unbindDialogList } from './dialog-list'
@@ -51,17 +54,17 @@ const open = async (path: string) => {
   await act(async () => render(<RouterProvider router={router} />))
   return router
 }
-const confirm = () => AppStore.getState().modal.confirm
+const confirm = () => ModalStore.getState().confirm
 
 test('list, tab and colour follow the address', async () => {
   const router = await open('/im/n5?category=unread')
-  expect(AppStore.getState().ui).toMatchObject({ primaryColor: '#008080', isDialogShown: false })
+  expect(UiStore.getState()).toMatchObject({ primaryColor: '#008080', isDialogShown: false })
   await act(() => router.navigate('/im/n5/g-7?category=unread'))
-  expect(AppStore.getState().ui.isDialogShown).toBe(true)
+  expect(UiStore.getState().isDialogShown).toBe(true)
   await act(() => router.navigate('/im?category=unread'))
   await act(() => router.navigate('/im/workspace?category=project'))
   expect(bound).toEqual([',5,true,false', 'end ,5,true,false', ',,true,false', 'end ,,true,false', 'project,,false,false'])
-  expect(AppStore.getState().sidebar.sidebarSelectedTab).toBe('workspace')
+  expect(SidebarStore.getState().sidebarSelectedTab).toBe('workspace')
 })
 
 test('an address that names no list shows all conversations', async () => {
@@ -84,7 +87,7 @@ test('a join link opens a known group, and asks before it joins another', async 
   expect(unknown.state.location.pathname).toBe('/im/g6')
 
   await open('/join/nobody')
-  expect(AppStore.getState().modal.info).toMatchObject({ textId: 'modals.info.invalidLink' })
+  expect(ModalStore.getState().info).toMatchObject({ textId: 'modals.info.invalidLink' })
 })
 
 test('an invitation names its group where the service tells, and a refused one says why', async () => {
@@ -107,7 +110,7 @@ test('an invitation names its group where the service tells, and a refused one s
     await open(link)
     expect(confirm()).toMatchObject({ textID: 'modals.confirm.joinGroup' })
     await act(async () => confirm()!.onConfirm())
-    expect(AppStore.getState().modal.info).toMatchObject({ textId })
+    expect(ModalStore.getState().info).toMatchObject({ textId })
   }
   fetched.mockRestore()
 })

@@ -4,10 +4,10 @@ import { Api } from '../../api'
 import { getWhitebrandValues } from '../brand'
 import { setting } from '../peers/group'
 import { routeNetworkId, routeOrganId } from '../peers/routes'
-import { AppStore } from '../state'
 import { bindDialogList } from './dialog-list'
 import { join } from './join'
-import type { TabName } from './sidebar'
+import { SidebarStore, type TabName } from './sidebar'
+import { changeUi } from './ui'
 
 const tabOf = (path: string): TabName => (path.includes('showcase') ? 'showcase' : path.includes('workspace') ? 'workspace' : 'home')
 const showsDialog = (path: string): boolean => /\/[ug]-?\d/.test(path) || path.includes('showcase')
@@ -15,18 +15,13 @@ const showsDialog = (path: string): boolean => /\/[ug]-?\d/.test(path) || path.i
 /** Keeps tab, colour and list in step with the address, which alone decides what is shown. */
 export function followRoute(path: string, query: string, colorOf: (name: string) => string | undefined = () => undefined): void {
   const category = new URLSearchParams(query).get('category') ?? 'all'
-  AppStore.dispatch({ type: 'SIDEBAR_TAB_SELECT', payload: { sidebarSelectedTab: tabOf(path) } })
-  AppStore.dispatch({ type: 'APP_UI_DIALOG_SHOW', payload: showsDialog(path) })
-
   const network = routeNetworkId(path)
   const color = network ? setting(Api.getGroup(Number(network)), 'meta-network-color') : undefined
-  AppStore.dispatch({
-    type: 'APP_UI_PRIMARY_COLOR_CHANGE',
-    payload: color ? (colorOf(color) ?? getWhitebrandValues().color) : undefined,
-  })
-  AppStore.dispatch({
-    type: network ? 'FILTERS_BAR_NETWORK_CATEGORY_SELECT' : 'FILTERS_BAR_MAIN_CATEGORY_SELECT',
-    payload: { category },
+  changeUi({ isDialogShown: showsDialog(path), primaryColor: color ? (colorOf(color) ?? getWhitebrandValues().color) : undefined })
+  SidebarStore.set({
+    ...SidebarStore.getState(),
+    sidebarSelectedTab: tabOf(path),
+    [network ? 'networkCategory' : 'mainCategory']: category,
   })
   const organ = routeOrganId(path)
   bindDialogList(organ ? 'all' : category, network ?? organ)

@@ -1,6 +1,6 @@
 import { Api, type LoadFilterModel } from '../../api'
 import { isGroupPeer, peerFromKey, type UiPeer } from '../peers/peer'
-import { AppStore, createSlice, useAppState } from '../state'
+import { createValue, useSelected } from '../state'
 import { onDatabaseLost } from '../storage/database'
 import { readStoredJson, writeStored } from '../storage/local'
 import { getConductorId } from './conductor'
@@ -19,7 +19,7 @@ export interface LoadRecord {
   loadingParams?: { filters: LoadFilterModel; loadFull: boolean }
 }
 
-type LoadProcesses = Readonly<Record<string, Readonly<Record<string, LoadRecord>>>>
+type Loads = Readonly<Record<string, Readonly<Record<string, LoadRecord>>>>
 
 const STORED = 'dialogs-status-data'
 const STORE_EVERY = 1000
@@ -27,28 +27,9 @@ const STORE_EVERY = 1000
 /** Groups stand under their bare number; a user with the same number must not share their record. */
 const placeOf = (peer: UiPeer): string => (isGroupPeer(peer) ? String(peer.id) : peer.key)
 
-interface LoadChange {
-  peer: UiPeer
-  data: LoadRecord
-}
-
-declare module '../state/app-store' {
-  interface Slices {
-    loadManager: { loadProcesses: LoadProcesses }
-  }
-  interface SliceActions {
-    LOADMANAGER_LOAD_STARTED: LoadChange
-    LOADMANAGER_LOAD_PROGRESS: LoadChange
-    LOADMANAGER_LOAD_COMPLETE: LoadChange
-    LOADMANAGER_LOAD_FAILED: LoadChange
-    /** The conversation's messages are gone: what was loaded of it no longer counts. */
-    LOADMANAGER_FORGET: { peer: UiPeer }
-  }
-}
-
 /** What the last run left: a load that it didn't finish has failed. */
-function lastRun(): LoadProcesses {
-  const stored = readStoredJson<LoadProcesses>(STORED, {})
+function lastRun(): Loads {
+  const stored = readStoredJson<Loads>(STORED, {})
   const finished = (record: LoadRecord) => (record.isLoading ? { ...record, isLoading: false, loadFailed: true } : record)
   return Object.fromEntries(
     Object.entries(stored).map(([place, records]) => [
@@ -58,30 +39,8 @@ function lastRun(): LoadProcesses {
   )
 }
 
-createSlice('loadManager', {
-  initial: { loadProcesses: lastRun() },
-  reduce(state, action) {
-    switch (action.type) {
-      case 'LOADMANAGER_LOAD_STARTED':
-      case 'LOADMANAGER_LOAD_PROGRESS':
-      case 'LOADMANAGER_LOAD_COMPLETE':
-      case 'LOADMANAGER_LOAD_FAILED': {
-        const { peer, data } = action.payload
-        const place = placeOf(peer)
-        const records = { ...state.loadProcesses[place], [data.conductorId]: data }
-        return { loadProcesses: { ...state.loadProcesses, [place]: records } }
-      }
-      case 'LOADMANAGER_FORGET': {
-        const { [placeOf(action.payload.peer)]: _, ...others } = state.loadProcesses
-        return { loadProcesses: others }
-      }
-      default:
-        return state
-    }
-  },
-})
-
-const processes = () => AppStore.getState().loadManager.loadProcesses
+/** By conversation and by the load's id. */
+export const LoadStore = createValue(lastRun())
 
 // Progress comes many times a second; the storage gets it at intervals, and the end at once.
 let due: ReturnType<typeof setTimeout> | undefined
@@ -89,33 +48,38 @@ function store(isUrgent: boolean): void {
   if (isUrgent) {
     clearTimeout(due)
     due = undefined
-    writeStored(STORED, JSON.stringify(processes()))
+    writeStored(STORED, JSON.stringify(LoadStore.getState()))
   } else due ??= setTimeout(() => store(true), STORE_EVERY)
 }
 
-function change(type: 'STARTED' | 'PROGRESS' | 'COMPLETE' | 'FAILED', peer: UiPeer, data: LoadRecord): void {
-  AppStore.dispatch({ type: `LOADMANAGER_LOAD_${type}`, payload: { peer, data } })
-  store(type !== 'PROGRESS')
+function change(peer: UiPeer, record: LoadRecord, isUrgent = true): void {
+  const loads = LoadStore.getState()
+  const place = placeOf(peer)
+  LoadStore.set({ ...loads, [place]: { ...loads[place], [record.conductorId]: record } })
+  store(isUrgent)
 }
 
-export const getDialogStatus = (peer: UiPeer, conductorId: string): LoadRecord | null => processes()[placeOf(peer)]?.[conductorId] ?? null
+export const getDialogStatus = (peer: UiPeer, conductorId: string): LoadRecord | null =>
+  LoadStore.getState()[placeOf(peer)]?.[conductorId] ?? null
 
 const known = (peer: UiPeer, conductorId: string): LoadRecord =>
   getDialogStatus(peer, conductorId) ?? { conductorId, isLoading: false, loadComplete: false, loadFailed: false, loadProgress: 0 }
 
 export function setDialogLoadProgress(peer: UiPeer, loaded: number, total: number, conductorId: string): void {
   const loadProgress = Math.min(100, (loaded / (total || 1)) * 100)
-  change('PROGRESS', peer, { ...known(peer, conductorId), loadComplete: false, loadFailed: false, loadProgress })
+  change(peer, { ...known(peer, conductorId), loadComplete: false, loadFailed: false, loadProgress }, false)
 }
 
 export const completeDialogLoad = (peer: UiPeer, conductorId: string): void =>
-  change('COMPLETE', peer, { ...known(peer, conductorId), loadComplete: true, isLoading: false, loadFailed: false, loadProgress: 100 })
+  change(peer, { ...known(peer, conductorId), loadComplete: true, isLoading: false, loadFailed: false, loadProgress: 100 })
 
 export const failDialogLoad = (peer: UiPeer, conductorId: string): void =>
-  change('FAILED', peer, { ...known(peer, conductorId), loadComplete: false, isLoading: false, loadFailed: true })
+  change(peer, { ...known(peer, conductorId), loadComplete: false, isLoading: false, loadFailed: true })
 
+/** The conversation's messages are gone: what was loaded of it no longer counts. */
 export function forgetDialogLoads(peer: UiPeer): void {
-  AppStore.dispatch({ type: 'LOADMANAGER_FORGET', payload: { peer } })
+  const { [placeOf(peer)]: _, ...others } = LoadStore.getState()
+  LoadStore.set(others)
   store(true)
 }
 
@@ -126,7 +90,7 @@ export function startHistoryLoad(
   loadFull = false,
 ): { peer: UiPeer; conductorId: string } {
   const { id: conductorId, hash: filterHash } = getConductorId(peer, filters)
-  change('STARTED', peer, {
+  change(peer, {
     conductorId,
     filterHash,
     isLoading: true,
@@ -147,7 +111,7 @@ export function startHistoryLoad(
 onDatabaseLost((name) => {
   const peer = peerFromKey(name)
   if (!peer) return
-  const loads = Object.values(processes()[placeOf(peer)] ?? {})
+  const loads = Object.values(LoadStore.getState()[placeOf(peer)] ?? {})
   Api.reloadChat(peer).then(
     () => {
       // Somebody may be looking at what was here whole.
@@ -167,7 +131,7 @@ export async function loadWhole(peer: UiPeer, filters: LoadFilterModel = { loadM
   if (status()?.loadComplete) return
   if (!status()?.isLoading) startHistoryLoad(peer, filters, true)
   await new Promise<void>((resolve) => {
-    const end = AppStore.subscribe(() => check())
+    const end = LoadStore.subscribe(() => check())
     const check = () => {
       if (status()?.isLoading) return
       end()
@@ -180,7 +144,7 @@ export async function loadWhole(peer: UiPeer, filters: LoadFilterModel = { loadM
 
 /** How far a load is; null for none. */
 export const useLoadRecord = (peer: UiPeer | null | undefined, conductorId: string | null | undefined): LoadRecord | null =>
-  useAppState(({ loadManager }) => (peer && conductorId ? (loadManager.loadProcesses[placeOf(peer)]?.[conductorId] ?? null) : null))
+  useSelected(LoadStore, (loads) => (peer && conductorId ? (loads[placeOf(peer)]?.[conductorId] ?? null) : null))
 
 /** The load of a conversation that these filters name. */
 export const useLoadStatus = (peer: UiPeer | null | undefined, filters: LoadFilterModel): LoadRecord | null =>

@@ -1,7 +1,7 @@
 import type { ExtListArg, GroupTypeName, JsGroup, JsUser } from '../../api'
 import type { UiMessage, UiReaction } from '../messages/message'
 import type { UiPeer } from '../peers/peer'
-import { AppStore, createSlice, useAppState } from '../state'
+import { createValue, useSelected } from '../state'
 
 type Nothing = Record<never, never>
 
@@ -64,59 +64,35 @@ export interface Modals {
 
 export type ModalKey = keyof Modals
 
-type ModalState = { readonly [Key in ModalKey]?: Modals[Key] & { isOpen: boolean } }
+/** The dialogs that were opened, the last one on top. A closed one keeps what it was opened with while it fades out. */
+type OpenedModals = { readonly [Key in ModalKey]?: Modals[Key] & { isOpen: boolean } }
 
-declare module '../state/app-store' {
-  interface Slices {
-    /** The dialogs that were opened, the last one on top. A closed one keeps what it was opened with while it fades out. */
-    modal: ModalState
-  }
-  interface SliceActions {
-    MODAL_OPEN: { key: ModalKey; fields: object }
-    MODAL_CLOSE: { key: ModalKey }
-  }
-}
-
-createSlice('modal', {
-  initial: {},
-  reduce(state, action) {
-    switch (action.type) {
-      case 'MODAL_OPEN': {
-        const { [action.payload.key]: _, ...others } = state
-        return { ...others, [action.payload.key]: { ...action.payload.fields, isOpen: true } }
-      }
-      case 'MODAL_CLOSE': {
-        const entry = state[action.payload.key]
-        return entry ? { ...state, [action.payload.key]: { ...entry, isOpen: false } } : state
-      }
-      case 'MODAL_STATE_RESET':
-        return {}
-      default:
-        return state
-    }
-  },
-})
+export const ModalStore = createValue<OpenedModals>({})
 
 export function openModal<Key extends ModalKey>(
   key: Key,
   ...[fields]: object extends Modals[Key] ? [fields?: Modals[Key]] : [fields: Modals[Key]]
 ): void {
-  AppStore.dispatch({ type: 'MODAL_OPEN', payload: { key, fields: fields ?? {} } })
+  const { [key]: _, ...others } = ModalStore.getState()
+  ModalStore.set({ ...others, [key]: { ...fields, isOpen: true } })
 }
 
-export const closeModal = (key: ModalKey): void => AppStore.dispatch({ type: 'MODAL_CLOSE', payload: { key } })
+export function closeModal(key: ModalKey): void {
+  const opened = ModalStore.getState()
+  if (opened[key]) ModalStore.set({ ...opened, [key]: { ...opened[key], isOpen: false } })
+}
 
-export const closeAllModals = (): void => AppStore.dispatch({ type: 'MODAL_STATE_RESET', payload: undefined })
+export const closeAllModals = (): void => ModalStore.set({})
 
-export const useModal = <Key extends ModalKey>(key: Key): ModalState[Key] => useAppState((state) => state.modal[key])
+export const useModal = <Key extends ModalKey>(key: Key): OpenedModals[Key] => useSelected(ModalStore, (opened) => opened[key])
 
 /** Asks a question with two answers. Turning away from it means no, and so does a question that could not be shown. */
 export const ask = (textID: Question, options?: QuestionOptions): Promise<boolean> =>
   new Promise((resolve) => {
     const onConfirm = () => resolve(true)
     openModal('confirm', { ...options, textID, onConfirm })
-    const end = AppStore.subscribe(() => {
-      const { confirm } = AppStore.getState().modal
+    const end = ModalStore.subscribe(() => {
+      const { confirm } = ModalStore.getState()
       if (confirm?.isOpen && confirm.onConfirm === onConfirm) return
       end()
       resolve(false)

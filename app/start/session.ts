@@ -5,7 +5,8 @@ import { onEntityEvent } from '../bridge/events'
 import { onUpdate } from '../bridge/updates'
 import { LISTS_EVERY, setConversations } from '../chat/dialogs'
 import { resumeChanges } from '../features/items'
-import { AppStore, newestEvery } from '../state'
+import { DialogsProgressStore } from '../history/dialogs-progress'
+import { newestEvery } from '../state'
 import { followLanguage } from '../texts'
 
 const RETRY_FROM = 1000
@@ -30,7 +31,7 @@ async function loadSessions(): Promise<void> {
 export function startSession(): void {
   if (handles.length > 0) return
   if (Api.preferencesGetBool('dialogs_history_loaded_1') === 'true') {
-    AppStore.dispatch({ type: 'DIALOGS_LOAD_PROGRESS_CHANGE', payload: { loadProgress: 100 } })
+    DialogsProgressStore.set(100)
   }
   handles = [
     Api.bindEntityProcessor('all', null, onEntityEvent),

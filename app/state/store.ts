@@ -22,6 +22,16 @@ export interface StoreDefinition<State, A extends Action> {
   reduce(state: State, action: A): State
 }
 
+/** A store that is set, not told what happened. */
+export interface ValueStore<Value> extends Store<Value> {
+  set(value: Value): void
+}
+
+export function createValue<Value>(initial: Value): ValueStore<Value> {
+  const store = createStore<Value, { type: 'SET'; value: Value }>({ initial, reduce: (_, { value }) => value })
+  return { ...store, set: (value) => store.dispatch({ type: 'SET', value }) }
+}
+
 export function createStore<State, A extends Action>({ initial, reduce }: StoreDefinition<State, A>): ReducingStore<State, A> {
   let state = initial
   const listeners = new Set<() => void>()

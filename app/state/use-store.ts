@@ -1,5 +1,4 @@
 import { useRef, useSyncExternalStore } from 'react'
-import { AppStore, type Slices } from './app-store'
 import { equal } from './equal'
 import type { Store } from './store'
 
@@ -20,6 +19,3 @@ export function useSelected<State, Value>(store: Store<State>, select: (state: S
   }
   return useSyncExternalStore(store.subscribe, read, read)
 }
-
-/** A selection from the central state, `useAppState((state) => state.ui.isNightModeEnabled)`. */
-export const useAppState = <Value>(select: (state: Slices) => Value): Value => useSelected(AppStore, select)

@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
+
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../api'
 import { APP_VERSION } from '../../app/brand'
 import type { HostBridge, ToPage } from '../../app/host'
-import { AppStore } from '../../app/state'
+import { ModalStore } from '../../app/modals'
 import { setTexts } from '../../app/texts'
 import { showSnackBar } from '../../ui/kit/components/SnackBar'
 import { startUpdater } from './updater'
@@ -52,7 +53,7 @@ test('the new version shows once what has changed, and clears the downloads', ()
   const changes = [{ version: APP_VERSION, changesFa: 'تازه' }]
   preferences.set('downloaded_update_version', APP_VERSION).set('upd_available_json', JSON.stringify(changes))
   end = startUpdater()
-  expect(AppStore.getState().modal.changelog).toMatchObject({ isOpen: true, changes })
+  expect(ModalStore.getState().changelog).toMatchObject({ isOpen: true, changes })
   expect(preferences.has('upd_available_json')).toBe(false)
   expect(said).toEqual([['empty .update', undefined]])
 })

@@ -3,8 +3,9 @@ import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api } from '../../api'
 import { join } from '../../app/frame/join'
+import { UiStore } from '../../app/frame/ui'
 import { openModal } from '../../app/modals'
-import { useAppState } from '../../app/state'
+import { useSelected } from '../../app/state'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { Fullscreen, fullscreenCommand, leaveFullscreen, useFullscreen } from '../../ui/elements/Fullscreen'
 import { useSaving } from '../../ui/elements/use-saving'
@@ -23,7 +24,7 @@ function WebChannelView({ group, isAdmin }: FeatureViewProps) {
   const intl = useIntl()
   const { search } = useLocation()
   const go = useNavigateKeepSearch()
-  const isNight = useAppState((state) => state.ui.isNightModeEnabled)
+  const isNight = useSelected(UiStore, (state) => state.isNightModeEnabled)
   const isFullscreen = useFullscreen(group.id)
   const address = addressOf(group)
   useWebChannelBridge(address, {

@@ -1,9 +1,9 @@
 import { useMemo } from 'react'
 import type { JsGroup } from '../../api'
 import { getConductorId } from '../../app/history/conductor'
-import { getDialogStatus, type LoadRecord, loadWhole } from '../../app/history/load-status'
+import { getDialogStatus, type LoadRecord, LoadStore, loadWhole } from '../../app/history/load-status'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
-import { useAppState } from '../../app/state'
+import { useSelected } from '../../app/state'
 
 const TOGETHER = 5
 
@@ -36,8 +36,8 @@ export function syncStateOf(records: readonly (Pick<LoadRecord, 'isLoading' | 'l
 /** Whether everything of the groups is on this device. */
 export function useWorkspaceSync(groups: readonly JsGroup[]): { state: SyncState; load(): void } {
   const peers = useMemo(() => groups.map(({ id }) => groupPeer(id)), [groups])
-  const state = useAppState(({ loadManager }) =>
-    syncStateOf(peers.map((peer) => loadManager.loadProcesses[peer.id]?.[getConductorId(peer, FORWARD).id] ?? null)),
+  const state = useSelected(LoadStore, (loads) =>
+    syncStateOf(peers.map((peer) => loads[peer.id]?.[getConductorId(peer, FORWARD).id] ?? null)),
   )
   return { state, load: () => void loadMany(peers) }
 }

@@ -3,8 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type JsSession, type JsUser, type Operations } from '../../api'
-import { closeAllModals, openModal } from '../../app/modals'
-import { AppStore } from '../../app/state'
+import { closeAllModals, ModalStore, openModal } from '../../app/modals'
 import { getMessages, loadTexts } from '../../app/texts'
 import { show } from '../kit/testing'
 import AddContactModal from './contacts/AddContactModal'
@@ -59,8 +58,8 @@ afterEach(() => {
 const Place = () => <output>{useLocation().pathname}</output>
 const type = (id: string, value: string) => fireEvent.change(screen.getByTestId(id), { target: { value } })
 const answer = async (isYes: boolean) => {
-  await waitFor(() => expect(AppStore.getState().modal.confirm?.isOpen).toBe(true))
-  const { onConfirm } = AppStore.getState().modal.confirm!
+  await waitFor(() => expect(ModalStore.getState().confirm?.isOpen).toBe(true))
+  const { onConfirm } = ModalStore.getState().confirm!
   await act(async () => {
     if (isYes) onConfirm()
   })
@@ -140,7 +139,7 @@ test('a late answer does not stand under another number, and a contact is not ad
   fireEvent.click(daniel)
   expect(api.addContact).not.toHaveBeenCalled()
   expect(screen.getByText('/im/u3')).toBeTruthy()
-  expect(AppStore.getState().modal.contacts?.isOpen).toBe(false)
+  expect(ModalStore.getState().contacts?.isOpen).toBe(false)
 })
 
 test('Escape still closes a dialog whose focused row is gone', async () => {

@@ -2,9 +2,9 @@ import { type ReactNode, Suspense, useEffect } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
 import { LoginStore } from '../../app/account/login'
 import { getWhitebrandValues } from '../../app/brand'
-import '../../app/history/dialogs-progress'
+import { DialogsProgressStore } from '../../app/history/dialogs-progress'
 import { EngineStore } from '../../app/start/engine'
-import { useAppState, useStore } from '../../app/state'
+import { useStore } from '../../app/state'
 import LoginPage from '../account/login/LoginPage'
 import { lazyUnit } from '../kit/lazy-unit'
 import { DeactivatedPage } from './DeactivatedPage'
@@ -52,7 +52,7 @@ function LoggedInRedirect() {
 /** The main screen shows once the list of conversations is there. */
 function DialogsGate() {
   const isReady = useStore(EngineStore) === 'ready'
-  const progress = useAppState((state) => state.dialogs.loadProgress)
+  const progress = useStore(DialogsProgressStore)
   // Fetched while the engine starts and the list loads.
   useEffect(Main.fetchAhead, [])
   if (!isReady) return <Splash />

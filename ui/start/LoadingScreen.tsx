@@ -2,7 +2,8 @@ import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { clearCache, setLoggedOut } from '../../app/account/login'
 import { APP_VERSION } from '../../app/brand'
-import { useAppState } from '../../app/state'
+import { UiStore } from '../../app/frame/ui'
+import { useSelected } from '../../app/state'
 import { SplashLogo } from '../kit/components/BrandLogo'
 import { Button } from '../kit/components/Button'
 import { ProgressLine } from '../kit/components/EmptyScreen'
@@ -16,7 +17,7 @@ const LOCKED_AFTER = 120_000
 /** After the first login: how much of the list of conversations has come. */
 export function LoadingScreen({ progress = 0 }: { progress?: number }) {
   const intl = useIntl()
-  const isNight = useAppState((state) => state.ui.isNightModeEnabled)
+  const isNight = useSelected(UiStore, (state) => state.isNightModeEnabled)
   const [shown, setShown] = useState(0)
   const [isLocked, setLocked] = useState(false)
   useEffect(() => {

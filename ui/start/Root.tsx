@@ -1,14 +1,14 @@
+import { UiStore } from '../../app/frame/ui'
 import '../kit/persian-controls'
 import '../kit/theme/index.css'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { HashRouter } from 'react-router'
 import { getWhitebrandValues } from '../../app/brand'
-import '../../app/frame/ui'
 import { dismissNotice, NoticeStore } from '../../app/notices'
 import { reportCrash } from '../../app/start/crash-reports'
 import { EngineStore } from '../../app/start/engine'
-import { useAppState, useStore } from '../../app/state'
+import { useSelected, useStore } from '../../app/state'
 import { formatText, getI18n, getLanguage } from '../../app/texts'
 import { ErrorBoundary } from '../kit/components/ErrorBoundary'
 import { showSnackBar } from '../kit/components/SnackBar'
@@ -20,8 +20,8 @@ import { EngineFailedPage, ErrorPage } from './ErrorPage'
 
 /** Everything that the page shows. */
 export default function Root() {
-  const isNight = useAppState((state) => state.ui.isNightModeEnabled)
-  const color = useAppState((state) => state.ui.primaryColor) ?? getWhitebrandValues().color
+  const isNight = useSelected(UiStore, (state) => state.isNightModeEnabled)
+  const color = useSelected(UiStore, (state) => state.primaryColor) ?? getWhitebrandValues().color
   useLayoutEffect(() => setBrandColor(color), [color])
   return (
     <KitProvider language={getLanguage()} messages={getI18n().messages} isNight={isNight}>

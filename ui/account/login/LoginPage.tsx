@@ -3,8 +3,8 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { setLoggedIn } from '../../../app/account/login'
 import { APP_VERSION, getWhitebrandValues } from '../../../app/brand'
-import '../../../app/frame/ui'
-import { useAppState } from '../../../app/state'
+import { UiStore } from '../../../app/frame/ui'
+import { useSelected } from '../../../app/state'
 import { getLanguage } from '../../../app/texts'
 import { SplashLogo } from '../../kit/components/BrandLogo'
 import { FullHeight } from '../../kit/components/FullHeight'
@@ -27,7 +27,7 @@ type Field = 'phone' | 'referral' | 'code' | 'name' | 'surname'
 /** Three steps lead into the program: phone number, code, and for a new account a name. */
 export default function LoginPage() {
   const intl = useIntl()
-  const isNight = useAppState((state) => state.ui.isNightModeEnabled)
+  const isNight = useSelected(UiStore, (state) => state.isNightModeEnabled)
   const { isWhitebrand, homepage, hasReferralCode } = getWhitebrandValues()
 
   const [step, setStep] = useState<'phone' | 'code' | 'name'>('phone')

@@ -1,5 +1,5 @@
 import type { Attachment } from '../../../app/chat/chat'
-import { AppStore } from '../../../app/state'
+import { BrandConfigsStore } from '../../../app/frame/brand-configs'
 import { formatFileSize, formatText } from '../../../app/texts'
 
 /** Something picked to be sent, until it is on its way. */
@@ -39,7 +39,7 @@ export const commonKind = (items: readonly Item[]): Item['kind'] | null =>
 
 /** Says how large a file may be, where the service told it. */
 export function tooLargeText(): string {
-  const limit = Number(AppStore.getState().brandConfigs.brandConfigs?.max_file_size)
+  const limit = Number(BrandConfigsStore.getState()?.max_file_size)
   return limit > 0 ? formatText('file.tooLargeLimit', { limit: formatFileSize(limit) }) : formatText('file.tooLarge')
 }
 

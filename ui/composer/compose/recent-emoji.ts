@@ -1,5 +1,4 @@
-import { AppStore } from '../../../app/state'
-import '../../../app/frame/ui'
+import { UiStore, updateRecentEmojis } from '../../../app/frame/ui'
 import { SharedDB } from '../../../app/storage/shared'
 import { EmojiRegex } from '../../../emoji-data/regex'
 import { loadCatalogue, loadEmojiIds } from '../../kit/emoji/catalogue'
@@ -17,7 +16,6 @@ export async function rememberEmoji(text: string): Promise<void> {
     const unified = catalogue.emojis.get(id)!.image
     await SharedDB.addToEmojiTbl(unified, ((await SharedDB.getCount(unified))?.count ?? 0) + 1)
   }
-  const others = AppStore.getState().ui.recentEmojis.filter((id) => !emojis.includes(id))
-  const overFlowAmount = Math.max(0, others.length + emojis.length - MOST)
-  AppStore.dispatch({ type: 'APP_UI_UPDATE_RECENT_EMOJIS', payload: { emojis, overFlowAmount } })
+  const others = UiStore.getState().recentEmojis.filter((id) => !emojis.includes(id))
+  updateRecentEmojis(emojis, Math.max(0, others.length + emojis.length - MOST))
 }

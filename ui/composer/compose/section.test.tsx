@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { ModalStore } from '../../../app/modals'
 import 'fake-indexeddb/auto'
 import '../../kit/testing'
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
@@ -10,7 +11,6 @@ import { conversation, openThread, selectDialogPeer } from '../../../app/chat/co
 import { MessagesDB } from '../../../app/messages/database'
 import type { UiMessage } from '../../../app/messages/message'
 import { groupPeer, userPeer } from '../../../app/peers/peer'
-import { AppStore } from '../../../app/state'
 import { getMessages, loadTexts } from '../../../app/texts'
 import en from '../../../app/texts/en.json'
 import { ChatContext } from '../../conversation/chat-context'
@@ -116,7 +116,7 @@ test('an edit stands beside the new text and ends without a request when nothing
   press('Enter')
   expect(calls).toEqual([])
   expect(field().value).toHaveLength(4097)
-  expect(AppStore.getState().modal.info).toMatchObject({ isOpen: true, textId: 'modals.info.longMessage' })
+  expect(ModalStore.getState().info).toMatchObject({ isOpen: true, textId: 'modals.info.longMessage' })
   write('changed')
   press('Enter')
   expect(calls).toEqual(['edit|9|changed'])

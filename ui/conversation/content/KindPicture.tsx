@@ -1,6 +1,7 @@
 import { useState } from 'react'
+import { UiStore } from '../../../app/frame/ui'
 import type { UiContent } from '../../../app/messages/content'
-import { useAppState } from '../../../app/state'
+import { useSelected } from '../../../app/state'
 import {
   ArrowDownLeftIcon,
   ArrowUpRightIcon,
@@ -47,7 +48,7 @@ export function KindPicture({ content }: { content: UiContent }) {
 
 /** In daylight a picture throws a shadow of its own colour. */
 function Preview({ src }: { src: string }) {
-  const isNight = useAppState(({ ui }) => ui.isNightModeEnabled)
+  const isNight = useSelected(UiStore, (ui) => ui.isNightModeEnabled)
   const [color, setColor] = useState('black')
   return (
     <img

@@ -3,12 +3,13 @@ import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api, type JsDialog, type JsGroup, type JsUser } from '../../../api'
 import { getConversation } from '../../../app/chat/dialogs'
+import { changeUi } from '../../../app/frame/ui'
 import { openModal } from '../../../app/modals'
 import { isGuest } from '../../../app/peers/group'
 import { useGroup, usePresence, useTyping, useUser } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { isNetworkRoute, isOrganRoute, parentPath } from '../../../app/peers/routes'
-import { AppStore, useSelected } from '../../../app/state'
+import { useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
@@ -69,7 +70,7 @@ function BackButton() {
   const navigate = useNavigateKeepSearch()
   if (!useIsNarrow()) return null
   const back = () => {
-    if (isOrganRoute(pathname)) AppStore.dispatch({ type: 'APP_UI_DIALOG_SHOW', payload: false })
+    if (isOrganRoute(pathname)) changeUi({ isDialogShown: false })
     else navigate(parentPath(pathname))
   }
   return (

@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
+
 import { cleanup, fireEvent } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { applyOperations, type JsGroup, type Operations } from '../../../api'
 import type { UiMessage } from '../../../app/messages/message'
+import { ModalStore } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
-import { AppStore } from '../../../app/state'
 import { show } from '../../kit/testing'
 import { PinnedMessageBar } from './PinnedMessageBar'
 
@@ -32,7 +33,7 @@ afterEach(cleanup)
 test('what an administrator took down can be pinned again', async () => {
   const { getByRole, queryByText, findByText, change } = showBar(async () => null)
   fireEvent.click(getByRole('button', { name: 'Close' }))
-  AppStore.getState().modal.confirm!.onConfirm()
+  ModalStore.getState().confirm!.onConfirm()
   await vi.waitFor(() => expect(queryByText('at ten')).toBeNull())
   change('', said('at ten'))
   change(PIN, said('at ten'))

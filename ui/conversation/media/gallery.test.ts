@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
 import type { UiMessage } from '../../../app/messages/message'
-import { AppStore } from '../../../app/state'
+import { ModalStore } from '../../../app/modals'
 import type { MediaContent } from './album-items'
 import { openGallery } from './gallery'
 
@@ -18,7 +18,7 @@ test('the viewer pages through photos and albums in their order, and begins with
   const again = message('3', photo('20'))
   const messages = [message('1', photo('10')), album, message('4', { content: 'text', text: 'hi' }), again, message('5', photo('50'), '77')]
   const chat = { messages: { getState: () => ({ messages }) }, target: () => ({ peer: { key: 'u2' } }) } as never
-  const opened = () => AppStore.getState().modal.mediaViewer!
+  const opened = () => ModalStore.getState().mediaViewer!
 
   // No picture has an address yet, so only message and file tell them apart.
   openGallery(chat, photo('20'), again)

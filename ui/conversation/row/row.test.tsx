@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
+
 import { fireEvent } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { applyOperations, type JsGroup, type Operations } from '../../../api'
 import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage, UiQuote } from '../../../app/messages/message'
-import { AppStore } from '../../../app/state/app-store'
+import { ModalStore } from '../../../app/modals'
 import { getMessages, setTexts } from '../../../app/texts'
 import texts from '../../../app/texts/en.json'
 import { show } from '../../kit/testing'
@@ -160,7 +161,7 @@ test('while messages are selected, a press anywhere in a message selects; a "sen
   isBot.mockReturnValue(false)
   press(draw({ content: 'text', text: '[Photos](send:I resign)' }))
   expect(actions.sendCommand).toHaveBeenCalledTimes(1)
-  const { confirm } = AppStore.getState().modal
+  const { confirm } = ModalStore.getState()
   expect(confirm?.textID).toMatchObject({ values: { text: 'I resign' } })
   confirm!.onConfirm()
   await vi.waitFor(() => expect(actions.sendCommand).toHaveBeenLastCalledWith('I resign'))

@@ -2,11 +2,11 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api, type JsGroup } from '../../../api'
+import { changeUi } from '../../../app/frame/ui'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { routeNetworkId } from '../../../app/peers/routes'
-import { AppStore } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { changeAvatar } from '../../account/profile/change-avatar'
 import { EditableAvatar } from '../../elements/avatar/EditableAvatar'
@@ -61,7 +61,7 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
     if (changes.color) {
       await changeSetting(group.id, 'meta-network-color', colorToName(changes.color)!)
       // Inside the network the whole screen wears its colour.
-      if (routeNetworkId(pathname) === String(group.id)) AppStore.dispatch({ type: 'APP_UI_PRIMARY_COLOR_CHANGE', payload: changes.color })
+      if (routeNetworkId(pathname) === String(group.id)) changeUi({ primaryColor: changes.color })
     }
     onClose()
   })

@@ -1,5 +1,4 @@
-import { AppStore } from '../../../app/state'
-import '../../../app/frame/ui'
+import { updateRecentEmojis } from '../../../app/frame/ui'
 import { SharedDB } from '../../../app/storage/shared'
 import { type EmojiData, uncompressEmoji } from '../../../emoji-data/expand'
 
@@ -8,7 +7,7 @@ async function restoreUsed({ emojis }: EmojiData): Promise<void> {
   try {
     const ids = new Map([...emojis.values()].map(({ id, image }) => [image, id]))
     const used = (await SharedDB.getEmoji()).flatMap(({ unified }) => ids.get(unified) ?? [])
-    if (used.length > 0) AppStore.dispatch({ type: 'APP_UI_UPDATE_RECENT_EMOJIS', payload: { emojis: used, overFlowAmount: 0 } })
+    if (used.length > 0) updateRecentEmojis(used, 0)
   } catch (error) {
     console.warn('The emoji that were used are not known', error)
   }

@@ -3,12 +3,12 @@ import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { Api } from '../../../api'
 import { APP_VERSION, getWhitebrandValues } from '../../../app/brand'
-import { toggleNightMode } from '../../../app/frame/ui'
+import { toggleNightMode, UiStore } from '../../../app/frame/ui'
 import { openLink } from '../../../app/host'
 import { type ModalKey, openModal } from '../../../app/modals'
 import { useCurrentUser } from '../../../app/peers/live'
 import { reportScreenView } from '../../../app/start/metrics'
-import { useAppState } from '../../../app/state'
+import { useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { Avatar } from '../../kit/components/Avatar'
 import { Drawer } from '../../kit/components/Drawer'
@@ -60,7 +60,7 @@ function UserCard() {
 function Entries({ onClose }: { onClose: () => void }) {
   const intl = useIntl()
   const navigate = useNavigate()
-  const isNight = useAppState((state) => state.ui.isNightModeEnabled)
+  const isNight = useSelected(UiStore, (state) => state.isNightModeEnabled)
   const { features, helpUrl, botUserName, isWhitebrand, homepage, hasWallet } = getWhitebrandValues()
   const hasOrgans = useMemo(() => Api.getGroupsByType('organ').some(({ isMember }) => isMember), [])
   const text = (id: string) => intl.formatMessage({ id }).trim()

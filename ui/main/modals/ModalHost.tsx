@@ -1,9 +1,9 @@
 import { Component, type ComponentProps, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
-import { closeModal, type ModalKey, openModal } from '../../../app/modals'
+import { closeModal, type ModalKey, ModalStore, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { peerFromPath } from '../../../app/peers/routes'
-import { AppStore, useAppState } from '../../../app/state'
+import { useStore } from '../../../app/state'
 import { DialogContext } from '../../kit/components/fields/draft'
 import { closeUnchangedLayers, followAddress } from '../../kit/hooks/layers'
 import { dialogUnit } from './registry'
@@ -14,7 +14,7 @@ const FADE = 300
 /** Shows every dialog that is open, the one opened last on top. Each loads and fails by itself. */
 export function ModalHost() {
   useConversationEnd()
-  const modals = useAppState((state) => state.modal) as Partial<Record<ModalKey, { isOpen: boolean }>>
+  const modals = useStore(ModalStore) as Partial<Record<ModalKey, { isOpen: boolean }>>
   return Object.entries(modals).map(([key, entry]) => <HostedDialog key={key} name={key as ModalKey} entry={entry} />)
 }
 
@@ -38,15 +38,15 @@ const left = new WeakMap<object, Dialog['draft']>()
 function dialogOf(name: ModalKey, entry: object): Dialog {
   const draft = left.get(entry) ?? { current: undefined }
   const reopen = () => {
-    const isFree = () => !AppStore.getState().modal[name]?.isOpen
+    const isFree = () => !ModalStore.getState()[name]?.isOpen
     const open = () => {
       const { isOpen: _, ...fields } = entry as { isOpen?: boolean }
       openModal(name, fields as never)
-      left.set(AppStore.getState().modal[name]!, draft)
+      left.set(ModalStore.getState()[name]!, draft)
     }
     // Not over another one that is being filled in.
     if (isFree()) return open()
-    const end = AppStore.subscribe(() => {
+    const end = ModalStore.subscribe(() => {
       if (!isFree()) return
       end()
       setTimeout(reopen, FADE + 100)

@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
-import { useAppState } from '../../../app/state'
+import { SidebarStore } from '../../../app/frame/sidebar'
+import { useSelected } from '../../../app/state'
 import { FloatingButton } from '../../kit/components/FloatingButton'
 import { AddIcon } from '../../kit/icons'
 import { useCreateGroup } from './use-create-group'
@@ -7,7 +8,7 @@ import { useCreateGroup } from './use-create-group'
 /** Opens a new group beside the list of conversations. */
 export function CreateGroupButton({ isFloating = false }: { isFloating?: boolean }) {
   const intl = useIntl()
-  const isHome = useAppState((state) => state.sidebar.sidebarSelectedTab === 'home')
+  const isHome = useSelected(SidebarStore, (state) => state.sidebarSelectedTab === 'home')
   const createGroup = useCreateGroup()
   if (!isHome || !createGroup) return null
   return (

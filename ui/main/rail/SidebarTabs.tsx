@@ -3,9 +3,10 @@ import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { getWhitebrandValues } from '../../../app/brand'
 import { conversations, sumUnread } from '../../../app/chat/dialogs'
+import { SidebarStore } from '../../../app/frame/sidebar'
 import { openModal } from '../../../app/modals'
 import { reportScreenView } from '../../../app/start/metrics'
-import { useAppState, useSelected } from '../../../app/state'
+import { useSelected } from '../../../app/state'
 import { CountBadge } from '../../kit/components/CountBadge'
 import { cx } from '../../kit/components/cx'
 import { IconButton } from '../../kit/components/IconButton'
@@ -22,7 +23,7 @@ export function SidebarTabs({ isBottomBar = false }: { isBottomBar?: boolean }) 
   const intl = useIntl()
   const navigate = useNavigate()
   const { pathname } = useLocation()
-  const selected = useAppState((state) => state.sidebar.sidebarSelectedTab)
+  const selected = useSelected(SidebarStore, (state) => state.sidebarSelectedTab)
   const [isDrawerOpen, setDrawerOpen] = useState(false)
   const unread = useSelected(conversations, (all) => all && sumUnread(all, ({ type }) => isShown(type))) ?? 0
   const isMuted = useSelected(

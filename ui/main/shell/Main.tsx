@@ -1,8 +1,10 @@
 import { Suspense } from 'react'
 import { useLocation } from 'react-router'
 import { useRouteState } from '../../../app/frame/route-state'
+import { SidebarStore } from '../../../app/frame/sidebar'
+import { UiStore } from '../../../app/frame/ui'
 import { peerFromPath } from '../../../app/peers/routes'
-import { useAppState } from '../../../app/state'
+import { useSelected } from '../../../app/state'
 import { cx } from '../../kit/components/cx'
 import { FullHeight } from '../../kit/components/FullHeight'
 import { SplitPanel } from '../../kit/components/SplitPanel'
@@ -40,9 +42,9 @@ export default function Main() {
 /** One tree for all widths: turning a phone or tablet changes what is beside what, and nothing in it begins anew. */
 function Panes() {
   const breakpoint = useBreakpoint()
-  const isDialogShown = useAppState((state) => state.ui.isDialogShown)
-  const isShowcase = useAppState((state) => state.sidebar.sidebarSelectedTab === 'showcase')
-  const isWorkspace = useAppState((state) => state.sidebar.sidebarSelectedTab === 'workspace')
+  const isDialogShown = useSelected(UiStore, (state) => state.isDialogShown)
+  const isShowcase = useSelected(SidebarStore, (state) => state.sidebarSelectedTab === 'showcase')
+  const isWorkspace = useSelected(SidebarStore, (state) => state.sidebarSelectedTab === 'workspace')
   const isConversation = peerFromPath(useLocation().pathname) !== null
   const [width, setWidth] = useSidebarWidth()
 

@@ -2,7 +2,8 @@ import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { conversations } from '../../../app/chat/dialogs'
-import { useAppState, useSelected } from '../../../app/state'
+import { SidebarStore } from '../../../app/frame/sidebar'
+import { useSelected } from '../../../app/state'
 import { cx } from '../../kit/components/cx'
 import { categoriesOf, countCategory, readCounts } from './categories'
 
@@ -12,7 +13,7 @@ export function FiltersBar({ networkId }: { networkId: number | null }) {
   const intl = useIntl()
   const navigate = useNavigate()
   const { pathname } = useLocation()
-  const chosen = useAppState(({ sidebar }) => (isInNetwork ? sidebar.networkCategory : sidebar.mainCategory))
+  const chosen = useSelected(SidebarStore, (sidebar) => (isInNetwork ? sidebar.networkCategory : sidebar.mainCategory))
   // The order follows use from one start to the next: chips that move under the pointer would be missed.
   const [counts] = useState(readCounts)
   const categories = useSelected(conversations, (all) => {

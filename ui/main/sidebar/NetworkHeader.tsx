@@ -2,10 +2,11 @@ import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import type { JsGroup } from '../../../api'
 import { getConversation } from '../../../app/chat/dialogs'
+import { SidebarStore } from '../../../app/frame/sidebar'
 import { openModal } from '../../../app/modals'
 import { usePresence } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
-import { useAppState } from '../../../app/state'
+import { useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { useNetworkImage } from '../../groups/edit/network-image'
 import { MenuButton } from '../../kit/components/CommandMenu'
@@ -19,7 +20,7 @@ import { dialogCommands } from './dialog-commands'
 export function NetworkHeader({ group }: { group: JsGroup }) {
   const intl = useIntl()
   const navigate = useNavigate()
-  const category = useAppState((state) => state.sidebar.mainCategory)
+  const category = useSelected(SidebarStore, (state) => state.mainCategory)
   const presence = usePresence(groupPeer(group.id))
   const commands = () => {
     const dialog = getConversation(`g${group.id}`)

@@ -6,10 +6,11 @@ import { useContacts } from '../../../app/account/live'
 import { isDialogLazyLoad } from '../../../app/chat/conversation'
 import { conversations, shownList, useCurrentPeer } from '../../../app/chat/dialogs'
 import { peerSearch } from '../../../app/chat/search'
+import { SidebarStore } from '../../../app/frame/sidebar'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { isOrganRoute, routeNetworkId, routeOrganId } from '../../../app/peers/routes'
-import { useAppState, useStore } from '../../../app/state'
+import { useSelected, useStore } from '../../../app/state'
 import { openMessageSearch } from '../../conversation/search/search'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
@@ -49,7 +50,7 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
   const search = useStore(peerSearch)
   const contacts = useContacts()
   const open = useOpenRow()
-  const category = useAppState(({ sidebar }) => (parentId === null ? sidebar.mainCategory : sidebar.networkCategory))
+  const category = useSelected(SidebarStore, (sidebar) => (parentId === null ? sidebar.mainCategory : sidebar.networkCategory))
   const query = useDeferredValue(search.query.trim())
 
   const rows = useMemo(() => {

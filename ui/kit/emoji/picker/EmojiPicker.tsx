@@ -1,8 +1,8 @@
 import { type KeyboardEvent, memo, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { useAppState } from '../../../../app/state'
+import { UiStore } from '../../../../app/frame/ui'
+import { useSelected } from '../../../../app/state'
 import type { Emoji, EmojiCategory, EmojiData } from '../../../../emoji-data/expand'
-import '../../../../app/frame/ui'
 import { cx } from '../../components/cx'
 import { EmptyScreen } from '../../components/EmptyScreen'
 import { VirtualList, type VirtualListHandle } from '../../components/VirtualList'
@@ -77,7 +77,7 @@ function Catalogue({ data, onSelect, className }: EmojiPickerProps & { data: Emo
   const intl = useIntl()
   const text = useKitTexts()
   // Taken once: the first section must not grow under the pointer while emoji are chosen.
-  const recent = useAppState(({ ui }) => ui.recentEmojis)
+  const recent = useSelected(UiStore, (ui) => ui.recentEmojis)
   const [first] = useState(recent)
   const categories = useMemo<EmojiCategory[]>(
     () => [...(first.length > 0 ? [{ id: 'recent', name: 'recent', emojis: first }] : []), ...data.categories],
