@@ -275,11 +275,15 @@ test('an update is checked when it arrives and again before it runs', () =>
     shell.hear('download update', { json })
     shell.hear('download update', { json })
     const file = path.join(folder(), '.update/setup-update.exe')
-    await soon(() => shell.said).toEqual([['download update finish', { version: '13.0', path: file, force: true }]])
+    await soon(() => shell.said).toEqual([
+      ['install refused', undefined],
+      ['download update finish', { version: '13.0', path: file, force: true }],
+    ])
 
     writeFileSync(file, 'something else')
     shell.hear('quit and install', undefined)
     await soon(() => shell.heard('download update finish')).toHaveLength(2)
+    expect(shell.heard('install refused')).toHaveLength(2)
     expect(shell.done).toEqual([])
     shell.hear('quit and install', undefined)
     await soon(() => shell.done).toEqual(['file setup-update.exe', 'quit'])

@@ -79,7 +79,7 @@ export async function startHost(shell: Shell, { name, icons, updateKey, pages }:
       const installer = await updates.installer()
       if (!installer) {
         console.warn('The update that was downloaded is gone or has changed')
-        return
+        return send('install refused', undefined)
       }
       await shell.openFile(installer)
       quit()

@@ -30,6 +30,8 @@ export interface ToPage {
   'own file': { id: string; path: string; digest: string }
   'download update finish': { version: string; path: string; force: boolean }
   'download update retry': undefined
+  /** The downloaded update is gone, or isn't what was checked. */
+  'install refused': undefined
   'ensure path finished': { path: string; state: boolean }
   /** A join link was opened: the name or invitation in it. */
   join: { token: string }

@@ -3,6 +3,7 @@ import { replaceRoute } from '../../app/account/login'
 import { APP_VERSION, getWhitebrandValues } from '../../app/brand'
 import { isDesktop, onHost, platformCode, toHost } from '../../app/host'
 import { type Modals, openModal } from '../../app/modals'
+import { tell } from '../../app/notices'
 import { formatText } from '../../app/texts'
 import { showSnackBar } from '../../ui/kit/components/SnackBar'
 
@@ -111,6 +112,11 @@ const followHost = () => [
     demandOrOffer(update.force)
   }),
   onHost('download update retry', () => void check()),
+  onHost('install refused', () => {
+    tell('modal.update.fetchedAgain')
+    remember(null)
+    void check()
+  }),
   onHost('ensure path finished', ({ path, state }) => {
     if (path !== Api.preferencesGetString(PATH)) return
     if (state) demandOrOffer(Api.preferencesGetString(FORCE) === 'true')

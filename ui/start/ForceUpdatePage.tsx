@@ -1,8 +1,9 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { replaceRoute } from '../../app/account/login'
-import { isDesktop, toHost } from '../../app/host'
+import { isDesktop, onHost, toHost } from '../../app/host'
+import { tell } from '../../app/notices'
 import { Button } from '../kit/components/Button'
 import { Typography } from '../kit/components/Typography'
 
@@ -16,6 +17,7 @@ export function ForceUpdatePage() {
   const navigate = useNavigate()
   const [canWait] = useState(() => performance.now() >= AT_START)
   const text = (id: string) => intl.formatMessage({ id })
+  useEffect(() => onHost('install refused', () => tell('modal.update.fetchedAgain')), [])
   const install = () => {
     if (isDesktop()) return toHost('quit and install')
     replaceRoute('/im')
