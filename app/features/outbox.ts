@@ -320,7 +320,8 @@ export class Outbox {
       const earlier = latest([...versions.map((version) => version.data).filter((one) => one !== item.data), item.data])
       queue.write = { earlier, data, steps, count: batch.length, heard: [] }
       this.save()
-      const isQuiet = batch.every((one) => one.isQuiet)
+      // What is only done again is no news.
+      const isQuiet = isAnswered || batch.every((one) => one.isQuiet)
       await this.world.write(peer, rid, { ...item, data: data as JsonEnvelope['data'] }, isQuiet)
       isAnswered = true
     }
