@@ -1,22 +1,19 @@
 import { Api } from '../../api'
 import { pageStorage } from '../../api/page-storage'
-import { createStore } from '../state'
+import { createValue } from '../state'
 
 /** Choices of the person at this device, not of the account. */
 const KEPT = ['prefs_language', 'night-mode', 'animations_enabled', 'shouldNotShowBrowserRecommendation']
 
 /** Whether somebody is logged in. Before the engine runs, the last run's answer. */
-export const LoginStore = createStore<boolean, { type: 'LOGIN'; isLoggedIn: boolean }>({
-  initial: Api.isLoggedIn(),
-  reduce: (_, { isLoggedIn }) => isLoggedIn,
-})
+export const LoginStore = createValue(Api.isLoggedIn())
 
 /** The page's own way to another address, for code that is no component. */
 export function replaceRoute(path: string): void {
   location.replace(`#${path}`)
 }
 
-export const setLoggedIn = (): void => LoginStore.dispatch({ type: 'LOGIN', isLoggedIn: true })
+export const setLoggedIn = (): void => LoginStore.set(true)
 
 const ANSWER_WITHIN = 5000
 

@@ -2,16 +2,11 @@ import { useMemo } from 'react'
 import { Api, type GroupTypeName, type JsDialog } from '../../api'
 import { toHost } from '../host'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
-import { type Action, createStore, type Store, useSelected, useStore } from '../state'
+import { createValue, type Store, useSelected, useStore } from '../state'
 
-interface Put<Value> extends Action {
-  value: Value
-}
-const holder = <Value>(initial: Value) => createStore<Value, Put<Value>>({ initial, reduce: (_, { value }) => value })
-
-const all = holder<ReadonlyMap<string, JsDialog> | null>(null)
-const shown = holder<readonly JsDialog[] | null>(null)
-const open = holder<UiPeer | null>(null)
+const all = createValue<ReadonlyMap<string, JsDialog> | null>(null)
+const shown = createValue<readonly JsDialog[] | null>(null)
+const open = createValue<UiPeer | null>(null)
 
 /** Every message changes the lists of conversations: of many at once, they are drawn so often. */
 export const LISTS_EVERY = 100
@@ -35,7 +30,7 @@ export function useConversations(type: GroupTypeName): readonly JsDialog[] {
 /** The open conversation. */
 export const getCurrentPeer = open.getState
 export const useCurrentPeer = (): UiPeer | null => useStore(open)
-export const setCurrentPeer = (peer: UiPeer | null): void => open.dispatch({ type: 'OPEN', value: peer })
+export const setCurrentPeer = (peer: UiPeer | null): void => open.set(peer)
 
 // The engine may list a group before it has its record. Whole lists come with every message, so each group is asked for once.
 const knownGroups = new Set<number>()
@@ -46,12 +41,11 @@ function isKnown({ peer: { peer } }: JsDialog): boolean {
   return true
 }
 
-export const setShownList = (dialogs: readonly JsDialog[] | null): void =>
-  shown.dispatch({ type: 'SHOWN', value: dialogs?.filter(isKnown) ?? null })
+export const setShownList = (dialogs: readonly JsDialog[] | null): void => shown.set(dialogs?.filter(isKnown) ?? null)
 
 export function setConversations(dialogs: readonly JsDialog[]): void {
   const known = new Map(dialogs.filter(isKnown).map((dialog) => [dialog.peer.peer.key, dialog]))
-  all.dispatch({ type: 'ALL', value: known })
+  all.set(known)
   toHost('update badge count', {
     count: sumUnread(known, ({ isNotificationsEnabled, type }) => isNotificationsEnabled && type !== 'showcase'),
     mutedCount: sumUnread(known, ({ isNotificationsEnabled }) => !isNotificationsEnabled),

@@ -1,7 +1,7 @@
 import type { CoreConfig, LogHandler } from '../../api'
 import { APP_VERSION, getWhitebrandValues } from '../brand'
 import { tell } from '../notices'
-import { createStore } from '../state'
+import { createValue } from '../state'
 import { getI18n, getLanguage } from '../texts'
 import { ownStorage } from './tabs'
 
@@ -34,21 +34,21 @@ export function coreConfig(): CoreConfig {
 export type EngineState = 'starting' | 'ready' | 'failed'
 
 /** Where the start of the engine stands. Until it is ready, the screens show what they know. */
-export const EngineStore = createStore<EngineState, { type: EngineState }>({ initial: 'starting', reduce: (_, { type }) => type })
+export const EngineStore = createValue<EngineState>('starting')
 
 /** Loads and starts the engine. After a failure the person can ask for it again. */
 export async function startEngine(): Promise<boolean> {
-  EngineStore.dispatch({ type: 'starting' })
+  EngineStore.set('starting')
   try {
     await ownStorage()
     // The engine is a unit of its own, fetched while the first screen is drawn.
     const { applyTavruneApiImplementations } = await import('../../engine/facade')
     await applyTavruneApiImplementations(coreConfig())
-    EngineStore.dispatch({ type: 'ready' })
+    EngineStore.set('ready')
     return true
   } catch (error) {
     console.error('The engine could not be started', error)
-    EngineStore.dispatch({ type: 'failed' })
+    EngineStore.set('failed')
     return false
   }
 }

@@ -49,7 +49,7 @@ export function followLogin(): void {
   const start = () => {
     if (LoginStore.getState()) startSession()
   }
-  LoginStore.dispatch({ type: 'LOGIN', isLoggedIn: Api.isLoggedIn() })
+  LoginStore.set(Api.isLoggedIn())
   LoginStore.subscribe(start)
   start()
 }

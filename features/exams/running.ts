@@ -1,6 +1,6 @@
 import { Api } from '../../api'
 import type { ItemEvent } from '../../app/features/feature'
-import { createStore, equal, type Store } from '../../app/state'
+import { createValue, equal, type Store } from '../../app/state'
 import { readStoredJson, removeStored, writeStored } from '../../app/storage/local'
 import type { ExamAnswer } from './sheets'
 
@@ -12,10 +12,7 @@ type Running = Readonly<Record<string, number>>
 const STORED = 'exams-running'
 const ANSWERING = 0
 
-const store = createStore<Running, { type: 'SET'; running: Running }>({
-  initial: readStoredJson(STORED, {}),
-  reduce: (before, { running }) => (equal(before, running) ? before : running),
-})
+const store = createValue<Running>(readStoredJson(STORED, {}))
 export const RunningStore: Store<Running> = store
 
 /** Takes what happened to sheets, on whatever device. */
@@ -30,7 +27,7 @@ export function followAttempts(events: readonly ItemEvent[]): void {
   }
   const next = Object.fromEntries(running)
   if (equal(next, store.getState())) return
-  store.dispatch({ type: 'SET', running: next })
+  store.set(next)
   writeStored(STORED, JSON.stringify(next))
 }
 

@@ -2,17 +2,13 @@ import { Api, type JsGroup } from '../../api'
 import { conversations } from '../../app/chat/dialogs'
 import { loadWhole } from '../../app/history/load-status'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
-import { createStore, useStore } from '../../app/state'
+import { createValue, useStore } from '../../app/state'
 
 // One group holds a person's notes on all devices. Nobody else belongs to it, and the list of conversations leaves it out.
 
 type Found = { state: 'searching' } | { state: 'failed' } | { state: 'found'; peer: UiPeer }
 
-const store = createStore<Found, { type: 'FOUND'; found: Found }>({
-  initial: { state: 'searching' },
-  reduce: (_, { found }) => found,
-})
-const show = (found: Found) => store.dispatch({ type: 'FOUND', found })
+const store = createValue<Found>({ state: 'searching' })
 
 /** The oldest of those that stand in no network: two devices may have made one each. */
 export const chooseNotesGroup = <Group extends Pick<JsGroup, 'id' | 'parentId'>>(groups: readonly Group[]): Group | null =>
@@ -35,18 +31,18 @@ async function find(): Promise<void> {
     group = known()
   }
   if (!group) throw new Error('There is no group for notes')
-  show({ state: 'found', peer: groupPeer(group.id) })
+  store.set({ state: 'found', peer: groupPeer(group.id) })
 }
 
 /** Finds the group of notes, or makes it with the first note in sight. Never twice at once, or there would be two. */
 export function findNotesGroup(): void {
-  if (store.getState().state === 'failed') show({ state: 'searching' })
+  if (store.getState().state === 'failed') store.set({ state: 'searching' })
   if (isSearching) return
   isSearching = true
   void find()
     .catch((error) => {
       console.error('The group of notes was neither found nor made', error)
-      show({ state: 'failed' })
+      store.set({ state: 'failed' })
     })
     .finally(() => {
       isSearching = false

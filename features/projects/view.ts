@@ -1,5 +1,5 @@
 import { Api } from '../../api'
-import { createStore, useSelected } from '../../app/state'
+import { createStore, createValue, useSelected } from '../../app/state'
 import type { CompiledTask, ProjectTaskStatus } from './model'
 
 export interface Filters {
@@ -87,8 +87,5 @@ export function toggleSimpleCards(gid: number): void {
 }
 
 /** Copied tasks, to be pasted into a list of any project. */
-export const CopiedStore = createStore<readonly CompiledTask[], { type: 'COPY'; tasks: readonly CompiledTask[] }>({
-  initial: [],
-  reduce: (_, { tasks }) => tasks,
-})
-export const copyTasks = (tasks: readonly CompiledTask[]): void => CopiedStore.dispatch({ type: 'COPY', tasks })
+export const CopiedStore = createValue<readonly CompiledTask[]>([])
+export const copyTasks = (tasks: readonly CompiledTask[]): void => CopiedStore.set(tasks)

@@ -8,7 +8,7 @@ import { tell } from '../../app/notices'
 import { setting } from '../../app/peers/group'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
-import { createStore, useStore } from '../../app/state'
+import { createValue, useStore } from '../../app/state'
 import { canDeleteShowcaseRow, FREE, firstShowcase, readRoles, rootOf, type ShowcaseRole, ShowcaseRowType, splitGridType } from './rules'
 
 const page = { parent_id: long, title: text, sort_key: long }
@@ -73,12 +73,9 @@ export function useShowcase(group: JsGroup): Showcase | null {
 }
 
 /** Whether pages are being edited; it lasts from one to the next. */
-const EditingStore = createStore<boolean, { type: 'EDITING'; isEditing: boolean }>({
-  initial: false,
-  reduce: (_, { isEditing }) => isEditing,
-})
+const EditingStore = createValue(false)
 export const useIsEditing = (): boolean => useStore(EditingStore)
-export const setEditing = (isEditing: boolean): void => EditingStore.dispatch({ type: 'EDITING', isEditing })
+export const setEditing = EditingStore.set
 
 /** The conversation that is open beside the showcase, as the address ends with it. */
 export const besideIt = (pathname: string): string => /\/[ug]-?\d.*$/.exec(pathname)?.[0] ?? ''

@@ -1,7 +1,7 @@
-import { createStore, useStore } from '../../app/state'
+import { createValue, useStore } from '../../app/state'
 
 /** Any moment of the day that the whole page is about. Opening the page chooses today. */
-const store = createStore<number, { type: 'SELECT'; time: number }>({ initial: Date.now(), reduce: (_, { time }) => time })
+const store = createValue(Date.now())
 
 export const useSelectedDay = (): number => useStore(store)
-export const selectDay = (time: number): void => store.dispatch({ type: 'SELECT', time })
+export const selectDay = store.set

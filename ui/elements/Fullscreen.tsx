@@ -1,17 +1,14 @@
 import { type ReactNode, useEffect } from 'react'
-import { createStore, useSelected } from '../../app/state'
+import { createValue, useSelected } from '../../app/state'
 import type { MenuCommand } from '../kit/components/CommandMenu'
 import { cx } from '../kit/components/cx'
 
 /** The group whose page fills the window; only an open one can. */
-const FullscreenStore = createStore<number | null, { type: 'TOGGLE_FULLSCREEN'; gid: number | null }>({
-  initial: null,
-  reduce: (_, { gid }) => gid,
-})
+const FullscreenStore = createValue<number | null>(null)
 
 export const useFullscreen = (gid: number): boolean => useSelected(FullscreenStore, (shown) => shown === gid)
 
-export const leaveFullscreen = (): void => FullscreenStore.dispatch({ type: 'TOGGLE_FULLSCREEN', gid: null })
+export const leaveFullscreen = (): void => FullscreenStore.set(null)
 
 /** The entry of the group's header. */
 export const fullscreenCommand = (gid: number, isFullscreen: boolean): MenuCommand => ({
@@ -19,7 +16,7 @@ export const fullscreenCommand = (gid: number, isFullscreen: boolean): MenuComma
   icon: 'Corners',
   isOn: isFullscreen,
   testId: 'toggle-fullscreen',
-  run: () => FullscreenStore.dispatch({ type: 'TOGGLE_FULLSCREEN', gid: isFullscreen ? null : gid }),
+  run: () => FullscreenStore.set(isFullscreen ? null : gid),
 })
 
 /** A group's page that can fill the window. It brings its own way back for those without a keyboard. */

@@ -1,21 +1,18 @@
 import { searchText } from '../../../api/search'
 import { messageSearch } from '../../../app/chat/search'
-import { createStore } from '../../../app/state'
+import { createValue } from '../../../app/state'
 
 /** Whether the search inside the open conversation is shown. */
-export const MessageSearchShown = createStore<boolean, { type: 'SEARCH_MESSAGES_SHOW' | 'SEARCH_MESSAGES_HIDE' }>({
-  initial: false,
-  reduce: (_, { type }) => type === 'SEARCH_MESSAGES_SHOW',
-})
+export const MessageSearchShown = createValue(false)
 
 /** Opens the search, with words that were typed elsewhere. */
 export function openMessageSearch(query = ''): void {
   messageSearch.setQuery(query)
-  MessageSearchShown.dispatch({ type: 'SEARCH_MESSAGES_SHOW' })
+  MessageSearchShown.set(true)
 }
 
 export function closeMessageSearch(): void {
-  MessageSearchShown.dispatch({ type: 'SEARCH_MESSAGES_HIDE' })
+  MessageSearchShown.set(false)
   messageSearch.clear()
 }
 

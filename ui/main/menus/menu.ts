@@ -1,4 +1,4 @@
-import { createStore } from '../../../app/state'
+import { createValue } from '../../../app/state'
 import type { MenuAnchor, MenuCommand } from '../../kit/components/CommandMenu'
 
 export interface OpenMenu {
@@ -6,16 +6,10 @@ export interface OpenMenu {
   commands: readonly (MenuCommand | false | null | undefined)[]
 }
 
-type MenuAction = { type: 'OPEN_MENU'; menu: OpenMenu } | { type: 'CLOSE_MENU' }
-
 /** The one menu that is open on the main screen. */
-export const MenuStore = createStore<OpenMenu | null, MenuAction>({
-  initial: null,
-  reduce: (_, action) => (action.type === 'OPEN_MENU' ? action.menu : null),
-})
+export const MenuStore = createValue<OpenMenu | null>(null)
 
 /** Opens a menu at an element, or at a point of the window for a right click. */
-export const openMenu = (anchor: MenuAnchor, commands: OpenMenu['commands']): void =>
-  MenuStore.dispatch({ type: 'OPEN_MENU', menu: { anchor, commands } })
+export const openMenu = (anchor: MenuAnchor, commands: OpenMenu['commands']): void => MenuStore.set({ anchor, commands })
 
-export const closeMenu = (): void => MenuStore.dispatch({ type: 'CLOSE_MENU' })
+export const closeMenu = (): void => MenuStore.set(null)
