@@ -1,6 +1,6 @@
 import { Api } from '../../api'
 import { follow, followEach, useSelected } from '../state'
-import { MessagesDB } from './database'
+import { followMessages } from './follow'
 import type { MessageRow } from './message'
 
 export interface ThreadCount {
@@ -15,7 +15,6 @@ type ThreadCounts = Readonly<Record<string, ThreadCount>>
 const NONE: ThreadCount = { messages: 0, unseen: 0, files: 0 }
 const SERVICE = 2
 const DOCUMENT = 3
-const COUNT_EVERY = 300
 
 function count(rows: readonly MessageRow[]): ThreadCounts {
   const counts: Record<string, ThreadCount> = {}
@@ -34,25 +33,13 @@ function count(rows: readonly MessageRow[]): ThreadCounts {
 export const followDiscussed = <Value>(read: (rows: readonly MessageRow[]) => Value, none: Value) =>
   followEach<string, Value>((peerKey) =>
     follow<Value>(
-      (deliver) => {
-        let due: ReturnType<typeof setTimeout> | undefined
-        const recount = () => {
-          due = undefined
-          void MessagesDB(peerKey)
-            .getDiscussed()
-            .then((rows) => deliver(read(rows)))
-        }
-        const end = MessagesDB(peerKey).watch(() => {
-          due ??= setTimeout(recount, COUNT_EVERY)
-        })
-        recount()
-        return {
-          unbind() {
-            clearTimeout(due)
-            end()
-          },
-        }
-      },
+      (deliver) => ({
+        unbind: followMessages(
+          peerKey,
+          (messages) => messages.getDiscussed(),
+          (rows) => deliver(read(rows)),
+        ).end,
+      }),
       () => none,
     ),
   )

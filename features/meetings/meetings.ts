@@ -6,7 +6,7 @@ import { featureState, useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
 import { type ItemKind, Refusal } from '../../app/features/outbox'
 import { groupItems, type ItemRow, writtenBy } from '../../app/features/plain-items'
-import { MessagesDB } from '../../app/messages/database'
+import { followMessages } from '../../app/messages/follow'
 import type { JsonEnvelope } from '../../app/messages/json'
 import { tell } from '../../app/notices'
 import { membersAmong } from '../../app/peers/members'
@@ -212,29 +212,22 @@ export const deleteMeetingItem = (peer: UiPeer, state: MeetingsState, rid: strin
 
 type Signatures = Readonly<Record<string, readonly number[]>>
 
-const READ_EVERY = 200
-
 /** Signatures are reactions to the meeting's message, so they come from the messages and not from the items. */
 const signatures = followEach<string, Signatures>((peerKey) =>
   follow<Signatures>(
     (deliver) => {
       const items = featureState<MeetingsState>(stringToPeer(peerKey).id)
-      let due: ReturnType<typeof setTimeout> | undefined
-      const readAll = async () => {
-        due = undefined
-        const closed = (items.getState()?.meetings ?? []).filter(({ isFinalized }) => isFinalized)
-        const rows = await MessagesDB(peerKey).getMessages(closed.map(({ rid }) => rid))
-        deliver(Object.fromEntries(rows.flatMap((row) => (row ? [[row.rid, signersOf(row.reactions)]] : []))))
-      }
-      const readSoon = () => {
-        due ??= setTimeout(() => void readAll(), READ_EVERY)
-      }
-      const ends = [MessagesDB(peerKey).watch(readSoon), items.subscribe(readSoon)]
-      void readAll()
+      const closed = () => (items.getState()?.meetings ?? []).filter(({ isFinalized }) => isFinalized)
+      const { again, end } = followMessages(
+        peerKey,
+        (messages) => messages.getMessages(closed().map(({ rid }) => rid)),
+        (rows) => deliver(Object.fromEntries(rows.flatMap((row) => (row ? [[row.rid, signersOf(row.reactions)]] : [])))),
+      )
+      const unsubscribe = items.subscribe(again)
       return {
         unbind() {
-          clearTimeout(due)
-          for (const end of ends) end()
+          unsubscribe()
+          end()
         },
       }
     },

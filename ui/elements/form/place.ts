@@ -2,7 +2,7 @@ import { createContext, useContext, useEffect, useState } from 'react'
 import { Api } from '../../../api'
 import { whenSent } from '../../../app/bridge/outcomes'
 import { FileTooLarge } from '../../../app/chat/upload'
-import { MessagesDB } from '../../../app/messages/database'
+import { followMessages } from '../../../app/messages/follow'
 import { lookup } from '../../../app/messages/lookup'
 import { toUiMessage, type UiMessage } from '../../../app/messages/message'
 import type { UiPeer } from '../../../app/peers/peer'
@@ -31,8 +31,6 @@ export async function sendAnswerFile({ peer, submissionId, senderId }: FormPlace
   return rid
 }
 
-const READ_AGAIN_AFTER = 200
-
 /** The messages that carry the files of an answer; null in place of one that isn't there. Null while they are looked up. */
 export function useMessagesByRids(rids: readonly string[]): readonly (UiMessage | null)[] | null {
   const { peer } = useFormPlace()
@@ -41,26 +39,16 @@ export function useMessagesByRids(rids: readonly string[]): readonly (UiMessage 
   const [messages, setMessages] = useState<readonly (UiMessage | null)[] | null>(null)
   useEffect(() => {
     if (!peerKey || !wanted) return setMessages([])
-    let isShown = true
-    let due: ReturnType<typeof setTimeout> | undefined
-    const read = async (isAsking: boolean) => {
-      const rows = await MessagesDB(peerKey).getMessages(wanted.split(','))
-      if (!isShown) return
-      // What is asked for here and doesn't come is not asked for again until something changes.
-      const look = lookup((answer) => void (isAsking && answer.then(() => readSoon(false))))
-      setMessages(rows.map((row) => (row ? toUiMessage(row, look) : null)))
-    }
-    const readSoon = (isAsking: boolean) => {
-      clearTimeout(due)
-      due = setTimeout(() => void read(isAsking), READ_AGAIN_AFTER)
-    }
-    void read(true)
-    const end = MessagesDB(peerKey).watch(() => readSoon(true))
-    return () => {
-      isShown = false
-      clearTimeout(due)
-      end()
-    }
+    const following = followMessages(
+      peerKey,
+      (stored) => stored.getMessages(wanted.split(',')),
+      (rows, hasChanged) => {
+        // What is asked for here and doesn't come is not asked for again until something changes.
+        const look = lookup((answer) => void (hasChanged && answer.then(following.again)))
+        setMessages(rows.map((row) => (row ? toUiMessage(row, look) : null)))
+      },
+    )
+    return following.end
   }, [peerKey, wanted])
   return messages
 }
