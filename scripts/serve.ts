@@ -32,6 +32,7 @@ const gateway = await startGateway({
 process.env.VITE_GATEWAY = gateway.url.replace(/\/$/, '')
 process.env.VITE_TRUSTED_KEYS = gateway.publicKey
 
+// On another port the gateway would take the page for a foreign one.
 const url = values.dev ? await serveSources() : await serveBuilt()
 
 console.log(`
@@ -44,7 +45,7 @@ console.log(`
 `)
 
 async function serveSources(): Promise<string> {
-  const server = await createServer({ root, server: { port: Number(values.port), host: '127.0.0.1' }, logLevel: 'warn' })
+  const server = await createServer({ root, server: { port: Number(values.port), strictPort: true, host: '127.0.0.1' }, logLevel: 'warn' })
   await server.listen()
   return server.resolvedUrls!.local[0]!
 }
@@ -62,7 +63,12 @@ async function serveBuilt(): Promise<string> {
   const server = await preview({
     root,
     build: { outDir },
-    preview: { port: Number(values.port), host: '127.0.0.1', headers: { 'Content-Security-Policy': "frame-ancestors 'self'" } },
+    preview: {
+      port: Number(values.port),
+      strictPort: true,
+      host: '127.0.0.1',
+      headers: { 'Content-Security-Policy': "frame-ancestors 'self'" },
+    },
     logLevel: 'warn',
   })
   return server.resolvedUrls!.local[0]!
