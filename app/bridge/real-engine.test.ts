@@ -3,6 +3,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { TestMessenger } from '../../engine/facade/test-messenger'
 import { setLogHandler } from '../../engine/runtime/log'
 import { TestClock } from '../../engine/runtime/test-surroundings'
+import { GetDifference } from '../../engine/schema'
 import { startGateway } from '../../gateway'
 
 const [SARA, DANIEL] = ['09121111111', '09122222222'] as const
@@ -215,4 +216,44 @@ test('a text that could not be sent outlives its writer being invited to the gro
   await vi.waitFor(() => expect(texts()).toContainEqual(['before', 'unknown']))
   expect(texts()).toContainEqual(['the minutes', 'error'])
   page.close()
+})
+
+test('what was changed in an absence so long that everything is loaded anew is done on what others made of it meanwhile', async () => {
+  const { gateway, network, surroundings } = await startService()
+  const phone = await new TestMessenger(gateway, clock, { surroundings }).logIn(SARA)
+  const office = await new TestMessenger(gateway, clock).logIn(SARA)
+  ends.push(
+    () => phone.stop(),
+    () => office.stop(),
+  )
+  const page = await startPage(phone)
+  const group = await phone.wait(phone.api.createGroup('Notes', null, [], 'note'))
+  const state = page.featureState<{ notes: { rid: string; text: string; pending: boolean }[] }>(group.id)
+  state.subscribe(() => {})
+  await phone.wait(page.notes.sendNoteMessage(group, 'call Omid', clock.now(), false))
+  const sent = () => state.getState()?.notes.find(({ text, pending }) => text === 'call Omid' && !pending)
+  await vi.waitFor(() => expect(sent()).toBeDefined())
+  const { rid } = sent()!
+
+  network.isOnline = false
+  gateway.cut()
+  await clock.pass(1000)
+  void page.notes.editNoteMessage(group, rid, { isDone: true })
+  const note = { dataType: 'note', data: { text: 'call Omid at ten', date: String(clock.now()) } }
+  await office.wait(office.api.editJsonMessage(group, rid, JSON.stringify(note)))
+  gateway.failNext('SEQUENCE_EXPIRED', GetDifference.header)
+  network.isOnline = true
+  await clock.until(() => phone.restarts > 0)
+  page.close()
+  phone.stop()
+  const { deleteDatabases } = await import('../storage/database')
+  await deleteDatabases()
+
+  const next = await startPage(phone.start())
+  await clock.pass(5000)
+  const after = next.featureState<{ notes: unknown[] }>(group.id)
+  after.subscribe(() => {})
+  await vi.waitFor(() => expect(after.getState()?.notes).toContainEqual(expect.objectContaining({ text: 'call Omid at ten', isDone: true })))
+  await vi.waitFor(() => expect(phone.api.preferencesGetString('item-changes')).toBeFalsy())
+  next.close()
 })
