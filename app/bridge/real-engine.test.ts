@@ -253,7 +253,9 @@ test('what was changed in an absence so long that everything is loaded anew is d
   await clock.pass(5000)
   const after = next.featureState<{ notes: unknown[] }>(group.id)
   after.subscribe(() => {})
-  await vi.waitFor(() => expect(after.getState()?.notes).toContainEqual(expect.objectContaining({ text: 'call Omid at ten', isDone: true })))
+  await vi.waitFor(() =>
+    expect(after.getState()?.notes).toContainEqual(expect.objectContaining({ text: 'call Omid at ten', isDone: true })),
+  )
   await vi.waitFor(() => expect(phone.api.preferencesGetString('item-changes')).toBeFalsy())
   next.close()
 })
