@@ -25,7 +25,9 @@ export function singleTabGuard(): void {
   const isLater = (other: Init) => other.at > own.at || (other.at === own.at && other.id > own.id)
   channel.onmessage = ({ data }: MessageEvent<Init>) => {
     if (!isLater(data)) return channel.postMessage(own) // started together: the other one gives way
+    const place = location.hash
     location.replace(DEACTIVATED)
+    history.replaceState({ ...history.state, place }, '')
     location.reload() // ends this tab's engine, and keeps its drafts
   }
   channel.postMessage(own)
@@ -57,7 +59,7 @@ export function returnWhenAlone(): void {
       next = setTimeout(look, AGAIN)
       return
     }
-    location.replace('#/')
+    location.replace(history.state?.place ?? '#/')
     location.reload()
   }
   setTimeout(() => {

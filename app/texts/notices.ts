@@ -6,6 +6,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.failed': 'برنامه باز نشد',
     'start.failedHint': 'اتصال اینترنت را بررسی کنید و دوباره تلاش کنید.',
     'start.retry': 'تلاش دوباره',
+    'start.returns': 'با بسته شدن آن پنجره، این یکی خودش برمی‌گردد.',
     'storage.full': 'حافظهٔ دستگاه پر است. پیام‌های تازه نمایش داده می‌شوند، اما تا جا باز نشود روی این دستگاه ذخیره نمی‌شوند.',
     'storage.broken': 'پیام‌ها روی این دستگاه ذخیره نمی‌شوند. معمولاً با «پاک کردن حافظهٔ محلی» در تنظیمات مشکل برطرف می‌شود.',
     'storage.refused':
@@ -28,6 +29,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.failed': 'The app could not start',
     'start.failedHint': 'Check your connection and try again.',
     'start.retry': 'Try again',
+    'start.returns': 'This one comes back by itself once the other is closed.',
     'storage.full': 'This device is out of storage. New messages are shown, but are not kept on this device until there is room.',
     'storage.broken': 'Messages can’t be kept on this device. “Clear local storage” in the settings usually helps.',
     'storage.refused':
@@ -50,6 +52,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.failed': 'تعذّر فتح التطبيق',
     'start.failedHint': 'تحقّق من الاتصال بالإنترنت ثم حاول مرة أخرى.',
     'start.retry': 'إعادة المحاولة',
+    'start.returns': 'تعود هذه النافذة من تلقاء نفسها عند إغلاق الأخرى.',
     'storage.full': 'امتلأت ذاكرة الجهاز. تظهر الرسائل الجديدة، لكنها لا تُحفظ على هذا الجهاز حتى تتوفر مساحة.',
     'storage.broken': 'تعذّر حفظ الرسائل على هذا الجهاز. غالبًا ما يحلّ «مسح التخزين المحلي» من الإعدادات المشكلة.',
     'storage.refused':
@@ -72,6 +75,7 @@ export const notices: Record<AppLanguage, Record<string, string>> = {
     'start.failed': 'Uygulama açılamadı',
     'start.failedHint': 'Bağlantınızı kontrol edip yeniden deneyin.',
     'start.retry': 'Yeniden dene',
+    'start.returns': 'Diğeri kapanınca bu pencere kendiliğinden geri gelir.',
     'storage.full': 'Cihazda yer kalmadı. Yeni mesajlar görünür, ancak yer açılana kadar bu cihazda saklanmaz.',
     'storage.broken': 'Mesajlar bu cihazda saklanamıyor. Ayarlardaki “Yerel depolamayı temizle” genellikle sorunu çözer.',
     'storage.refused':

@@ -54,7 +54,8 @@ test('a tab that gave way to another one comes back when that is closed', async 
   await other.getByText('Daniel Novak').first().waitFor()
   await other.close()
   await sara.bringToFront()
-  await sara.getByText('Daniel Novak').first().waitFor()
+  // In the conversation that was open.
+  await compose(sara).waitFor()
 })
 
 test('a dialog that was never opened before can be had without a network', async () => {

@@ -60,3 +60,14 @@ test('a browser that refuses storage says so, and people can log in all the same
   await page.getByTestId('recent-item').filter({ hasText: 'Daniel Novak' }).first().waitFor()
   await page.context().close()
 })
+
+test('a start that the line has broken off is made anew by itself', async () => {
+  const page = await program.open({ serviceWorkers: 'block' })
+  let isBroken = true
+  await page.route('**/assets/start-*.js', (route) => (isBroken ? route.abort() : route.continue()))
+  await page.reload()
+  await page.waitForTimeout(500)
+  isBroken = false
+  await page.getByTestId('phone-number').waitFor()
+  await page.context().close()
+})

@@ -10,7 +10,13 @@ export function DeactivatedPage() {
       <EmptyScreen
         picture={<SessionsIcon className="w-16 opacity-80" />}
         title={intl.formatMessage({ id: 'main.deactivated.header' })}
-        text={intl.formatMessage({ id: 'main.deactivated.subHeader' })}
+        text={
+          <>
+            {intl.formatMessage({ id: 'main.deactivated.subHeader' })}
+            <br />
+            {intl.formatMessage({ id: 'start.returns' })}
+          </>
+        }
       />
     </main>
   )

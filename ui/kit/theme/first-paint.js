@@ -12,6 +12,14 @@
   if (stored('night-mode') === 'true') document.documentElement.dataset.night = ''
   if (stored('animations_enabled') === 'false') document.documentElement.dataset.still = ''
 
+  // The first script is fetched again by itself: until it runs nothing else can tell anybody.
+  const again = ({ target }) => {
+    if (target.type !== 'module') return
+    if (navigator.onLine) setTimeout(() => location.reload(), 3000)
+    else addEventListener('online', () => location.reload())
+  }
+  addEventListener('error', again, true)
+
   // Stands in for the analytics of a page that has none, so that one can see what would be reported.
   window.gtag ??= (...event) => console.log('analytics push', ...event)
 
