@@ -35,6 +35,8 @@ type Incoming = PeerEvent | MessageUpdate
 const PAGE = 200
 /** New messages that follow each other so quickly are written and shown together. */
 const GATHER = 100
+/** The header of a content that holds an item. */
+const ITEM = 4
 
 const isNew = ({ content }: Incoming): boolean => content === 'messagereceive' || content === 'messagesend'
 const isRecord = (event: Incoming): event is RecordEvent => event.content === 'messageload' || isNew(event)
@@ -155,7 +157,8 @@ class Inbox {
       }
       case 'messagechange': {
         const row = this.rowOf(event)
-        return row ? this.edit(row.rid, { message: row.message, updateDate: row.updateDate }) : undefined
+        // Edits of items have come as updates, which name their author.
+        return row && row.message.header !== ITEM ? this.edit(row.rid, { message: row.message, updateDate: row.updateDate }) : undefined
       }
       case 'edit':
         return this.edit(event.rid, { message: event.message, updateDate: event.date })

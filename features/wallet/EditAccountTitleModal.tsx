@@ -25,6 +25,7 @@ export default function EditAccountTitleModal({ isOpen, onClose, gid, accountNum
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={typed !== null}
       width="xs"
       titleFormattedMessageId="modals.editAccountTitle.modalTitle"
       submitTextId="button.save"

@@ -32,6 +32,7 @@ export default function WebChannelConfigDialog({ isOpen, onClose, gid }: DialogP
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={url !== ((group && addressOf(group)) ?? '') || secretKey !== ''}
       width="xs"
       titleFormattedMessageId="webChannel.setUrl"
       onSubmit={save}

@@ -65,7 +65,7 @@ function FormTableFieldAddOrUpdateModal({
   const intl = useIntl()
   const [before] = useState<Partial<FormElement>>(() => column ?? { type: T.EDITTEXT_TEXT_SINGLELINE })
   const [stored] = useState(() => toDraft(before))
-  const { fields: draft, set } = useDraft(stored)
+  const { fields: draft, set, hasChanges } = useDraft(stored)
   const [isTried, setTried] = useState(false)
   const problems = problemsOf(
     draft,
@@ -95,6 +95,7 @@ function FormTableFieldAddOrUpdateModal({
   return (
     <ModalFrame
       onClose={onClose}
+      hasChanges={hasChanges}
       width="xs"
       titleFormattedMessageId="modals.formFieldAddOrUpdate.addOrUpdateColumn"
       onSubmit={save}

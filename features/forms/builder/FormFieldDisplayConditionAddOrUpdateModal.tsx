@@ -45,6 +45,7 @@ export function FormFieldDisplayConditionAddOrUpdateModal({
   return (
     <ModalFrame
       onClose={onClose}
+      hasChanges={fieldTag !== (condition?.fieldTag ?? null) || constant !== (condition?.constant ?? null)}
       width="xs"
       titleFormattedMessageId={`${CONDITION_ID}modalTitle`}
       onSubmit={() => {

@@ -21,6 +21,7 @@ export function FormPageUpdateModal({ page, onClose, onSave }: { page: FormPage;
   return (
     <ModalFrame
       onClose={onClose}
+      hasChanges={title !== (page.title ?? '') || url !== (page.validationUrl ?? '')}
       width="xs"
       fullScreenBelow="never"
       titleFormattedMessageId="modals.formPageUpdate.modalTitle"

@@ -22,7 +22,7 @@ export default function MeetingAgendaModal({
 }: DialogProps<'meetingAgenda'>) {
   const intl = useIntl()
   const contacts = useContacts().map(personOfContact)
-  const { fields, set } = useDraft({ title, description, date, people })
+  const { fields, set, hasChanges } = useDraft({ title, description, date, people })
   const [showError, setShowError] = useState(false)
   const submit = () => {
     setShowError(true)
@@ -32,6 +32,7 @@ export default function MeetingAgendaModal({
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={hasChanges}
       width="xs"
       titleFormattedMessageId="modals.meetingAgenda.modalTitle"
       onSubmit={submit}

@@ -25,7 +25,7 @@ const TYPES = [
 export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFieldModal({ group, dialog: { index, isOpen, onClose } }) {
   const intl = useIntl()
   const field = index === undefined ? undefined : customFields(group)[index]
-  const { fields, set } = useDraft<FieldForm>({
+  const { fields, set, hasChanges } = useDraft<FieldForm>({
     title: field?.title ?? '',
     type: field?.type ?? FormFieldType.HEADER,
     options: field?.options?.join('\n') ?? '',
@@ -45,6 +45,7 @@ export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFie
     <ProjectSettingsDialogShell
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={hasChanges}
       titleFormattedMessageId={`${TEXTS}${field ? 'updateTitle' : 'addTitle'}`}
       isSubmitDisabled={!isNamed}
       save={save}

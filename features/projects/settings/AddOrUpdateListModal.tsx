@@ -19,6 +19,7 @@ export default withGroup<'addOrUpdateList'>(function AddOrUpdateListModal({ grou
     <ProjectSettingsDialogShell
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={hasChanges}
       titleFormattedMessageId={`modals.addOrUpdateList.${listId ? 'updateTitle' : 'addTitle'}`}
       save={save}
     >

@@ -29,6 +29,7 @@ export default withGroup<'addOrUpdateTag'>(function AddOrUpdateTagModal({ group,
     <ProjectSettingsDialogShell
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={hasChanges}
       titleFormattedMessageId={`modals.addOrUpdateTag.${tagId ? 'updateTitle' : 'addTitle'}`}
       save={save}
     >

@@ -59,7 +59,7 @@ export function toggleField(fields: readonly ProjectSpecialField[], field: Proje
 export default withGroup<'projectAdvancedOptions'>(function ProjectAdvancedOptionsModal({ group, dialog: { isOpen, onClose } }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: TEXTS + id })
-  const { fields: settings, set, changes } = useDraft(stored(group))
+  const { fields: settings, set, changes, hasChanges } = useDraft(stored(group))
   const chosen = settings.fields
   const save = async () => {
     const { fields, ...rights } = changes
@@ -72,6 +72,7 @@ export default withGroup<'projectAdvancedOptions'>(function ProjectAdvancedOptio
     <ProjectSettingsDialogShell
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={hasChanges}
       titleFormattedMessageId={`${TEXTS}title`}
       save={save}
       testId="project-advanced-options"

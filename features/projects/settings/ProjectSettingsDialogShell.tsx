@@ -21,7 +21,7 @@ export function ProjectSettingsDialogShell({
   save,
   onClose,
   ...frame
-}: Pick<ModalFrameProps, 'isOpen' | 'onClose' | 'titleFormattedMessageId' | 'isSubmitDisabled' | 'testId' | 'children'> & {
+}: Pick<ModalFrameProps, 'isOpen' | 'onClose' | 'hasChanges' | 'titleFormattedMessageId' | 'isSubmitDisabled' | 'testId' | 'children'> & {
   /** False where something is still missing. */
   save: () => Promise<unknown> | false
 }) {

@@ -14,6 +14,7 @@ export default withGroup<'projectStatus'>(function ProjectStatusModal({ group, d
     <ProjectSettingsDialogShell
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={hasChanges}
       titleFormattedMessageId="modals.projectStatus.title"
       save={() => (hasChanges ? changeSetting(group.id, 'meta-status', BigInt(fields.status)) : Promise.resolve())}
     >

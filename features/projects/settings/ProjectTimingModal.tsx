@@ -8,7 +8,7 @@ const dateOf = (group: JsGroup, key: string): number | null => setting(group, ke
 
 /** When the project begins and ends. */
 export default withGroup<'projectTiming'>(function ProjectTimingModal({ group, dialog: { isOpen, onClose } }) {
-  const { fields, set, changes } = useDraft({
+  const { fields, set, changes, hasChanges } = useDraft({
     'meta-start-date': dateOf(group, 'meta-start-date'),
     'meta-due-date': dateOf(group, 'meta-due-date'),
   })
@@ -16,7 +16,13 @@ export default withGroup<'projectTiming'>(function ProjectTimingModal({ group, d
     for (const [key, time] of Object.entries(changes)) await changeSetting(group.id, key, time ? BigInt(time) : null)
   }
   return (
-    <ProjectSettingsDialogShell isOpen={isOpen} onClose={onClose} titleFormattedMessageId="modals.projectTiming.title" save={save}>
+    <ProjectSettingsDialogShell
+      isOpen={isOpen}
+      onClose={onClose}
+      hasChanges={hasChanges}
+      titleFormattedMessageId="modals.projectTiming.title"
+      save={save}
+    >
       <DateField
         labelId="modals.projectTiming.startDate"
         value={fields['meta-start-date']}

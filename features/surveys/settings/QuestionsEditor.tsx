@@ -108,6 +108,7 @@ function QuestionEditor({
   return (
     <ModalFrame
       onClose={onClose}
+      hasChanges={title !== (question?.title ?? '') || choices !== (question?.choices ?? choices)}
       width="xs"
       title={text(question ? 'editQuestion' : 'addQuestion')}
       onSubmit={save}

@@ -19,7 +19,7 @@ export function OwnerForm({ isOpen, onClose, shouldCompleteAuthText, onAuthClick
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const { data: owner, error } = useOwner()
-  const { fields, set } = useDraft({
+  const { fields, set, hasChanges } = useDraft({
     firstName: owner?.firstName ?? '',
     lastName: owner?.lastName ?? '',
     nationalCode: owner?.nationalCode ?? '',
@@ -61,6 +61,7 @@ export function OwnerForm({ isOpen, onClose, shouldCompleteAuthText, onAuthClick
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={hasChanges}
       width="xs"
       fullScreenBelow="xs"
       titleFormattedMessageId={`${TEXTS}.modalTitle`}
