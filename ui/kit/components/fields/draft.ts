@@ -1,4 +1,4 @@
-import { createContext, useCallback, useContext, useEffect, useRef, useState } from 'react'
+import { createContext, useCallback, useContext, useEffect, useId, useRef, useState } from 'react'
 import type { Json } from '../../../../api/exact-json'
 import type { Field } from '../../../../app/features/fields'
 import { equal } from '../../../../app/state'
@@ -27,15 +27,23 @@ interface Typed {
   first: object
 }
 
-/** The dialog around a form: it keeps what is typed, so that it can be opened again as it was left. */
-export const DialogContext = createContext<{ draft: { current: Typed | undefined }; reopen: () => void } | null>(null)
+/**
+ * The dialog around a form: it keeps what is typed, so that it can be opened again as it was left. `owner` is the first form in it;
+ * others, such as the editor of a row that opens above, begin anew each time.
+ */
+export const DialogContext = createContext<{ draft: { current: Typed | undefined }; reopen: () => void; owner?: string } | null>(null)
 
 /**
  * The fields of a form over a record that may change while the form is open: what the person typed stays, all else follows the record.
  * Of `lists` only what the person did counts, so that they follow the record in everything else.
  */
 export function useDraft<Fields extends object>(stored: Fields, lists: Lists<Fields> = NO_LISTS): Draft<Fields> {
-  const draft = useContext(DialogContext)?.draft
+  const dialog = useContext(DialogContext)
+  const id = useId()
+  const [draft] = useState(() => {
+    if (dialog) dialog.owner ??= id
+    return dialog?.owner === id ? dialog.draft : undefined
+  })
   const [left] = useState(draft?.current)
   const [typed, setTyped] = useState<Partial<Record<keyof Fields, unknown>>>(left?.typed ?? {})
   /** The stored values when the person began to change them. */

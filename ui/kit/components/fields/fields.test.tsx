@@ -201,12 +201,17 @@ test('a draft keeps what was typed while the rest follows the record', () => {
 })
 
 test('a dialog that is opened again has what was typed, over what has changed since', () => {
-  const dialog = { draft: { current: undefined }, reopen: () => {} }
-  const wrapper = ({ children }: { children: ReactNode }) => <DialogContext value={dialog}>{children}</DialogContext>
-  const open = (title: string, tags: string[]) => renderHook(() => useDraft({ title, tags }, { tags: ids }), { wrapper }).result
-  const first = open('Plan', ['1'])
+  const draft = { current: undefined }
+  const open = (title: string, tags: string[], dialog = { draft, reopen: () => {} }) => {
+    const wrapper = ({ children }: { children: ReactNode }) => <DialogContext value={dialog}>{children}</DialogContext>
+    return renderHook(() => useDraft({ title, tags }, { tags: ids }), { wrapper }).result
+  }
+  const dialog = { draft, reopen: () => {} }
+  const first = open('Plan', ['1'], dialog)
   act(() => first.current.set('title', 'My plan'))
   act(() => first.current.set('tags', ['1', '2']))
+  // The editor of a row above it is another form.
+  expect(open('Row', [], dialog).current.fields).toEqual({ title: 'Row', tags: [] })
   const again = open('Their plan', ['3', '1'])
   expect(again.current.fields).toEqual({ title: 'My plan', tags: ['3', '1', '2'] })
   expect(again.current.seen).toEqual({ title: 'Plan', tags: ['3', '1'] })
