@@ -1,8 +1,9 @@
-import { appendFileSync, cpSync, createReadStream, existsSync, readdirSync, readFileSync } from 'node:fs'
+import { appendFileSync, cpSync, createReadStream, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, loadEnv, type Plugin } from 'vite'
+import { brand } from './buildAssets'
 
 const root = import.meta.dirname
 
@@ -25,6 +26,21 @@ const TYPES: Record<string, string> = {
   '.svg': 'image/svg+xml',
   '.js': 'text/javascript',
   '.json': 'application/json',
+}
+
+const brandName = { fa: brand.i18n.farsi, en: brand.i18n.english, ar: brand.i18n.arabic, tr: brand.i18n.turkish }[brand.defaultLanguage]
+  .appName
+
+/** What a browser shows of the program before it runs, and where it is installed. */
+const brandedPage: Plugin = {
+  name: 'branded-page',
+  transformIndexHtml: (page) =>
+    page.replace(/(name="theme-color" content=")[^"]*/, `$1${brand.color}`).replace(/<title>.*<\/title>/, `<title>${brandName}</title>`),
+  writeBundle({ dir }) {
+    const manifest = JSON.parse(readFileSync(path.join(root, STATIC['manifest.json']), 'utf8')) as object
+    const own = { name: brandName, short_name: brandName, lang: brand.defaultLanguage, theme_color: brand.color }
+    writeFileSync(path.join(dir!, 'manifest.json'), JSON.stringify({ ...manifest, ...own }))
+  },
 }
 
 function staticFiles(): Plugin {
@@ -176,7 +192,7 @@ export default defineConfig(({ mode, command }) => {
   return {
     base: './',
     publicDir: false,
-    plugins: [react(), tailwindcss(), ownLanguages, staticFiles(), fetchedAhead, contentPolicy(isLocal)],
+    plugins: [react(), tailwindcss(), ownLanguages, staticFiles(), brandedPage, fetchedAhead, contentPolicy(isLocal)],
     build: {
       target: 'es2022',
       assetsInlineLimit: 0,

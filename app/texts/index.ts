@@ -49,7 +49,10 @@ export function setTexts(source: TextTable, language: AppLanguage): void {
   const { appName, messages } = brandTexts(language)
   const merged = { ...notices[language], ...source.messages, ...flatten(messages) }
   // The message format knows no lone tag: a line break is written as itself.
-  for (const [id, text] of Object.entries(merged)) if (text.includes('<br')) merged[id] = text.replace(/<br\s*\/?>/g, '\n')
+  for (const [id, text] of Object.entries(merged)) {
+    if (text.includes('<br')) merged[id] = text.replace(/<br\s*\/?>/g, '\n')
+    else if (text.includes('{appName}')) merged[id] = text.replaceAll('{appName}', appName)
+  }
   table = { ...source, appName, messages: merged }
   intl = undefined
 }
