@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { toUiContent } from './content'
+import { buildJsonMessage, readJsonMessage } from './json'
 
 test('a file name reads as what the file is', () => {
   const document = { header: 3, name: 'photo\u202egpj.exe', fileId: '1', accessHash: '2', fileSize: 10 }
@@ -13,4 +14,11 @@ test('a place that is on no map is shown as something unknown', () => {
     return toUiContent({ header: 4, rawJson }, { user: () => null, group: () => null, fileUrl: () => '' }).content
   }
   expect([place(35.7, 51.4), place(1e308, 1e308), place(0, 181)]).toEqual(['location', 'unsupported', 'unsupported'])
+})
+
+test('an amount stays a number with all its digits when something else of its item changes', () => {
+  const { dataType, data } = readJsonMessage('{"dataType":"transaction","data":{"amount":9007199254740993,"title":"a"}}')
+  expect(buildJsonMessage(dataType, { ...data, title: 'b' })).toBe(
+    '{"dataType":"transaction","data":{"amount":9007199254740993,"title":"b"}}',
+  )
 })

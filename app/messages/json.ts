@@ -14,9 +14,15 @@ const LONG_NUMBER_JSON_PATHS = [
   'section_id showcase_id sort_key source_id start_time tag_ids tags to_uids transaction_date uid',
 ].flatMap((names) => names.split(' ').map((name) => `data.${name}`))
 
+/** Other programs read amounts as numbers. One with more digits than a number here can hold was read as a text. */
+const written = ([name, value]: [string, unknown]): [string, unknown] =>
+  name === 'amount' && typeof value === 'string' && /^-?\d{16,}$/.test(value) ? [name, BigInt(value)] : [name, value]
+
 /** The text of an item. Its fields without a value are left out; what stands deeper is written as it is. */
-export const buildJsonMessage = (dataType: string, data: object): string =>
-  writeJson({ dataType, data: Object.fromEntries(Object.entries(data).filter(([, value]) => value !== null && value !== undefined)) })
+export function buildJsonMessage(dataType: string, data: object): string {
+  const fields = Object.entries(data).filter(([, value]) => value !== null && value !== undefined)
+  return writeJson({ dataType, data: Object.fromEntries(fields.map(written)) })
+}
 
 /** Throws for a text that is no item. */
 export function readJsonMessage(text: string): JsonEnvelope {
