@@ -149,7 +149,7 @@ class GroupItems {
     if (!this.state) return this.viewers.size === 0
     if (!code.apply || this.isStale) return false
     try {
-      this.deliver(code.apply(this.state, events))
+      this.deliver({ ...this.state, ...code.apply(this.state, events) })
       return true
     } catch (error) {
       console.error(`The state of group ${this.peer.id} is read again`, error)

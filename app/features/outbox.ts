@@ -107,7 +107,7 @@ export interface World {
 }
 
 const VERSIONS = 30
-const ITEMS = 300
+const ITEMS = 100
 const MOST_ROUNDS = 30
 /** Characters. */
 const MOST_STORED = 64_000
