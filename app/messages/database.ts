@@ -280,8 +280,12 @@ export class ConversationMessages {
     const changed: MessageRow[] = []
     const told: (() => void)[] = []
     let pieces = await this.rows.pieces()
-    for (const row of await this.rows.get(rids)) {
-      if (!row) continue
+    const rows = await this.rows.get(rids)
+    for (const [index, row] of rows.entries()) {
+      if (!row) {
+        console.warn('message not found, aborting the update', { rid: rids[index], peerKey: this.peer.key })
+        continue
+      }
       const fields = fieldsOf(row)
       const next = { ...row, ...fields }
       changed.push(next)

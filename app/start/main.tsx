@@ -56,6 +56,26 @@ async function start(): Promise<void> {
   if (Root) createRoot(document.getElementById('tavrune-web-app')!).render(<Root />)
 }
 
+/** An earlier version kept downloads where nobody finds them. */
+async function removeOldDownloads(): Promise<void> {
+  try {
+    const files = await navigator.storage.getDirectory()
+    await files.removeEntry('downloads', { recursive: true })
+  } catch {
+    // There are none, or this browser has no such place.
+  }
+}
+
+/** Tells stylesheets how wide a scrollbar is here. */
+function measureScrollbar(): void {
+  const box = document.createElement('div')
+  box.className = 'custom-scroll'
+  box.style.cssText = 'position: absolute; visibility: hidden; overflow: scroll'
+  document.body.append(box)
+  document.documentElement.style.setProperty('--scrollbar-width', `${box.offsetWidth - box.clientWidth}px`)
+  box.remove()
+}
+
 /** By then the conversations are on the screen. */
 const QUIET = 10_000
 
@@ -77,4 +97,8 @@ function registerServiceWorker(): void {
 reportLoadTimings()
 initCrashReporting()
 registerServiceWorker()
+whenIdle(() => {
+  void removeOldDownloads()
+  measureScrollbar()
+})
 start().catch(showFailure)

@@ -4,6 +4,7 @@ import { clearCache, replaceRoute, setLoggedOut } from '../../../app/account/log
 import { getWhitebrandValues } from '../../../app/brand'
 import { ask, closeModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
+import { reportScreenView } from '../../../app/start/metrics'
 import { LANGUAGE_LOCALES } from '../../../app/texts'
 import type { AppLanguage } from '../../../buildAssets'
 
@@ -35,6 +36,7 @@ export async function confirmLanguage(language: AppLanguage): Promise<boolean> {
 
 export async function confirmClearLocalStorage(): Promise<void> {
   if (!(await ask('modals.clearLocalStorage.text'))) return
+  reportScreenView('clear_cache')
   closeModal('settings')
   const { defaultTab } = getWhitebrandValues()
   replaceRoute(defaultTab === 'home' ? '/im' : `/im/${defaultTab}`)

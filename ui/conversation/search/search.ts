@@ -1,5 +1,6 @@
 import { searchText } from '../../../api/search'
 import { messageSearch } from '../../../app/chat/search'
+import { reportScreenView } from '../../../app/start/metrics'
 import { createValue } from '../../../app/state'
 
 /** Whether the search inside the open conversation is shown. */
@@ -7,6 +8,7 @@ export const MessageSearchShown = createValue(false)
 
 /** Opens the search, with words that were typed elsewhere. */
 export function openMessageSearch(query = ''): void {
+  reportScreenView('toolbar_search')
   messageSearch.setQuery(query)
   MessageSearchShown.set(true)
 }
