@@ -13,6 +13,8 @@ export type EntityEvent =
   | { content: 'messagesent'; peer: JsPeer; senderId: number; date: Date; rid: LongText }
   | { content: 'messageerror'; peer: JsPeer; senderId: number; rid: LongText; message: JsContent | null }
   | { content: 'messagedelete'; peer: JsPeer; rids: readonly LongText[]; dates: readonly Date[] }
+  /** The service doesn't let the own user delete or archive these. */
+  | { content: 'requestrefused'; peer: JsPeer; rids: readonly LongText[] }
   | { content: 'messagepending'; rawPendings: JsonText }
   /** `keepsUnsent`: only what the service had is gone. Own messages that were never sent stay until the person deletes them. */
   | { content: 'dialogdelete'; peer: JsPeer; keepsUnsent: boolean }

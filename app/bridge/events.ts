@@ -3,7 +3,7 @@ import { loadPreferences } from '../account/preferences'
 import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
 import { handleItems, itemEvent, whenItemsKept } from '../features/group-items'
-import { archivingDone, recallVersion } from '../features/items'
+import { archivingDone, recallVersion, refused } from '../features/items'
 import { featureOf } from '../features/registry'
 import { DialogsProgressStore } from '../history/dialogs-progress'
 import { completeDialogLoad, failDialogLoad, forgetDialogLoads, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
@@ -168,6 +168,9 @@ class Inbox {
         return this.archive(event.rids, event.isArchived)
       case 'messagedelete':
         return this.deleted(event.rids, event.dates)
+      case 'requestrefused':
+        tell('message.notAllowed')
+        return refused(peer, event.rids)
       case 'dialogdelete':
         forgetDialogLoads(peer)
         await handleItems(peer, [this.about('dialogdelete')])

@@ -197,6 +197,13 @@ export function archivingDone(rids: readonly string[], isArchived: boolean): voi
   unmarkPending(done.filter((rid) => !made?.isWaiting(rid)))
 }
 
+/** They were neither deleted nor archived, and look so again. */
+export function refused(peer: UiPeer, rids: readonly string[]): void {
+  for (const rid of rids) archiving.delete(rid)
+  unmarkPending(rids.filter((rid) => !made?.isWaiting(rid)))
+  void show(peer, rids)
+}
+
 /** Deletes items for everybody, and takes back what still waits to be changed in them. They stay, marked, until the service agrees. */
 export function removeItems(peer: UiPeer, rids: readonly string[]): void {
   for (const rid of rids) outbox().forget(peer, rid)

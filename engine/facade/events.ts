@@ -79,6 +79,8 @@ export function toEntityEvents(context: PlainContext, peer: Peer | null, event: 
       return [{ content: event.kind, ...about(event.message), message: contentOf(event.message) }]
     case 'messagedelete':
       return [{ content: event.kind, ...at, rids: event.rids.map(longText), dates: event.dates.map((date) => new Date(date)) }]
+    case 'requestrefused':
+      return [{ content: event.kind, ...at, rids: event.rids.map(longText) }]
     case 'dialogdelete':
       return [{ content: event.kind, ...at, keepsUnsent: event.keepsUnsent }]
     case 'groupchange': {

@@ -16,6 +16,8 @@ export type EntityEvent =
   | { readonly kind: 'messageload' | 'messagereceive' | 'messagechange'; readonly messages: readonly Message[] }
   | { readonly kind: 'messagesend' | 'messagesent' | 'messageerror'; readonly message: Message }
   | { readonly kind: 'messagedelete'; readonly rids: readonly bigint[]; readonly dates: readonly number[] }
+  /** The service doesn't let the own user delete or archive these. */
+  | { readonly kind: 'requestrefused'; readonly rids: readonly bigint[] }
   /** The JSON text of all messages on their way out. */
   | { readonly kind: 'messagepending'; readonly rawPendings: string }
   /** `keepsUnsent`: own messages that the service never got are still there. */

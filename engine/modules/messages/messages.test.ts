@@ -3,7 +3,18 @@ import { contentFromJson } from '../../model/content/create-json'
 import { localPhoto } from '../../model/content/local-document'
 import { ownMessageState } from '../../model/dialog'
 import { type Peer as ChatPeer, groupPeer, userPeer } from '../../model/peer'
-import { CreateGroup, LoadHistory, MapValue, MapValueItem, MessageRead, Peer, SendMessage, StringValue, TextMessage } from '../../schema'
+import {
+  CreateGroup,
+  DeleteMessage,
+  LoadHistory,
+  MapValue,
+  MapValueItem,
+  MessageRead,
+  Peer,
+  SendMessage,
+  StringValue,
+  TextMessage,
+} from '../../schema'
 import { ChatDropCache } from '../../schema/updates'
 import type { NotificationHost } from '../notifications/notifications-module'
 import { chat, DANIEL, type Person, SARA, screenOf } from './test-chat'
@@ -119,6 +130,18 @@ describe('a message', () => {
     await pass()
     expect(sara.kinds()).toEqual(['messagesend', 'messageerror'])
     expect(topOf(sara, toDaniel)).toMatchObject({ text: before, pending: false })
+  })
+
+  test('whose deletion the service refuses stays, and is not asked for again', async () => {
+    const { sara, toDaniel } = await here.pair()
+    sara.modules.messages.sendMessage(toDaniel, 'here to stay', null)
+    await pass()
+    const { rid } = sara.modules.messages.chats.list(toDaniel).ordered[0]!
+    here.gateway.failNext('NO_PERMISSION', DeleteMessage.header)
+    sara.modules.messages.deleteMessage(toDaniel, [rid], true)
+    await pass()
+    expect(sara.kinds().at(-1)).toBe('requestrefused')
+    expect(sara.modules.messages.chats.get(toDaniel, rid)).toBeTruthy()
   })
 
   test('taken back while there is no connection never arrives', async () => {

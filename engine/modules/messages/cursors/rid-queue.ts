@@ -1,5 +1,6 @@
 import { type Peer, peerToApi, restorePeer, StoredPeer, storePeer, uniqueId } from '../../../model/peer'
 import { asError, logError, logWarning } from '../../../runtime/log'
+import { RpcException } from '../../../runtime/net/broker'
 import type { CachedKeyValueStore } from '../../../runtime/storage/key-value'
 import { ArchiveMessage, DeleteMessage, type OutPeer, UnarchiveMessage } from '../../../schema'
 import { bool, decode, encode, i64, list, of, struct } from '../../../schema/codec'
@@ -58,7 +59,10 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
     try {
       await this.ask(outPeer, entry)
     } catch (failure) {
-      return logWarning(TAG, `${this.work} failed: ${asError(failure).message}`)
+      logWarning(TAG, `${this.work} failed: ${asError(failure).message}`)
+      if (!(failure instanceof RpcException) || failure.canTryAgain || failure.code >= 500) return
+      // Asking again would not help.
+      this.modules.conductor.notifyEvent(peer, { kind: 'requestrefused', rids })
     }
     const done = new Set(rids)
     const left = this.entries.map((one) => (isSame(one, entry) ? { ...one, rids: one.rids.filter((rid) => !done.has(rid)) } : one))
