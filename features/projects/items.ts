@@ -30,7 +30,8 @@ export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }
     pending: kind === 'messagesend',
     TITLE: text(data._title) ?? '',
     DESCRIPTION: text(data._description),
-    STATUS: isStatus(data._status) ? data._status : 'NOT_STARTED',
+    // Other programs write an accepted task so.
+    STATUS: isStatus(data._status) ? data._status : data._status === 'ACCEPTED' ? 'DONE' : 'NOT_STARTED',
     LIST_ID: text(data._list_id) ?? parentId ?? undefined,
     SORT_KEY: text(data._sort_key),
     START_DATE: text(data._start_date),
@@ -41,7 +42,7 @@ export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }
     ESTIMATED_TIME: number(data._estimated_time),
     SPENT_TIME: number(data._spent_time),
     CUSTOM_FIELDS: text(data._custom_fields),
-    ACCEPTED: flag(data.admin_accepted),
+    ACCEPTED: flag(data.admin_accepted) || data._status === 'ACCEPTED',
     PROGRESS: number(data._progress),
     NUM: number(data.num),
     CHECKLIST: text(data._checklist),
