@@ -35,7 +35,7 @@ export default function RunningExam({ gid, rid }: { gid: number; rid: string }) 
     const answers = withAnswers(sheet.answers, keptAnswers(rid))
     updateExamSubmission(peer, rid, { answers, status: ExamAnswerState.ANSWERED, endTime: deadline }, sheet.answers).then(
       () => keepAnswers(rid, []),
-      (error) => console.error('The answers were not handed in', error),
+      (error) => console.warn('The answers were not handed in', error),
     )
   }, [isDue])
   return null
