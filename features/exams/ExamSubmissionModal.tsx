@@ -171,7 +171,7 @@ function QuestionCard({
   const inside = (
     <>
       <span className="block font-medium text-sm text-typo-primary leading-6" dir="auto">
-        {localizeDigits(number)}. {question.title}
+        {localizeDigits(number)}. <LongText text={question.title} />
       </span>
       <span className="my-1.5 block text-sm text-typo-primary leading-6">
         <AnswerView question={question} answer={answer} />

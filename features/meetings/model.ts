@@ -122,7 +122,10 @@ const amount = (value: Json | undefined): number => Math.max(0, Number(value) ||
 const time = (value: Json | undefined): number | null => Number(value) || null
 const flag = (value: Json | undefined): boolean => value === true || value === 'true'
 const list = (value: Json | undefined): readonly Json[] => (Array.isArray(value) ? value : [])
-const uids = (value: Json | undefined): number[] => list(value).map(Number).filter(Number.isSafeInteger)
+const uids = (value: Json | undefined): number[] =>
+  list(value)
+    .map(Number)
+    .filter((id) => Number.isSafeInteger(id) && id > 0)
 const record = (value: Json | undefined): Data => (typeof value === 'object' && value !== null && !Array.isArray(value) ? value : {})
 
 const placeOf = (value: Json | undefined): Place | null => {

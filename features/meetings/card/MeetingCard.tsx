@@ -49,7 +49,7 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
           >
             <span className="line-clamp-2 [overflow-wrap:anywhere]">
               <bdi>
-                <EmojiText text={meeting.title} />
+                <EmojiText text={meeting.title || '–'} />
               </bdi>
             </span>
           </button>

@@ -51,7 +51,7 @@ export function EntryCard({ entry, note, unseen = 0, onOpen, onEdit, onDelete, i
         <EntryPicture entry={entry} className={isInside ? 'size-10' : ''} />
         <span className="flex min-w-0 flex-1 flex-col">
           <bdi className="max-w-full self-start truncate font-medium text-[15px] text-typo-primary leading-6">
-            <EmojiText text={entry.title} />
+            <EmojiText text={entry.title || '–'} />
           </bdi>
           {second && (
             <bdi className="max-w-full self-start truncate text-[13px] text-typo-secondary leading-5">
