@@ -87,7 +87,10 @@ export function FieldFrame({
       {children}
       <div
         id={`${id}-message`}
-        className={cx('min-h-8 px-0.5 pt-0.5 pb-3.5 text-xs leading-4 first-letter:uppercase', isInvalid ? 'text-error' : 'text-typo-secondary')}
+        className={cx(
+          'min-h-8 px-0.5 pt-0.5 pb-3.5 text-xs leading-4 first-letter:uppercase',
+          isInvalid ? 'text-error' : 'text-typo-secondary',
+        )}
       >
         {message}
       </div>
