@@ -13,7 +13,7 @@ import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
 import { formatText } from '../texts'
 import type { Data } from './fields'
-import { type Kinds, Outbox, Refusal } from './outbox'
+import { type Kinds, Outbox, type Queue, Refusal } from './outbox'
 import { featureOf } from './registry'
 
 export interface ItemPlace {
@@ -39,18 +39,31 @@ export function addItem(
   return { rid, sent }
 }
 
-/** Changes that the service hasn't taken yet. They outlive the program, and a reset of its storage. */
+/** Changes that the service hasn't taken yet, item by item. They outlive the program, and a reset of its storage. */
 const STORED = 'item-changes'
+const storedAs = (key: string): string => `item-change ${key}`
 
-function storedChanges(): Json {
-  const stored = Api.preferencesGetString(STORED)
+function readStored<Value>(name: string, fallback: Value): Value {
+  const stored = Api.preferencesGetString(name)
   try {
-    const changes = stored ? parseJson(stored) : []
-    return Array.isArray(changes) ? changes.filter((one) => typeof one === 'object' && one !== null && 'changes' in one) : []
+    // Written here and nowhere else.
+    return stored ? (parseJson(stored) as Value) : fallback
   } catch (error) {
     console.warn("Changes that weren't handed over can't be read", error)
-    return []
+    return fallback
   }
+}
+
+const storedQueues = (): Queue[] => readStored<string[]>(STORED, []).flatMap((key) => readStored<Queue | null>(storedAs(key), null) ?? [])
+
+function storeQueue(key: string, queue: Queue): void {
+  const isEmpty = queue.changes.length === 0
+  const keys = readStored<string[]>(STORED, [])
+  // What isn't listed isn't looked for, so it is listed first and taken from the list last.
+  if (!isEmpty && !keys.includes(key)) Api.preferencesPutString(STORED, writeJson([...keys, key]))
+  Api.preferencesPutString(storedAs(key), isEmpty ? null : writeJson(queue))
+  const left = keys.filter((one) => one !== key)
+  if (isEmpty && left.length < keys.length) Api.preferencesPutString(STORED, left.length > 0 ? writeJson(left) : null)
 }
 
 const kindsOf = async (peer: UiPeer): Promise<Kinds> => (await featureOf(Api.getGroup(peer.id)?.type)?.code?.())?.kinds ?? {}
@@ -116,8 +129,8 @@ function tellRefusal({ textId, words }: Refusal): void {
 let made: Outbox | undefined
 const outbox = (): Outbox => {
   made ??= new Outbox({
-    load: storedChanges,
-    save: (queues) => Api.preferencesPutString(STORED, Array.isArray(queues) && queues.length > 0 ? writeJson(queues) : null),
+    load: storedQueues,
+    save: storeQueue,
     kindsOf,
     whenReady,
     newest,

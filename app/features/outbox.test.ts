@@ -9,7 +9,7 @@ import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
 import { groupPeer, type UiPeer } from '../peers/peer'
 import { type Data, ids, rows } from './fields'
-import { type Kinds, Outbox, Refusal } from './outbox'
+import { type Kinds, Outbox, type Queue, Refusal } from './outbox'
 
 const SARA = '09121111111'
 const DANIEL = '09122222222'
@@ -22,7 +22,7 @@ class Device {
   outbox!: Outbox
   writes = 0
   refused: unknown[] = []
-  private stored = '[]'
+  private readonly stored = new Map<string, string>()
   private peer!: UiPeer
   private rid = ''
   private isOn = false
@@ -46,9 +46,10 @@ class Device {
     let state = 'connecting'
     const waiting: (() => void)[] = []
     this.outbox = new Outbox({
-      load: () => parseJson(this.stored),
-      save: (queues: Json) => {
-        this.stored = writeJson(queues)
+      load: () => [...this.stored.values()].map((queue) => parseJson(queue) as unknown as Queue),
+      save: (key, queue) => {
+        if (queue.changes.length > 0) this.stored.set(key, writeJson(queue))
+        else this.stored.delete(key)
       },
       kindsOf: () => whenOn(this.kinds),
       whenReady: () => (state === 'online' ? whenOn(undefined) : new Promise((resolve) => waiting.push(resolve))),
@@ -88,7 +89,7 @@ class Device {
   }
 
   get isIdle(): boolean {
-    return this.stored === '[]'
+    return this.stored.size === 0
   }
 
   change(to: Data, from: Data | null = null) {
@@ -177,6 +178,20 @@ test('minutes that were closed in the same moment stay as they were, and whoever
 
   expect(await clock.wait(daniel.change({ text: 'later' }).catch((error) => error))).toMatchObject({ textId: 'closed' })
   expect(sara.newest).toEqual(after)
+  for (const engine of engines) engine.stop()
+  await gateway.close()
+})
+
+test('whoever names no earlier state means the one at that moment', async () => {
+  const { clock, gateway } = await start()
+  const { devices, engines } = await openItem(gateway, clock, [SARA, DANIEL], { text: 'x' })
+  const [sara, daniel] = devices as [Device, Device]
+  gateway.cut()
+  void sara.change({ tags: ['1'] })
+  void daniel.change({ tags: ['2'] })
+  await clock.pass(30_000)
+  expect([...(sara.newest.data.tags as string[])].sort()).toEqual(['1', '2'])
+  expect(daniel.newest).toEqual(sara.newest)
   for (const engine of engines) engine.stop()
   await gateway.close()
 })

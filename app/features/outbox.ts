@@ -76,7 +76,8 @@ interface Write {
   heard: Version[]
 }
 
-interface Queue {
+/** All that waits for one item. */
+export interface Queue {
   peer: UiPeer
   rid: string
   changes: Waiting[]
@@ -87,9 +88,10 @@ export type Kinds = Readonly<Record<string, ItemKind>>
 
 /** What the outbox needs of the world around it. */
 export interface World {
-  /** Stored before anything else is done. */
-  load(): Json
-  save(queues: Json): void
+  /** What an earlier run of the program has left. */
+  load(): readonly Queue[]
+  /** Stores a queue before anything else is done, or what is left of it: nothing for an empty one. */
+  save(key: string, queue: Queue): void
   kindsOf(peer: UiPeer): Promise<Kinds>
   /** Resolves once the service has the item, and nothing that others did meanwhile is still to come. */
   whenReady(peer: UiPeer, rid: string): Promise<void>
@@ -127,15 +129,15 @@ export class Outbox {
   private readonly versions = new Map<string, Version[]>()
 
   constructor(private readonly world: World) {
-    for (const queue of world.load() as unknown as Queue[]) {
+    for (const queue of world.load()) {
       const key = keyOf(queue.peer, queue.rid)
       this.queues.set(key, queue)
       if (queue.write) this.versions.set(key, [...queue.write.earlier.map((data) => ({ data, by: 0 })), ...queue.write.heard])
     }
   }
 
-  private save(): void {
-    this.world.save([...this.queues.values()] as unknown as Json)
+  private save(queue: Queue): void {
+    this.world.save(keyOf(queue.peer, queue.rid), queue)
   }
 
   /** Resolves once the service has taken the change, and rejects when that or the kind of the item refuses it. */
@@ -145,7 +147,7 @@ export class Outbox {
     const change: Waiting = { id: this.world.createId(), ...given }
     queue.changes.push(change)
     this.queues.set(key, queue)
-    this.save()
+    this.save(queue)
     this.world.waits(rid, true)
     const outcome = new Promise<void>((resolve, reject) => this.outcomes.set(change.id, { resolve, reject }))
     void this.begin(queue, change)
@@ -156,8 +158,11 @@ export class Outbox {
     if (!change.from) {
       // Whoever names no earlier state means the present one.
       const item = await this.newest(queue).catch(() => null)
-      if (item) change.from = over(await this.world.kindsOf(queue.peer), queue, item, change).data
-      this.save()
+      if (item) {
+        const { data } = over(await this.world.kindsOf(queue.peer), queue, item, change)
+        change.from = Object.fromEntries(Object.keys(change.to).map((name) => [name, data[name] ?? null]))
+      }
+      if (queue.changes.includes(change)) this.save(queue)
     }
     void this.world.show(queue.peer, queue.rid)
     void this.run(queue)
@@ -190,10 +195,10 @@ export class Outbox {
     // What was changed last stands last.
     this.versions.delete(key)
     this.versions.set(key, versions)
-    const write = this.queues.get(key)?.write
-    if (write) {
-      write.heard.push(version)
-      this.save()
+    const queue = this.queues.get(key)
+    if (queue?.write) {
+      queue.write.heard.push(version)
+      this.save(queue)
     }
     if (this.versions.size <= ITEMS) return
     const oldest = [...this.versions.keys()].find((one) => !this.queues.has(one))
@@ -225,7 +230,7 @@ export class Outbox {
     queue.changes = queue.changes.filter((one) => !done.includes(one))
     const key = keyOf(queue.peer, queue.rid)
     if (queue.changes.length === 0 && this.queues.get(key) === queue) this.queues.delete(key)
-    this.save()
+    this.save(queue)
     if (queue.changes.length === 0) this.world.waits(queue.rid, false)
     const outcomes = done.flatMap(({ id }) => {
       const outcome = this.outcomes.get(id)
@@ -252,7 +257,12 @@ export class Outbox {
       const batch = queue.changes.slice(0, queue.write?.count ?? most)
       try {
         const refusals = await this.bring(queue, batch)
-        for (const one of batch) this.finish(queue, [one], refusals.get(one.id))
+        const refused = batch.filter(({ id }) => refusals.has(id))
+        this.finish(
+          queue,
+          batch.filter((one) => !refused.includes(one)),
+        )
+        if (refused.length > 0) this.finish(queue, refused, together([...refusals.values()]))
       } catch (error) {
         queue.write = undefined
         // Refused together: each is tried by itself, so that one doesn't take the others with it.
@@ -319,7 +329,7 @@ export class Outbox {
       const versions = this.versions.get(keyOf(peer, rid)) ?? []
       const earlier = latest([...versions.map((version) => version.data).filter((one) => one !== item.data), item.data])
       queue.write = { earlier, data, steps, count: batch.length, heard: [] }
-      this.save()
+      this.save(queue)
       // What is only done again is no news.
       const isQuiet = isAnswered || batch.every((one) => one.isQuiet)
       await this.world.write(peer, rid, { ...item, data: data as JsonEnvelope['data'] }, isQuiet)
@@ -356,6 +366,13 @@ export class Outbox {
   }
 }
 
+/** One refusal for all that was refused at once, with everything that was written. */
+function together(refusals: readonly Refusal[]): Refusal {
+  const [first] = refusals as [Refusal]
+  first.words = [...new Set(refusals.flatMap(({ words }) => words || []))].join('\n\n')
+  return first
+}
+
 /** As many as may be stored at every write; one at least. */
 function latest(versions: Data[]): Data[] {
   let size = 0
@@ -389,12 +406,12 @@ function over(kinds: Kinds, { changes }: Queue, item: JsonEnvelope, until?: Wait
   return { ...item, data: data as JsonEnvelope['data'] }
 }
 
-function changeOf(whole: Field<Data>, { from, to }: Waiting, present: Data): Data | undefined {
-  const seen = { ...present, ...from }
-  const pick = (data: Data): Data =>
-    Object.fromEntries(Object.keys(to).flatMap((name) => (data[name] == null ? [] : [[name, data[name]!]])))
-  return whole.diff(pick(seen), pick(to)) as Data | undefined
-}
+/** The fields that the other record names too. */
+const pick = (data: Data, named: Data): Data =>
+  Object.fromEntries(Object.keys(named).flatMap((name) => (data[name] == null ? [] : [[name, data[name]!]])))
+
+const changeOf = (whole: Field<Data>, { from, to }: Waiting, present: Data): Data | undefined =>
+  whole.diff(pick({ ...present, ...from }, to), pick(to, to)) as Data | undefined
 
 /** The part of a change that is about the same fields as another. */
 const only = (change: Json | undefined, other: Data): Data =>

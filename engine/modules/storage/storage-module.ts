@@ -29,8 +29,8 @@ const KEPT = [
   'language',
 ]
 // What nobody but this device has: messages, settings and changes of items on their way out, and drafts.
-const UNSENT = ['sender_pending', 'settings_sync_state_v2', 'item-changes']
-const DRAFTS = /^app\.settings\.drafts2?_/
+const UNSENT = ['sender_pending', 'settings_sync_state_v2']
+const UNSENT_PARTS = /^app\.settings\.drafts2?_|^item-change/
 /** Deletions, archivings and their reverse that the service hasn't been told yet stand here. */
 const QUEUES = { name: 'chat_cursor', keys: [3, 4, 5] }
 
@@ -57,7 +57,7 @@ export class StorageModule {
   backup(keepLogin = true): void {
     logWarning(TAG, 'Backing up sensitive data')
     const { preferences, provider, auth } = this.modules
-    const names = keepLogin ? [...KEPT, ...UNSENT, ...preferences.names().filter((name) => DRAFTS.test(name))] : KEPT
+    const names = keepLogin ? [...KEPT, ...UNSENT, ...preferences.names().filter((name) => UNSENT_PARTS.test(name))] : KEPT
     const queues = provider.keyValue(QUEUES.name)
     this.held = {
       preferences: new Map(names.flatMap((name) => entry(preferences, name))),
