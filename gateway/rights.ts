@@ -76,7 +76,7 @@ const textOf = (value: Json | undefined): string => (value === undefined || valu
 
 /** What people say to each other, if in another form than text. */
 const said: Rights = { create: speakers, change: author, remove: any(author, admins) }
-const SAID = new Set(['longpost', 'user', 'contact', 'location', 'album', 'voucher'])
+const SAID = new Set(['longpost', 'user', 'contact', 'location', 'album', 'voucher', 'present', 'forwarded_form'])
 
 const led: Rights = { create: admins, change: admins }
 const shared: Rights = { create: everybody, change: everybody }
