@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import type { LoadFilterModel } from '../../api'
 import { useConnection } from '../account/live'
 import { isOnline } from '../account/online'
 import { BusyStore, useIsBusy } from '../bridge/busy'
@@ -38,9 +39,9 @@ export class Offline extends Error {
 }
 
 /** Resolves once all that a group holds is here and in its tables; rejects without a connection. */
-export async function whenUpToDate(peer: UiPeer): Promise<void> {
+export async function whenUpToDate(peer: UiPeer, filters?: LoadFilterModel): Promise<void> {
   if (!isOnline()) throw new Offline('There is no connection')
-  await loadWhole(peer)
+  await loadWhole(peer, filters)
   await whenOnline()
   do {
     await whenHandled()

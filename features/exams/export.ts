@@ -1,3 +1,4 @@
+import { Offline, whenUpToDate } from '../../app/history/up-to-date'
 import { offerFile } from '../../app/host'
 import { MessagesDB } from '../../app/messages/database'
 import { toUiMessage } from '../../app/messages/message'
@@ -9,7 +10,7 @@ import { loadPeople, personCell } from '../../ui/elements/spreadsheet/cells'
 import { type MergedCell, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import { type ExamDefinition, ExamQuestionType } from './definition'
 import { answerTo, resultOf, scoreOf } from './scores'
-import type { Sheet } from './sheets'
+import { readSheets, type Sheet } from './sheets'
 import { statusId } from './texts'
 
 const label = (name: string) => formatText(`exam.submission.${name}`)
@@ -71,8 +72,10 @@ async function fileNames(peer: UiPeer, sheets: readonly Sheet[]): Promise<Readon
   )
 }
 
-export async function handleExamXlsxExport(peer: UiPeer, definition: ExamDefinition, sheets: readonly Sheet[]): Promise<void> {
+export async function handleExamXlsxExport(peer: UiPeer, definition: ExamDefinition): Promise<void> {
   try {
+    await whenUpToDate(peer)
+    const sheets = await readSheets(peer)
     await loadPeople(sheets.map(({ senderId }) => senderId))
     offerFile(
       'exam-data.xlsx',
@@ -80,6 +83,6 @@ export async function handleExamXlsxExport(peer: UiPeer, definition: ExamDefinit
     )
   } catch (error) {
     console.error('The answer sheets were not exported', error)
-    tell('common.simpleError')
+    tell(error instanceof Offline ? 'common.offline' : 'common.simpleError')
   }
 }

@@ -53,7 +53,7 @@ export default {
           textId: 'modals.dialogInfo.group.form.exportXlsx',
           icon: 'Download',
           testId: 'exam-export',
-          run: () => void handleExamXlsxExport(groupPeer(group.id), definitionOf(group), exam.sheets),
+          run: () => void handleExamXlsxExport(groupPeer(group.id), definitionOf(group)),
         },
     ]
   },

@@ -3,7 +3,7 @@ import { Api } from '../../api'
 import { writeJson } from '../../api/exact-json'
 import type { FeatureCode } from '../../app/features/feature'
 import { asText, changedColumns, type Data, type Field, rows } from '../../app/features/fields'
-import { dispatchFeature, useFeatureState } from '../../app/features/group-items'
+import { dispatchFeature, readFeature, useFeatureState } from '../../app/features/group-items'
 import { changeItem } from '../../app/features/items'
 import { type Circumstances, Refusal } from '../../app/features/outbox'
 import { flag, groupItems, type Item, number, text } from '../../app/features/plain-items'
@@ -131,13 +131,21 @@ export interface Exam {
   isEnding: boolean
 }
 
+const newestFirst = (a: Sheet, b: Sheet): number => b.startTime - a.startTime
+
+/** All sheets that came until now, also while the exam isn't shown. */
+export async function readSheets(peer: Pick<UiPeer, 'id'>): Promise<readonly Sheet[]> {
+  const state = await readFeature<State>(peer.id)
+  return (state?.submission ?? []).map(toSheet).sort(newestFirst)
+}
+
 /** Null until it was read. */
 export function useExam(group: { id: number }): Exam | null {
   const state = useFeatureState<State>(group)
   return useMemo(
     () =>
       state && {
-        sheets: state.submission.map(toSheet).sort((a, b) => b.startTime - a.startTime),
+        sheets: state.submission.map(toSheet).sort(newestFirst),
         run: state.run ?? null,
         isEnding: state.isEnding ?? false,
       },

@@ -1,6 +1,6 @@
 import { Api } from '../../../api'
 import { readFeature } from '../../../app/features/group-items'
-import { loadWhole } from '../../../app/history/load-status'
+import { Offline, whenUpToDate } from '../../../app/history/up-to-date'
 import { offerFile } from '../../../app/host'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
@@ -13,8 +13,8 @@ import { toBlocks, toLines } from './table'
 /** All tasks that the own user may see, from the archive too, with their people known by name. */
 async function readTasks(gid: number) {
   const peer = groupPeer(gid)
-  await loadWhole(peer)
-  await loadWhole(peer, { justArchive: true, loadMode: 'forward' })
+  await whenUpToDate(peer, { justArchive: true, loadMode: 'forward' })
+  await whenUpToDate(peer)
   const state = await readFeature<ProjectState>(gid)
   const group = Api.getGroup(gid)
   if (!state || !group) throw new Error('There is no such project')
@@ -37,6 +37,6 @@ export async function exportProject(gid: number, format: 'csv' | 'xlsx'): Promis
     offerFile(`export-${Date.now()}.${format}`, content)
   } catch (error) {
     console.error('The tasks were not exported', error)
-    tell('common.simpleError')
+    tell(error instanceof Offline ? 'common.offline' : 'common.simpleError')
   }
 }
