@@ -10,7 +10,7 @@ import { type Gateway, startGateway } from '../gateway'
 import { isProgram, safeName } from './file-name'
 import { startHost } from './host'
 import { readPage } from './pages'
-import type { Badge, SaveAnswer, Shell, TrayOptions, WindowOptions } from './shells/shell'
+import type { Badge, Platform, SaveAnswer, Shell, TrayOptions, WindowOptions } from './shells/shell'
 import { publicKeyOf, signUpdate } from './signed-updates'
 import { updateAddress } from './updates'
 
@@ -21,7 +21,7 @@ type Said = { [Name in keyof ToPage]: [Name, ToPage[Name]] }[keyof ToPage]
 
 /** A desktop without a screen: remembers what it was asked for. */
 class TestShell implements Shell {
-  readonly platform = 'linux'
+  platform: Platform = 'linux'
   readonly downloads = path.join(home, 'Downloads')
   readonly data = path.join(home, 'data')
   readonly said: Said[] = []
@@ -289,7 +289,10 @@ test('an update is checked when it arrives and again before it runs', () =>
     await soon(() => shell.done).toEqual(['file setup-update.exe', 'quit'])
 
     // After the next start it is still known, until the folder is emptied.
-    const next = await start()
+    const next = await start(Object.assign(new TestShell(), { platform: 'win32' }))
+    next.hear('quit and install', undefined)
+    await soon(() => next.done).toEqual(['file setup-update.exe', 'quit'])
+    expect(readFileSync(`${file}:Zone.Identifier`, 'utf8')).toBe('.\n')
     next.hear('ensure path', { path: file })
     await soon(() => next.said).toEqual([['ensure path finished', { path: file, state: true }]])
     next.hear('empty .update', undefined)

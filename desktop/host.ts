@@ -1,3 +1,4 @@
+import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { APP_VERSION } from '../app/brand'
 import type { ToHost, ToPage } from '../app/host'
@@ -81,6 +82,8 @@ export async function startHost(shell: Shell, { name, icons, updateKey, pages }:
         console.warn('The update that was downloaded is gone or has changed')
         return send('install refused', undefined)
       }
+      // Windows asks about files that it believes to come from the network; this one was checked just now.
+      if (shell.platform === 'win32') await writeFile(`${installer}:Zone.Identifier`, '.\n').catch(() => {})
       await shell.openFile(installer)
       quit()
     },
