@@ -112,17 +112,24 @@ export function withAnswers(saved: readonly ExamAnswer[], given: readonly ExamAn
   return change ? ANSWERS.apply(saved, change) : saved
 }
 
-const toSheet = (item: Item<typeof submission>): Sheet => ({
-  rid: item.rid,
-  senderId: item.senderId,
-  startTime: item.start_time,
-  endTime: item.end_time || null,
-  status: item.status,
-  adminPassed: item.admin_passed,
-  info: readCells(readList(item.info)),
-  answers: readAnswers(item.answers),
-  isNew: item.isNew,
-})
+/** A sheet is read once and not with every answer that somebody else gives. */
+const known = new WeakMap<object, Sheet>()
+
+function toSheet(item: Item<typeof submission>): Sheet {
+  const sheet = known.get(item) ?? {
+    rid: item.rid,
+    senderId: item.senderId,
+    startTime: item.start_time,
+    endTime: item.end_time || null,
+    status: item.status,
+    adminPassed: item.admin_passed,
+    info: readCells(readList(item.info)),
+    answers: readAnswers(item.answers),
+    isNew: item.isNew,
+  }
+  known.set(item, sheet)
+  return sheet
+}
 
 export interface Exam {
   /** The newest first. */
