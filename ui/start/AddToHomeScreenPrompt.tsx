@@ -2,8 +2,9 @@ import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { readStored, writeStored } from '../../app/storage/local'
 import { Button } from '../kit/components/Button'
+import { SvgIcon } from '../kit/components/SvgIcon'
 import { Typography } from '../kit/components/Typography'
-import { ArrowDownIcon, ShareIcon } from '../kit/icons'
+import { ArrowDownIcon } from '../kit/icons'
 
 const SHOWN = 'iOS_addToHomeScreenShowed'
 const DAY = 86_400_000
@@ -79,7 +80,10 @@ export function AddToHomeScreenPrompt() {
         </Typography>
         <Typography variant="body2">{intl.formatMessage({ id: 'addToHomeScreen.message' })}</Typography>
         <p className="flex items-center gap-2 rounded-lg bg-background-backgroundLight px-4 py-3 text-sm">
-          <ShareIcon color="primary" />
+          {/* The button as it looks in these browsers. */}
+          <SvgIcon color="primary">
+            <path d="M12 1.6 7.8 5.8l1.4 1.4L11 5.4V15h2V5.4l1.8 1.8 1.4-1.4L12 1.6ZM5 9v13h14V9h-4v2h2v9H7v-9h2V9H5Z" />
+          </SvgIcon>
           {intl.formatMessage({ id: 'addToHomeScreen.instruction' })}
         </p>
       </section>

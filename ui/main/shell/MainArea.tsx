@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactNode, Suspense } from 'react'
+import { type ComponentType, type ReactNode, Suspense, useEffect } from 'react'
 import { Route, Routes, useLocation } from 'react-router'
 import { isNetworkRoute, isOrganRoute } from '../../../app/peers/routes'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
@@ -15,9 +15,17 @@ const Workspace = lazyUnit(() => pages['/features/workspace/page.tsx']!())
 /** Also stands in place of the list while something that it opened is beside it. */
 export const Showcase = lazyUnit(() => pages['/features/showcase/page.tsx']!())
 
+/** By then the list is drawn. */
+const SETTLED = 1000
+
 /** What the address opens beside the list. */
 export function MainArea() {
   const { pathname } = useLocation()
+  // The first conversation opens at once, also when the network is gone by then.
+  useEffect(() => {
+    const timer = setTimeout(Conversation.fetchAhead, SETTLED)
+    return () => clearTimeout(timer)
+  }, [])
   const isInside = isNetworkRoute(pathname) || isOrganRoute(pathname)
   const conversation = <Conversation />
   return (
