@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { expect, test } from 'vitest'
 import type { ItemEvent } from '../../app/features/feature'
+import { type Data, members } from '../../app/features/fields'
 import { groupPeer } from '../../app/peers/peer'
 import { openDatabase } from '../../app/storage/database'
 import code, { peopleToWire } from './meetings'
@@ -64,6 +65,20 @@ test('nobody vanishes from a meeting when somebody marks who came', () => {
     { id: 8, roles: 'GUEST', presence_status: 'PRESENT' },
     { id: 9, roles: 'SECRETARY', presence_status: 'ABSENT' },
     { id: '555', roles: 'GUEST', presence_status: 'UNSET' },
+  ])
+
+  // Nor whom somebody else has added and marked in the meantime.
+  const people = members(code.kinds.admin_meeting.fields)
+  const as = (data: object) => JSON.parse(JSON.stringify(data)) as Data
+  const now = peopleToWire({ ...stored, members: [7, 8, 9, 10] }, { standings: { 7: { role: 'ADMIN', presence: 'PRESENT' } } }, ['555'])
+  const both = people.apply(as(now), people.diff(as(peopleToWire(stored, {}, ['555'])), as(wire))!)
+  expect(both.member_user_ids).toEqual([7, 8, 9, 10])
+  expect(both.user_info).toMatchObject([
+    { id: 7, presence_status: 'PRESENT' },
+    { id: 8, presence_status: 'PRESENT' },
+    { id: 9, presence_status: 'ABSENT', roles: 'SECRETARY' },
+    { id: 10, presence_status: 'UNSET' },
+    { id: '555' },
   ])
 })
 
