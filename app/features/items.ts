@@ -66,7 +66,11 @@ function storeQueue(key: string, queue: Queue): void {
   if (isEmpty && left.length < keys.length) Api.preferencesPutString(STORED, left.length > 0 ? writeJson(left) : null)
 }
 
-const kindsOf = async (peer: UiPeer): Promise<Kinds> => (await featureOf(Api.getGroup(peer.id)?.type)?.code?.())?.kinds ?? {}
+async function kindsOf(peer: UiPeer): Promise<Kinds> {
+  // After a reset of the storage groups are loaded anew.
+  const group = Api.getGroup(peer.id) ?? (await Api.loadAndGetGroup(peer.id))
+  return (await featureOf(group.type)?.code?.())?.kinds ?? {}
+}
 
 /** The connection is there, and has brought all that was missed. */
 export const whenOnline = (): Promise<void> =>

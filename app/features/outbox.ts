@@ -280,12 +280,12 @@ export class Outbox {
   private async bring(queue: Queue, batch: readonly Waiting[]): Promise<Map<string, Refusal>> {
     const { peer, rid } = queue
     const refusals = new Map<string, Refusal>()
-    const kinds = await this.world.kindsOf(peer)
     let steps = queue.write?.steps
     let isAnswered = false
     // The end is for programs that write against each other without one.
     for (let round = 0; round < MOST_ROUNDS; round++) {
       await this.world.whenReady(peer, rid)
+      const kinds = await this.world.kindsOf(peer)
       const owner = await this.ownerOf(kinds, queue)
       // From here until the write has left nothing may come between.
       const item = await this.newest(queue)
