@@ -144,6 +144,17 @@ describe('a message', () => {
     expect(sara.modules.messages.chats.get(toDaniel, rid)).toBeTruthy()
   })
 
+  test('of a list that is longer than the service takes at once all go', async () => {
+    const { sara, toDaniel } = await here.pair()
+    sara.modules.messages.sendMessage(toDaniel, 'one of many', null)
+    await pass()
+    const { rid } = sara.modules.messages.chats.list(toDaniel).ordered[0]!
+    sara.modules.messages.deleteMessage(toDaniel, [...Array.from({ length: 600 }, (_, id) => BigInt(id + 1)), rid], true)
+    await pass()
+    expect(sara.modules.messages.chats.get(toDaniel, rid)).toBeFalsy()
+    expect(sara.kinds()).not.toContain('requestrefused')
+  })
+
   test('taken back while there is no connection never arrives', async () => {
     const { sara, daniel, toDaniel, toSara } = await here.pair()
     const before = topOf(sara, toDaniel).text

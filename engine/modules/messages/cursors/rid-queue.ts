@@ -10,6 +10,7 @@ import type { Modules } from '../../container/modules'
 import { onMessagesDeleted } from '../router/changes'
 
 const TAG = 'RidQueue'
+const MOST_AT_ONCE = 200
 const keys = { delete: 3, archive: 4, unarchive: 5 } as const
 
 /** One conversation's messages that wait for the same request. */
@@ -39,7 +40,7 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
   }
 
   override onStart(): void {
-    for (const entry of this.entries) void this.send(entry)
+    for (const entry of this.entries) this.sendAll(entry)
   }
 
   onReceive({ peer, rids, revoke }: QueueMessage): void {
@@ -47,7 +48,12 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
     const known = this.entries.find((entry) => isSame(entry, added))
     const joined = { ...added, rids: [...new Set([...(known?.rids ?? []), ...rids])] }
     this.save(known ? this.entries.map((entry) => (entry === known ? joined : entry)) : [...this.entries, joined])
-    void this.send(added)
+    this.sendAll(added)
+  }
+
+  /** The service takes no longer lists at once. */
+  private sendAll(entry: Entry): void {
+    for (let at = 0; at < entry.rids.length; at += MOST_AT_ONCE) void this.send({ ...entry, rids: entry.rids.slice(at, at + MOST_AT_ONCE) })
   }
 
   private async send(entry: Entry): Promise<void> {
