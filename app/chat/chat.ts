@@ -1,13 +1,4 @@
-import {
-  Api,
-  type ContentArg,
-  type JsExt,
-  type LongPostImageArg,
-  type QuoteArg,
-  type StickerArg,
-  type UploadCallback,
-  type VideoThumb,
-} from '../../api'
+import { Api, type ContentArg, type JsExt, type QuoteArg, type StickerArg, type UploadCallback } from '../../api'
 import { loadWhole } from '../history/load-status'
 import { type MessageBinding, MessagesDB } from '../messages/database'
 import type { UiMessage } from '../messages/message'
@@ -30,6 +21,8 @@ import {
   type Way,
 } from './message-list'
 import { resizePhoto } from './picture'
+import type { Attachment, LongPost } from './send'
+import * as sending from './send'
 import { textParts } from './text-parts'
 import { dropProgress, keepAsDownloaded, updateProgress } from './transfers'
 
@@ -45,28 +38,6 @@ export interface ChatTarget {
 }
 
 const keyOf = ({ peer, parentId, receiverId }: ChatTarget): string => `${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
-
-export interface Attachment {
-  kind: 'document' | 'photo' | 'clipboard' | 'animation' | 'video' | 'voice'
-  file: File | Blob
-  caption?: string
-  /** Of a video or recording, in seconds. */
-  duration?: number
-  width?: number
-  height?: number
-  thumbnail?: VideoThumb | null
-  ext?: JsExt | null
-}
-
-export interface LongPost {
-  title: string
-  /** HTML. */
-  body: string
-  source: string
-  sourceLink: string
-  summary: string
-  images: readonly LongPostImageArg[]
-}
 
 /** Messages that a list begins with: more than a screen shows, so that the first scrolling needs no wait. */
 const PAGE = 100
@@ -195,9 +166,11 @@ export function createChat() {
     return replySource && quoteOf(replySource)
   }
 
-  const flags = ({ parentId = null, isPublic = null, receiverId = null } = here()) => {
+  /** For what is sent to a place: in the open one as an answer, where one was begun. */
+  const sendingTo = (to = here()) => {
+    const { peer, parentId = null, isPublic = null, receiverId = null } = to
     const ext = parentId && isPublic ? [Api.createExtBool('is-public', 'true')] : []
-    return { parentId, isPublic, receiver: receiverId === null ? null : String(receiverId), ext }
+    return { peer, parentId, isPublic, receiver: receiverId === null ? null : String(receiverId), ext, quote: isAt(to) ? quoted() : null }
   }
 
   const clean = () => {
@@ -207,18 +180,14 @@ export function createChat() {
 
   /** Sends a text, the composer's own without an argument, as an answer where one was begun. The composer is empty afterwards. */
   function sendText(text = compose.getState().text): void {
-    const { peer } = here()
-    const { parentId, isPublic, receiver, ext } = flags()
+    const to = sendingTo()
     // A discussion takes a text of any length as one message.
-    for (const part of parentId ? [text] : textParts(text)) Api.sendTextMessage(peer, part, quoted(), parentId, ext, isPublic, receiver)
+    for (const part of to.parentId ? [text] : textParts(text)) sending.sendText(to, part)
     clean()
   }
 
   /** What a button in a message asks to send. The composer keeps its text. */
-  function sendCommand(text: string): void {
-    const { parentId, isPublic, receiver, ext } = flags()
-    Api.sendTextMessage(here().peer, text, null, parentId, ext, isPublic, receiver)
-  }
+  const sendCommand = (text: string): void => sending.sendText({ ...sendingTo(), quote: null }, text)
 
   function cancelEdit(): void {
     dispatch({ type: 'MESSAGES_EDIT_END' })
@@ -259,13 +228,8 @@ export function createChat() {
    * Sends a file to the place where it was picked, which may no longer be the open one. The first one is the answer, where one was
    * begun. False when the service takes none of this size.
    */
-  async function sendFile(
-    { kind, file, caption = '', duration = 0, width, height, thumbnail, ...attachment }: Attachment,
-    to = here(),
-  ): Promise<boolean> {
-    const { peer } = to
-    const { parentId, isPublic, receiver, ext: marks } = flags(to)
-    const ext = attachment.ext ? [...marks, attachment.ext] : marks
+  async function sendFile({ ext, ...attachment }: Attachment & { ext?: JsExt | null }, at = here()): Promise<boolean> {
+    const { kind } = attachment
     const rid = Api.createRandomId()
     const onProgress: UploadCallback = (_, progress) => {
       updateProgress(progress.rid, {
@@ -274,42 +238,16 @@ export function createChat() {
       if (progress.state === 'Uploaded') keepAsDownloaded(file, progress.fileId)
     }
 
-    const data = kind === 'photo' ? await resizePhoto(file) : file
-    const quote = isAt(to) ? quoted() : null
-    const send = () => {
-      switch (kind) {
-        case 'photo':
-          return Api.sendPhotoMessage(peer, data, caption, parentId, quote, isPublic, receiver, ext)
-        case 'clipboard':
-          return Api.sendClipboardPhotoMessage(peer, data, caption, parentId, quote, ext, isPublic, receiver)
-        case 'animation':
-          return Api.sendAnimationMessage(peer, data, caption, parentId, quote, ext, isPublic, receiver)
-        case 'voice':
-          return Api.sendVoiceMessage(peer, Math.round(duration * 1000), data, caption, parentId, quote, ext, isPublic, receiver)
-        case 'video':
-          return Api.sendVideoMessage(
-            peer,
-            duration,
-            data,
-            caption,
-            parentId,
-            ext,
-            onProgress,
-            thumbnail,
-            quote,
-            isPublic,
-            receiver,
-            width,
-            height,
-          )
-        default:
-          return Api.sendFileMessage(peer, data, caption, parentId, ext, onProgress, isPublic, rid, quote, receiver)
-      }
-    }
-    if (kind !== 'document') showOwnFile(data, kind === 'clipboard' ? CLIPBOARD_NAME : data instanceof File ? data.name : '')
-    const isAccepted = send() !== 1
+    const file = kind === 'photo' ? await resizePhoto(attachment.file) : attachment.file
+    const to = sendingTo(at)
+    if (kind !== 'document') showOwnFile(file, kind === 'clipboard' ? CLIPBOARD_NAME : file instanceof File ? file.name : '')
+    const isAccepted = sending.sendFile(
+      { ...to, ext: ext ? [...to.ext, ext] : to.ext },
+      { caption: '', ...attachment, file },
+      { rid, onProgress },
+    )
     if (!isAccepted) dropProgress(rid)
-    else if (quote) {
+    else if (to.quote) {
       dispatch({ type: 'COMPOSE_REPLY_CANCEL' })
       keepDraft()
     }
@@ -317,19 +255,17 @@ export function createChat() {
   }
 
   function sendSticker(sticker: StickerArg): void {
-    const { parentId, isPublic, receiver, ext } = flags()
-    Api.sendSticker(here().peer, sticker, parentId, ext, isPublic, receiver, quoted())
+    sending.sendSticker(sendingTo(), sticker)
     // It answers what was to be answered; the text beside it stays.
     dispatch({ type: 'COMPOSE_REPLY_CANCEL' })
     keepDraft()
   }
 
   /** Throws when the service would not take a post of this size. */
-  function sendLongPost({ title, body, source, sourceLink, summary, images }: LongPost, to = here()): void {
-    const { parentId, isPublic, receiver, ext } = flags(to)
-    const quote = isAt(to) ? quoted() : null
-    Api.sendLongPost(to.peer, title, body, source, sourceLink, summary, images, parentId, ext, isPublic, receiver, quote)
-    if (!quote) return
+  function sendLongPost(post: LongPost, at = here()): void {
+    const to = sendingTo(at)
+    sending.sendLongPost(to, post)
+    if (!to.quote) return
     dispatch({ type: 'COMPOSE_REPLY_CANCEL' })
     keepDraft()
   }

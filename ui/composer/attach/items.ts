@@ -1,4 +1,4 @@
-import type { Attachment } from '../../../app/chat/chat'
+import type { Attachment } from '../../../app/chat/send'
 import { BrandConfigsStore } from '../../../app/frame/brand-configs'
 import { formatFileSize, formatText } from '../../../app/texts'
 

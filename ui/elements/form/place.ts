@@ -1,6 +1,7 @@
 import { createContext, useContext, useEffect, useState } from 'react'
 import { Api } from '../../../api'
 import { whenSent } from '../../../app/bridge/outcomes'
+import { sendFile } from '../../../app/chat/send'
 import { FileTooLarge } from '../../../app/chat/upload'
 import { followMessages } from '../../../app/messages/follow'
 import { lookup } from '../../../app/messages/lookup'
@@ -24,9 +25,9 @@ export async function sendAnswerFile({ peer, submissionId, senderId }: FormPlace
   const rid = Api.createRandomId()
   const sent = whenSent(rid)
   sent.catch(() => {})
-  const mark = submissionId ? [Api.createExtString('attachment', 'file')] : null
+  const ext = submissionId ? [Api.createExtString('attachment', 'file')] : []
   const receiver = senderId && senderId !== Api.getUid() ? String(senderId) : null
-  if (Api.sendFileMessage(peer, file, null, submissionId, mark, null, null, rid, null, receiver) === 1) throw new FileTooLarge()
+  if (!sendFile({ peer, parentId: submissionId, ext, receiver }, { kind: 'document', file }, { rid })) throw new FileTooLarge()
   await sent
   return rid
 }

@@ -1,4 +1,5 @@
 import { Api } from '../../../api'
+import { sendText } from '../../../app/chat/send'
 import { tell } from '../../../app/notices'
 import { reportScreenView } from '../../../app/start/metrics'
 
@@ -9,7 +10,7 @@ export async function openPersonalAssistant(userName: string, navigate: (path: s
     const found = (await Api.findPeers(userName)).find(({ peerInfo }) => peerInfo.userName === userName)
     if (!found) return tell('sidebar.recents.noSearchResult')
     const { peer } = found.peerInfo
-    Api.sendTextMessage(peer, '/start', null, null, [], null, null)
+    sendText({ peer }, '/start')
     navigate(`/im/${peer.key}`)
   } catch (error) {
     console.error('The assistant could not be found', error)
