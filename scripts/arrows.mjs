@@ -10,6 +10,8 @@ const floors = {
   buildAssets: [],
   'emoji-data': [],
   engine: ['api'],
+  'engine/schema': ['api'],
+  'engine/runtime': ['api', 'engine/schema'],
   gateway: ['api', 'engine/schema', 'engine/runtime'],
   app: ['api', 'buildAssets', 'emoji-data'],
   ui: ['app', 'api', 'buildAssets', 'emoji-data'],

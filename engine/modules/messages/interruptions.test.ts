@@ -2,9 +2,9 @@ import { describe, expect, test, vi } from 'vitest'
 import { groupPeer, type Peer, userPeer } from '../../model/peer'
 import type { ApiUpdateBox } from '../../runtime/net/broker'
 import { testSurroundings } from '../../runtime/test-surroundings'
-import { UpdatesModule } from '../../runtime/updates/module'
 import { SendMessage, SeqUpdateTooLong, TextMessage } from '../../schema'
 import { TestEngine } from '../test-engine'
+import { UpdatesModule } from '../updates/module'
 import { chat, DANIEL, type Person, SARA, screenOf } from './test-chat'
 
 // What if just there an answer gets lost, another device acts, or the program ends?

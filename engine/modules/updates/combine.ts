@@ -1,6 +1,6 @@
 import { type Peer, peerFromApi, peerToApi, uniqueId } from '../../model/peer'
-import type { Update } from '../../modules/container/update'
 import * as updates from '../../schema/updates'
+import type { Update } from '../container/update'
 
 type UpdateNamed<N extends Update['$']> = Extract<Update, { $: N }>
 

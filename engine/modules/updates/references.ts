@@ -1,5 +1,5 @@
-import type { Update } from '../../modules/container/update'
 import type { Peer } from '../../schema'
+import type { Update } from '../container/update'
 
 export interface References {
   readonly users: readonly number[]

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type Gateway, startGateway } from '../../../gateway/gateway'
-import { TestEngine } from '../../modules/test-engine'
+import { setLogHandler } from '../../runtime/log'
+import { TestClock } from '../../runtime/test-surroundings'
 import { DialogGroup, DialogShort, EditGroupTitle, GetDifference, GetState, Peer, SeqUpdateTooLong } from '../../schema'
 import * as updates from '../../schema/updates'
-import { setLogHandler } from '../log'
-import { TestClock } from '../test-surroundings'
+import { TestEngine } from '../test-engine'
 import { combineUpdates } from './combine'
 
 const peer = (id: number) => Peer({ type: 'GROUP', id })
