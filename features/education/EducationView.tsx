@@ -44,7 +44,8 @@ function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Co
   const { group, peer, isAdmin } = props
   const { go, tab, studentId, sectionId, kind, itemId } = usePlace()
   const { isEditing } = course
-  const outline = isAdmin && isEditing ? course.everything : course.outline
+  const isChanging = isAdmin && isEditing && studentId === undefined
+  const outline = isChanging ? course.everything : course.outline
   const isForAdmins = tab === 'students'
   const isMissing = itemId ? !outline.byRid.has(itemId) : sectionId !== undefined && !outline.byRid.has(sectionId)
   const isForbidden = isForAdmins && !isAdmin
@@ -86,7 +87,7 @@ function Content({ course, isLoaded, ...props }: FeatureViewProps & { course: Co
         ) : (
           <Entries peer={peer} gid={group.id} isAdmin={isAdmin} course={course} />
         )}
-        {isAdmin && isEditing && !isEmpty && <NewButton textId={newId} onPress={add} testId="education-fab" />}
+        {isChanging && !isEmpty && <NewButton textId={newId} onPress={add} testId="education-fab" />}
       </div>
     </>
   )
