@@ -1,4 +1,3 @@
-import { resetLocalTimeZone } from '@internationalized/date'
 import { QueryClientProvider } from '@tanstack/react-query'
 import { type ReactNode, useEffect, useLayoutEffect } from 'react'
 import { I18nProvider } from 'react-aria-components/I18nProvider'
@@ -40,8 +39,14 @@ export function KitProvider({
   }, [isNight])
   useEffect(() => {
     // The library asks for the zone once; whoever travels comes back to the page in another one.
-    document.addEventListener('visibilitychange', resetLocalTimeZone)
-    return () => document.removeEventListener('visibilitychange', resetLocalTimeZone)
+    const reset = () => {
+      import('@internationalized/date').then(
+        ({ resetLocalTimeZone }) => resetLocalTimeZone(),
+        () => {}, // without its code it doesn't know a zone yet
+      )
+    }
+    document.addEventListener('visibilitychange', reset)
+    return () => document.removeEventListener('visibilitychange', reset)
   }, [])
   return (
     <IntlProvider locale={textLocale(language)} messages={messages} onError={(error) => console.warn(error.message)}>
