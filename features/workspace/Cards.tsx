@@ -84,7 +84,7 @@ export function WorkspaceTaskCard({
   return (
     <article className={cx(CARD, isPending && 'opacity-60')} aria-busy={isPending} data-testid="workspace-task">
       {isConfidential && (
-        <p className="-mx-4 -mt-4 flex items-center gap-2 rounded-t-2xl bg-typo-primary px-4 py-2 text-background-backgroundPaper text-xs [--icon-color:var(--color-background-backgroundPaper)]">
+        <p className="-mx-4 -mt-4 flex items-center gap-2 rounded-t-2xl bg-typo-primary px-4 py-2 text-background-backgroundPaper text-xs [--icon-color:var(--color-background-paper)]">
           <LockIcon className="w-4 shrink-0" />
           {intl.formatMessage({ id: 'workspace.task.confidentialNotice' })}
         </p>

@@ -121,7 +121,7 @@ export function WorkspaceCalendar({
             slot={null}
             aria-label={intl.formatMessage({ id: `workspace.calendar.${isExpanded ? 'showLess' : 'showMore'}` })}
             aria-expanded={isExpanded}
-            className="mx-auto"
+            className="mx-auto flex"
             onPress={() => setExpanded(!isExpanded)}
           >
             <ChevronDownIcon color="secondary" className={cx('w-5', isExpanded && 'rotate-180')} />
