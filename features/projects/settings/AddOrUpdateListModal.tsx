@@ -22,6 +22,7 @@ export default withGroup<'addOrUpdateList'>(function AddOrUpdateListModal({ grou
       hasChanges={hasChanges}
       titleFormattedMessageId={`modals.addOrUpdateList.${listId ? 'updateTitle' : 'addTitle'}`}
       save={save}
+      isItem
     >
       <TextField
         labelId="modal.addOrUpdateList.title"

@@ -32,6 +32,7 @@ export default withGroup<'addOrUpdateTag'>(function AddOrUpdateTagModal({ group,
       hasChanges={hasChanges}
       titleFormattedMessageId={`modals.addOrUpdateTag.${tagId ? 'updateTitle' : 'addTitle'}`}
       save={save}
+      isItem
     >
       <TextField
         labelId="modal.addOrUpdateList.title"

@@ -1,13 +1,12 @@
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
+import { useHandingOver } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
-import { Failure } from '../../../ui/kit/components/Failure'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { useRequest } from '../../../ui/kit/hooks/request'
 import { AddIcon, DeleteIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { PeerEntry } from '../RowView'
@@ -34,10 +33,7 @@ function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase
   const name = isList ? 'showcaseEditList' : 'showcaseEditRow'
   const text = (id: string) => intl.formatMessage({ id: `modals.${name}.${id}` })
   const { fields, set, changes, hasChanges } = useDraft({ title: row.title, desc: row.desc })
-  const { isBusy, error, run } = useRequest('The row was not changed', async () => {
-    if (hasChanges) await showcaseItems.change(showcase.peer, 'admin_row', row.rid, changes)
-    onClose()
-  })
+  const handOver = useHandingOver(onClose)
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -46,9 +42,8 @@ function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase
       width={isList ? 'sm' : 'xs'}
       fullScreenBelow={isList ? 'sm' : 'never'}
       titleFormattedMessageId={`modals.${name}.modalTitle`}
-      onSubmit={() => void run()}
+      onSubmit={() => handOver(hasChanges ? showcaseItems.change(showcase.peer, 'admin_row', row.rid, changes) : undefined)}
       submitTextId="button.save"
-      isBusy={isBusy}
       testId="showcase-edit-row"
     >
       <TextField
@@ -89,7 +84,6 @@ function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase
           </ul>
         </>
       )}
-      <Failure error={error} />
     </ModalFrame>
   )
 }

@@ -3,7 +3,6 @@ import { useIntl } from 'react-intl'
 import type { Json } from '../../../api/exact-json'
 import { upload } from '../../../app/chat/upload'
 import { ask } from '../../../app/modals'
-import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { Button } from '../../kit/components/Button'
 import { useDraft } from '../../kit/components/fields/draft'
@@ -11,6 +10,7 @@ import { PictureField } from '../../kit/components/fields/FileField'
 import { Select } from '../../kit/components/fields/Select'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
+import { useHandingOver } from '../use-saving'
 import { usePictureUrl } from './EntryPicture'
 import type { Entry } from './entries'
 
@@ -66,6 +66,7 @@ export function EntryModal({
   const [picture, setPicture] = useState<File | null>()
   const [progress, setProgress] = useState<number>()
   const [showError, setShowError] = useState(false)
+  const handOver = useHandingOver(onClose)
   const [state, setState] = useState<'idle' | 'sending' | 'failed'>('idle')
 
   const toItem = ({ title, description, section }: Partial<typeof stored>): EntryChanges => ({
@@ -94,11 +95,7 @@ export function EntryModal({
         return setState('failed')
       }
     } else if (picture === null) avatar_info = null
-    save({ ...toItem(entry ? changes : fields), ...(avatar_info !== undefined && { avatar_info }) }, toItem(seen)).catch((error) => {
-      console.error('The item was not saved', error)
-      tell('message.notSent')
-    })
-    onClose()
+    handOver(save({ ...toItem(entry ? changes : fields), ...(avatar_info !== undefined && { avatar_info }) }, toItem(seen)))
   }
 
   return (
