@@ -28,7 +28,7 @@ const MINUTE_MS = 60_000
 const SETTINGS_MS = 200
 
 /** What the engine says of its connection and its unread messages. There from the start. */
-export function bindState({ conductor: { globalState } }: Modules) {
+export function bindState({ globalState }: Modules) {
   const { isConnecting, isSyncing, globalCounter, tempGlobalCounter } = globalState
   const connection = new JsBoundValue<ConnectState>(() => (isConnecting.get() ? 'connecting' : isSyncing.get() ? 'updating' : 'online'))
   const counter = new JsBoundValue<JsCounter>(() => ({ counter: globalCounter.get() ?? 0 }))

@@ -115,7 +115,7 @@ describe('two people', () => {
   test('a group changes for everybody in it', async () => {
     const { groups } = sara.modules
     const changes = vi.fn()
-    daniel.modules.conductor.addListener({ onEvent: (peer, event) => event.kind === 'groupchange' && changes(peer, event.group.title) })
+    daniel.modules.listeners.add({ onEvent: (peer, event) => event.kind === 'groupchange' && changes(peer, event.group.title) })
 
     const gid = await sara.wait(groups.createGroup('بازدید', [uidOf(daniel), 4711], 'GROUP'))
     expect(groups.get(gid)).toMatchObject({ title: 'بازدید', isMember: true })
@@ -310,10 +310,10 @@ describe('two people', () => {
     const token = (await sara.wait(groups.getInviteLink(gid))).split('/').at(-1)!
     const newcomer = await newEngine({ autoJoin: [token] }).logIn('09350000002', 'New')
     const joining = vi.spyOn(newcomer.modules.groups, 'joinGroupViaLink')
-    newcomer.modules.conductor.milestone({ type: 'Empty', list: 'dialogs', empty: false })
+    newcomer.modules.startup.milestone({ type: 'Empty', list: 'dialogs', empty: false })
     await clock.pass(1000)
     expect(newcomer.modules.groups.get(gid)?.isMember).toBe(true)
-    newcomer.modules.conductor.milestone({ type: 'Empty', list: 'dialogs', empty: false })
+    newcomer.modules.startup.milestone({ type: 'Empty', list: 'dialogs', empty: false })
     await clock.pass(1000)
     expect(joining).toHaveBeenCalledTimes(1)
 

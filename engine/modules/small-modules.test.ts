@@ -100,7 +100,7 @@ describe('settings', () => {
   test('load later when they fail to load', async () => {
     gateway.failNext('INTERNAL_ERROR', GetParameters.header, 500)
     const engine = await login(SARA)
-    const isLoaded = () => engine.modules.conductor.appState.isLoaded('settings')
+    const isLoaded = () => engine.modules.startup.appState.isLoaded('settings')
     expect(isLoaded()).toBe(false)
     await clock.pass(15_000)
     expect(isLoaded()).toBe(true)

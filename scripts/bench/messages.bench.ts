@@ -58,7 +58,7 @@ export async function rows(): Promise<Row[]> {
     const peer = userPeer(daniel.id)
     let loaded = 0
     let isDone = false
-    engine.modules.conductor.addListener({
+    engine.modules.listeners.add({
       onEvent: (_, event) => {
         if (event.kind === 'messageload') loaded += event.messages.length
         if (event.kind === 'loadcomplete') isDone = true

@@ -1,5 +1,5 @@
 import type { BindingHandle, BindingOperations } from '../../../api'
-import type { ConductorListener } from '../../modules/conductor/entity-events'
+import type { EntityListener } from '../../modules/listeners/entity-events'
 import { dialogFilter } from '../../modules/messages/dialogs/list-filter'
 import { fromJsPeer, long } from '../../plain/from-plain'
 import type { DisplayListSource } from '../../runtime/storage/display-list'
@@ -78,20 +78,20 @@ export function bindingOperations(core: Core): BindingOperations {
       const processor = processorKind(kind)
       const groupKind = type ? groupType(type) : null
       return createBindings(callback, (deliver) => {
-        const listener: ConductorListener = {
+        const listener: EntityListener = {
           onEvent(peer, event) {
             if (concerns(context, processor, groupKind, peer)) for (const one of toEntityEvents(context, peer, event)) deliver(one)
           },
         }
-        modules.conductor.addListener(listener)
-        return () => modules.conductor.removeListener(listener)
+        modules.listeners.add(listener)
+        return () => modules.listeners.remove(listener)
       })
     },
     bindUpdateProcessor: (callback) =>
       createBindings(callback, (deliver) => {
-        const listener: ConductorListener = { onUpdate: (update) => deliver(updateJson(update)) }
-        modules.conductor.addListener(listener)
-        return () => modules.conductor.removeListener(listener)
+        const listener: EntityListener = { onUpdate: (update) => deliver(updateJson(update)) }
+        modules.listeners.add(listener)
+        return () => modules.listeners.remove(listener)
       }),
     bindCall: (callId, callback) => value(core.bindings().call(long(callId)), callback),
     bindEventBus: (callback) => createBindings(callback, (deliver) => core.calls.listen(deliver)),

@@ -51,7 +51,7 @@ export class ContactsImport {
       logError(TAG, failure)
     }
     this.running = false
-    this.modules.conductor.milestone({ type: 'Loaded', load: 'phoneBook' })
+    this.modules.startup.milestone({ type: 'Loaded', load: 'phoneBook' })
   }
 
   private async collect(): Promise<void> {

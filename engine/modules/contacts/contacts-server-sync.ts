@@ -35,7 +35,7 @@ export class ContactsServerSync {
   }
 
   start(): void {
-    this.modules.conductor.milestone({ type: 'Empty', list: 'contacts', empty: this.list.isEmpty() })
+    this.modules.startup.milestone({ type: 'Empty', list: 'contacts', empty: this.list.isEmpty() })
     void this.performSync()
   }
 
@@ -69,7 +69,7 @@ export class ContactsServerSync {
       if (answer.isNotChanged) logDebug(TAG, 'Sync: Not changed')
       // What was added or removed meanwhile isn't in this answer; the next one has it.
       else if (!this.invalidated) this.onSyncResult([...answer.users.map(({ id }) => id), ...answer.userPeers.map(({ uid }) => uid)])
-      this.modules.conductor.milestone({ type: 'Loaded', load: 'contacts' })
+      this.modules.startup.milestone({ type: 'Loaded', load: 'contacts' })
       this.failures = 0
     } catch (failure) {
       logError(TAG, failure)
@@ -142,7 +142,7 @@ export class ContactsServerSync {
     this.list.removeItems([...this.list.all.keys()].filter((uid) => !shown.has(Number(uid))))
     this.list.addOrUpdateItems(contacts.filter((contact) => !sameContact(contact, this.list.getValue(contact.uid))))
     this.modules.search.onContactsChanged(rows.map(({ user }) => user.uid))
-    this.modules.conductor.milestone({ type: 'Empty', list: 'contacts', empty: this.list.isEmpty() })
+    this.modules.startup.milestone({ type: 'Empty', list: 'contacts', empty: this.list.isEmpty() })
   }
 }
 

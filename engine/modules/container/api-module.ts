@@ -28,7 +28,7 @@ export class ApiModule {
       reconnect: { minMs: 100, maxMs: 15_000, maxFailures: 50 },
       // Also while the window is hidden: notifications are for people who look elsewhere.
       mayConnect: () => true,
-      onRefused: (refused: boolean) => modules.conductor.globalState.endpointsForbidden.change(refused),
+      onRefused: (refused: boolean) => modules.globalState.endpointsForbidden.change(refused),
       verbose: false,
     }
     this.broker = new ApiBroker(network, authKeyStorage(preferences, configuration.trustedKeys), {

@@ -6,11 +6,11 @@ import type { Surroundings } from '../../runtime/surroundings'
 import { AuthModule } from '../auth/auth-module'
 import type { BrandConfig } from '../auth/brand-config'
 import { CallsModule } from '../calls/calls-module'
-import { ConductorModule } from '../conductor/conductor-module'
 import { ContactsModule } from '../contacts/contacts-module'
 import { EventBusModule } from '../event-bus/event-bus-module'
 import { FilesModule } from '../files/files-module'
 import { GroupsModule } from '../groups/groups-module'
+import { EntityListeners } from '../listeners/listeners'
 import { MessagesModule } from '../messages/messages-module'
 import { NotificationsModule } from '../notifications/notifications-module'
 import { PresenceModule } from '../presence/presence-module'
@@ -19,11 +19,13 @@ import { PushModule } from '../push/push-module'
 import { SearchModule } from '../search/search-module'
 import { SecurityModule } from '../security/security-module'
 import { SettingsModule } from '../settings/settings-module'
+import { StartupModule } from '../startup/startup-module'
 import { StickersModule } from '../stickers/stickers-module'
 import { StorageModule } from '../storage/storage-module'
 import { TypingModule } from '../typing/typing-module'
 import { UpdatesModule } from '../updates/module'
 import { UsersModule } from '../users/users-module'
+import { GlobalStateVM } from '../values/global-state'
 import { WalletModule } from '../wallet/wallet-module'
 import { ApiModule, authKeyStorage } from './api-module'
 import type { Configuration, Platform } from './configuration'
@@ -45,7 +47,8 @@ export class Modules {
   brandConfig: BrandConfig | null = null
 
   readonly storage: StorageModule
-  readonly conductor: ConductorModule
+  readonly listeners: EntityListeners
+  readonly globalState: GlobalStateVM
   readonly api: ApiModule
   readonly push: PushModule
   readonly auth: AuthModule
@@ -54,6 +57,7 @@ export class Modules {
   users!: UsersModule
   wallet!: WalletModule
   groups!: GroupsModule
+  startup!: StartupModule
   stickers!: StickersModule
   calls!: CallsModule
   search!: SearchModule
@@ -80,7 +84,8 @@ export class Modules {
     this.storage = new StorageModule(this)
     this.events = new CoreEventBus(platform.surroundings.timers)
     this.compareNames = new Intl.Collator(configuration.preferredLanguages[0]?.slice(0, 2) || undefined).compare
-    this.conductor = new ConductorModule(this)
+    this.listeners = new EntityListeners(this)
+    this.globalState = new GlobalStateVM(this.events)
     this.api = new ApiModule(this)
     this.push = new PushModule(this)
     this.auth = new AuthModule(this)
@@ -121,7 +126,7 @@ export class Modules {
     step('Wallet').wallet = new WalletModule(this)
     step('Storage').storage.checkScheme(fresh)
     step('Groups').groups = new GroupsModule(this)
-    step('Conductor').conductor.create()
+    step('Conductor').startup = new StartupModule(this)
     step('Stickers').stickers = new StickersModule(this)
     step('Calls').calls = new CallsModule(this)
     step('Search').search = new SearchModule(this)
@@ -154,7 +159,7 @@ export class Modules {
     step('Updates').updates.run()
     step('Calls').calls.run()
     step('Stickers').stickers.run()
-    step('Conductor:end').conductor.run()
+    step('Conductor:end').startup.run()
     step('End')
   }
 

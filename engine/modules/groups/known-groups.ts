@@ -47,7 +47,7 @@ export class KnownGroups extends CoreModule {
   storeGroups(groups: readonly api.Group[]): void {
     const fresh = groups.filter(({ id }) => !this.get(id)).map((group) => makeGroup(group))
     this.store.addOrUpdateItems(fresh)
-    for (const group of fresh) this.modules.conductor.notifyEvent(groupPeer(group.gid), { kind: 'groupadd', group })
+    for (const group of fresh) this.modules.listeners.notifyEvent(groupPeer(group.gid), { kind: 'groupadd', group })
   }
 
   /** Those that aren't stored. A deleted group that is named again has come back. */
@@ -73,7 +73,7 @@ export class KnownGroups extends CoreModule {
     const next = change(group)
     this.store.addOrUpdateItem(next)
     if (update.$ !== 'GroupVerifiedInfoChanged') {
-      this.modules.conductor.notifyEvent(groupPeer(gid), { kind: 'groupchange', group: next })
+      this.modules.listeners.notifyEvent(groupPeer(gid), { kind: 'groupchange', group: next })
     }
     if (update.$ === 'GroupMemberChanged' && update.isMember) {
       void this.onJoined(group)
@@ -119,7 +119,7 @@ export class KnownGroups extends CoreModule {
         return answer.groups.filter(({ id }) => id === gid).map((record) => makeGroup(record))
       })
       if (!group) return
-      this.modules.conductor.notifyEvent(groupPeer(gid), { kind: 'groupchange', group })
+      this.modules.listeners.notifyEvent(groupPeer(gid), { kind: 'groupchange', group })
       await this.modules.messages.onGroupChanged(group)
     } catch (failure) {
       logWarning(TAG, `Group #${gid} did not load: ${asError(failure).message}`)

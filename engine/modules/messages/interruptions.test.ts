@@ -258,7 +258,7 @@ describe('a page of history', () => {
     release()
     await pass()
     expect(lineOf(sara, toDaniel)).toMatchObject({ text: '2', unreadCount: 2 })
-    expect(sara.modules.conductor.globalState.globalCounter.get()).toBe(2)
+    expect(sara.modules.globalState.globalCounter.get()).toBe(2)
   })
   test('that an edit and a deletion have overtaken brings nothing old back', async () => {
     const { sara, daniel, toDaniel, toSara } = await here.pair()

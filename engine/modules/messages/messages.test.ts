@@ -35,12 +35,12 @@ describe('a message', () => {
     expect(daniel.kinds()).toEqual(['messagesend', 'messagesent'])
     expect(sara.kinds()).toEqual(['messagereceive'])
     expect(topOf(sara, toDaniel)).toMatchObject({ text: 'سلام', unreadCount: 1, senderId: daniel.uid })
-    expect(sara.modules.conductor.globalState.globalCounter.get()).toBe(1)
+    expect(sara.modules.globalState.globalCounter.get()).toBe(1)
     expect(ownMessageState(topOf(daniel, toSara))).toBe('RECEIVED')
 
     sara.modules.messages.markAsRead(toDaniel, here.clock.now() + 3_600_000, 0)
     await pass()
-    expect(sara.modules.conductor.globalState.globalCounter.get()).toBe(0)
+    expect(sara.modules.globalState.globalCounter.get()).toBe(0)
     expect(ownMessageState(topOf(daniel, toSara))).toBe('READ')
     // The clock that runs an hour ahead has not read what comes now.
     daniel.modules.messages.sendMessage(toSara, 'بعدی', null)
@@ -561,7 +561,7 @@ describe('the list of chats', () => {
     await pass()
     expect(topOf(daniel, groupPeer(gid))).toMatchObject({ dialogTitle: 'پروژهٔ نو', child: { text: 'یک' } })
     const unread = () => daniel.modules.messages.dialogs.list.ordered.map(({ unreadCount }) => unreadCount)
-    const total = () => daniel.modules.conductor.globalState.globalCounter.get()
+    const total = () => daniel.modules.globalState.globalCounter.get()
     expect(total()).toBe(unread().reduce((sum, count) => sum + count, 0))
     const before = total()
     const message = daniel.modules.messages.list(groupPeer(child)).head()!
@@ -621,6 +621,6 @@ test('notifications are shown, kept together while much is loading, and withdraw
   daniel.modules.messages.sendMessage(toSara, 'بی‌صدا', null)
   await pass(2000)
   expect(host.show).not.toHaveBeenCalled()
-  expect(sara.modules.conductor.globalState.globalCounter.get()).toBe(0)
+  expect(sara.modules.globalState.globalCounter.get()).toBe(0)
   expect(topOf(sara, userPeer(daniel.uid)).unreadCount).toBe(1)
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type Peer, peerFromApi, samePeer } from '../../model/peer'
 import { ClearChat } from '../../schema'
-import type { ConductorListener } from '../conductor/entity-events'
+import type { EntityListener } from '../listeners/entity-events'
 import { memoryLoadStore } from './history/load-store'
 import { chat, DANIEL, type Person, SARA } from './test-chat'
 
@@ -33,7 +33,7 @@ class SlowInterface {
     this.stored = new Map(this.stored)
     this.shown = new Map(this.stored)
     this.last = Promise.resolve()
-    const listener: ConductorListener = {
+    const listener: EntityListener = {
       onEvent: (peer, event) => {
         if (!peer || !samePeer(peer, this.peer())) return
         const messages = 'messages' in event ? event.messages : 'message' in event ? [event.message] : []
@@ -51,7 +51,7 @@ class SlowInterface {
         if ('text' in message) this.change((rows) => void (rows.has(rid) && rows.set(rid, `${message.text} `)))
       },
     }
-    modules.conductor.addListener(listener)
+    modules.listeners.add(listener)
   }
 
   get texts(): string[] {

@@ -5,8 +5,8 @@ import type { Message } from '../../model/message'
 import { type Peer, samePeer, userPeer } from '../../model/peer'
 import { setLogHandler } from '../../runtime/log'
 import { TestClock } from '../../runtime/test-surroundings'
-import type { EntityEvent } from '../conductor/entity-events'
 import type { Modules } from '../container/modules'
+import type { EntityEvent } from '../listeners/entity-events'
 import { TestEngine, type TestEngineOptions } from '../test-engine'
 
 export const SARA = '09121111111'
@@ -34,7 +34,7 @@ export function chat() {
       const engine = new TestEngine(here.gateway, { clock: here.clock, ...options })
       engines.push(engine)
       const told: Told[] = []
-      const listen = () => engine.modules.conductor.addListener({ onEvent: (peer, event) => told.push({ ...event, peer }) })
+      const listen = () => engine.modules.listeners.add({ onEvent: (peer, event) => told.push({ ...event, peer }) })
       listen()
       await engine.logIn(phone)
       await here.clock.pass(1000)

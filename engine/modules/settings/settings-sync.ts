@@ -28,7 +28,7 @@ export class SettingsSync {
   start(): void {
     for (const { key, value } of this.read()) this.pending.set(key, value)
     for (const key of [...this.pending.keys()]) void this.sendNewest(key)
-    if (this.modules.preferences.getBool(LOADED, false)) this.modules.conductor.milestone({ type: 'Loaded', load: 'settings' })
+    if (this.modules.preferences.getBool(LOADED, false)) this.modules.startup.milestone({ type: 'Loaded', load: 'settings' })
     else void this.load()
   }
 
@@ -71,7 +71,7 @@ export class SettingsSync {
       const { parameters } = await this.modules.api.request(GetParameters({}))
       this.onLoaded(parameters.filter(({ key }) => !this.pending.has(key)))
       this.modules.preferences.putBool(LOADED, true)
-      this.modules.conductor.milestone({ type: 'Loaded', load: 'settings' })
+      this.modules.startup.milestone({ type: 'Loaded', load: 'settings' })
     } catch (failure) {
       logWarning(TAG, `The settings did not load: ${asError(failure).message}`)
       this.modules.system.after(growingPause(TRY_AGAIN_MS, LONGEST_MS, failures), () => void this.load(failures + 1))

@@ -25,8 +25,8 @@ export function readUpdate(box: { readonly updateHeader: number; readonly update
 /** Ends when the module that takes the update has applied it. */
 export async function applyUpdate(modules: Modules, update: Update): Promise<void> {
   logDebug(TAG, `Processing update: ${updateLine(update)}`)
-  const { conductor, contacts, groups, messages, settings, stickers, typing, users } = modules
-  conductor.notifyUpdate(update)
+  const { contacts, groups, listeners, messages, settings, stickers, typing, users } = modules
+  listeners.notifyUpdate(update)
   if (update.$ === 'Message') typing.onMessageReceived(peerFromApi(update.peer), update.senderUid)
   if (update.$ === 'BrandConfigsChanged') modules.brandConfig = parseBrandConfig(update.jsConfig) ?? modules.brandConfig
   for (const module of [messages, users, groups, contacts, stickers, settings]) {
@@ -41,7 +41,7 @@ export async function applyUpdate(modules: Modules, update: Update): Promise<voi
 /** Typing, presence, calls: nothing depends on their order, and late ones are worthless. */
 export function applyWeakUpdate(modules: Modules, update: Update, date: number): void {
   logDebug(TAG, `Processing weak update: ${updateLine(update)}`)
-  modules.conductor.notifyUpdate(update)
+  modules.listeners.notifyUpdate(update)
   const { typing, presence, eventBus, calls } = modules
   try {
     for (const module of [typing, presence, eventBus, calls]) if (module.applyWeakUpdate(update, date)) return

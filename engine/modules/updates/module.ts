@@ -16,10 +16,10 @@ export class UpdatesModule extends CoreModule {
 
   override run(): void {
     this.sequence = this.modules.system.actorOf('actor/updates', () => new SequenceActor(this.modules))
-    const { events, conductor } = this.modules
+    const { events, globalState } = this.modules
     events.subscribe('new_session', () => this.sequence.send({ type: 'Reconnected' }))
     // From here on something may be missed, and nobody takes what is known for all there is until the difference has come.
-    const { isSyncing } = conductor.globalState
+    const { isSyncing } = globalState
     isSyncing.change(true)
     events.subscribe('connecting_state_changed', ({ connecting }) => {
       if (connecting) isSyncing.change(true)

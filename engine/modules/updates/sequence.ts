@@ -105,7 +105,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     this.timer?.cancel()
     this.timer = null
     this.mustLoad = true
-    this.modules.conductor.globalState.isSyncing.change(true)
+    this.modules.globalState.isSyncing.change(true)
   }
 
   private loadIn(ms: number): void {
@@ -210,7 +210,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     }
     this.loading = false
     this.loadedTo = this.seq
-    if (!this.mustLoad) this.modules.conductor.globalState.isSyncing.change(false)
+    if (!this.mustLoad) this.modules.globalState.isSyncing.change(false)
   }
 
   private now(): number {
@@ -260,7 +260,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
 
   /** The next start asks for everything after the position that stands there. */
   private async store(seq: number, state: Uint8Array | null): Promise<void> {
-    await this.turn(this.modules.conductor.whenStored())
+    await this.turn(this.modules.listeners.whenStored())
     const { preferences } = this.modules
     // With a full storage the changes are in memory only.
     if (preferences.isBehind) return

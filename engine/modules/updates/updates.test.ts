@@ -159,7 +159,7 @@ describe('with a gateway', () => {
   })
 
   test('a difference that cannot be loaded is tried again, and whoever waits gets on', async () => {
-    const { conductor, updates: module } = engine.modules
+    const { globalState, updates: module } = engine.modules
     const passed = vi.fn()
     void module.waitForSeq(stored() + 1).then(passed)
     gateway.failNext('BUSY', GetDifference.header)
@@ -168,12 +168,12 @@ describe('with a gateway', () => {
     title('1')
     module.onUpdateReceived(SeqUpdateTooLong({}))
     await clock.pass(500)
-    expect(conductor.globalState.isSyncing.get()).toBe(true)
+    expect(globalState.isSyncing.get()).toBe(true)
     expect(passed).not.toHaveBeenCalled()
     await clock.pass(5000)
     expect(shown()).toBe('1')
     expect(passed).toHaveBeenCalled()
-    expect(conductor.globalState.isSyncing.get()).toBe(false)
+    expect(globalState.isSyncing.get()).toBe(false)
   })
 
   test('a difference that has more but gives nothing new is asked for again with pauses', async () => {

@@ -68,7 +68,7 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
       logWarning(TAG, `${this.work} failed: ${asError(failure).message}`)
       if (!(failure instanceof RpcException) || failure.canTryAgain || failure.code >= 500) return
       // Asking again would not help.
-      this.modules.conductor.notifyEvent(peer, { kind: 'requestrefused', rids })
+      this.modules.listeners.notifyEvent(peer, { kind: 'requestrefused', rids })
     }
     const done = new Set(rids)
     const left = this.entries.map((one) => (isSame(one, entry) ? { ...one, rids: one.rids.filter((rid) => !done.has(rid)) } : one))
@@ -85,7 +85,7 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
     const left = rids.filter((rid) => !messages.chats.isGone(rid))
     if (left.length > 0) onMessagesDeleted(this.modules, ofChat, left)
     // Nobody else tells the interface of these, should the program end before it has stored it.
-    await this.turn(this.modules.conductor.whenStored())
+    await this.turn(this.modules.listeners.whenStored())
   }
 
   private save(entries: readonly Entry[]): void {

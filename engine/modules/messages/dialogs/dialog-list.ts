@@ -219,7 +219,7 @@ export class DialogList {
     const empty = this.list.isEmpty()
     if (empty === this.toldEmpty) return
     this.toldEmpty = empty
-    this.modules.conductor.milestone({ type: 'Empty', list: 'dialogs', empty })
+    this.modules.startup.milestone({ type: 'Empty', list: 'dialogs', empty })
   }
 
   private describe({ peerType, peerId }: Peer): PeerDescription | null {

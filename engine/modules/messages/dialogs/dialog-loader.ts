@@ -36,10 +36,10 @@ export class DialogHistoryActor extends ModuleActor<never> {
   private failures = 0
 
   override onStart() {
-    const { preferences, conductor, notifications, messages } = this.modules
+    const { preferences, startup, notifications, messages } = this.modules
     this.known = new Set(messages.dialogs.list.all.keys())
     messages.dialogs.tellEmpty()
-    if (preferences.getBool(LOADED, false)) return conductor.milestone({ type: 'Loaded', load: 'dialogs' })
+    if (preferences.getBool(LOADED, false)) return startup.milestone({ type: 'Loaded', load: 'dialogs' })
     notifications.hold()
     this.tell(0, 1)
     void this.load()
@@ -67,7 +67,7 @@ export class DialogHistoryActor extends ModuleActor<never> {
 
   /** Says whether that was all. */
   private async loadPage(): Promise<boolean> {
-    const { preferences, conductor, updates } = this.modules
+    const { preferences, startup, updates } = this.modules
     const answer = await this.request(LoadDialogs({ minDate: -1, limit: PAGE, optimizations, skipUIds: [...this.known], zip: true }))
     const { dialogs, users, groups, userPeers, groupPeers } = unzipAnswer(LoadDialogs.answer, answer)
     await this.turn(updates.storeUsersAndGroups(users, groups))
@@ -83,24 +83,24 @@ export class DialogHistoryActor extends ModuleActor<never> {
     }
     preferences.putBool(LOADED, false)
     preferences.putBool(INITED, true)
-    conductor.milestone({ type: 'Loaded', load: 'dialogs' })
+    startup.milestone({ type: 'Loaded', load: 'dialogs' })
     this.tell(this.known.size, this.total)
     return false
   }
 
   private finish(): void {
-    const { preferences, conductor, notifications, groups } = this.modules
+    const { preferences, startup, listeners, notifications, groups } = this.modules
     const wanted = [...groups.store.values()].filter(({ groupType }) => groupType === 'CHANNEL' || groupType === 'NETWORK')
     void groups.requestFullGroups(wanted.map(({ gid }) => gid))
     preferences.putBool(LOADED, true)
     preferences.putBool(INITED, true)
-    conductor.milestone({ type: 'Loaded', load: 'dialogs' })
+    startup.milestone({ type: 'Loaded', load: 'dialogs' })
     this.tell(this.total, this.total)
-    conductor.notifyEvent(null, { kind: 'dialogsloadcomplete' })
+    listeners.notifyEvent(null, { kind: 'dialogsloadcomplete' })
     notifications.release()
   }
 
   private tell(value: number, maximum: number): void {
-    this.modules.conductor.notifyEvent(null, { kind: 'dialogsloadprogress', value, maximum })
+    this.modules.listeners.notifyEvent(null, { kind: 'dialogsloadprogress', value, maximum })
   }
 }

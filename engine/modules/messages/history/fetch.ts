@@ -2,8 +2,8 @@ import { type Message, messageFromApi } from '../../../model/message'
 import { type Peer, samePeer } from '../../../model/peer'
 import { asError, logWarning } from '../../../runtime/log'
 import { nextRandomId } from '../../../runtime/random'
-import type { ConductorListener, EntityEvent } from '../../conductor/entity-events'
 import type { Modules } from '../../container/modules'
+import type { EntityEvent, EntityListener } from '../../listeners/entity-events'
 import { loadOne, loadPage, NEWEST, OLDEST } from './load-page'
 import type { HistoryFilter } from './load-store'
 
@@ -63,7 +63,7 @@ export class HotLoads {
 export async function loadUntil(modules: Modules, peer: Peer, rid: bigint, date: number): Promise<Message> {
   const { chats } = modules.messages
   const tell = (kind: 'untilspecificcomplete' | 'untilspecificfailed' | 'untilspecificnotfound') =>
-    modules.conductor.notifyEvent(peer, { kind })
+    modules.listeners.notifyEvent(peer, { kind })
   try {
     for (;;) {
       const known = chats.get(peer, rid)
@@ -108,10 +108,10 @@ function loadOlder(modules: Modules, peer: Peer): Promise<number | null> {
         else reject(new Error('FAILED'))
       }
     }
-    const listener: ConductorListener = { onEvent }
-    const end = () => modules.conductor.removeListener(listener)
+    const listener: EntityListener = { onEvent }
+    const end = () => modules.listeners.remove(listener)
     const history = modules.messages.history(peer)
-    modules.conductor.addListener(listener)
+    modules.listeners.add(listener)
     history.send({ type: 'Load', filter: { mode: 'BACKWARD' }, conductorId: own, isWhole: false, pageSize: PAGE })
   })
 }

@@ -2,10 +2,10 @@ import { messageFromApi } from '../../../model/message'
 import type { Peer } from '../../../model/peer'
 import { asError, logDebug, logWarning } from '../../../runtime/log'
 import { HistoryCount, type MessageContainer } from '../../../schema'
-import type { Stretch } from '../../conductor/entity-events'
 import { ModuleActor } from '../../container/module-actor'
 import type { Modules } from '../../container/modules'
 import { known } from '../../container/peers'
+import type { Stretch } from '../../listeners/entity-events'
 import { empty, onMessagesDeleted } from '../router/changes'
 import { onChatHistoryLoaded } from '../router/loaded'
 import { loadCollectionData, needsCollectionData } from './collection-data'
@@ -96,8 +96,8 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
     const stored = isOnce(filter) ? null : (this.records.get(keyOf(filter)) ?? (await this.turn(this.store.find(this.peer, filter))))
     if (stored) load.record = { ...stored, conductorId: load.record.conductorId }
     if (needsCollectionData(this.modules, this.peer)) {
-      const { conductor } = this.modules
-      await this.turn(loadCollectionData(this.modules, this.peer, (event) => conductor.notifyEvent(this.peer, event), abort.signal))
+      const { listeners } = this.modules
+      await this.turn(loadCollectionData(this.modules, this.peer, (event) => listeners.notifyEvent(this.peer, event), abort.signal))
     }
     this.tellProgress(load)
     if (load.record.isComplete) return
@@ -157,7 +157,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
   /** What the interface hadn't stored when the program ended has to be loaded again. */
   private async save(filter: HistoryFilter, record: HistoryLoadState): Promise<void> {
     this.records.set(keyOf(filter), record)
-    await this.turn(this.modules.conductor.whenStored())
+    await this.turn(this.modules.listeners.whenStored())
     if (this.records.get(keyOf(filter)) === record) await this.turn(this.store.save(this.peer, filter, record))
   }
 
@@ -173,7 +173,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
   private cancel(conductorId: bigint | null): void {
     for (const load of this.loads.values()) {
       if (!load.callers.delete(conductorId)) continue
-      this.modules.conductor.notifyEvent(this.peer, { kind: 'loadcancel', conductorId })
+      this.modules.listeners.notifyEvent(this.peer, { kind: 'loadcancel', conductorId })
       if (load.callers.size > 0) continue
       load.abort.abort()
       this.loads.delete(keyOf(load.filter))
@@ -195,13 +195,13 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
 
   private end(load: Load, kind: 'loadcomplete' | 'loadfailed'): void {
     this.loads.delete(keyOf(load.filter))
-    for (const conductorId of load.callers) this.modules.conductor.notifyEvent(this.peer, { kind, conductorId })
+    for (const conductorId of load.callers) this.modules.listeners.notifyEvent(this.peer, { kind, conductorId })
   }
 
   private tellProgress({ callers, record }: Load, stretch: Stretch | null = null): void {
     const { loadedCount: value, messageCount: maximum = 1 } = record
     for (const conductorId of callers)
-      this.modules.conductor.notifyEvent(this.peer, { kind: 'loadprogress', value, maximum, conductorId, stretch })
+      this.modules.listeners.notifyEvent(this.peer, { kind: 'loadprogress', value, maximum, conductorId, stretch })
   }
 }
 

@@ -20,7 +20,7 @@ export function onMessagesDeleted(modules: Modules, peer: Peer, rids: readonly b
   const top = dialogs.get(peer)
   const found = rids.map((rid) => chats.get(peer, rid))
   const dateAt = (index: number) => found[index]?.date ?? (dates.length === rids.length ? dates[index]! : 0)
-  modules.conductor.notifyEvent(peer, { kind: 'messagedelete', rids, dates: rids.map((_, index) => dateAt(index)) })
+  modules.listeners.notifyEvent(peer, { kind: 'messagedelete', rids, dates: rids.map((_, index) => dateAt(index)) })
 
   // Own messages never counted. Of one that isn't in memory only the list may know whose it was.
   const isOwn = (rid: bigint, index: number) => (found[index]?.senderId ?? (top?.rid === rid ? top.senderId : 0)) === me
@@ -68,7 +68,7 @@ export function onContentChanged(modules: Modules, peer: Peer, rid: bigint, cont
   const next = replaceContent(message, content, isEdited)
   chats.put(peer, [next])
   loadJsonMembers(modules, content)
-  modules.conductor.notifyEvent(peer, { kind: 'messagechange', messages: [next] })
+  modules.listeners.notifyEvent(peer, { kind: 'messagechange', messages: [next] })
   if ((modifier ?? message.senderId) !== modules.auth.myUid) modules.notifications.notify(notificationOf(modules, peer, next))
 }
 
@@ -102,12 +102,12 @@ export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | '
   chats.change(peer, { isLoaded: dialog !== 'keep', ...(dialog !== 'keep' && read) })
   if (dialog !== 'keep') chats.noteCounted(peer, newest)
   if (dialog !== 'keep') modules.notifications.onMessagesRead(peer, read.inReadDate)
-  modules.conductor.notifyEvent(peer, { kind: 'dialogdelete', keepsUnsent: dialog === 'keep' })
+  modules.listeners.notifyEvent(peer, { kind: 'dialogdelete', keepsUnsent: dialog === 'keep' })
   if (dialog === 'clear') dialogs.clear(peer)
   if (dialog === 'remove') dialogs.remove(peer)
   if (later[0]) {
     chats.put(peer, later)
-    modules.conductor.notifyEvent(peer, { kind: 'messagereceive', messages: later })
+    modules.listeners.notifyEvent(peer, { kind: 'messagereceive', messages: later })
     dialogs.onMessage(peer, later[0])
   }
   for (const message of waiting.toReversed()) onOutgoingMessage(modules, peer, message)

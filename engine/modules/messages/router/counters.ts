@@ -60,7 +60,7 @@ export class Counters implements ListView<Dialog> {
   }
 
   private publish(): void {
-    const { globalState } = this.modules.conductor
+    const { globalState } = this.modules
     globalState.setGlobalCounter(this.sum.total)
     globalState.showcaseCounter.change(this.sum.showcase)
     globalState.mailboxCounter.change(this.sum.mailbox)

@@ -62,7 +62,7 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
   // A page of history may have brought some of them before.
   const added = fresh.filter(({ rid }) => !chats.get(peer, rid))
   chats.put(peer, added)
-  if (added.length > 0) modules.conductor.notifyEvent(peer, { kind: 'messagereceive', messages: added })
+  if (added.length > 0) modules.listeners.notifyEvent(peer, { kind: 'messagereceive', messages: added })
   // Before anything that could fail: should this update come again, they are known.
   chats.noteTold(fresh)
   chats.change(peer, {

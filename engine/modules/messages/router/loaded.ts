@@ -25,7 +25,7 @@ export function onChatHistoryLoaded(modules: Modules, peer: Peer, { messages, re
     const known = chats.get(peer, rid)
     if (known && !isOnServer(known)) onMessageSent(modules, peer, rid, date)
   }
-  modules.conductor.notifyEvent(peer, { kind: 'messageload', messages: kept })
+  modules.listeners.notifyEvent(peer, { kind: 'messageload', messages: kept })
   chats.put(peer, kept)
   const state = chats.state(peer)
   const others = kept.filter(({ senderId }) => senderId !== me).map(({ sortDate }) => sortDate)

@@ -12,7 +12,7 @@ export function onOutgoingMessage(modules: Modules, peer: Peer, written: Message
   const isAnswer = written.quote && !isForward(written.quote)
   const message = isAnswer && chats.isGone(written.quote.rid) ? { ...written, quote: removedQuote } : written
   chats.put(peer, [message])
-  modules.conductor.notifyEvent(peer, { kind: 'messagesend', message })
+  modules.listeners.notifyEvent(peer, { kind: 'messagesend', message })
   modules.messages.dialogs.onPending(peer, message)
 }
 
@@ -25,7 +25,7 @@ export function onMessageSent(modules: Modules, peer: Peer, rid: bigint, date: n
   if (!message || isOnServer(message)) return
   const sent: Message = { ...message, sortDate: date, date, messageState: 'SENT' }
   chats.put(peer, [sent])
-  modules.conductor.notifyEvent(peer, { kind: 'messagesent', message: sent })
+  modules.listeners.notifyEvent(peer, { kind: 'messagesent', message: sent })
   chats.change(peer, { lastSentDate: Math.max(date, chats.state(peer).lastSentDate) })
   dialogs.onMessage(peer, sent)
 }
@@ -36,7 +36,7 @@ export function onMessageError(modules: Modules, peer: Peer, rid: bigint): void 
   if (message?.messageState !== 'PENDING') return
   const failed: Message = { ...message, messageState: 'ERROR' }
   chats.put(peer, [failed])
-  modules.conductor.notifyEvent(peer, { kind: 'messageerror', message: failed })
+  modules.listeners.notifyEvent(peer, { kind: 'messageerror', message: failed })
   // The list would go on saying that it is on its way.
   modules.messages.replaceTop(peer, [rid])
 }

@@ -138,7 +138,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
 
   /** For as long as it may take, the file keeps back what was written after it. */
   private putFirst(rid: bigint): void {
-    const { isConnecting } = this.modules.conductor.globalState
+    const { isConnecting } = this.modules.globalState
     const wasConnecting = isConnecting.get()
     this.uploading.set(rid, true)
     this.schedule(() => {
@@ -252,7 +252,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.announce()
     onMessageError(this.modules, message.peer, rid)
     // Nobody but this engine knows of it, so it is forgotten when the interface has stored it.
-    void this.turn(this.modules.conductor.whenStored()).then(() => this.pending.forget(rid))
+    void this.turn(this.modules.listeners.whenStored()).then(() => this.pending.forget(rid))
   }
 
   /** The user takes it back. What has reached the service already is deleted there. */
@@ -279,7 +279,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.isAnnouncing = true
     this.self.run(() => {
       this.isAnnouncing = false
-      this.modules.conductor.notifyEvent(null, { kind: 'messagepending', rawPendings: this.pending.json() })
+      this.modules.listeners.notifyEvent(null, { kind: 'messagepending', rawPendings: this.pending.json() })
     })
   }
 }

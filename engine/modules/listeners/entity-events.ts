@@ -42,7 +42,7 @@ export type EntityEvent =
   | { readonly kind: 'untilspecificcomplete' | 'untilspecificfailed' | 'untilspecificnotfound' }
 
 /** Hears of every event, and of every update before it is applied. */
-export interface ConductorListener {
+export interface EntityListener {
   /** The peer is missing for what concerns the dialog list as a whole. */
   onEvent?(peer: Peer | null, event: EntityEvent): void
   onUpdate?(update: Update): void

@@ -3,23 +3,23 @@ import { NotifyAboutAppInfo, NotifyAboutDeviceInfo } from '../../schema'
 import { ModuleActor } from '../container/module-actor'
 import type { Load } from '../values/app-state'
 
-export type ConductorMessage =
+export type StartupMessage =
   | { readonly type: 'Start' }
   | { readonly type: 'Loaded'; readonly load: Load }
   | { readonly type: 'Empty'; readonly list: 'dialogs' | 'contacts'; readonly empty: boolean }
 
-const TAG = 'Conductor'
+const TAG = 'Startup'
 const LINES = { dialogs: 'Dialogs Loaded', contacts: 'Contacts Loaded', settings: 'Settings Loaded', phoneBook: 'Book Uploaded' } as const
 
 /** Follows the start of the modules: when the first data is there the phone book is imported, then the program counts as loaded. */
-export class Conductor extends ModuleActor<ConductorMessage> {
+export class Startup extends ModuleActor<StartupMessage> {
   private started = false
 
   override onStart(): void {
     void this.reportDevice()
   }
 
-  onReceive(message: ConductorMessage): unknown {
+  onReceive(message: StartupMessage): unknown {
     if (!this.started && message.type !== 'Start') return this.stash()
     switch (message.type) {
       case 'Start':
@@ -32,7 +32,7 @@ export class Conductor extends ModuleActor<ConductorMessage> {
   }
 
   private get app() {
-    return this.modules.conductor.appState
+    return this.modules.startup.appState
   }
 
   private start(): void {
