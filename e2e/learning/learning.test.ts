@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { CreateGroup } from '../../engine/schema/groups'
 import { MapValue, MapValueItem, StringValue, type WireGroupType } from '../../engine/schema/structs'
-import { openPair, type Program, startProgram } from '../program'
+import { logIn, openPair, type Program, startProgram } from '../program'
 
 // Sara teaches, Daniel learns on a phone.
 
@@ -94,4 +94,28 @@ test('whoever looks at another conversation when the time is up is told so, and 
   await sara.getByTestId('exam-submission-modal').getByText('ارسال‌شده').waitFor()
   await sara.getByTestId('exam-question-card').filter({ hasText: 'With a ruler' }).waitFor()
   expect(program.complaints).toEqual([])
+})
+
+test('an exam is taken once, on whichever device, and what comes after it was handed in changes nothing', async () => {
+  const question = { id: 'q1', q_type: 0, title: 'Where?', score: 5, choices: [], correct_ids: [], sort_key: 1 }
+  await openGroup('EXAM', 'An exam for one attempt', { questions: [question], submission_limit: 1 })
+  const laptop = await program.open()
+  await logIn(laptop, '9122222222')
+  await laptop.evaluate((hash) => (location.hash = hash), new URL(daniel.url()).hash)
+  await laptop.getByTestId('exam-start-button').waitFor()
+  await daniel.getByTestId('exam-start-button').click()
+  await daniel.getByTestId('exam-answer').fill('At the gate')
+
+  // The same attempt goes on there.
+  await laptop.getByTestId('exam-start-button').filter({ hasText: 'ادامه' }).click()
+  await laptop.context().setOffline(true)
+  await laptop.getByTestId('exam-answer').fill('Too late')
+  await daniel.getByTestId('form-submitButton').click()
+  await sara.getByTestId('exam-submission-card').click()
+  const sheet = sara.getByTestId('exam-submission-modal')
+  await sheet.getByText('At the gate').waitFor()
+  await laptop.context().setOffline(false)
+  await laptop.getByTestId('info-modal').filter({ hasText: 'Too late' }).waitFor()
+  expect(await sheet.getByText('At the gate').count()).toBe(1)
+  expect(await sara.getByTestId('exam-submission-card').count()).toBe(1)
 })
