@@ -47,7 +47,7 @@ function Step({ textId, open, isBack }: { textId: string; open: (() => void) | n
   const intl = useIntl()
   const isNarrow = useBreakpoint() === 'mobile'
   const text = intl.formatMessage({ id: textId })
-  const arrow = <ChevronRightIcon className={cx('w-5', isBack ? 'rotate-180 rtl:rotate-0' : 'rtl:rotate-180')} />
+  const arrow = <ChevronRightIcon className={cx('w-5', isBack && 'rotate-180')} />
   const shared = { disabled: !open, onPress: () => open?.(), 'data-testid': isBack ? 'education-previous' : 'education-next' }
   if (isNarrow)
     return (

@@ -60,7 +60,7 @@ export function Strip({ label, isEndless = false, children }: Props) {
             className={`${button} start-1`}
             data-testid="showcase-listButton"
           >
-            <ChevronLeftIcon className="w-5 rtl:rotate-180" />
+            <ChevronLeftIcon className="w-5" />
           </IconButton>
         )}
         {hasMore(1) && (
@@ -70,7 +70,7 @@ export function Strip({ label, isEndless = false, children }: Props) {
             className={`${button} end-1`}
             data-testid="showcase-listButton"
           >
-            <ChevronRightIcon className="w-5 rtl:rotate-180" />
+            <ChevronRightIcon className="w-5" />
           </IconButton>
         )}
       </div>

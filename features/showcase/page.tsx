@@ -94,7 +94,7 @@ function Bar({ title, onBack, children }: { title: React.ReactNode; onBack?: (()
           onPress={onBack}
           data-testid="showcase-back"
         >
-          <ChevronLeftIcon className="w-6 rtl:rotate-180" />
+          <ChevronLeftIcon className="w-6" />
         </IconButton>
       )}
       <h1 className="me-auto min-w-0 truncate font-semibold text-base text-typo-primary first-letter:uppercase">{title}</h1>

@@ -59,7 +59,7 @@ export function WorkspaceCalendar({
             onPress={() => turn(-1)}
             data-testid="prevMonth"
           >
-            <ChevronLeftIcon color="secondary" className="w-5 rtl:rotate-180" />
+            <ChevronLeftIcon color="secondary" className="w-5" />
           </IconButton>
           <div className="flex min-w-0 flex-1 items-center justify-center gap-2 font-semibold text-base text-typo-primary">
             <span aria-live="polite" data-testid="activeMonth">
@@ -73,7 +73,7 @@ export function WorkspaceCalendar({
             onPress={() => turn(1)}
             data-testid="nextMonth"
           >
-            <ChevronRightIcon color="secondary" className="w-5 rtl:rotate-180" />
+            <ChevronRightIcon color="secondary" className="w-5" />
           </IconButton>
         </div>
         <CalendarGrid weekdayStyle={calendar === 'persian' ? 'long' : 'short'} className="w-full table-fixed border-collapse">

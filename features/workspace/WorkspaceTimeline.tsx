@@ -54,13 +54,13 @@ export function WorkspaceTimeline({ agenda, day }: { agenda: Agenda; day: number
     <section className="flex flex-col gap-2" data-testid="workspace-timeline">
       <header className="flex items-center justify-between gap-2">
         <IconButton aria-label={intl.formatMessage({ id: 'workspace.timeline.previousDay' })} tooltip={false} onPress={() => go(-1)}>
-          <ChevronLeftIcon color="secondary" className="w-5 rtl:rotate-180" />
+          <ChevronLeftIcon color="secondary" className="w-5" />
         </IconButton>
         <h3 className="text-center font-semibold text-sm text-typo-primary" aria-live="polite" data-testid="timeline-day">
           {longDay(day)}
         </h3>
         <IconButton aria-label={intl.formatMessage({ id: 'workspace.timeline.nextDay' })} tooltip={false} onPress={() => go(1)}>
-          <ChevronRightIcon color="secondary" className="w-5 rtl:rotate-180" />
+          <ChevronRightIcon color="secondary" className="w-5" />
         </IconButton>
       </header>
       <div

@@ -177,7 +177,7 @@ function Stepper({ unit, time, go, children }: TimeProps & { unit: PeriodUnit; c
       data-testid={`report-${unit}-${steps > 0 ? 'next' : 'previous'}`}
       onPress={() => go(move(time, unit, steps))}
     >
-      <Arrow className="w-5 rtl:rotate-180" />
+      <Arrow className="w-5" />
     </IconButton>
   )
   return (

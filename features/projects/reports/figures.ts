@@ -1,5 +1,5 @@
 import { searchFor } from '../../../api/search'
-import { formatDate, getLanguage, localizeDigits } from '../../../app/texts'
+import { formatDate, getLanguage, localizeDigits, textLocale } from '../../../app/texts'
 import { daysBetween } from '../days'
 import { type CompiledTask, countTasksByStatus, isTaskOverdue, type ProjectTaskStatus, type STORED_STATUSES } from '../model'
 
@@ -72,4 +72,6 @@ export function groupTasks<Owner extends { name: string }, T>(
 
 /** A date with its day of the week. */
 export const formatReportDate = (time: number): string =>
-  localizeDigits(formatDate(time, getLanguage() === 'fa' ? 'dddd jYYYY/jMM/jDD' : 'dddd, MMMM D, YYYY'))
+  getLanguage() === 'fa'
+    ? localizeDigits(formatDate(time, 'dddd jYYYY/jMM/jDD'))
+    : new Intl.DateTimeFormat(textLocale(getLanguage()), { dateStyle: 'full' }).format(time)

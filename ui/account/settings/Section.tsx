@@ -47,7 +47,7 @@ export function Entry({
     >
       <Icon name={icon} className="w-5.5 shrink-0" />
       <span className="min-w-0 flex-1 first-letter:uppercase">{intl.formatMessage({ id: textId })}</span>
-      {hasPage && <ChevronRightIcon className="w-5 rtl:-scale-x-100" />}
+      {hasPage && <ChevronRightIcon className="w-5" />}
     </button>
   )
 }

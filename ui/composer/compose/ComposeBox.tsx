@@ -182,7 +182,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
             disabled={isBlank}
             onPress={submit}
           >
-            <SendIcon className="rtl:rotate-180" />
+            <SendIcon />
           </IconButton>
         )}
       </div>

@@ -75,7 +75,7 @@ function BackButton() {
   }
   return (
     <IconButton aria-label={text('back')} tooltip={false} onPress={back} data-testid="back">
-      <ArrowBackIcon className="rtl:-scale-x-100" />
+      <ArrowBackIcon />
     </IconButton>
   )
 }
@@ -171,7 +171,10 @@ function Buttons({ peer, info, commands }: { peer: UiPeer; info: JsUser | JsGrou
           isNotificationsEnabled: Api.isNotificationsEnabled(peer),
         } as JsDialog),
     )
-    return isNarrow ? [...own, ...general] : general
+    // A project's quick view is offered for oneself; the one for all has the same name, and stays in the list's menu.
+    const names = own.flatMap(({ textId }) => textId ?? [])
+    const others = general.filter((command) => command && !names.includes(command.textId ?? ''))
+    return isNarrow ? [...own, ...others] : others
   }
   return (
     <>

@@ -61,7 +61,7 @@ export default function DialogManagementModal({ isOpen, onClose, gid }: DialogPr
       <Icon name={icon} color="secondary" className="w-5.5" />
       <span className="min-w-0 flex-1 truncate">{text(TITLES[to])}</span>
       {value && <span className="text-primary text-sm">{text(value)}</span>}
-      <ChevronRightIcon color="disabled" className="w-5 rtl:rotate-180" />
+      <ChevronRightIcon color="disabled" className="w-5" />
     </button>
   )
   return (

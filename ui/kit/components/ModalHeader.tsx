@@ -33,7 +33,7 @@ export function ModalHeader({
     <div className={cx('flex min-h-10 shrink-0 items-center gap-4 px-6 pt-5 pb-1', className)}>
       {backHandler && (
         <IconButton edge="start" size="small" aria-label={text('back')} data-testid="back-button" onPress={backHandler}>
-          <ArrowBackIcon className="rtl:rotate-180" />
+          <ArrowBackIcon />
         </IconButton>
       )}
       <Heading slot="title" className="typography-body1 min-w-0 flex-1 truncate font-bold text-typo-primary first-letter:uppercase">

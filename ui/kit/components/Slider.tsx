@@ -54,10 +54,10 @@ export function Slider({ children, perView = 1, className, ...rest }: SliderProp
             onPress={() => go(page - 1)}
             className={cx(arrow, 'start-2')}
           >
-            <ChevronLeftIcon className="rtl:rotate-180" />
+            <ChevronLeftIcon />
           </IconButton>
           <IconButton size="small" aria-label={text('next')} tooltip={false} onPress={() => go(page + 1)} className={cx(arrow, 'end-2')}>
-            <ChevronRightIcon className="rtl:rotate-180" />
+            <ChevronRightIcon />
           </IconButton>
           <div aria-hidden="true" className="flex justify-center gap-1.5 pt-3">
             {Array.from({ length: pages }, (_, index) => (

@@ -21,12 +21,12 @@ export const AddIcon = /* @__PURE__ */ icon('M19,13H13V19H11V13H5V11H11V5H13V11H
 export const SearchIcon = /* @__PURE__ */ icon(
   'M9.5,3A6.5,6.5 0 0,1 16,9.5C16,11.11 15.41,12.59 14.44,13.73L14.71,14H15.5L20.5,19L19,20.5L14,15.5V14.71L13.73,14.44C12.59,15.41 11.11,16 9.5,16A6.5,6.5 0 0,1 3,9.5A6.5,6.5 0 0,1 9.5,3M9.5,5C7,5 5,7 5,9.5C5,12 7,14 9.5,14C12,14 14,12 14,9.5C14,7 12,5 9.5,5Z',
 )
-export const ChevronRightIcon = /* @__PURE__ */ icon('M8.59,16.58L13.17,12L8.59,7.41L10,6L16,12L10,18L8.59,16.58Z')
-export const ChevronLeftIcon = /* @__PURE__ */ icon('M15.41,16.58L10.83,12L15.41,7.41L14,6L8,12L14,18L15.41,16.58Z')
+export const ChevronRightIcon = /* @__PURE__ */ icon('M8.59,16.58L13.17,12L8.59,7.41L10,6L16,12L10,18L8.59,16.58Z', true)
+export const ChevronLeftIcon = /* @__PURE__ */ icon('M15.41,16.58L10.83,12L15.41,7.41L14,6L8,12L14,18L15.41,16.58Z', true)
 export const ChevronDownIcon = /* @__PURE__ */ icon('M7.41,8.58L12,13.17L16.59,8.58L18,10L12,16L6,10L7.41,8.58Z')
 export const ChevronUpIcon = /* @__PURE__ */ icon('M7.41,15.41L12,10.83L16.59,15.41L18,14L12,8L6,14L7.41,15.41Z')
-export const ArrowForwardIcon = /* @__PURE__ */ icon('M4,11V13H16L10.5,18.5L11.92,19.92L19.84,12L11.92,4.08L10.5,5.5L16,11H4Z')
-export const ArrowBackIcon = /* @__PURE__ */ icon('M20,11V13H8L13.5,18.5L12.08,19.92L4.16,12L12.08,4.08L13.5,5.5L8,11H20Z')
+export const ArrowForwardIcon = /* @__PURE__ */ icon('M4,11V13H16L10.5,18.5L11.92,19.92L19.84,12L11.92,4.08L10.5,5.5L16,11H4Z', true)
+export const ArrowBackIcon = /* @__PURE__ */ icon('M20,11V13H8L13.5,18.5L12.08,19.92L4.16,12L12.08,4.08L13.5,5.5L8,11H20Z', true)
 export const ArrowUpIcon = /* @__PURE__ */ icon('M13,20H11V8L5.5,13.5L4.08,12.08L12,4.16L19.92,12.08L18.5,13.5L13,8V20Z')
 export const ArrowDownIcon = /* @__PURE__ */ icon('M11,4H13V16L18.5,10.5L19.92,11.92L12,19.84L4.08,11.92L5.5,10.5L11,16V4Z')
 export const SmileyIcon = /* @__PURE__ */ icon(

@@ -31,7 +31,7 @@ export function UnsupportedDialog() {
       {isNarrow && (
         <AppBar position="relative" elevation={0} className="h-(--toolbar-height) shrink-0 px-2">
           <IconButton aria-label={intl.formatMessage({ id: 'button.back' })} onPress={() => go(parentPath(pathname))}>
-            <ArrowBackIcon className="rtl:rotate-180" />
+            <ArrowBackIcon />
           </IconButton>
         </AppBar>
       )}

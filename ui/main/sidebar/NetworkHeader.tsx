@@ -36,7 +36,7 @@ export function NetworkHeader({ group }: { group: JsGroup }) {
           data-testid="leave-network-view"
           onPress={() => void navigate(category === 'all' ? '/im' : `/im?category=${category}`)}
         >
-          <ArrowBackIcon className="rtl:rotate-180" />
+          <ArrowBackIcon />
         </IconButton>
         <button
           type="button"

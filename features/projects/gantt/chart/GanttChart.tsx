@@ -240,7 +240,7 @@ export function GanttChart({ tasks, mode, onModeChange, side, corner, options = 
             onPress={() => show(away === 'before' ? Math.max(...[...spans.values()].map(({ start }) => start)) : range.start)}
           >
             <span dir="ltr" className={cx('flex', away === 'after' && 'rotate-180')}>
-              <ArrowBackIcon />
+              <ArrowBackIcon className="rtl:scale-x-100" />
             </span>
           </IconButton>
         )}

@@ -134,11 +134,11 @@ function MonthGrid() {
     <Calendar>
       <div className="mb-1 flex items-center justify-between">
         <Button slot="previous" aria-label={text('previous')} className={arrow}>
-          <ChevronLeftIcon color="secondary" className="w-5 rtl:rotate-180" />
+          <ChevronLeftIcon color="secondary" className="w-5" />
         </Button>
         <MonthName />
         <Button slot="next" aria-label={text('next')} className={arrow}>
-          <ChevronRightIcon color="secondary" className="w-5 rtl:rotate-180" />
+          <ChevronRightIcon color="secondary" className="w-5" />
         </Button>
       </div>
       <CalendarGrid weekdayStyle="narrow">
