@@ -231,11 +231,11 @@ class Inbox {
     }
   }
 
-  private async loadEnded(kind: 'loadcomplete' | 'loadcancel' | 'loadfailed', conductorId: string): Promise<void> {
+  private async loadEnded(kind: 'loadcomplete' | 'loadcancel' | 'loadfailed', loadId: string): Promise<void> {
     // Without room on the device the load isn't complete, whatever the engine says: the next opening must start it again.
     const isComplete = kind === 'loadcomplete' && this.messages.isSaved
-    if (endPage(conductorId, kind === 'loadcomplete')) return
-    if (conductorId) (isComplete ? completeDialogLoad : failDialogLoad)(this.peer, conductorId)
+    if (endPage(loadId, kind === 'loadcomplete')) return
+    if (loadId) (isComplete ? completeDialogLoad : failDialogLoad)(this.peer, loadId)
   }
 }
 

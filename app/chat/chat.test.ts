@@ -2,7 +2,7 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type JsDialog, type JsUser, type Operations } from '../../api'
-import { getConductorId, LoadStore, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
+import { LoadStore, loadIdOf, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
 import { type Extent, MessagesDB } from '../messages/database'
 import type { MessageRow, UiMessage } from '../messages/message'
 import { groupPeer, userPeer } from '../peers/peer'
@@ -190,9 +190,9 @@ test('an answer or edit ends when its message is deleted, also by somebody else'
 
 test('two conversations with one number have load records of their own, which outlive the page', () => {
   const filters = { loadMode: 'backward', justArchive: false } as const
-  expect(getConductorId(ANNA, filters).id).toBe(getConductorId(COURSE, { justArchive: false, loadMode: 'backward' }).id)
+  expect(loadIdOf(ANNA, filters).id).toBe(loadIdOf(COURSE, { justArchive: false, loadMode: 'backward' }).id)
   // Stored records stand under these: they must never change.
-  expect(getConductorId(ANNA, { loadMode: 'backward' }).id).toBe('4127942334812274287')
+  expect(loadIdOf(ANNA, { loadMode: 'backward' }).id).toBe('4127942334812274287')
   const { conductorId } = startHistoryLoad(ANNA, filters)
   setDialogLoadProgress(ANNA, 90, 60, conductorId)
   const loads = LoadStore.getState()
@@ -235,7 +235,7 @@ test('the unread line stays where the list opened, whatever comes at both ends; 
   const more = reduceMessages(opened, { type: 'MESSAGES_ADDED', messages: [message(2), message(7)], extent: all, news: [] })
   expect(more).toMatchObject({ unreadId: '5', count: 6 })
   expect(more.messages[1]).toBe(opened.messages[0])
-  const moved = reduceMessages(more, { type: 'SINGLE_MESSAGE_CHANGED', randomId: '3', messageUpdatedParts: { sortDate: 11 } })
+  const moved = reduceMessages(more, { type: 'SINGLE_MESSAGE_CHANGED', rid: '3', parts: { sortDate: 11 } })
   expect(shown(moved.messages)).toEqual(['2', '4', '5', '6', '7', '3'])
 })
 

@@ -144,7 +144,7 @@ export function createChat() {
         dispatch({ type: 'MESSAGES_REMOVED', rids })
         forget(({ rid }) => rids.includes(rid))
       },
-      setSingleMessage: (randomId, messageUpdatedParts) => dispatch({ type: 'SINGLE_MESSAGE_CHANGED', randomId, messageUpdatedParts }),
+      setSingleMessage: (rid, parts) => dispatch({ type: 'SINGLE_MESSAGE_CHANGED', rid, parts }),
       parentId: next.parentId ?? null,
       ...(isLazy && { page: PAGE }),
     })

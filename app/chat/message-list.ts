@@ -38,7 +38,7 @@ export type MessageListAction =
   | { type: 'MESSAGES_CHANGED'; messages: readonly UiMessage[]; extent: Extent }
   /** Some more, oldest first, and those among them and beyond them that have just been written. */
   | { type: 'MESSAGES_ADDED'; messages: readonly UiMessage[]; extent: Extent; news: readonly UiMessage[] }
-  | { type: 'SINGLE_MESSAGE_CHANGED'; randomId: string; messageUpdatedParts: Partial<UiMessage> }
+  | { type: 'SINGLE_MESSAGE_CHANGED'; rid: string; parts: Partial<UiMessage> }
   | { type: 'MESSAGES_REMOVED'; rids: readonly string[] }
   | { type: 'MESSAGES_LOADING'; way: Way | null; hasFailed: boolean }
   | { type: 'MESSAGES_READ'; receiveDate?: number; readDate?: number; readByMeDate?: number; unreadCount?: number }
@@ -111,7 +111,7 @@ export function reduceMessages(state: MessageListState, action: MessageListActio
       return findUnread(messages.length > 0 ? withMessages(next, mergeInto(state.messages, messages)) : next)
     }
     case 'SINGLE_MESSAGE_CHANGED':
-      return changeOne(state, action.randomId, action.messageUpdatedParts)
+      return changeOne(state, action.rid, action.parts)
     case 'MESSAGES_REMOVED': {
       const isLeft = ({ rid }: UiMessage) => !action.rids.includes(rid)
       const messages = state.messages.filter(isLeft)

@@ -3,12 +3,13 @@ import { isGroupPeer, peerFromKey, type UiPeer } from '../peers/peer'
 import { createValue, useSelected } from '../state'
 import { onDatabaseLost } from '../storage/database'
 import { readStoredJson, writeStored } from '../storage/local'
-import { getConductorId } from './conductor'
+import { loadIdOf } from './load-id'
 
-export { getConductorId } from './conductor'
+export { loadIdOf } from './load-id'
 
 /** How far one history load got. Outlives the page, so that a finished load isn't started again. */
 export interface LoadRecord {
+  /** The load's id, under the name that the engine has for it. */
   conductorId: string
   isLoading: boolean
   loadComplete: boolean
@@ -59,22 +60,21 @@ function change(peer: UiPeer, record: LoadRecord, isUrgent = true): void {
   store(isUrgent)
 }
 
-export const getDialogStatus = (peer: UiPeer, conductorId: string): LoadRecord | null =>
-  LoadStore.getState()[placeOf(peer)]?.[conductorId] ?? null
+export const getDialogStatus = (peer: UiPeer, loadId: string): LoadRecord | null => LoadStore.getState()[placeOf(peer)]?.[loadId] ?? null
 
-const known = (peer: UiPeer, conductorId: string): LoadRecord =>
-  getDialogStatus(peer, conductorId) ?? { conductorId, isLoading: false, loadComplete: false, loadFailed: false, loadProgress: 0 }
+const known = (peer: UiPeer, loadId: string): LoadRecord =>
+  getDialogStatus(peer, loadId) ?? { conductorId: loadId, isLoading: false, loadComplete: false, loadFailed: false, loadProgress: 0 }
 
-export function setDialogLoadProgress(peer: UiPeer, loaded: number, total: number, conductorId: string): void {
+export function setDialogLoadProgress(peer: UiPeer, loaded: number, total: number, loadId: string): void {
   const loadProgress = Math.min(100, (loaded / (total || 1)) * 100)
-  change(peer, { ...known(peer, conductorId), loadComplete: false, loadFailed: false, loadProgress }, false)
+  change(peer, { ...known(peer, loadId), loadComplete: false, loadFailed: false, loadProgress }, false)
 }
 
-export const completeDialogLoad = (peer: UiPeer, conductorId: string): void =>
-  change(peer, { ...known(peer, conductorId), loadComplete: true, isLoading: false, loadFailed: false, loadProgress: 100 })
+export const completeDialogLoad = (peer: UiPeer, loadId: string): void =>
+  change(peer, { ...known(peer, loadId), loadComplete: true, isLoading: false, loadFailed: false, loadProgress: 100 })
 
-export const failDialogLoad = (peer: UiPeer, conductorId: string): void =>
-  change(peer, { ...known(peer, conductorId), loadComplete: false, isLoading: false, loadFailed: true })
+export const failDialogLoad = (peer: UiPeer, loadId: string): void =>
+  change(peer, { ...known(peer, loadId), loadComplete: false, isLoading: false, loadFailed: true })
 
 /** The conversation's messages are gone: what was loaded of it no longer counts. */
 export function forgetDialogLoads(peer: UiPeer): void {
@@ -83,13 +83,13 @@ export function forgetDialogLoads(peer: UiPeer): void {
   store(true)
 }
 
-/** Asks the engine for messages. They arrive in the conversation's database, the progress under the conductor id. */
+/** Asks the engine for messages. They arrive in the conversation's database, the progress under the load's id. */
 export function startHistoryLoad(
   peer: UiPeer,
   filters: LoadFilterModel = { loadMode: 'backward' },
   loadFull = false,
 ): { peer: UiPeer; conductorId: string } {
-  const { id: conductorId, hash: filterHash } = getConductorId(peer, filters)
+  const { id: conductorId, hash: filterHash } = loadIdOf(peer, filters)
   change(peer, {
     conductorId,
     filterHash,
@@ -126,7 +126,7 @@ export const fullLoadDialog = (peer: UiPeer) => startHistoryLoad(peer, { loadMod
 
 /** Resolves once all messages that the filters name are on this device; rejects when they could not be loaded. */
 export async function loadWhole(peer: UiPeer, filters: LoadFilterModel = { loadMode: 'forward' }): Promise<void> {
-  const { id } = getConductorId(peer, filters)
+  const { id } = loadIdOf(peer, filters)
   const status = () => getDialogStatus(peer, id)
   if (status()?.loadComplete) return
   if (!status()?.isLoading) startHistoryLoad(peer, filters, true)
@@ -143,9 +143,9 @@ export async function loadWhole(peer: UiPeer, filters: LoadFilterModel = { loadM
 }
 
 /** How far a load is; null for none. */
-export const useLoadRecord = (peer: UiPeer | null | undefined, conductorId: string | null | undefined): LoadRecord | null =>
-  useSelected(LoadStore, (loads) => (peer && conductorId ? (loads[placeOf(peer)]?.[conductorId] ?? null) : null))
+export const useLoadRecord = (peer: UiPeer | null | undefined, loadId: string | null | undefined): LoadRecord | null =>
+  useSelected(LoadStore, (loads) => (peer && loadId ? (loads[placeOf(peer)]?.[loadId] ?? null) : null))
 
 /** The load of a conversation that these filters name. */
 export const useLoadStatus = (peer: UiPeer | null | undefined, filters: LoadFilterModel): LoadRecord | null =>
-  useLoadRecord(peer, peer ? getConductorId(peer, filters).id : null)
+  useLoadRecord(peer, peer ? loadIdOf(peer, filters).id : null)

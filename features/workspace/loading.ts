@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import type { JsGroup } from '../../api'
-import { getConductorId } from '../../app/history/conductor'
+import { loadIdOf } from '../../app/history/load-id'
 import { getDialogStatus, type LoadRecord, LoadStore, loadWhole } from '../../app/history/load-status'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
 import { useSelected } from '../../app/state'
@@ -10,7 +10,7 @@ const TOGETHER = 5
 let last: Promise<void> = Promise.resolve()
 
 const FORWARD = { loadMode: 'forward' } as const
-const recordOf = (peer: UiPeer): LoadRecord | null => getDialogStatus(peer, getConductorId(peer, FORWARD).id)
+const recordOf = (peer: UiPeer): LoadRecord | null => getDialogStatus(peer, loadIdOf(peer, FORWARD).id)
 
 /**
  * Loads groups whole, a few at a time, one request after the other. Those that are here already cost nothing. `retryFailed` says
@@ -36,8 +36,6 @@ export function syncStateOf(records: readonly (Pick<LoadRecord, 'isLoading' | 'l
 /** Whether everything of the groups is on this device. */
 export function useWorkspaceSync(groups: readonly JsGroup[]): { state: SyncState; load(): void } {
   const peers = useMemo(() => groups.map(({ id }) => groupPeer(id)), [groups])
-  const state = useSelected(LoadStore, (loads) =>
-    syncStateOf(peers.map((peer) => loads[peer.id]?.[getConductorId(peer, FORWARD).id] ?? null)),
-  )
+  const state = useSelected(LoadStore, (loads) => syncStateOf(peers.map((peer) => loads[peer.id]?.[loadIdOf(peer, FORWARD).id] ?? null)))
   return { state, load: () => void loadMany(peers) }
 }

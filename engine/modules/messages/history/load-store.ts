@@ -82,6 +82,9 @@ const write = (
   isLoadCompleted: flag(isComplete),
 })
 
+/** Nothing else is stored under this name, whatever it says. */
+const DATABASE = 'tavrune_sharecode'
+
 const read = (row: Row): HistoryLoadState => ({
   conductorId: row.conductorId ? BigInt(row.conductorId) : null,
   messageCount: Number(row.messageCount) || undefined,
@@ -95,7 +98,7 @@ const read = (row: Row): HistoryLoadState => ({
  * was loaded. A database that fails costs nothing but loading the same messages again.
  */
 export function databaseLoadStore(): LoadStore {
-  const database = new Dexie('tavrune_sharecode')
+  const database = new Dexie(DATABASE)
   database.version(1).stores({
     load_history:
       '++id, conductorId, peerUniqueId, messageCount, loadedCount, justArchive, parentIds, dataTypes, notDataTypes, loadChildren, randomIds, lastLoadedFlag, isLoadCompleted',

@@ -16,7 +16,7 @@ function canonical(value: unknown): string {
  * Names a history load by what it asks for: equal filters have one name in every run and release, because stored records are
  * kept under it. FNV-1a of 64 bits, its highest bit dropped so that the engine reads a positive number.
  */
-export function getConductorId(peer: UiPeer, filters?: LoadFilterModel): { id: string; hash: string } {
+export function loadIdOf(peer: UiPeer, filters?: LoadFilterModel): { id: string; hash: string } {
   let hash = 0xcbf29ce484222325n
   for (const byte of new TextEncoder().encode(canonical(filters ?? peer))) hash = BigInt.asUintN(64, (hash ^ BigInt(byte)) * 0x100000001b3n)
   return { id: BigInt.asUintN(63, hash).toString(), hash: hash.toString(16).padStart(16, '0') }
