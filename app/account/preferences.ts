@@ -1,49 +1,54 @@
 import { Api } from '../../api'
-import { createStore } from '../state'
+import { createValue } from '../state'
+import { writeStored } from '../storage/local'
 
-export interface Preferences {
-  isSendByEnterEnabled: boolean
-  isSoundEffectsEnabled: boolean
-  isGroupsNotificationsEnabled: boolean
-  isOnlyMentionNotifications: boolean
-  isShowNotificationsTextEnabled: boolean
-  isAnimationAutoPlayEnabled: boolean
+interface Setting {
+  read(): boolean
+  save(value: boolean): void
+  /** Until the engine can tell. */
+  initial: boolean
 }
 
-const read = (): Preferences => ({
-  isSendByEnterEnabled: Api.isSendByEnterEnabled(),
-  isSoundEffectsEnabled: Api.isSoundEffectsEnabled(),
-  isGroupsNotificationsEnabled: Api.isGroupsNotificationsEnabled(),
-  isOnlyMentionNotifications: Api.isOnlyMentionNotifications(),
-  isShowNotificationsTextEnabled: Api.isShowNotificationsTextEnabled(),
-  isAnimationAutoPlayEnabled: Api.isAnimationAutoPlayEnabled(),
-})
+const setting = (read: () => boolean, save: (value: boolean) => void, initial: boolean): Setting => ({ read, save, initial })
 
-const saving: { [Name in keyof Preferences]: (value: boolean) => void } = {
-  isSendByEnterEnabled: (value) => Api.changeSendByEnter(value),
-  isSoundEffectsEnabled: (value) => Api.changeSoundEffectsEnabled(value),
-  isGroupsNotificationsEnabled: (value) => Api.changeGroupNotificationsEnabled(value),
-  isOnlyMentionNotifications: (value) => Api.changeIsOnlyMentionNotifications(value),
-  isShowNotificationsTextEnabled: (value) => Api.changeIsShowNotificationTextEnabled(value),
-  isAnimationAutoPlayEnabled: (value) => Api.changeAnimationAutoPlayEnabled(value),
+/** The person's settings, a row each. What is saved through `Api` holds on all devices. */
+const settings = {
+  isSendByEnterEnabled: setting(Api.isSendByEnterEnabled, Api.changeSendByEnter, true),
+  isSoundEffectsEnabled: setting(Api.isSoundEffectsEnabled, Api.changeSoundEffectsEnabled, true),
+  isGroupsNotificationsEnabled: setting(Api.isGroupsNotificationsEnabled, Api.changeGroupNotificationsEnabled, true),
+  isOnlyMentionNotifications: setting(Api.isOnlyMentionNotifications, Api.changeIsOnlyMentionNotifications, false),
+  isShowNotificationsTextEnabled: setting(Api.isShowNotificationsTextEnabled, Api.changeIsShowNotificationTextEnabled, true),
+  isAnimationAutoPlayEnabled: setting(Api.isAnimationAutoPlayEnabled, Api.changeAnimationAutoPlayEnabled, true),
+  isJustContactEnabled: setting(Api.isJustContactEnabled, Api.changeJustContactEnabled, false),
+  /** Whether the list tells of contacts who have joined. The engine asks the other way round. */
+  isShowingJoinedContacts: setting(
+    () => !Api.isHideContactRegisteredEnabled(),
+    (value) => Api.changeHideContactRegisteredEnabled(!value),
+    true,
+  ),
+  /** Of this device. A small script reads it before the page draws anything, so entry and mark keep their names. */
+  areAnimationsEnabled: setting(
+    () => document.documentElement.dataset.still === undefined,
+    (value) => {
+      writeStored('animations_enabled', String(value))
+      if (value) delete document.documentElement.dataset.still
+      else document.documentElement.dataset.still = ''
+    },
+    true,
+  ),
 }
 
-/** The person's settings, for views that follow them. Elsewhere `Api` tells each one. */
-export const PreferencesStore = createStore<Preferences, { type: 'PREFERENCES_SAVE'; preferences: Partial<Preferences> }>({
-  initial: {
-    isSendByEnterEnabled: true,
-    isSoundEffectsEnabled: true,
-    isGroupsNotificationsEnabled: true,
-    isOnlyMentionNotifications: false,
-    isShowNotificationsTextEnabled: true,
-    isAnimationAutoPlayEnabled: true,
-  },
-  reduce: (state, { preferences }) => ({ ...state, ...preferences }),
-})
+export type Preferences = Readonly<Record<keyof typeof settings, boolean>>
 
-export const loadPreferences = (): void => PreferencesStore.dispatch({ type: 'PREFERENCES_SAVE', preferences: read() })
+const each = (value: (one: Setting) => boolean) =>
+  Object.fromEntries(Object.entries(settings).map(([name, one]) => [name, value(one)])) as Preferences
 
-export function savePreferences(preferences: Partial<Preferences>): void {
-  for (const [name, value] of Object.entries(preferences)) saving[name as keyof Preferences](value)
-  PreferencesStore.dispatch({ type: 'PREFERENCES_SAVE', preferences })
+/** For views that follow the settings. */
+export const PreferencesStore = createValue(each(({ initial }) => initial))
+
+export const loadPreferences = (): void => PreferencesStore.set(each(({ read }) => read()))
+
+export function savePreference(name: keyof Preferences, value: boolean): void {
+  settings[name].save(value)
+  PreferencesStore.set({ ...PreferencesStore.getState(), [name]: value })
 }

@@ -1,18 +1,18 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
-import { loadPreferences, PreferencesStore, savePreferences } from '../../../app/account/preferences'
+import { loadPreferences, PreferencesStore, savePreference } from '../../../app/account/preferences'
 import { getWhitebrandValues } from '../../../app/brand'
 import { openModal } from '../../../app/modals'
 import { useCurrentUser } from '../../../app/peers/live'
 import { reportScreenView } from '../../../app/start/metrics'
 import { useStore } from '../../../app/state'
-import { RadioField, SwitchField } from '../../kit/components/fields/choices'
+import { RadioField } from '../../kit/components/fields/choices'
 import { confirmClearLocalStorage, confirmLogout } from './account-actions'
-import { areAnimationsEnabled, enableAnimations } from './animations'
 import { Info } from './Info'
 import { LanguageChoice } from './LanguageChoice'
 import { ProfileCard } from './ProfileCard'
 import { Entry, Section } from './Section'
+import { SettingSwitch } from './SettingSwitch'
 
 const isHandheld = () => /Android|iPhone|iPad|iPod|Mobile|Tablet/i.test(navigator.userAgent)
 
@@ -56,13 +56,12 @@ export function SettingsPage({ onNotifications }: { onNotifications: () => void 
 
 function ChatSettings({ onNotifications }: { onNotifications: () => void }) {
   const intl = useIntl()
-  const { isSendByEnterEnabled, isAnimationAutoPlayEnabled } = useStore(PreferencesStore)
-  const [isMoving, setMoving] = useState(areAnimationsEnabled)
+  const { isSendByEnterEnabled } = useStore(PreferencesStore)
   return (
     <Section titleId="modals.settings.chatSetting.subheaderTitle">
       <RadioField
         value={isSendByEnterEnabled ? 'sendByEnter' : 'sendByCtrlEnter'}
-        onChange={(value) => savePreferences({ isSendByEnterEnabled: value === 'sendByEnter' })}
+        onChange={(value) => savePreference('isSendByEnterEnabled', value === 'sendByEnter')}
         className="-mb-6"
         options={(['sendByEnter', 'sendByCtrlEnter'] as const).map((id) => ({
           id,
@@ -70,21 +69,8 @@ function ChatSettings({ onNotifications }: { onNotifications: () => void }) {
         }))}
         testId="send-key"
       />
-      <SwitchField
-        labelId="modals.settings.animations.areAnimationsEnabled"
-        value={isMoving}
-        onChange={(value) => {
-          enableAnimations(value)
-          setMoving(value)
-        }}
-        testId="animations"
-      />
-      <SwitchField
-        labelId="modals.settings.chatSetting.autoplayAnimations"
-        value={isAnimationAutoPlayEnabled}
-        onChange={(value) => savePreferences({ isAnimationAutoPlayEnabled: value })}
-        testId="autoplay"
-      />
+      <SettingSwitch name="areAnimationsEnabled" textId="modals.settings.animations.areAnimationsEnabled" testId="animations" />
+      <SettingSwitch name="isAnimationAutoPlayEnabled" textId="modals.settings.chatSetting.autoplayAnimations" testId="autoplay" />
       <Entry
         icon="Notifications"
         textId="modals.settings.notifications.subheaderTitle"
