@@ -1,6 +1,6 @@
 import { Api } from '../../api'
 import { createValue } from '../state'
-import { writeStored } from '../storage/local'
+import { readStored, writeStored } from '../storage/local'
 
 interface Setting {
   read(): boolean
@@ -28,7 +28,7 @@ const settings = {
   ),
   /** Of this device. A small script reads it before the page draws anything, so entry and mark keep their names. */
   areAnimationsEnabled: setting(
-    () => document.documentElement.dataset.still === undefined,
+    () => readStored('animations_enabled') !== 'false',
     (value) => {
       writeStored('animations_enabled', String(value))
       if (value) delete document.documentElement.dataset.still
