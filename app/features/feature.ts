@@ -80,9 +80,20 @@ export function withRows<Row>(
   return [...kept, ...[...next].flatMap(([id, row]) => (removed.has(id) ? [] : row))].sort(compare)
 }
 
+/** What is known of a type of group before any code of its feature is loaded. */
+export interface GroupTypeFacts {
+  /** By which the brand and the account's rights name it. */
+  number?: number
+  /** Name of its icon, without the ending. */
+  icon?: string
+  /** Where the dialog for a new group offers it: the row, and the place in that. */
+  offered?: readonly [row: number, place: number]
+}
+
 /** What stands in a feature's `feature.ts`: names only, so that a feature costs the first script nothing. */
 export interface Feature {
   type: GroupTypeName
+  group: GroupTypeFacts
   /** The kinds of its items. */
   kinds: readonly string[]
   /** Left out where groups hold no items. */
@@ -96,6 +107,7 @@ export const feature = <Rows, State extends object, Action extends FeatureAction
   ...entry
 }: {
   type: GroupTypeName
+  group: GroupTypeFacts
   kinds: readonly string[]
   code?(): Promise<{ default: FeatureCode<Rows, State, Action> }>
   screen?(): Promise<unknown>

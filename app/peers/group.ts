@@ -1,25 +1,4 @@
-import { Api, type GroupTypeName, type JsExtMap, type JsGroup } from '../../api'
-
-/** Numbers of the group types, as the brand and the account's rights list them. Mailboxes, showcases and others have none. */
-export const GroupTypeNumber: Partial<Record<GroupTypeName, number>> = {
-  group: 1,
-  channel: 2,
-  finance: 3,
-  project: 4,
-  workgroup: 5,
-  form: 6,
-  organ: 7,
-  network: 8,
-  signal: 10,
-  meeting: 12,
-  exam: 13,
-  survey: 14,
-  education: 15,
-  shop: 16,
-  forum: 17,
-  webchannel: 18,
-  note: 19,
-}
+import { Api, type JsExtMap, type JsGroup } from '../../api'
 
 /** Groups whose main view is a message list; the others show the view of their feature. */
 export const isChatType = (type: string | undefined): boolean =>

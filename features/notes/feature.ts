@@ -1,3 +1,3 @@
 import { feature } from '../../app/features/feature'
 
-export default feature({ type: 'note', kinds: ['note'], code: () => import('./notes') })
+export default feature({ type: 'note', group: { number: 19 }, kinds: ['note'], code: () => import('./notes') })

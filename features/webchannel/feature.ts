@@ -1,3 +1,8 @@
 import { feature } from '../../app/features/feature'
 
-export default feature({ type: 'webchannel', kinds: [], screen: () => import('./screen') })
+export default feature({
+  type: 'webchannel',
+  group: { number: 18, icon: 'WebChannel', offered: [3, 4] },
+  kinds: [],
+  screen: () => import('./screen'),
+})

@@ -1,6 +1,7 @@
 import { useIntl } from 'react-intl'
 import type { GroupTypeName } from '../../../api'
 import { getWhitebrandValues } from '../../../app/brand'
+import { offeredTypes } from '../../../app/features/registry'
 import { openModal } from '../../../app/modals'
 import { reportScreenView } from '../../../app/start/metrics'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -8,21 +9,14 @@ import { GroupTypeIcon } from '../../kit/components/PeerAvatar'
 import type { DialogProps } from '../../main/modals/dialog'
 import { useEnabledSubsystems } from '../../main/rail/enabled-subsystems'
 
-/** Conversations; places of work; learning and publishing. */
-const KINDS: readonly (readonly GroupTypeName[])[] = [
-  ['group', 'channel', 'network'],
-  ['project', 'finance', 'form', 'meeting', 'workgroup'],
-  ['exam', 'education', 'forum', 'webchannel', 'survey'],
-]
-
 /** Kinds whose creation the brand counts. */
 const COUNTED: readonly GroupTypeName[] = ['education', 'forum']
 
 /** The kinds that a person may create here, in their groups; groups without any are left out. */
 export function offeredKinds(enabled: readonly GroupTypeName[], disabled: readonly string[], isInNetwork: boolean): GroupTypeName[][] {
-  return KINDS.map((kinds) =>
-    kinds.filter((type) => enabled.includes(type) && !disabled.includes(type) && !(type === 'network' && isInNetwork)),
-  ).filter((kinds) => kinds.length > 0)
+  return offeredTypes
+    .map((kinds) => kinds.filter((type) => enabled.includes(type) && !disabled.includes(type) && !(type === 'network' && isInNetwork)))
+    .filter((kinds) => kinds.length > 0)
 }
 
 /** The first step to a new group: what it shall be. */

@@ -1,32 +1,15 @@
 import type { ReactNode } from 'react'
 import { Api, type GroupTypeName } from '../../../api'
-import * as icons from '../icons'
+import { groupTypes } from '../../../app/features/registry'
+import { SavedMessagesIcon } from '../icons'
+import { Icon } from '../icons/Icon'
 import { Avatar, type AvatarProps } from './Avatar'
 import { cx } from './cx'
 
-const GROUP_ICONS: Partial<Record<GroupTypeName, (props: { className?: string }) => ReactNode>> = {
-  group: icons.GroupIcon,
-  channel: icons.ChannelIcon,
-  project: icons.ProjectIcon,
-  finance: icons.FinanceIcon,
-  form: icons.FormIcon,
-  workgroup: icons.WorkgroupIcon,
-  network: icons.NetworkIcon,
-  mailbox: icons.MailIcon,
-  organ: icons.OrganisationIcon,
-  meeting: icons.MeetingIcon,
-  showcase: icons.StarIcon,
-  exam: icons.AppsIcon,
-  education: icons.GraduationCapIcon,
-  forum: icons.ForumIcon,
-  webchannel: icons.WebChannelIcon,
-  survey: icons.ChartIcon,
-}
-
 /** The icon of a kind of group; it fills 55 % of its circle. */
 export function GroupTypeIcon({ type, className }: { type: GroupTypeName | undefined; className?: string }) {
-  const Drawing = type && GROUP_ICONS[type]
-  return Drawing ? <Drawing className={cx('w-[55%]', className)} /> : null
+  const icon = type && groupTypes.get(type)?.icon
+  return icon ? <Icon name={icon} className={cx('w-[55%]', className)} /> : null
 }
 
 const CORNERS = {
@@ -80,7 +63,7 @@ export function PeerAvatar({
   const borderStyle = border && { border: `${border.width}px solid ${border.color ?? 'transparent'}` }
   if (isOwn) {
     const own = { ...rest, src: undefined, placeholder: 'blue' }
-    return <Avatar {...own} icon={<icons.SavedMessagesIcon className="w-[55%]" />} className={shape} style={{ ...borderStyle, ...style }} />
+    return <Avatar {...own} icon={<SavedMessagesIcon className="w-[55%]" />} className={shape} style={{ ...borderStyle, ...style }} />
   }
   const avatar = (
     <Avatar

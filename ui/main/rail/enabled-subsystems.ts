@@ -1,9 +1,9 @@
 import type { GroupTypeName, JsUser } from '../../../api'
 import { getWhitebrandValues, type WhitebrandValues } from '../../../app/brand'
-import { GroupTypeNumber } from '../../../app/peers/group'
+import { groupTypes } from '../../../app/features/registry'
 import { useCurrentUser } from '../../../app/peers/live'
 
-const ALL = Object.entries(GroupTypeNumber) as [GroupTypeName, number][]
+const ALL = [...groupTypes].flatMap(([type, { number }]): [GroupTypeName, number][] => (number ? [[type, number]] : []))
 
 const numbers = (text: unknown): readonly unknown[] => {
   try {

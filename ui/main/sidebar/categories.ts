@@ -1,26 +1,12 @@
 import { Api, type GroupTypeName, type JsDialog } from '../../../api'
 import { parseJson } from '../../../api/exact-json'
+import { offeredTypes } from '../../../app/features/registry'
 import type { DialogCategory } from '../../../app/frame/sidebar'
 
 const PREFERENCE = 'filters'
 
-/** Kinds of group that have a list of their own, in the order in which they stand before anybody has chosen one. */
-const TYPES: readonly GroupTypeName[] = [
-  'group',
-  'channel',
-  'network',
-  'organ',
-  'project',
-  'workgroup',
-  'meeting',
-  'finance',
-  'form',
-  'survey',
-  'exam',
-  'education',
-  'forum',
-  'webchannel',
-]
+/** Types of groups that have a list of their own, in the order in which they stand before anybody has chosen one. */
+const TYPES: readonly GroupTypeName[] = [...offeredTypes.flat(), 'organ']
 
 type CategoryCounts = Readonly<Record<string, number>>
 
