@@ -52,7 +52,8 @@ export function dialogCommands({ peer: { peer, title }, type, isNotificationsEna
         run: () => openModal('shareContact', { user, isContact: user.isContact }),
       },
     group?.type === 'project' &&
-      group.canEditAdmins && {
+      // Who its administrators are is known once it was opened; its owner is known from the start.
+      (group.canEditAdmins || group.canDelete) && {
         textId: 'modals.projectAdvancedOptions.showSimpleCard',
         icon: 'Eye',
         testId: 'quick-view',
