@@ -284,6 +284,22 @@ test('older messages come from the device page by page, none twice and none left
   expect(rids).toHaveLength(400)
 })
 
+test('what waits to be sent stands below all that is sent, in the order of writing, and hides nothing unread', async () => {
+  const messages = MessagesDB(ANNA.key)
+  const own = [3, 4, 5].map((rid) => row(ANNA, rid, { senderUid: ME, state: 'pending' }))
+  await messages.addMessages([row(ANNA, 1), ...own, row(ANNA, 8)], true)
+  selectDialogPeer(ANNA)
+  const { getState } = conversation.messages
+  await vi.waitFor(() => expect(shown(getState().messages)).toEqual(['1', '8', '3', '4', '5']))
+  expect(getState().unreadId).toBe('8')
+  for (const [index, { rid }] of own.entries()) {
+    await messages.updateMessages([rid], { date: 9000 + index, state: 'sent' })
+    expect(shown(getState().messages)).toEqual(['1', '8', '3', '4', '5'])
+  }
+  await messages.addMessages([row(ANNA, 10)], true)
+  expect(shown(getState().messages).at(-1)).toBe('10')
+})
+
 test('a list that still asks for more when its conversation has closed does no harm', () => {
   const thread = openThread({ peer: ANNA, parentId: '5' })
   thread.close()

@@ -192,11 +192,17 @@ function firstUnread(state: MessageListState, uid: number): number {
   return tail < 0 || !isNewest(state) ? -1 : Math.max(tail, messages.length - unreadCount)
 }
 
-/** Index of the oldest message of the unread tail; -1 for none. The own user's answer ends it, as does a read message. */
+/**
+ * Index of the oldest message of the unread tail; -1 for none. The own user's answer ends it, as does a read message; what he wrote
+ * without a connection answers nothing.
+ */
 export function findUnreadIndex(messages: readonly UiMessage[], readDate: number, uid: number): number {
   if (readDate === 0) return -1
-  const lastRead = messages.findLastIndex((message) => message.sender.peer.id === uid || message.sortDate <= readDate)
-  return lastRead === messages.length - 1 ? -1 : lastRead + 1
+  const sent = messages.findLastIndex(({ state }) => state !== 'pending')
+  const lastRead = messages.findLastIndex(
+    ({ sender, sortDate, state }) => sortDate <= readDate || (sender.peer.id === uid && state !== 'pending'),
+  )
+  return lastRead >= sent ? -1 : lastRead + 1
 }
 
 function changeOne(state: MessageListState, rid: string, parts: Partial<UiMessage>): MessageListState {

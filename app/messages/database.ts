@@ -70,7 +70,7 @@ const PARTS: { [Field in keyof MessageRow]?: readonly (keyof UiMessage)[] } = {
   quotedMessage: ['quote'],
   date: ['fullDate', 'sortDate', 'sortKey', 'date'],
   updateDate: ['updateDate'],
-  state: ['state'],
+  state: ['state', 'sortDate'],
   isSeen: ['isSeen'],
   isSeenByMe: ['isSeenByMe'],
   reactions: ['reactions'],
@@ -142,7 +142,10 @@ export class ConversationMessages {
     if (!this.bound.has(bound)) return
     bound.isDelivered = true
     const messages = rows.map((row, index) => this.convert(row, rows.length - index <= ASK_AHEAD))
-    bound.setMessages(messages, extent)
+    bound.setMessages(
+      messages.sort((a, b) => a.sortDate - b.sortDate),
+      extent,
+    )
   }
 
   private async deliverAt(bound: Bound, place: number | 'newest' | 'rest'): Promise<boolean> {

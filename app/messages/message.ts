@@ -83,7 +83,7 @@ export interface UiMessage {
   /** The own user sent it. */
   isOut: boolean
   fullDate: Date
-  /** Seconds with a fraction, as the read and receive dates of a conversation. */
+  /** Its place in the list: seconds with a fraction, as the read and receive dates of a conversation. */
   sortDate: number
   /** Epoch milliseconds as decimal text. */
   sortKey: string
@@ -138,7 +138,7 @@ export function toUiMessage(row: MessageRow, look: Lookup = lookup()): UiMessage
     },
     sender: toUiSender(row.senderUid, look),
     isOut: row.senderUid === Api.getUid(),
-    ...messageDateFields(row.date),
+    ...messageDateFields(row),
     updateDate: row.updateDate ?? null,
     parentId: row.parentId ?? null,
     quote: readable(row, 'quote', () => toUiQuote(row.quotedMessage, look)),
@@ -175,9 +175,17 @@ export function toUiQuote(quote: EngineQuote | null | undefined, look: Lookup = 
   }
 }
 
-export function messageDateFields(time: number): Pick<UiMessage, 'fullDate' | 'sortDate' | 'sortKey' | 'date'> {
-  const fullDate = new Date(time)
-  return { fullDate, sortDate: time / 1000, sortKey: String(time), date: clockDigits(fullDate.getHours(), fullDate.getMinutes()) }
+const YEAR = 365 * 24 * 3600
+
+/** The service gives a message its date when it arrives there. Until then it stands below all that have theirs. */
+function messageDateFields({ date, state }: MessageRow): Pick<UiMessage, 'fullDate' | 'sortDate' | 'sortKey' | 'date'> {
+  const fullDate = new Date(date)
+  return {
+    fullDate,
+    sortDate: date / 1000 + (state === 'pending' ? YEAR : 0),
+    sortKey: String(date),
+    date: clockDigits(fullDate.getHours(), fullDate.getMinutes()),
+  }
 }
 
 export const toUiReactions = (reactions: readonly EngineReaction[] | null | undefined): UiReaction[] =>

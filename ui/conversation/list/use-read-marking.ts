@@ -44,7 +44,8 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean): { unreadCount:
     const state = chat.messages.getState()
     const { messages, readByMeDate } = state
     const inView = new Set(visible.current)
-    const rows = messages.filter(({ rid }) => inView.has(rid))
+    // What the service hasn't got has no date there.
+    const rows = messages.filter(({ rid, state }) => inView.has(rid) && state !== 'pending' && state !== 'error')
     const newest = rows.at(-1)
     if (!newest) return
     showViews?.(rows)
