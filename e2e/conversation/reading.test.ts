@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { SendMessage, TextMessage } from '../../engine/schema'
+import { MessageRead, SendMessage, TextMessage } from '../../engine/schema'
 import type { Account } from '../../gateway'
 import { logIn, type Program, startProgram } from '../program'
 
@@ -151,5 +151,40 @@ test('turning the device moves nothing, and a voice note is recorded on', async 
   await page.waitForTimeout(1000)
   await page.mouse.up()
   await page.getByRole('dialog').waitFor()
+  expect(program.complaints).toEqual([])
+})
+
+test('on a slow line nobody’s unread messages are lost, however many, and each device knows where to go on', async () => {
+  const { gateway } = program
+  const omid = gateway.account('989350000077', 'Omid Slow')
+  const sara = gateway.account(gateway.demo.phones[0])
+  for (let n = 1; n <= 400; n++) write(sara, omid, `before ${n}.`)
+  // Many messages of one moment are dated a little ahead.
+  omid.call(MessageRead({ peer: sara.peer, date: Date.now() + 1000 }))
+  await new Promise((done) => setTimeout(done, 1100))
+  for (let n = 1; n <= 900; n++) write(sara, omid, `unread ${n}.`)
+  gateway.delay = 400
+  const open = async () => {
+    const device = await program.open()
+    await logIn(device, '9350000077')
+    return { device, row: device.getByTestId('recent-item').first(), list: device.getByTestId('message-list') }
+  }
+  const [desk, phone] = await Promise.all([open(), open()])
+  await desk.row.click()
+  await desk.list.getByText('unread 1.').waitFor()
+  const count = async () => {
+    const badge = (await phone.row.innerText()).split('\n').find((line) => /^[۰-۹]+$/.test(line)) ?? ''
+    return Number(badge.replace(/./g, (digit) => String(digit.charCodeAt(0) - 0x6f0)))
+  }
+  await expect.poll(count).toBeLessThan(900)
+  expect(await count()).toBeGreaterThan(850)
+  const left = await count()
+  await phone.row.click()
+  await phone.list.getByText(`unread ${900 - left + 1}.`).waitFor()
+  expect(await phone.device.getByTestId('unread-divider').count()).toBe(1)
+  await phone.device.getByTestId('to-end').click()
+  await phone.list.getByText('unread 900.').waitFor()
+  await expect.poll(() => desk.device.getByTestId('to-end').innerText()).toBe('')
+  gateway.delay = 0
   expect(program.complaints).toEqual([])
 })

@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import { type CDPSession, chromium, type Page } from 'playwright-core'
 import { build, preview } from 'vite'
-import { SendMessage, TextMessage } from '../../engine/schema'
+import { MessageRead, SendMessage, TextMessage } from '../../engine/schema'
 import { type Gateway, startGateway } from '../../gateway'
 import type { Row } from './run'
 
@@ -23,6 +23,7 @@ function talk(gateway: Gateway, phone: string, name: string, count: number): voi
     const text = `${n} ${WORDS.slice(0, 10 + ((n * 37) % 240))}`
     from.call(SendMessage({ peer: to.peer, rid: BigInt(phone) * 100_000n + BigInt(n), message: TextMessage({ text }) }))
   }
+  sara.call(MessageRead({ peer: other.peer, date: Date.now() + 60_000 }))
 }
 
 const median = (times: readonly number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!
@@ -40,6 +41,33 @@ const open = (page: Page, name: string) =>
     await frame()
     return performance.now() - start
   }, name)
+
+/** From the press on what a search has found to the picture that shows it. */
+async function jump(page: Page, words: string): Promise<number> {
+  await page.getByTestId('message-search-field').fill(words)
+  await page.getByTestId('message-search-results').getByRole('button').filter({ hasText: words }).first().waitFor()
+  await page.waitForTimeout(500)
+  return page.evaluate(async (words) => {
+    const start = performance.now()
+    document.querySelector<HTMLElement>('[data-testid=message-search-results] button')!.click()
+    const isThere = () => [...document.querySelectorAll('[data-rid]')].some((row) => row.textContent.includes(words))
+    while (!isThere()) await new Promise(requestAnimationFrame)
+    return performance.now() - start
+  }, words)
+}
+
+/** Processor time of the page for each of so many messages that arrive at once. */
+async function arrive(page: Page, processor: CDPSession, send: (text: string) => void, name: string, count = 100): Promise<number> {
+  const used = async () => {
+    const { processInfo } = await processor.send('SystemInfo.getProcessInfo')
+    return processInfo.reduce((sum, { type, cpuTime }) => sum + (type === 'renderer' ? cpuTime * 1000 : 0), 0)
+  }
+  const before = await used()
+  for (let n = 1; n <= count; n++) send(`${name} ${n}.`)
+  await page.getByTestId('message-list').getByText(`${name} ${count}.`).waitFor()
+  await page.waitForTimeout(1000)
+  return ((await used()) - before) / count
+}
 
 /** Up by so many pixels with each picture, for so long or to the first message. Gives the share of pictures that were dropped. */
 const scrollUp = (page: Page, step: number, atMost = 600_000) =>
@@ -122,8 +150,39 @@ export async function rows(): Promise<Row[]> {
     const key = await typeLetters(page)
     const flicked = await scrollUp(page, 100, 15_000)
     const raced = await scrollUp(page, 400, 15_000)
+
+    await page.getByTestId('to-end').click()
+    await page.getByTestId('search-input').fill('1')
+    await page.getByTestId('search-here').click()
+    const jumps: Record<number, number[]> = { 100: [], 8500: [] }
+    for (let round = 0; round < 5; round++)
+      for (const back of [100, 8500]) jumps[back]!.push(await jump(page, `${10_000 - back - round * 80} ${WORDS.slice(0, 8)}`))
+    await page.getByTestId('message-search-field').press('Escape')
+    await page.getByTestId('to-end').click()
+
+    const processor = await browser.newBrowserCDPSession()
+    const sara = gateway.account(gateway.demo.phones[0])
+    const many = gateway.account('989350000002', MANY)
+    let sent = 0
+    const send = (text: string) => many.call(SendMessage({ peer: sara.peer, rid: BigInt(++sent), message: TextMessage({ text }) }))
+    const arrived: number[] = []
+    for (let hundred = 0; hundred < 12; hundred++) arrived.push(await arrive(page, processor, send, `arrival ${hundred}`))
+    const keyLater = await typeLetters(page)
     const ms = (time: number) => `${time.toFixed(0)} ms`
     return [
+      {
+        name: 'Jump to a message 8,500 back',
+        value: ms(median(jumps[8500]!)),
+        beside: ms(median(jumps[100]!)),
+        note: '100 back; aim: the same within a fifth',
+      },
+      {
+        name: 'Processor time of a message, when 100 arrive at once',
+        value: `${median(arrived.slice(-4)).toFixed(1)} ms`,
+        beside: `${median(arrived.slice(0, 4)).toFixed(1)} ms`,
+        note: '1,000 arrivals before; aim: the same within a fifth, at most 5 ms',
+      },
+      { name: 'A key in the composer after 1,200 arrivals', value: ms(keyLater), beside: ms(key), note: 'before them' },
       {
         name: 'Show a conversation of 10,000 messages',
         value: ms(median(times[MANY]!)),
