@@ -154,9 +154,9 @@ export async function rows(): Promise<Row[]> {
     await page.getByTestId('to-end').click()
     await page.getByTestId('search-input').fill('1')
     await page.getByTestId('search-here').click()
-    const jumps: Record<number, number[]> = { 100: [], 8500: [] }
+    const jumps: Record<number, number[]> = { 500: [], 8500: [] }
     for (let round = 0; round < 5; round++)
-      for (const back of [100, 8500]) jumps[back]!.push(await jump(page, `${10_000 - back - round * 80} ${WORDS.slice(0, 8)}`))
+      for (const back of [500, 8500]) jumps[back]!.push(await jump(page, `${10_000 - back - round * 80} ${WORDS.slice(0, 8)}`))
     await page.getByTestId('message-search-field').press('Escape')
     await page.getByTestId('to-end').click()
 
@@ -173,8 +173,8 @@ export async function rows(): Promise<Row[]> {
       {
         name: 'Jump to a message 8,500 back',
         value: ms(median(jumps[8500]!)),
-        beside: ms(median(jumps[100]!)),
-        note: '100 back; aim: the same within a fifth',
+        beside: ms(median(jumps[500]!)),
+        note: '500 back; aim: the same within a fifth',
       },
       {
         name: 'Processor time of a message, when 100 arrive at once',
