@@ -37,8 +37,19 @@ export function Strip({ label, isEndless = false, children }: Props) {
     const left = ((element.scrollWidth - element.clientWidth) * ((page + pages) % pages)) / (pages - 1)
     element.scrollTo({ left: isRtl() ? -left : left, behavior: 'smooth' })
   }
-  const button = 'absolute inset-y-0 my-auto bg-background-backgroundPaper shadow-4 pointer-coarse:hidden'
   const hasMore = (way: 1 | -1) => pages > 1 && (isEndless || (way === 1 ? place < pages - 1 : place > 0))
+  const arrow = (way: 1 | -1, className: string) =>
+    hasMore(way) && (
+      <IconButton
+        aria-label={text(way === 1 ? 'next' : 'previous')}
+        onPress={() => go(place + way)}
+        className={cx('pointer-coarse:hidden', className)}
+        data-testid="showcase-listButton"
+      >
+        {way === 1 ? <ChevronRightIcon className="w-5" /> : <ChevronLeftIcon className="w-5" />}
+      </IconButton>
+    )
+  const onPicture = 'absolute inset-y-0 my-auto bg-background-backgroundPaper shadow-4'
   return (
     <div>
       <div className="relative">
@@ -53,35 +64,22 @@ export function Strip({ label, isEndless = false, children }: Props) {
         >
           {children}
         </div>
-        {hasMore(-1) && (
-          <IconButton
-            aria-label={text('previous')}
-            onPress={() => go(place - 1)}
-            className={`${button} start-1`}
-            data-testid="showcase-listButton"
-          >
-            <ChevronLeftIcon className="w-5" />
-          </IconButton>
-        )}
-        {hasMore(1) && (
-          <IconButton
-            aria-label={text('next')}
-            onPress={() => go(place + 1)}
-            className={`${button} end-1`}
-            data-testid="showcase-listButton"
-          >
-            <ChevronRightIcon className="w-5" />
-          </IconButton>
-        )}
+        {!isEndless && arrow(-1, `${onPicture} start-1`)}
+        {!isEndless && arrow(1, `${onPicture} end-1`)}
       </div>
+      {/* Small entries would be covered by the buttons, so these stand below. */}
       {isEndless && pages > 1 && (
-        <div aria-hidden="true" className="mt-2 flex justify-center gap-1.5">
-          {Array.from({ length: pages }, (_, page) => (
-            <span
-              key={page}
-              className={cx('size-1.5 rounded-full transition-colors', page === place ? 'bg-primary' : 'bg-dividerBorder')}
-            />
-          ))}
+        <div className="mt-1 flex min-h-6 items-center justify-center gap-1">
+          {arrow(-1, '')}
+          <span aria-hidden="true" className="flex gap-1.5">
+            {Array.from({ length: pages }, (_, page) => (
+              <span
+                key={page}
+                className={cx('size-1.5 rounded-full transition-colors', page === place ? 'bg-primary' : 'bg-dividerBorder')}
+              />
+            ))}
+          </span>
+          {arrow(1, '')}
         </div>
       )}
     </div>

@@ -21,6 +21,7 @@ export function DialogManagementModalGroupTypeBody({ group, onDone }: { group: J
         return changeAccess(group.id, group, fields.access, fields.shortName)
       }}
       onDone={onDone}
+      isDisabled={!hasChanges}
       failureId={fields.access === 'public' ? 'modals.createGroup.publicIdCreationError' : 'modals.createGroup.UNKNOWN_ERROR'}
     >
       <AccessFields
