@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { Autocomplete } from 'react-aria-components/Autocomplete'
 import { Select as BaseSelect, Button, Popover, SelectValue } from 'react-aria-components/Select'
-import { useIntl } from 'react-intl'
 import { searchFor } from '../../../../api/search'
+import { commaText } from '../../../../app/texts'
 import { ChevronDownIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
@@ -52,7 +52,6 @@ function Choice<Id extends OptionId>({
 }: Omit<FieldProps<unknown>, 'onChange'> &
   ChoiceProps<Id> & { mode: 'single' | 'multiple'; chosen: readonly Id[]; choose: (ids: OptionId[]) => void }) {
   const text = useKitTexts()
-  const intl = useIntl()
   const [search, setSearch] = useState('')
   const { frame, control, leave, isInvalid } = useField(props)
   const isFound = searchFor(search)
@@ -84,7 +83,7 @@ function Choice<Id extends OptionId>({
           className={box(isInvalid, 'cursor-pointer gap-2 px-3 text-start outline-none')}
         >
           <SelectValue className="min-w-0 flex-1 truncate data-placeholder:text-typo-hint">
-            {({ defaultChildren }) => (names.length > 0 ? intl.formatList(names, { type: 'unit' }) : defaultChildren)}
+            {({ defaultChildren }) => (names.length > 0 ? commaText(names) : defaultChildren)}
           </SelectValue>
           <ChevronDownIcon color="secondary" className="w-5" />
         </Button>
