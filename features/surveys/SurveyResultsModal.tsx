@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { useUpToDate } from '../../app/history/up-to-date'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
-import { localizeDigits } from '../../app/texts'
+import { localizeDigits, percentText } from '../../app/texts'
 import { CatchingUp } from '../../ui/elements/CatchingUp'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
@@ -62,7 +62,6 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
 function ResultView({ question, result: { count, bars, texts, average } }: { question: Question; result: Result }) {
   const intl = useIntl()
   const text = useSurveyTexts()
-  const percent = (value: number) => intl.formatNumber(value / 100, { style: 'percent', maximumFractionDigits: 1 })
   return (
     <div className="flex flex-col gap-5 px-6 py-6">
       <div>
@@ -90,7 +89,7 @@ function ResultView({ question, result: { count, bars, texts, average } }: { que
                   {question.q_type === QuestionType.POINT && <StarFilledIcon color="#f5ba14" className="w-4" />}
                 </span>
                 <span className="shrink-0 text-typo-secondary tabular-nums">
-                  {localizeDigits(bar.count)} · {percent(bar.percentage)}
+                  {localizeDigits(bar.count)} · {percentText(bar.percentage)}
                 </span>
               </div>
               <div className="h-3 overflow-hidden rounded-full bg-background-backgroundDark">

@@ -65,7 +65,7 @@ export default function Fields() {
       <DateField label="تاریخ و ساعت" value={moment} onChange={setMoment} hasTime />
       <TimeField label="ساعت" value={time} onChange={setTime} />
       <DurationField label="مدت" value={length} onChange={setLength} units={['hours', 'minutes']} />
-      <SliderField label="پیشرفت" value={part} onChange={setPart} unit="٪" />
+      <SliderField label="پیشرفت" value={part} onChange={setPart} />
       <SwitchField label="اعلان‌ها" hint="برای پیام‌های تازه" value={isOn} onChange={setOn} />
       <CheckboxField label="با قوانین موافقم" value={isOn} onChange={setOn} />
       <RadioField label="چه کسی ببیند؟" options={priorities} value={priority} onChange={setPriority} />

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useGroup } from '../../../app/peers/live'
-import { localizeDigits } from '../../../app/texts'
+import { localizeDigits, percentText } from '../../../app/texts'
 import { useSaving } from '../../../ui/elements/use-saving'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -28,7 +28,7 @@ export default function ChartNumberPrecisionModal({ isOpen, onClose, peer }: Dia
     >
       <RadioField
         labelId="modals.financeChartNumberPrecision.precision"
-        options={CHOICES.map((id) => ({ id, label: localizeDigits(id), description: localizeDigits(`${(200 / 3).toFixed(id)}%`) }))}
+        options={CHOICES.map((id) => ({ id, label: localizeDigits(id), description: percentText(200 / 3, id) }))}
         value={decimals}
         onChange={setChosen}
         testId="precision"

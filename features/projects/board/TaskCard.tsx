@@ -5,7 +5,7 @@ import { useIsPending } from '../../../app/bridge/pending'
 import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
-import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { formatDateByLocale, localizeDigits, percentText } from '../../../app/texts'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { cx } from '../../../ui/kit/components/cx'
@@ -159,7 +159,7 @@ function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
       {progress !== null && (
         <div className="flex items-center gap-2" data-testid="task-progress">
           <ProgressLine value={progress} className="flex-1 [--color-primary:var(--color-success)]" />
-          <span className="text-typo-secondary text-xs tabular-nums">{intl.formatNumber(progress / 100, { style: 'percent' })}</span>
+          <span className="text-typo-secondary text-xs tabular-nums">{percentText(progress, 0)}</span>
         </div>
       )}
       <div className="flex min-h-7 items-center gap-1 empty:hidden">

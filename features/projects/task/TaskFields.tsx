@@ -195,7 +195,6 @@ export function TaskFields({
           value={Math.round(progress)}
           onChange={(value) => set('PROGRESS', value)}
           disabled={isFixed || byChecklist}
-          unit="%"
         />
       )}
       {project.tags.length > 0 && isShown('TAGS') && (

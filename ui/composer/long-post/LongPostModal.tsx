@@ -7,6 +7,7 @@ import { FileTooLarge } from '../../../app/chat/upload'
 import { isWebPage } from '../../../app/host'
 import type { UiContent } from '../../../app/messages/content'
 import { tell } from '../../../app/notices'
+import { percentText } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -171,9 +172,7 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
       foot={
         <>
           <span role={failure ? 'alert' : 'status'} className={`min-w-0 flex-1 text-sm ${failure ? 'text-error' : 'text-typo-secondary'}`}>
-            {failure ||
-              (progress !== null &&
-                `${text('modals.longPost.uploadingImages')}\u00a0(${intl.formatNumber(progress / 100, { style: 'percent' })})`)}
+            {failure || (progress !== null && `${text('modals.longPost.uploadingImages')}\u00a0(${percentText(progress, 0)})`)}
           </span>
           <Button variant="contained" isBusy={isSending} onPress={() => void send()} data-testid="long-post-send" className="min-w-24">
             {text(edited ? 'button.save' : 'button.send')}

@@ -4,7 +4,7 @@ import { FileProgressStore } from '../../../app/chat/transfers'
 import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
 import { useSelected } from '../../../app/state'
-import { localizeDigits } from '../../../app/texts'
+import { localizeDigits, percentText } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { CloseIcon, DocumentIcon, DownloadIcon } from '../../kit/icons'
 import { download, findSavedCopy, openFile, stopDownload } from './downloads'
@@ -24,7 +24,7 @@ export function FileTransferControl({ content, message }: { content: Extract<UiC
     if (!isUploading && fileId) findSavedCopy(fileId).catch((error) => console.warn('A saved copy could not be looked up', error))
   }, [fileId, isUploading])
 
-  const size = state === 'DOWNLOADING' && percentage > 0 ? `${percentage}% · ${fileSizeText}` : fileSizeText
+  const size = state === 'DOWNLOADING' && percentage > 0 ? `${percentText(percentage)} · ${fileSizeText}` : fileSizeText
   const name = (
     <span className="min-w-0">
       <bdi className="line-clamp-2 font-medium text-sm leading-5 [overflow-wrap:anywhere]">{fileName}</bdi>

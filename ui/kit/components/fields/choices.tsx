@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
+import { percentText } from '../../../../app/texts'
 import { CheckIcon, StarFilledIcon, StarIcon } from '../../icons'
 import { blackOrWhiteText } from '../../theme/color'
 import { MATERIAL_600_COLORS } from '../../theme/palettes'
@@ -172,15 +173,8 @@ export function ColorField({ colors = MATERIAL_600_COLORS, ...props }: FieldProp
   )
 }
 
-/** A number on a line. */
-export function SliderField({
-  min = 0,
-  max = 100,
-  step = 1,
-  unit,
-  ...props
-}: FieldProps<number> & { min?: number; max?: number; step?: number; unit?: string }) {
-  const intl = useIntl()
+/** A share of a hundred on a line. */
+export function SliderField(props: FieldProps<number>) {
   const { frame, control } = useField(props)
   return (
     <FieldFrame {...frame}>
@@ -188,19 +182,15 @@ export function SliderField({
         <input
           {...control}
           type="range"
-          min={min}
-          max={max}
-          step={step}
+          min={0}
+          max={100}
           value={props.value}
           onChange={(event) => props.onChange(event.target.valueAsNumber)}
           disabled={props.disabled}
           data-testid={props.testId}
           className="min-w-0 flex-1 cursor-pointer accent-primary"
         />
-        <output className="min-w-10 text-end text-sm text-typo-secondary tabular-nums">
-          {intl.formatNumber(props.value)}
-          {unit}
-        </output>
+        <output className="min-w-10 text-end text-sm text-typo-secondary tabular-nums">{percentText(props.value, 0)}</output>
       </div>
     </FieldFrame>
   )
