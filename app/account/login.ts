@@ -17,7 +17,7 @@ export const setLoggedIn = (): void => LoginStore.set(true)
 
 const ANSWER_WITHIN = 5000
 
-/** Whoever logs in has none yet. */
+/** Loaded when needed: the login page does without databases. */
 const databases = () => import('../storage/database')
 
 /** Back to the login page, with nothing of the account left on the device. */

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { ConnectionStore } from './live'
 
-// The engine learns of a lost network late, the browser at once; of a service that is down only the engine knows.
+// Online means that both agree: the browser notices a lost network at once, the engine late; only the engine notices a service that is down.
 
 const isConnected = (): boolean => ConnectionStore.getState() !== 'connecting' && globalThis.navigator?.onLine !== false
 

@@ -2,7 +2,7 @@ import { createStore, useSelected } from '../state'
 
 type BusyAction = { type: 'BEGIN' | 'END'; key: string }
 
-/** Conversations of which something has come that isn't in their tables yet. */
+/** Keys of conversations with events that arrived but aren't stored yet. */
 export const BusyStore = createStore<ReadonlySet<string>, BusyAction>({
   initial: new Set(),
   reduce(busy, { type, key }) {

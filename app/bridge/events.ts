@@ -31,7 +31,7 @@ export type MessageUpdate =
 
 type Incoming = PeerEvent | MessageUpdate
 
-/** A history load brings one event a message; they are written and handed on by the page. */
+/** The engine sends one event a message. So many are stored and shown in one step. */
 const PAGE = 200
 /** New messages that follow each other so quickly are written and shown together. */
 const GATHER = 100
@@ -41,7 +41,7 @@ const ITEM = 4
 const isNew = ({ content }: Incoming): boolean => content === 'messagereceive' || content === 'messagesend'
 const isRecord = (event: Incoming): event is RecordEvent => event.content === 'messageload' || isNew(event)
 
-/** What happens to one conversation, in order and one thing after another, whether it is open or not. */
+/** The queue of events of one conversation, open or not. They are handled in order, one after the other. */
 class Inbox {
   private readonly peer: UiPeer
   private readonly events: Incoming[] = []
@@ -64,7 +64,7 @@ class Inbox {
   }
 
   private async run(): Promise<void> {
-    // The engine delivers a page in one go: let it finish.
+    // The engine delivers all events of a page in one step of the program: wait for its end.
     await Promise.resolve()
     while (this.events.length > 0) {
       await this.gather()
@@ -82,7 +82,7 @@ class Inbox {
 
   private async gather(): Promise<void> {
     const wait = this.ranAt + GATHER - Date.now()
-    // The first comes through at once, and nothing else is kept waiting.
+    // Only new messages wait, and only when others came just before.
     if (wait > 0 && this.events.every(({ content }) => content === 'messagereceive'))
       await new Promise<void>((done) => {
         this.hurry = done
@@ -93,7 +93,7 @@ class Inbox {
 
   private takePage(): RecordEvent[] {
     const [first] = this.events
-    // Those of the history and new ones are written apart.
+    // A page holds either messages of the history or new ones.
     const end = this.events.findIndex((event) => !isRecord(event) || isNew(event) !== isNew(first!))
     return this.events.splice(0, Math.min(PAGE, end < 0 ? this.events.length : end)) as RecordEvent[]
   }
@@ -150,14 +150,14 @@ class Inbox {
       case 'messageerror': {
         const rows = await messages.updateMessages([event.rid], { state: 'error' })
         const isKnown = settle(event.rid, false)
-        // A message shows its own mark; an item that was refused would only vanish.
+        // Messages show by themselves that they weren't sent. Items would only vanish, so the person is told.
         if (!isKnown && isGroupPeer(peer) && featureOf(Api.getGroup(peer.id)?.type) && rows.some(({ message }) => itemOf(message)))
           tell('message.notSent')
         return this.changed('messageerror', rows)
       }
       case 'messagechange': {
         const row = this.rowOf(event)
-        // Edits of items have come as updates, which name their author.
+        // Edits of items are taken from the updates alone, which name the author.
         return row && row.message.header !== ITEM ? this.edit(row.rid, { message: row.message, updateDate: row.updateDate }) : undefined
       }
       case 'edit':
@@ -202,7 +202,7 @@ class Inbox {
     )
   }
 
-  /** An edit arrives twice, from the service and from the engine, where that holds the message. */
+  /** An edit may arrive twice: as an update of the service, and as an event of the engine. */
   private async edit(rid: string, fields: Pick<MessageRow, 'message' | 'updateDate'>): Promise<void> {
     const [old] = await this.messages.getMessages([rid])
     if (!old || equal(old.message, fields.message)) return
@@ -225,14 +225,14 @@ class Inbox {
     for (const rid of rids) settle(rid, false)
     unmarkPending(rids)
     await handleItems(this.peer, [{ ...this.about('messagedelete'), rids }])
-    // The list of conversations shows the message before, if it was the last one that went.
+    // When the newest message was deleted, the list of conversations shows the one before.
     if (newest && dates.some((date) => Number(date) >= newest.fullDate.getTime())) {
       await Api.dialogLastMessage(this.peer, newest)
     }
   }
 
   private async loadEnded(kind: 'loadcomplete' | 'loadcancel' | 'loadfailed', loadId: string): Promise<void> {
-    // Without room on the device the load isn't complete, whatever the engine says: the next opening must start it again.
+    // What could not be stored must be loaded again, so the load doesn't count as complete.
     const isComplete = kind === 'loadcomplete' && this.messages.isSaved
     if (endPage(loadId, kind === 'loadcomplete')) return
     if (loadId) (isComplete ? completeDialogLoad : failDialogLoad)(this.peer, loadId)
@@ -262,8 +262,8 @@ export const onMessageUpdate = (update: MessageUpdate): void => inboxOf(update.p
 export const whenHandled = async (): Promise<void> => void (await Promise.all([...inboxes.values()].map(({ idle }) => idle)))
 
 /**
- * Resolves once all of it is on the device. What can't be stored holds back the engine's own note of how far it is, so that a start
- * after that hears it again.
+ * Resolves once everything that arrived so far is stored on the device. The engine waits for this before it notes its position in the
+ * updates, so after a crash it asks the service for the rest again.
  */
 export async function whenStored(): Promise<void> {
   await whenHandled()

@@ -19,6 +19,6 @@ export const markPending = (rids: readonly string[], kind: PendingKind = 'update
   PendingStore.dispatch({ type: 'MARK', rids, kind })
 export const unmarkPending = (rids: readonly string[]): void => PendingStore.dispatch({ type: 'UNMARK', rids })
 
-/** What is under way with an item; undefined when the service has it all. */
+/** Whether an item waits to be changed or deleted; undefined when it waits for nothing. */
 export const usePending = (rid: string): PendingKind | undefined => useSelected(PendingStore, (marked) => marked.get(rid))
 export const useIsPending = (rid: string): boolean => usePending(rid) !== undefined

@@ -45,7 +45,7 @@ const SAVE_DRAFT_AFTER = 500
 /** What the engine calls every picture from the clipboard. */
 const CLIPBOARD_NAME = 'clipboard.jpg'
 
-/** The discussion of an item comes whole: it is short, and nothing of it belongs to the history around it. */
+/** Loads the whole discussion of an item: it is short. */
 const loadThread = (peer: UiPeer, parentId: string) =>
   loadWhole(peer, { loadMode: 'backward', parentIds: [parentId], loadChildren: true }).catch((error) =>
     console.warn(`The discussion of ${parentId} could not be loaded`, error),
@@ -58,15 +58,15 @@ const openChats = new Set<() => void>()
 /** Messages whose edits the service hasn't answered yet. */
 const saving = new Set<string>()
 
-/** Whatever is still in a composer when the page goes is there again when it comes back. */
+/** Stores the drafts of all open chats before the page is closed. */
 function keepAllDrafts(): void {
   for (const keepDraft of openChats) keepDraft()
 }
 globalThis.addEventListener?.('pagehide', keepAllDrafts)
 
 /**
- * One place to read and write messages: its list, its composer, and what can be done there. The open conversation is one, and
- * every open discussion is one of its own, so nothing typed in one can end up in another.
+ * The message list, the composer and the commands of one conversation or discussion. The open conversation has one, and so has each
+ * open discussion: nothing typed in one can end up in another.
  */
 export function createChat() {
   const bus = new Bus<MessageListAction | ComposerAction>()
@@ -137,7 +137,7 @@ export function createChat() {
       },
       addMessages(more, extent, news) {
         dispatch({ type: 'MESSAGES_ADDED', messages: more, extent, news })
-        // Whoever writes wants to see it, wherever he was reading.
+        // After sending, the list jumps to the new message.
         if (news.some(({ state }) => state === 'pending') && !isNewest(messages.getState())) void history?.toNewest()
       },
       removeMessages(rids) {
@@ -278,11 +278,11 @@ export function createChat() {
     isAt,
     open,
     close,
-    /** What lies beyond one end of the list. A list on its way off the screen may still ask. */
+    /** Adds messages at one end of the list. */
     loadMore: (way: Way): void => void history?.loadMore(way),
     /** Shows the newest messages. With them all before counts as read. */
     toNewest: async (): Promise<boolean> => history?.toNewest() ?? true,
-    /** Whoever moves by himself no longer waits for a place that he had asked for. */
+    /** Gives up a jump that is still loading: the reader has scrolled meanwhile. */
     stay: (): void => history?.stay(),
     /** Shows the list around a message. False when there is no such message, or when it can't be had now. */
     toMessage: async (rid: string): Promise<boolean> =>
@@ -305,7 +305,7 @@ export function createChat() {
     /** What stands in the composer after a key press; tells the others that the user types. */
     type(text: string): void {
       const { peer, isPublic } = here()
-      // The whole group would hear of what is between two sides.
+      // In a discussion between two, the whole group would be told.
       if (text && !compose.getState().editMessage && isPublic !== false) Api.onTyping(peer)
       dispatch({ type: 'COMPOSE_TYPING', text })
       keepDraftSoon()
@@ -336,7 +336,7 @@ export function createChat() {
 /** Sends a message on to another conversation, with its origin. */
 export function forwardMessage(to: UiPeer, { message, peer }: SelectedMessage): void {
   const { quote, content, rid, sender } = message
-  // What was forwarded before keeps its first origin, of which only a name may be known.
+  // A message that was forwarded before keeps its first origin, of which only the name may be known.
   const origin: QuoteArg =
     quote?.isForward && !quote.isRemoved
       ? { peer: quote.peer, rid: quote.rid, sender: quote.sender ?? { peer: userPeer(0), title: quote.senderName } }

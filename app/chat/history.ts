@@ -11,7 +11,7 @@ import type { MessageListAction, MessageListState, Way } from './message-list'
 const MORE = 50
 /** With no more unread messages than this, the newest page holds them all, and some before them. */
 const NEAR_END = 25
-/** Without a word from the service for so long, what the device holds has to do; without a network there is nothing to wait for. */
+/** After so long without an answer the list shows what the device holds. */
 const PATIENCE = 3000
 const OFFLINE_PATIENCE = 200
 const AGAIN_AFTER = 3000
@@ -20,8 +20,8 @@ const NEWEST = Number.POSITIVE_INFINITY
 export type History = ReturnType<typeof openHistory>
 
 /**
- * Leads a list through a long history: to the first unread message, further back and forth, to a message of any time, and to the
- * newest. What the device holds is shown at once; for the rest the service is asked, one page at a time.
+ * Decides which part of a long history a list shows: the first unread message, more at either end, a message of any date, the newest.
+ * What the device holds is shown at once; the rest is loaded from the service, one page at a time.
  */
 export function openHistory(
   peer: UiPeer,
@@ -56,7 +56,7 @@ export function openHistory(
 
   async function begin(): Promise<void> {
     const { readByMeDate, unreadCount } = list.getState()
-    // Who has begun to read or to write meanwhile isn't taken elsewhere.
+    // If the list got messages meanwhile, it stays where it is.
     const first = async (mode: 'backward' | 'forward', date: number) => (await load(null, mode, date)) && list.getState().count === 0
     if (unreadCount === 0 || readByMeDate === 0) return void (await show('newest', () => first('backward', NEWEST)))
     const read = Math.round(readByMeDate * 1000)
@@ -65,7 +65,7 @@ export function openHistory(
   }
 
   let isStarting = false
-  /** Until there is something to show, or it is known that there is nothing. */
+  /** Tries again until the list has messages, or the service says that there are none. */
   async function start(): Promise<void> {
     if (isStarting) return
     isStarting = true
@@ -113,7 +113,7 @@ export function openHistory(
 
   void start()
   const end = ConnectionStore.subscribe(() => {
-    // The list asks again for what it lacks.
+    // Without the mark of a failure the list loads again by itself.
     if (list.getState().hasFailed && ConnectionStore.getState() === 'online')
       dispatch({ type: 'MESSAGES_LOADING', way: null, hasFailed: false })
   })
@@ -129,7 +129,7 @@ export function openHistory(
       const date = await dateOf(rid)
       return date !== null && isOpen && show(date, () => load(null, 'both', date))
     },
-    /** The reader has moved on: what he had asked for no longer counts. */
+    /** Drops a place that was asked for and is still loading. */
     stay(): void {
       wanted = null
     },

@@ -73,14 +73,14 @@ export const emptyList: MessageListState = {
 export const isBeginning = ({ extent }: MessageListState): boolean => !extent.hasOlder && extent.piece.from === Number.NEGATIVE_INFINITY
 export const isNewest = ({ extent }: MessageListState): boolean => !extent.hasNewer && extent.piece.to === Number.POSITIVE_INFINITY
 
-/** Nobody has written anything yet. */
+/** The conversation has no messages at all. */
 export const isBlank = (state: MessageListState): boolean => state.isLoaded && state.count === 0 && isBeginning(state)
 
-/** Between what was read last and these messages nothing is missing. */
+/** The list reaches back to the last message that was read: nothing unread lies before it. */
 const followsRead = ({ extent, readByMeDate }: MessageListState): boolean =>
   readByMeDate === 0 || extent.piece.from <= readByMeDate * 1000 + 1
 
-/** The service knows one date only: whoever reads these says that he has read all before them. */
+/** The service keeps one date up to which everything counts as read, so it may only move when nothing unread is passed over. */
 export const mayMarkRead = (state: MessageListState): boolean => followsRead(state) || (state.isNewestChosen && isNewest(state))
 
 /** How many messages of others are left when somebody has read up to a date. */
@@ -105,7 +105,7 @@ export function reduceMessages(state: MessageListState, action: MessageListActio
     case 'MESSAGES_ADDED': {
       const { messages, extent, news } = action
       const unread = news.filter(({ isOut, sortDate }) => !isOut && sortDate > state.readByMeDate).length
-      // Whoever writes has seen what he answers to, and all before it.
+      // Sending a message marks everything before it as read.
       const isNewestChosen = state.isNewestChosen || news.some((message) => message.state === 'pending')
       const next = { ...state, extent, unreadCount: state.unreadCount + unread, isNewestChosen }
       return findUnread(messages.length > 0 ? withMessages(next, mergeInto(state.messages, messages)) : next)

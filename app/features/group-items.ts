@@ -36,7 +36,7 @@ class GroupItems {
   private state: object | null = null
   private reading = false
   private isStale = false
-  /** The tables lack something. They are filled again from the stored messages, soon or when somebody looks. */
+  /** Storing failed, so the tables lack something. They are filled again from the stored messages: after a pause, or when shown. */
   private isBehind = false
   private retry: ReturnType<typeof setTimeout> | undefined
   private readonly waiting: (() => void)[] = []
@@ -91,7 +91,7 @@ class GroupItems {
   /** Fills the tables from the stored messages, unless they have kept up: the engine delivers a loaded message only once. */
   private async fill(entry: ItemFeature, code: Code, database: Database<Record<string, never>>): Promise<void> {
     if (!this.isBehind && (await this.marks.filled.get('items'))) return
-    // First, or a program that ends in the midst of it would take half of them for all.
+    // Before the tables are emptied: after a crash in between they must not count as complete.
     await this.marks.filled.clear()
     for (const table of Object.keys(code.tables)) await database[table]!.clear()
     for await (const rows of MessagesDB(this.peer.key).pages(PAGE)) {
@@ -114,7 +114,7 @@ class GroupItems {
       await code.process(database, events)
     } catch (error) {
       if (isStorageError(error)) throw error
-      // One item that can't be read must not take its neighbours with it.
+      // One item that can't be read: try each by itself, and leave that one out.
       if (events.length === 1) console.error(`The item ${events[0]!.rid} was left out`, error)
       else for (const event of events) await this.run(code, database, [event])
     }
@@ -216,7 +216,7 @@ class GroupItems {
   }
 }
 
-/** What was changed here shows at once, whatever the service says until it has that too. */
+/** The items with the own changes that the service hasn't taken yet. */
 const asShown = (code: Code, events: readonly ItemEvent[]): readonly ItemEvent[] =>
   events.map((event) => {
     if (!event.item) return event
@@ -268,7 +268,7 @@ showWith(async (peer, rids) => {
   )
 })
 
-/** Resolves once no group's items are behind what was told of them. */
+/** Resolves once the tables of all groups hold everything that arrived. */
 export const whenItemsKept = async (): Promise<void> => void (await Promise.all([...groups.values()].map((items) => items.whenKept())))
 
 const states = followEach<number, object | null>((gid) =>

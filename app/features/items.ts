@@ -46,7 +46,7 @@ const storedAs = (key: string): string => `item-change ${key}`
 function readStored<Value>(name: string, fallback: Value): Value {
   const stored = Api.preferencesGetString(name)
   try {
-    // Written here and nowhere else.
+    // Only this file writes it, so it has this form.
     return stored ? (parseJson(stored) as Value) : fallback
   } catch (error) {
     console.warn("Changes that weren't handed over can't be read", error)
@@ -59,7 +59,7 @@ const storedQueues = (): Queue[] => readStored<string[]>(STORED, []).flatMap((ke
 function storeQueue(key: string, queue: Queue): void {
   const isEmpty = queue.changes.length === 0
   const keys = readStored<string[]>(STORED, [])
-  // What isn't listed isn't looked for, so it is listed first and taken from the list last.
+  // The list of keys names all stored queues. A crash between the steps may leave a key too many, but never a queue without one.
   if (!isEmpty && !keys.includes(key)) Api.preferencesPutString(STORED, writeJson([...keys, key]))
   Api.preferencesPutString(storedAs(key), isEmpty ? null : writeJson(queue))
   const left = keys.filter((one) => one !== key)
@@ -72,7 +72,7 @@ async function kindsOf(peer: UiPeer): Promise<Kinds> {
   return (await featureOf(group.type)?.code?.())?.kinds ?? {}
 }
 
-/** The connection is there, and has brought all that was missed. */
+/** Resolves once the engine is connected and has loaded all updates that were missed. */
 export const whenOnline = (): Promise<void> =>
   new Promise((resolve) => {
     const end = ConnectionStore.subscribe(() => check())
@@ -117,7 +117,7 @@ async function whenReady(peer: UiPeer, rid: string): Promise<void> {
 
 let show: (peer: UiPeer, rids: readonly string[]) => Promise<void> = async () => {}
 
-/** Says who shows items anew: with an own change, or without one that was refused. */
+/** Registers what draws items again after an own change was made or refused. */
 export const showWith = (work: typeof show): void => {
   show = work
 }
@@ -154,7 +154,7 @@ const wire = (fields: object): Data => Object.fromEntries(Object.entries(fields)
 export interface HowToChange {
   /** The same fields as the person saw them. What others have done to them since then stays, where the kind of the item describes them. */
   seen?: object
-  /** No news to anybody, as the order of cards. */
+  /** Nobody is notified of it, as of another order of cards. */
   isQuiet?: boolean
   /** What the person knew of the item, for its kind to judge by. */
   knew?: Json
@@ -214,7 +214,7 @@ export function archivingDone(rids: readonly string[], isArchived: boolean): voi
   unmarkPending(done.filter((rid) => !made?.isWaiting(rid)))
 }
 
-/** They were neither deleted nor archived, and look so again. */
+/** The service refused to delete or archive these: their marks go. */
 export function refused(peer: UiPeer, rids: readonly string[]): void {
   for (const rid of rids) archiving.delete(rid)
   unmarkPending(rids.filter((rid) => !made?.isWaiting(rid)))

@@ -4,26 +4,26 @@ import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
 import { type Data, type Field, type Fields, members } from './fields'
 
-/** A change that can't be made any more. What was written goes back to whoever wrote it. */
+/** A change that can't be made any more. Its author is told why, and gets back what he had written. */
 export class Refusal extends Error {
   override readonly name = 'Refusal'
   /** What was written, where the kind of the item can tell. */
   words = ''
 
   constructor(
-    /** Says why. */
+    /** The reason, as the id of a text. */
     readonly textId: string,
   ) {
     super(textId)
   }
 }
 
-/** What a change is judged by, besides the item itself. */
+/** What `admit` may look at, besides the item itself. */
 export interface Circumstances {
   peer: UiPeer
   /** The item that this one belongs to, as it is now. */
   owner: JsonEnvelope | undefined
-  /** What the person knew who made it. */
+  /** What its author saw when he made the change, as the feature noted it. */
   knew: Json | undefined
 }
 
@@ -58,21 +58,21 @@ interface Version {
   by: number | null
 }
 
-/** Something that was done: by the own user, with the id of the change, or by somebody whose edit an own one has covered. */
+/** One change to be done on the newest version: an own one, with its id, or one of somebody else that an own write has overwritten. */
 interface Step {
   change: Data
   own?: string
 }
 
-/** A write that has left, and may have arrived. */
+/** A whole item that was sent to the service. Whether it arrived may be unknown. */
 interface Write {
-  /** Versions up to the one that it was made from, which is the last. */
+  /** The versions known before it. It was made from the last of them. */
   earlier: Data[]
   data: Data
   steps: Step[]
   /** How many of the waiting changes it is about. */
   count: number
-  /** All versions since then. */
+  /** Versions that the service told of since it was sent. */
   heard: Version[]
 }
 
@@ -117,9 +117,11 @@ const MOST_STORED = 64_000
 const keyOf = (peer: UiPeer, rid: string): string => `${peer.key} ${rid}`
 
 /**
- * Brings changes of items to the service. That takes whole items only, and tells nobody that one was covered by another. But every edit
- * has its place in the account's numbered updates: once the own one is answered, all that it covered has been heard, and is done again on
- * the newest version, followed by the own change.
+ * Sends changes of items to the service, and lets none get lost when several people change one item in the same moment.
+ *
+ * The service only takes whole items, so a write can overwrite what somebody else wrote just before. Every edit is one of the account's
+ * numbered updates, though, and these arrive in order: when the own write is answered, all versions before it are known. If it has
+ * overwritten any, their changes are done again on the newest version, followed by the own one, and that is written.
  */
 export class Outbox {
   private readonly queues = new Map<string, Queue>()
@@ -156,7 +158,7 @@ export class Outbox {
 
   private async begin(queue: Queue, change: Waiting): Promise<void> {
     if (!change.from) {
-      // Whoever names no earlier state means the present one.
+      // Without `seen` the change was made from the item as it is now.
       const item = await this.newest(queue).catch(() => null)
       if (item) {
         const { data } = over(await this.world.kindsOf(queue.peer), queue, item, change)
@@ -192,7 +194,7 @@ export class Outbox {
     const version = { data, by }
     versions.push(version)
     if (versions.length > VERSIONS) versions.shift()
-    // What was changed last stands last.
+    // Last in the map, since the first are forgotten first.
     this.versions.delete(key)
     this.versions.set(key, versions)
     const queue = this.queues.get(key)
@@ -205,7 +207,7 @@ export class Outbox {
     if (oldest !== undefined) this.versions.delete(oldest)
   }
 
-  /** The version before the first that was heard: without it nobody can tell what the author of that one did. */
+  /** Notes the version before the first one that was heard, so that the two can be compared. */
   recall(peer: UiPeer, rid: string, data: () => Data): void {
     const versions = this.versions.get(keyOf(peer, rid))
     if (versions?.length === 1) versions.unshift({ data: data(), by: 0 })
@@ -221,7 +223,7 @@ export class Outbox {
 
   private async newest({ peer, rid }: Pick<Queue, 'peer' | 'rid'>): Promise<JsonEnvelope> {
     const item = await this.world.newest(peer, rid)
-    // What was heard may not be stored yet.
+    // A version that was heard just now may not be stored yet.
     const last = this.versions.get(keyOf(peer, rid))?.at(-1)
     return last ? { ...item, data: last.data as JsonEnvelope['data'] } : item
   }
@@ -242,7 +244,7 @@ export class Outbox {
       return
     }
     if (error instanceof Refusal) this.world.refused(error)
-    // Whoever hears of it finds the item as it is without the change.
+    // The item is drawn without the change before its author is told.
     void this.world.show(queue.peer, queue.rid).finally(() => {
       for (const { reject } of outcomes) reject(error)
     })
@@ -265,29 +267,29 @@ export class Outbox {
         if (refused.length > 0) this.finish(queue, refused, together([...refusals.values()]))
       } catch (error) {
         queue.write = undefined
-        // Refused together: each is tried by itself, so that one doesn't take the others with it.
+        // Several were refused together. Each is tried by itself: perhaps only one is at fault.
         if (batch.length > 1) most = 1
         else this.finish(queue, batch, error)
       }
     }
     this.running.delete(key)
-    // Begun after the changes of this one were taken back.
+    // A new queue for the same item, begun while this one was being ended.
     const next = this.queues.get(key)
     if (next) void this.run(next)
   }
 
-  /** Writes until nothing is covered any more. Of several writers the first has covered nobody, so it ends. */
+  /** Writes again until a write has overwritten nothing. When several people write at once, the first of them is done after one round. */
   private async bring(queue: Queue, batch: readonly Waiting[]): Promise<Map<string, Refusal>> {
     const { peer, rid } = queue
     const refusals = new Map<string, Refusal>()
     let steps = queue.write?.steps
     let isAnswered = false
-    // The end is for programs that write against each other without one.
+    // The limit is for two programs that overwrite each other without end.
     for (let round = 0; round < MOST_ROUNDS; round++) {
       await this.world.whenReady(peer, rid)
       const kinds = await this.world.kindsOf(peer)
       const owner = await this.ownerOf(kinds, queue)
-      // From here until the write has left nothing may come between.
+      // No `await` from here until the write: the item must still be the newest version then.
       const item = await this.newest(queue)
       if (queue.changes.length === 0) return refusals
       const { fields, admit, words } = kinds[item.dataType] ?? {}
@@ -319,7 +321,7 @@ export class Outbox {
           data = whole.apply(data, change)
           continue
         }
-        // It was written already: what it changed becomes again what it was.
+        // An earlier round has written it already: those fields become again what they were.
         if (before) data = whole.apply(data, only(whole.diff(data, before), step.change))
         if (own) change.words = words?.(own.to, own.from ?? {}) ?? ''
         refusals.set(step.own!, change)
@@ -330,7 +332,7 @@ export class Outbox {
       const earlier = latest([...versions.map((version) => version.data).filter((one) => one !== item.data), item.data])
       queue.write = { earlier, data, steps, count: batch.length, heard: [] }
       this.save(queue)
-      // What is only done again is no news.
+      // Nobody is notified of a change that is only done again.
       const isQuiet = isAnswered || batch.every((one) => one.isQuiet)
       await this.world.write(peer, rid, { ...item, data: data as JsonEnvelope['data'] }, isQuiet)
       isAnswered = true
@@ -346,20 +348,20 @@ export class Outbox {
     return rid ? this.newest({ peer: queue.peer, rid: String(rid) }).catch(() => undefined) : undefined
   }
 
-  /** What came before the own write and after it; undefined when that never arrived. */
+  /** Which versions the own write has overwritten, and which came after it; undefined when it never arrived. */
   private arrival(
     { earlier, data, heard }: Write,
     isAnswered: boolean,
   ): { covered: Version[]; later: Version[]; isTwice: boolean } | undefined {
-    // When the answer was lost, the own edit comes back under the own name.
+    // Own edits come back without a name, or with the own one when their answer was lost.
     const isOwn = ({ by, data: written }: Version) => by === null || (by === this.world.ownId() && equal(written, data))
     const found = heard.findIndex(isOwn)
     if (found < 0 && !isAnswered) return undefined
     const own = found < 0 ? heard.length : found
     const covered = heard.slice(0, own)
-    // Up to here they are older than the version that the write was made from, or were undone.
+    // Those up to the version that the write was made from aren't overwritten: the write contains them.
     covered.splice(0, covered.findLastIndex((version) => equal(version.data, earlier.at(-1))) + 1)
-    // A request whose answer was lost goes out again.
+    // The engine repeats a request whose answer was lost, so the own version may stand there twice.
     const after = heard.slice(own + 1)
     const later = after.filter((version) => !isOwn(version))
     return { covered, later, isTwice: later.length < after.length }
@@ -373,14 +375,14 @@ function together(refusals: readonly Refusal[]): Refusal {
   return first
 }
 
-/** As many as may be stored at every write; one at least. */
+/** The latest versions, as many as fit into `MOST_STORED`; at least one. */
 function latest(versions: Data[]): Data[] {
   let size = 0
   const from = versions.findLastIndex((data) => (size += JSON.stringify(data).length) > MOST_STORED)
   return versions.slice(Math.min(from + 1, versions.length - 1))
 }
 
-/** What the author did: the difference to the most similar version before it. Nobody writes an edit that changes nothing. */
+/** What the author of a version changed: its smallest difference to any earlier version. */
 function deedOf(whole: Field<Data>, all: readonly Data[], version: Data): Step[] {
   let least: Data | undefined
   let size = Number.POSITIVE_INFINITY

@@ -80,8 +80,8 @@ const PARTS: { [Field in keyof MessageRow]?: readonly (keyof UiMessage)[] } = {
 }
 
 /**
- * The messages of one conversation, and the views that follow them. Everything takes its turn, so a change never overtakes the
- * list it belongs to.
+ * The stored messages of one conversation, and the lists on the screen that follow them. All reading and writing is done one after the
+ * other, so a change is never shown before the list that it belongs to.
  */
 export class ConversationMessages {
   readonly peer: UiPeer
@@ -246,7 +246,7 @@ export class ConversationMessages {
   addMessages(rows: readonly MessageRow[], areNew = false): Promise<void> {
     return this.write(async () => {
       const pieces = await this.rows.pieces()
-      // One on its way has no place in the history yet.
+      // Messages that aren't sent yet have no date of the service, so they belong to no piece.
       const dates = areNew ? rows.flatMap(({ date, state }) => (state === 'pending' ? [] : [date])) : []
       const saved = this.rows.put(rows, dates.length > 0 ? receive(pieces, Math.min(...dates)) : pieces)
       const sorted = rows.toSorted((a, b) => a.date - b.date)

@@ -6,8 +6,8 @@ export interface JsonEnvelope {
   data: Record<string, Json>
 }
 
-// Ids, dates, amounts and sort keys. They are read as decimal texts even where a number would hold them, so that the same
-// field has one form in every message.
+// Ids, dates, amounts and sort keys of the items that other programs write too: read as decimal texts also where a number would
+// hold them, so that the same field has one form in every message. A feature that reads its fields with `long` needs no entry here.
 const LONG_NUMBER_JSON_PATHS = [
   '_budget _due_date _list_id _related_task_id _sort_key _start_date _tag_ids access_hash agenda_id avatar_id banner_id category_id',
   'courier_price date end_time exam_id examId f_id file_size from_uid image_id meeting_id parent_id price receiver_user_id row_id',

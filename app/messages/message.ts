@@ -13,7 +13,7 @@ export interface MessageRow {
   senderUid: number
   /** Epoch milliseconds. */
   date: number
-  /** Set once the message was edited. */
+  /** Epoch milliseconds of the edit; of a message that came edited already, its own date, since the engine keeps no other. */
   updateDate?: number | null
   message: EngineContent
   quotedMessage?: EngineQuote | null

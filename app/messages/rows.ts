@@ -33,7 +33,7 @@ export class MessageRows {
   private isPiecesSaved = true
   private retryAt = 0
   private retry: ReturnType<typeof setTimeout> | undefined
-  /** A message that couldn't be read may have missed a change. */
+  /** A change was lost because its message couldn't be read. */
   private hasMissed = false
   private readonly waiting: (() => void)[] = []
 
@@ -98,7 +98,7 @@ export class MessageRows {
     this.tellSaved()
   }
 
-  /** After the messages: a piece must not promise what isn't here. */
+  /** Stored after the messages: a piece says that all its messages are here. */
   private async savePieces(): Promise<void> {
     if (this.isPiecesSaved || !this.known || !this.isSaved) return
     this.isPiecesSaved = true
@@ -161,7 +161,7 @@ export class MessageRows {
       if (!next) return rows
       isAll = false
       const kept = rows.filter(({ date }) => date !== next.date)
-      // All of one date: only together they lead on.
+      // All of these have one date. The next page begins at another date, so they must come together.
       return kept.length > 0 ? kept : table.where('date').equals(next.date).toArray()
     }, [])
     if (which === 'last') stored = stored.reverse()
@@ -239,7 +239,7 @@ export class MessageRows {
     }
   }
 
-  /** Own messages that the service never got stand nowhere else, and stay. */
+  /** Deletes what the service has too. Own messages that were never sent are kept: they exist nowhere else. */
   async deleteSent(): Promise<void> {
     for (const [rid, row] of this.unsaved) if (!row || !isUnsent(row)) this.unsaved.delete(rid)
     this.known = []

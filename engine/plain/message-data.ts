@@ -1,5 +1,6 @@
 // The items of features name others by 64-bit ids. On the wire these are numbers; the interface, whose numbers are too short
-// for them, takes and gives decimal texts. Which members are meant depends on the item's dataType.
+// for them, takes and gives decimal texts. Which members are meant depends on the item's dataType. A member that isn't named here
+// travels as it was written, number or text; a new kind of item needs no entry unless other programs expect numbers.
 import { type Json, parseJson, parseLong, writeJson } from '../../api/exact-json'
 import { asObject } from '../model/content/json-values'
 import { logError, logWarning } from '../runtime/log'

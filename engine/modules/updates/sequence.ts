@@ -14,7 +14,7 @@ import { referencesOf } from './references'
 
 const TAG = 'Updates'
 const GAP_MS = 2000
-/** A hole this wide won't close by itself. */
+/** With more numbers missing than this, the rest is loaded at once. */
 const WIDEST_HOLE = 10
 const RETRY_MS = 1000
 const LONGEST_RETRY_MS = 60_000
@@ -35,8 +35,9 @@ export type SequenceMessage =
   | { readonly type: 'WaitFor'; readonly seq: number }
 
 /**
- * The service numbers every change of the account. Here they are applied one after the other, each number once, and what is missing is
- * loaded. The position stored is always one up to which everything is applied and stored, so a start after a crash asks for the rest.
+ * Applies the account's updates in order. The service numbers every change; a number that is missing for too long is loaded with all
+ * after it (`GetDifference`). The number up to which everything is applied and stored is kept, and a start, also after a crash, asks
+ * for everything after it.
  */
 export class SequenceActor extends ModuleActor<SequenceMessage> {
   /** -1: nothing is known yet. */
@@ -52,10 +53,10 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
   private timer: Cancellable | null = null
   private working = false
   private loading = false
-  /** A change could not be applied. What is loaded next passes over those that fail again. */
+  /** An update could not be applied, so it is loaded once more. If it fails again it is left out. */
   private forgiving = false
   private failures = 0
-  /** Where the last load ended. A hole that it left open is no reason to ask again at once. */
+  /** Number at which the last load ended. If numbers after it are missing still, asking again at once wouldn't help. */
   private loadedTo = -1
 
   override onStart(): void {
@@ -240,7 +241,7 @@ export class SequenceActor extends ModuleActor<SequenceMessage> {
     this.forgiving = false
     const hasMoved = seq !== this.seq || !equalBytes(state ?? NO_STATE, this.state ?? NO_STATE)
     this.finish(seq, state)
-    // Asked again at once it would say the same.
+    // Without this the same question would be asked again and again.
     if (needMore && !hasMoved) throw new Error('There is more, but the service gives nothing new')
     if (needMore) this.mustLoad = true
     logDebug(TAG, `DifferenceUpdate ${needMore ? 'applied' : 'Ended'} ${position(seq, state)}`)

@@ -1,8 +1,8 @@
 import { SvgIcon, type SvgIconProps } from '../components/SvgIcon'
 
 /*
- * The interface's one-colour icons. The drawings come from Material Design Icons (Apache License 2.0),
- * copied here so that a screen carries only those it uses.
+ * The interface's one-colour icons. The drawings come from Material Design Icons (Apache License 2.0); only those in use were
+ * copied. `Icon` finds them by name, so whatever uses that carries all of them.
  */
 const icon =
   (path: string, mirrors = false) =>

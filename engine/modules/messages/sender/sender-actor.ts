@@ -19,9 +19,9 @@ import { type PendingMessage, PendingStore, pendingAsMessage } from './pending-s
 
 const TAG = 'SenderActor'
 const RESEND_MS = 10_000
-/** So long a file is waited for; a large one, or one that doesn't get through, then lets pass what was written after it. */
+/** Messages written after a file wait this long for its upload. Then they are sent before it. */
 const FILE_FIRST_MS = 10_000
-/** What people write; all else is the service's to say. */
+/** Contents that a client may send. */
 const SENT_KINDS = new Set(['TextMessage', 'DocumentMessage', 'JsonMessage', 'StickerMessage'])
 
 export type NewMessage = Omit<PendingMessage, 'date'>
@@ -37,8 +37,8 @@ export type SenderMessage =
   | UploadResult
 
 /**
- * Every message of the own user leaves here. It is stored before it is sent, and stays stored until the service has confirmed it, so
- * neither a lost connection nor a restart costs one; sent twice it still counts once, by its id.
+ * Sends the own messages. Each is stored before it is sent, until the service has confirmed it, so none is lost by a broken connection or
+ * a restart. One that is sent twice counts once: the service knows it by its id.
  */
 export class SenderActor extends ModuleActor<SenderMessage> {
   private readonly pending: PendingStore
@@ -48,9 +48,9 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   private readonly uploading = new Map<bigint, boolean>()
   /** Requests without an answer yet. They outlive lost connections, so nothing is gained by a second one. */
   private readonly requests = new Map<bigint, AbortController>()
-  /** Those among them that the service takes later only. */
+  /** Requests that the service has put off: it asked to wait. */
   private readonly delayed = new Set<bigint>()
-  /** Messages to somebody whom the service is being asked for. */
+  /** Messages whose receiver isn't known here and is being loaded. */
   private readonly meeting = new Set<bigint>()
   private resend: Cancellable | null = null
   private isAnnouncing = false
@@ -121,7 +121,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     return Math.max(this.lastDate, newest + 2)
   }
 
-  /** Whatever isn't on its way goes out again, and is looked after until nothing is left. */
+  /** Sends all stored messages that have no request under way, and looks again every ten seconds until none is left. */
   private sendAll(): void {
     const all = this.pending.all.toSorted((a, b) => a.date - b.date)
     for (const message of all) this.send(message)
@@ -251,7 +251,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     if (!message) return
     this.announce()
     onMessageError(this.modules, message.peer, rid)
-    // Nobody but this engine knows of it, so it is forgotten when the interface has stored it.
+    // Kept until the interface has stored the failed message: it exists nowhere else.
     void this.turn(this.modules.listeners.whenStored()).then(() => this.pending.forget(rid))
   }
 
@@ -261,7 +261,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     const wasUploading = this.uploading.delete(rid)
     this.requests.get(rid)?.abort()
     this.requests.delete(rid)
-    // It vanishes at once. Should it have reached the service, it comes back with its deletion right behind it.
+    // It disappears at once. If it reached the service all the same, it comes back and is deleted right after.
     if (this.remove(rid)) onMessagesDeleted(this.modules, peer, [rid])
     if (this.delayed.delete(rid) || wasUploading) this.sendAll()
   }
@@ -273,7 +273,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     return known
   }
 
-  /** Once for all changes of a moment: the whole list is told each time. */
+  /** Tells the interface of all messages that wait. Several changes in a row are told once. */
   private announce(): void {
     if (this.isAnnouncing) return
     this.isAnnouncing = true
