@@ -1,4 +1,4 @@
-import type { GroupTypeName, JsCollectionItem, JsGroup } from '../../api'
+import type { GroupTypeName, JsCollectionItem } from '../../api'
 import type { JsonEnvelope } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import type { Database, Schema } from '../storage/database'
@@ -49,7 +49,7 @@ export interface FeatureCode<Rows, State extends object, Action extends FeatureA
   /** One live event, or a page of a load: in order, and never two at a time for one group. The same event may come twice. */
   process(database: Database<Rows>, events: readonly ItemEvent[]): Promise<void>
   /** The group's state. Laid over the one before, so members that only `reduce` sets stay. */
-  read(database: Database<Rows>, group: JsGroup | null): Promise<State>
+  read(database: Database<Rows>): Promise<State>
   /** The state after these events, made from them alone. Where it is left out, the tables are read again after each. */
   apply?(state: State, events: readonly ItemEvent[]): State
   reduce?(state: State, action: Action): State

@@ -175,12 +175,11 @@ class GroupItems {
   }
 
   private async read(): Promise<object | null> {
-    const group = Api.getGroup(this.peer.id)
-    const entry = itemFeatureOf(group?.type)
+    const entry = itemFeatureOf(Api.getGroup(this.peer.id)?.type)
     if (!entry) return null
     const { code, database } = await this.open(entry)
     await this.fill(entry, code, database)
-    return code.read(database as never, group)
+    return code.read(database as never)
   }
 
   /** What the tables hold once everything that came until now is in them. */

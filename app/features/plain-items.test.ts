@@ -20,10 +20,10 @@ test('a described item is read with its fields, in order, and leaves no trace wh
     event('messageload', '2', 'section', { title: 'First', sort_key: '-9' }),
     event('messagesend', '3', 'lesson', { open: 'true', price: '1e999', tags: [5, '9007199254740993'] }),
   ])
-  const state = await code.read(database, null)
+  const state = await code.read(database)
   expect(state.section.map(({ title }) => title)).toEqual(['First', 'Second'])
   expect(state.lesson).toMatchObject([{ rid: '3', title: '', open: true, price: 0, tags: ['5', '9007199254740993'], isNew: true }])
 
   await code.process(database, [event('messageerror', '3', 'lesson'), { ...event('messagedelete', ''), rids: ['1', '77'] }])
-  expect(await code.read(database, null)).toMatchObject({ section: [{ rid: '2' }], lesson: [] })
+  expect(await code.read(database)).toMatchObject({ section: [{ rid: '2' }], lesson: [] })
 })

@@ -158,12 +158,12 @@ test('items become rows whatever other programs wrote, and a deleted list leaves
       { kind: 'messagechange' },
     ),
   ])
-  expect((await code.read(database, null)).tasks).toMatchObject([
+  expect((await code.read(database)).tasks).toMatchObject([
     { TITLE: 'new', STATUS: 'NOT_STARTED', SUPERVISION_DATE: '12', TAGS: [], MEMBER_USER_IDS: [3], LIST_ID: '9' },
   ])
-  expect((await code.read(database, null)).tasks[0]).not.toHaveProperty('WEIGHT')
+  expect((await code.read(database)).tasks[0]).not.toHaveProperty('WEIGHT')
   await code.process(database, [{ ...event('', '', {}), kind: 'messagedelete', rids: ['9'] }])
-  const { lists, tasks } = await code.read(database, null)
+  const { lists, tasks } = await code.read(database)
   expect([lists.length, tasks.length]).toEqual([0, 1])
 })
 

@@ -25,63 +25,48 @@ export function itemTitle(content: Extract<UiContent, { content: 'json' }>, text
   return { kind: text(kind), title, detail: dataType === 'transaction' ? numberText(lineOf(data.amount)) : '' }
 }
 
-/** One line that says what a message holds, for quotes, the pinned message and the like. */
-export function summarize(content: UiContent | null, text: Text): string {
-  switch (content?.content) {
-    case undefined:
-      return text('deletedRepliedToMessage')
+/** What a content is, what it says, and what the pinned message adds. Either of the first two may be empty. */
+function describe(content: UiContent, text: Text): { kind: string; words: string; more?: string } {
+  switch (content.content) {
     case 'text':
     case 'service':
     case 'servicegroupact':
-      return content.text
+      return { kind: '', words: content.text }
     case 'photo':
-    case 'video':
     case 'animation':
-    case 'voice': {
-      const kind = content.content === 'video' ? 'replySource.video' : `contentTypes.${content.content}`
-      return content.caption?.text || text(kind)
-    }
+    case 'voice':
+      return { kind: text(`contentTypes.${content.content}`), words: content.caption?.text ?? '' }
+    case 'video':
+      return { kind: text('replySource.video'), words: content.caption?.text ?? '' }
     case 'document':
-      return content.fileName
+      return { kind: text('contentTypes.document'), words: content.fileName, more: content.caption?.text ?? '' }
     case 'contact':
-      return content.name || text('contentTypes.contact')
+      return { kind: text('contentTypes.contact'), words: content.name }
     case 'user':
-      return content.completeName || text('contentTypes.user')
+      return { kind: text('contentTypes.user'), words: content.completeName }
     case 'longpost':
-      return content.title || text('contentTypes.longPost')
+      return { kind: text('contentTypes.longPost'), words: content.title ?? '' }
     case 'json': {
       const { kind, title, detail } = itemTitle(content, text)
-      return [kind, title || detail].filter(Boolean).join(', ') || text('replySource.json')
+      const words = [kind, title || detail].filter(Boolean).join(', ') || text('replySource.json')
+      return { kind: '', words, more: title && detail }
     }
-    default:
-      return text(`contentTypes.${content!.content}`)
+    case 'sticker':
+    case 'location':
+    case 'unsupported':
+      return { kind: text(`contentTypes.${content.content}`), words: '' }
   }
+}
+
+/** One line that says what a message holds, for quotes, search results and the like. */
+export function summarize(content: UiContent | null, text: Text): string {
+  if (!content) return text('deletedRepliedToMessage')
+  const { kind, words } = describe(content, text)
+  return words || kind
 }
 
 /** The same for the pinned message, which first says what it is. */
 export function summarizePinned(content: UiContent, text: Text): string {
-  const parts = (...words: readonly (string | null | undefined)[]) => words.filter(Boolean).join(', ')
-  const caption = 'caption' in content ? content.caption?.text : ''
-  switch (content.content) {
-    case 'photo':
-    case 'animation':
-    case 'voice':
-      return parts(text(`contentTypes.${content.content}`), caption)
-    case 'video':
-      return parts(text('replySource.video'), caption)
-    case 'document':
-      return parts(text('contentTypes.document'), content.fileName, caption)
-    case 'contact':
-      return parts(text('contentTypes.contact'), content.name)
-    case 'user':
-      return parts(text('contentTypes.user'), content.completeName)
-    case 'longpost':
-      return parts(text('contentTypes.longPost'), content.title)
-    case 'json': {
-      const { kind, title, detail } = itemTitle(content, text)
-      return parts(kind, title, detail) || text('replySource.json')
-    }
-    default:
-      return summarize(content, text)
-  }
+  const { kind, words, more } = describe(content, text)
+  return [kind, words, more].filter(Boolean).join(', ')
 }
