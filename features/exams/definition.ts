@@ -1,7 +1,7 @@
-import { Api } from '../../api'
 import { type Json, parseLong, writeJson } from '../../api/exact-json'
 import { type Data, members, rows } from '../../app/features/fields'
-import { changeSetting, setting } from '../../app/peers/group'
+import { amendSetting, type Whole } from '../../app/features/settings'
+import { setting } from '../../app/peers/group'
 import { type FormElement, isRecord, readElements, readJson } from '../../ui/elements/form/element'
 
 // What an exam asks, as one text of its group's settings. Other programs read and write it too: the spelling of its keys is fixed.
@@ -135,18 +135,19 @@ export function writeDefinition(definition: ExamDefinition, stored?: string): st
 
 /** How several administrators change one exam: each question, choice, element and page by itself. */
 export const EXAM_LISTS = { questions: rows('id', { choices: rows('id') }), signUp: rows('tag'), start: members(), finish: members() }
-const exam = members(EXAM_LISTS)
+
+// Definitions are plain data.
+const data = (definition: ExamDefinition) => definition as unknown as Data
+const exam: Whole<Data> = {
+  key: SETTING,
+  field: members(EXAM_LISTS),
+  read: (stored) => data(readDefinition(stored)),
+  write: (definition, stored) => writeDefinition(definition as unknown as ExamDefinition, stored),
+}
 
 /** Does to the stored exam what somebody has changed. What others have saved meanwhile stays. */
-export async function saveDefinition(gid: number, from: ExamDefinition, to: ExamDefinition): Promise<void> {
-  const stored = setting(Api.getGroup(gid), SETTING)
-  // Definitions are plain data.
-  const data = (definition: ExamDefinition) => definition as unknown as Data
-  const change = exam.diff(data(from), data(to))
-  if (change === undefined) return
-  const next = exam.apply(data(readDefinition(stored)), change) as unknown as ExamDefinition
-  await changeSetting(gid, SETTING, writeDefinition(next, stored))
-}
+export const saveDefinition = (gid: number, from: ExamDefinition, to: ExamDefinition): Promise<void> =>
+  amendSetting(gid, exam, data(from), data(to))
 
 export const isAllChoices = (questions: readonly ExamQuestion[]): boolean =>
   questions.every(({ q_type }) => q_type === ExamQuestionType.MULTIPLE_CHOICE)

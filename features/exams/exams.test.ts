@@ -124,6 +124,8 @@ test('two examiners who change an exam at once keep what each has done', async (
   let stored = JSON.stringify({ questions: [choice('x', 2)], info_schema: [{ tag: 'f1', type: 1 }], end_time: 5, colour: 'green' })
   applyOperations({
     getGroup: () => ({ ext: { 'meta-schema': stored } }) as unknown as JsGroup,
+    bindGroup: () => ({ unbind() {} }),
+    bindConnectState: () => ({ unbind() {} }),
     createExtString: (_, value) => value as never,
     addGroupExt: async (_, value) => {
       stored = String(value)

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { isWebPage } from '../../app/host'
-import { changeSetting, setting } from '../../app/peers/group'
 import { useGroup } from '../../app/peers/live'
 import { useSaving } from '../../ui/elements/use-saving'
 import { SwitchField } from '../../ui/kit/components/fields/choices'
@@ -10,7 +9,7 @@ import { CountField } from '../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../ui/main/modals/dialog'
-import { changeSettings, useFormSettings } from './definition'
+import { saveSettings, useFormSettings } from './definition'
 
 /** What members may do with a form. */
 export default function FormSettingsModal({ isOpen, onClose, gid }: DialogProps<'formSettings'>) {
@@ -23,8 +22,7 @@ export default function FormSettingsModal({ isOpen, onClose, gid }: DialogProps<
   const submit = () => {
     setTried(true)
     if (isWrong) return
-    const work = () => changeSetting(gid, 'meta-settings', changeSettings(setting(group, 'meta-settings'), changes))
-    void save(() => (hasChanges ? work() : undefined))
+    void save(() => (hasChanges ? saveSettings(gid, changes) : undefined))
   }
   return (
     <ModalFrame

@@ -1,6 +1,8 @@
 import { useMemo } from 'react'
-import type { JsGroup } from '../../api'
-import { changeSetting, setting } from '../../app/peers/group'
+import { Api, type JsGroup } from '../../api'
+import { type Data, members, rows } from '../../app/features/fields'
+import { amendSetting, type Whole } from '../../app/features/settings'
+import { setting } from '../../app/peers/group'
 import { type FormElement, isRecord, readElements, readJson, readList, withTexts } from '../../ui/elements/form/element'
 
 /** A page of a form; its elements name it by its tag. */
@@ -40,10 +42,21 @@ export function useDefinition(group: WithSettings): FormDefinition {
   return useMemo(() => readDefinition(schema, pages), [schema, pages])
 }
 
-/** Pages first: an element never names a page that isn't there. */
-export async function saveDefinition(gid: number, { elements, pages }: FormDefinition): Promise<void> {
-  await changeSetting(gid, 'meta-pages', JSON.stringify(pages))
-  await changeSetting(gid, 'meta-schema', JSON.stringify(elements))
+const listOf = (key: string, read: (text: unknown) => readonly unknown[]): Whole<readonly Data[]> => ({
+  key,
+  field: rows('tag'),
+  // Definitions are plain data, as they are stored.
+  read: (stored) => read(stored) as readonly Data[],
+  write: (list) => JSON.stringify(list),
+})
+const PAGES = listOf('meta-pages', readPages)
+const ELEMENTS = listOf('meta-schema', readElements)
+
+/** Does to the stored form what somebody has changed. Pages first: an element never names a page that isn't there. */
+export async function saveDefinition(gid: number, from: FormDefinition, to: FormDefinition): Promise<void> {
+  const data = (list: readonly unknown[]) => list as readonly Data[]
+  await amendSetting(gid, PAGES, data(from.pages), data(to.pages))
+  await amendSetting(gid, ELEMENTS, data(from.elements), data(to.elements))
 }
 
 export interface FormSettings {
@@ -103,6 +116,21 @@ export function changeSettings(text: unknown, changes: Partial<FormSettings>): s
   const stored = readJson(text, {})
   const changed = Object.entries(changes).map(([name, value]) => [KEYS[name as keyof FormSettings], value])
   return JSON.stringify({ ...(isRecord(stored) ? stored : {}), ...Object.fromEntries(changed) })
+}
+
+const SETTINGS: Whole<Data> = {
+  key: 'meta-settings',
+  field: members(),
+  read(text) {
+    const stored = readJson(text, {})
+    return (isRecord(stored) ? stored : {}) as Data
+  },
+  write: (settings) => JSON.stringify(settings),
+}
+
+export function saveSettings(gid: number, changes: Partial<FormSettings>): Promise<void> {
+  const stored = setting(Api.getGroup(gid), SETTINGS.key)
+  return amendSetting(gid, SETTINGS, SETTINGS.read(stored), SETTINGS.read(changeSettings(stored, changes)))
 }
 
 /** How many submissions one member may send; 0 for any number. */

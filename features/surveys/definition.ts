@@ -1,8 +1,9 @@
 import { useMemo } from 'react'
-import { Api, type JsGroup } from '../../api'
+import type { JsGroup } from '../../api'
 import { writeJson } from '../../api/exact-json'
 import { type Data, members, rows } from '../../app/features/fields'
-import { changeSetting, setting } from '../../app/peers/group'
+import { amendSetting, type Whole } from '../../app/features/settings'
+import { setting } from '../../app/peers/group'
 import { isRecord, readJson } from '../../ui/elements/form/element'
 
 /** Numbers that stored surveys use. */
@@ -88,19 +89,24 @@ export function useSurveySchema(group: Pick<JsGroup, 'ext'> | null): Survey {
 
 /** How several administrators change one survey: each question, choice and page by itself. */
 export const SURVEY_LISTS = { questions: rows('id', { choices: rows('id') }), start_page: members(), finish_page: members() }
-const survey = members(SURVEY_LISTS)
 
 /**
  * Does to the stored survey what somebody has changed. What others have saved meanwhile stays, and so does what this version of the
  * program doesn't know.
  */
-export function saveSurvey(gid: number, from: Survey, to: Survey): Promise<void> {
-  const stored = readJson(setting(Api.getGroup(gid), 'meta-schema'), {})
-  // Every rule is written, for programs that expect it.
-  const now = { ...from, ...(isRecord(stored) ? stored : {}) } as unknown as Data
+export const saveSurvey = (gid: number, from: Survey, to: Survey): Promise<void> => {
+  const survey: Whole<Data> = {
+    key: 'meta-schema',
+    field: members(SURVEY_LISTS),
+    read(text) {
+      const stored = readJson(text, {})
+      // Every rule is written, for programs that expect it.
+      return { ...from, ...(isRecord(stored) ? stored : {}) } as unknown as Data
+    },
+    write: writeJson,
+  }
   // Surveys are plain data, as they are stored.
-  const change = survey.diff(from as unknown as Data, to as unknown as Data)
-  return change === undefined ? Promise.resolve() : changeSetting(gid, 'meta-schema', writeJson(survey.apply(now, change)))
+  return amendSetting(gid, survey, from as unknown as Data, to as unknown as Data)
 }
 
 export const hasContent = ({ desc, f_id }: SurveyPage): boolean => Boolean(desc || f_id)

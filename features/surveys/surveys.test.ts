@@ -44,6 +44,8 @@ test('two administrators who change a survey at once keep what each has done', a
   let schema = JSON.stringify({ questions: [{ id: 'q1', title: 'How was it?', choices: [{ id: 'a', title: 'Good' }] }], colour: 'green' })
   applyOperations({
     getGroup: () => ({ ext: { 'meta-schema': schema } }) as unknown as JsGroup,
+    bindGroup: () => ({ unbind() {} }),
+    bindConnectState: () => ({ unbind() {} }),
     createExtString: (_, value) => value as never,
     addGroupExt: async (_, value) => {
       schema = String(value)

@@ -59,7 +59,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
   }
   const { isBusy, save } = useSaving(close)
   const saveWork = () => {
-    if (work) void save(() => saveDefinition(gid, inOrder(mergeDefinition(work.from, work.to, stored))))
+    if (work) void save(() => saveDefinition(gid, current, inOrder(mergeDefinition(work.from, work.to, stored))))
     else onClose()
   }
 

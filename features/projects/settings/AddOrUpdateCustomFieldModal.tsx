@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { FormFieldType, readElements } from '../../../ui/elements/form/element'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
@@ -24,7 +25,9 @@ const TYPES = [
 /** One field of the project's own making. */
 export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFieldModal({ group, dialog: { index, isOpen, onClose } }) {
   const intl = useIntl()
-  const field = index === undefined ? undefined : customFields(group)[index]
+  // Others may add and delete fields meanwhile.
+  const [all] = useState(() => customFields(group))
+  const field = index === undefined ? undefined : all[index]
   const { fields, set, hasChanges } = useDraft<FieldForm>({
     title: field?.title ?? '',
     type: field?.type ?? FormFieldType.HEADER,
@@ -34,12 +37,11 @@ export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFie
     columns: readElements(field?.schema),
   })
   const isNamed = fields.title.trim() !== ''
-  const save = () =>
-    isNamed &&
-    changeCustomFields(group.id, (all) => {
-      const next = toDefinition({ ...fields, title: fields.title.trim() }, field, all)
-      return index === undefined ? [...all, next] : all.map((one, place) => (place === index ? next : one))
-    })
+  const save = () => {
+    if (!isNamed) return false
+    const next = toDefinition({ ...fields, title: fields.title.trim() }, field, all)
+    return changeCustomFields(group.id, all, field ? all.map((one) => (one === field ? next : one)) : [...all, next])
+  }
   const types: number[] = field && !TYPES.some((type) => type === field.type) ? [...TYPES, field.type] : [...TYPES]
   return (
     <ProjectSettingsDialogShell

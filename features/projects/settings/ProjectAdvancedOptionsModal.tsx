@@ -1,5 +1,7 @@
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
+import { idsOf } from '../../../app/features/fields'
+import { amendSetting, type Whole } from '../../../app/features/settings'
 import { openModal } from '../../../app/modals'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { Button } from '../../../ui/kit/components/Button'
@@ -36,6 +38,14 @@ const RIGHTS = [
   { key: 'meta-project-member-can-change-status', textId: 'statusChangePermission', isOff: false, fallback: true },
 ] as const
 
+const groupWith = (text: string | undefined) => ({ ext: { 'meta-special-fields': text ?? null } })
+const SPECIAL_FIELDS: Whole<readonly ProjectSpecialField[]> = {
+  key: 'meta-special-fields',
+  field: idsOf((stored) => stored as ProjectSpecialField),
+  read: (stored) => [...specialFields(groupWith(stored))],
+  write: (fields, stored) => writeSpecialFields(groupWith(stored), new Set(fields)),
+}
+
 type Settings = Record<(typeof RIGHTS)[number]['key'], boolean> & { fields: readonly ProjectSpecialField[] }
 
 const stored = (group: JsGroup): Settings => ({
@@ -59,13 +69,13 @@ export function toggleField(fields: readonly ProjectSpecialField[], field: Proje
 export default withGroup<'projectAdvancedOptions'>(function ProjectAdvancedOptionsModal({ group, dialog: { isOpen, onClose } }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: TEXTS + id })
-  const { fields: settings, set, changes, hasChanges } = useDraft(stored(group))
+  const { fields: settings, set, changes, seen, hasChanges } = useDraft(stored(group))
   const chosen = settings.fields
   const save = async () => {
     const { fields, ...rights } = changes
     for (const [key, value] of Object.entries(rights)) await changeSetting(group.id, key, value)
     if (!fields) return
-    await changeSetting(group.id, 'meta-special-fields', writeSpecialFields(group, new Set(fields)))
+    await amendSetting(group.id, SPECIAL_FIELDS, seen.fields ?? [], fields)
     await changeSetting(group.id, 'meta-task-relationships', fields.includes('relationship'))
   }
   return (

@@ -9,8 +9,8 @@ import { withGroup } from './ProjectSettingsDialogShell'
 /** Fields of the project's own making. */
 export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModal({ group, dialog: { gid, ...dialog } }) {
   const intl = useIntl()
-  const entries = customFields(group).map((field, index) => {
-    const isOther = (one: object) => JSON.stringify(one) !== JSON.stringify(field)
+  const fields = customFields(group)
+  const entries = fields.map((field, index) => {
     return {
       id: field.tag ?? `${index}`,
       name: field.title,
@@ -25,8 +25,13 @@ export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModa
       edit: () => openModal('addOrUpdateCustomField', { gid, index }),
       remove: async () =>
         (await ask('modals.confirm.deleteCustomField')) &&
-        // Others may have changed the fields while the question stood.
-        attempt(changeCustomFields(gid, (fields) => fields.filter(isOther))),
+        attempt(
+          changeCustomFields(
+            gid,
+            fields,
+            fields.filter((one) => one !== field),
+          ),
+        ),
     }
   })
   return (

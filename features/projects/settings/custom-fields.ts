@@ -1,13 +1,22 @@
-import { Api } from '../../../api'
-import { changeSetting } from '../../../app/peers/group'
+import { type Data, rows } from '../../../app/features/fields'
+import { amendSetting, type Whole } from '../../../app/features/settings'
 import { type FormElement, FormFieldType, generateElementTag } from '../../../ui/elements/form/element'
 import { type CustomFieldDefinition, customFields } from '../model'
 
-/** Changes the fields as the group holds them now. */
+const FIELDS: Whole<readonly Data[]> = {
+  key: 'meta-custom-fields',
+  field: rows('tag'),
+  // Definitions are plain data, as they are stored.
+  read: (stored) => customFields({ ext: { 'meta-custom-fields': stored ?? null } }) as unknown as readonly Data[],
+  write: (fields) => JSON.stringify(fields),
+}
+
+/** `from`: the fields as the person saw them. What others have changed since then stays. */
 export const changeCustomFields = (
   gid: number,
-  change: (fields: readonly CustomFieldDefinition[]) => readonly CustomFieldDefinition[],
-): Promise<void> => changeSetting(gid, 'meta-custom-fields', JSON.stringify(change(customFields(Api.getGroup(gid)))))
+  from: readonly CustomFieldDefinition[],
+  to: readonly CustomFieldDefinition[],
+): Promise<void> => amendSetting(gid, FIELDS, from as unknown as readonly Data[], to as unknown as readonly Data[])
 
 export interface FieldForm {
   title: string
