@@ -298,6 +298,9 @@ test('what waits to be sent stands below all that is sent, in the order of writi
   }
   await messages.addMessages([row(ANNA, 10)], true)
   expect(shown(getState().messages).at(-1)).toBe('10')
+  selectDialogPeer(null)
+  selectDialogPeer(ANNA)
+  await vi.waitFor(() => expect(getState()).toMatchObject({ count: 6, unreadId: '8' }))
 })
 
 test('a list that still asks for more when its conversation has closed does no harm', () => {

@@ -1,4 +1,4 @@
-import { Api, type JsConversationState } from '../../api'
+import type { JsConversationState } from '../../api'
 import type { Extent } from '../messages/database'
 import type { UiMessage } from '../messages/message'
 import type { SelectedMessage } from '../modals'
@@ -180,29 +180,22 @@ const withMessages = (state: MessageListState, messages: readonly UiMessage[]): 
 /** Where the unread messages began at the opening. Once found it stays, so that what arrives later doesn't move the view. */
 function findUnread(state: MessageListState): MessageListState {
   if (state.isUnreadFixed || state.messages.length === 0) return state
-  const index = followsRead(state) ? firstUnread(state, Api.getUid()) : -1
+  const index = followsRead(state) ? firstUnread(state) : -1
   return { ...state, unreadId: state.messages[index]?.rid ?? null, isUnreadFixed: true }
 }
 
-function firstUnread(state: MessageListState, uid: number): number {
-  const { messages, readByMeDate, unreadCount } = state
-  if (readByMeDate > 0 || unreadCount === 0) return findUnreadIndex(messages, readByMeDate, uid)
-  // Where nobody has told a date, the number tells.
-  const tail = findUnreadIndex(messages, Number.MIN_VALUE, uid)
-  return tail < 0 || !isNewest(state) ? -1 : Math.max(tail, messages.length - unreadCount)
-}
-
 /**
- * Index of the oldest message of the unread tail; -1 for none. The own user's answer ends it, as does a read message; what he wrote
- * without a connection answers nothing.
+ * Index of the oldest unread message of another; -1 for none. An own message says nothing of those before it: it may have been
+ * written without a connection.
  */
-export function findUnreadIndex(messages: readonly UiMessage[], readDate: number, uid: number): number {
-  if (readDate === 0) return -1
-  const sent = messages.findLastIndex(({ state }) => state !== 'pending')
-  const lastRead = messages.findLastIndex(
-    ({ sender, sortDate, state }) => sortDate <= readDate || (sender.peer.id === uid && state !== 'pending'),
-  )
-  return lastRead >= sent ? -1 : lastRead + 1
+function firstUnread(state: MessageListState): number {
+  const { messages, readByMeDate, unreadCount } = state
+  if (readByMeDate > 0) return messages.findIndex(({ isOut, sortDate }) => !isOut && sortDate > readByMeDate)
+  if (unreadCount === 0 || !isNewest(state)) return -1
+  // Where nobody has told a date, the number tells, and the last answer.
+  const sent = messages.filter((message) => message.state !== 'pending')
+  const first = Math.max(sent.findLastIndex(({ isOut }) => isOut) + 1, sent.length - unreadCount)
+  return first < sent.length ? first : -1
 }
 
 function changeOne(state: MessageListState, rid: string, parts: Partial<UiMessage>): MessageListState {
