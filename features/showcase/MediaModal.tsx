@@ -52,7 +52,8 @@ export function Player({ media, isWaiting }: { media: Media; isWaiting?: boolean
       controls
       autoPlay={!isWaiting}
       playsInline
-      className="mx-auto max-h-[70vh] max-w-full rounded-xl"
+      // Not as small as its preview picture.
+      className="max-h-[70vh] w-full rounded-xl bg-black"
       data-testid="showcaseMediaPlayer-video"
     />
   )
