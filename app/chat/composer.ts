@@ -54,6 +54,9 @@ export function reduceComposer(state: ComposerState, action: ComposerAction | Me
       const replySource = state.replyId ? action.messages.find(({ rid }) => rid === state.replyId) : undefined
       return replySource ? { ...state, replySource, replyId: null } : state
     }
+    case 'SINGLE_MESSAGE_CHANGED':
+      // The answer quotes it as it is now.
+      return state.replySource?.rid === action.rid ? { ...state, replySource: { ...state.replySource, ...action.parts } } : state
     case 'COMPOSE_TOGGLE_AUTO_FOCUS':
       return state.autoFocus === action.isEnable ? state : { ...state, autoFocus: action.isEnable }
     case 'COMPOSE_REPLY_OPEN':

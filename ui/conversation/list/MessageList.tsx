@@ -1,4 +1,4 @@
-import { type ReactNode, useContext, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useContext, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { Api, type JsGroup } from '../../../api'
 import { useOnline } from '../../../app/account/online'
 import { selectDialogPeerUser } from '../../../app/chat/conversation'
@@ -70,6 +70,14 @@ export function MessageList({
     true,
   )
   useUnreadLine(scroll.isAtEnd)
+  const newest = messages.at(-1)?.rid
+  const newestSeen = useRef(newest)
+  useLayoutEffect(() => {
+    if (newestSeen.current === newest) return
+    newestSeen.current = newest
+    // At the end everything moves with a new message anyway.
+    if (unreadId === null && scroll.isAtEnd) setUnreadLine(null)
+  }, [newest, unreadId, scroll.isAtEnd])
   const onRowFocus = useRowFocus(scroll.rows)
   const actions = useRowActions(peer, isThread, setMenu, scroll.toMessage, onLeave)
 
