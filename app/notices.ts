@@ -1,4 +1,4 @@
-import { createStore } from './state'
+import { createValue } from './state'
 
 /** Something the person should know, shown in passing above the page. */
 export interface Notice {
@@ -7,19 +7,14 @@ export interface Notice {
   values?: Record<string, string | number>
 }
 
-type NoticeAction = { type: 'TELL'; notice: Notice } | { type: 'DISMISS'; id: number }
-
-export const NoticeStore = createStore<readonly Notice[], NoticeAction>({
-  initial: [],
-  reduce: (notices, action) => (action.type === 'DISMISS' ? notices.filter(({ id }) => id !== action.id) : [...notices, action.notice]),
-})
+export const NoticeStore = createValue<readonly Notice[]>([])
 
 let lastId = 0
 
 /** Tells the person once; the same text isn't shown twice at a time. */
 export function tell(textId: string, values?: Notice['values']): void {
   if (NoticeStore.getState().some((notice) => notice.textId === textId)) return
-  NoticeStore.dispatch({ type: 'TELL', notice: { id: ++lastId, textId, ...(values && { values }) } })
+  NoticeStore.change((notices) => [...notices, { id: ++lastId, textId, ...(values && { values }) }])
 }
 
-export const dismissNotice = (id: number): void => NoticeStore.dispatch({ type: 'DISMISS', id })
+export const dismissNotice = (id: number): void => NoticeStore.change((notices) => notices.filter((notice) => notice.id !== id))

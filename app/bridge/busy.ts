@@ -1,16 +1,9 @@
-import { createStore, useSelected } from '../state'
-
-type BusyAction = { type: 'BEGIN' | 'END'; key: string }
+import { createValue, useSelected } from '../state'
 
 /** Keys of conversations with events that arrived but aren't stored yet. */
-export const BusyStore = createStore<ReadonlySet<string>, BusyAction>({
-  initial: new Set(),
-  reduce(busy, { type, key }) {
-    const next = new Set(busy)
-    if (type === 'BEGIN') next.add(key)
-    else next.delete(key)
-    return next
-  },
-})
+export const BusyStore = createValue<ReadonlySet<string>>(new Set())
+
+export const beginWork = (key: string): void => BusyStore.change((busy) => new Set(busy).add(key))
+export const endWork = (key: string): void => BusyStore.change((busy) => new Set([...busy].filter((one) => one !== key)))
 
 export const useIsBusy = (peerKey: string): boolean => useSelected(BusyStore, (busy) => busy.has(peerKey))

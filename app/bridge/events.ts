@@ -16,7 +16,7 @@ import { rowFromRecord } from '../messages/record'
 import { tell } from '../notices'
 import { isGroupPeer, toEnginePeer, type UiPeer } from '../peers/peer'
 import { equal } from '../state'
-import { BusyStore } from './busy'
+import { beginWork, endWork } from './busy'
 import { settle } from './outcomes'
 import { unmarkPending } from './pending'
 
@@ -59,7 +59,7 @@ class Inbox {
     if (event.content !== 'messagereceive') this.hurry?.()
     if (this.isRunning) return
     this.isRunning = true
-    BusyStore.dispatch({ type: 'BEGIN', key: this.peer.key })
+    beginWork(this.peer.key)
     this.idle = this.run()
   }
 
@@ -77,7 +77,7 @@ class Inbox {
       }
     }
     this.isRunning = false
-    BusyStore.dispatch({ type: 'END', key: this.peer.key })
+    endWork(this.peer.key)
   }
 
   private async gather(): Promise<void> {

@@ -1,5 +1,5 @@
 import { Api, type JsMessageResult, type JsPeerResult } from '../../api'
-import { createStore, type Store } from '../state'
+import { createValue, type Store } from '../state'
 import { conversation } from './conversation'
 
 interface SearchState<Result> {
@@ -20,11 +20,8 @@ const AT_MOST = 300
 /** A search that keeps up with typing: it waits for a pause, and drops answers to what is no longer asked. */
 export function createSearch<Result>(find: (query: string) => Promise<readonly Result[]>): Search<Result> {
   const empty: SearchState<Result> = { query: '', results: [], isSearching: false, isFailed: false }
-  const store = createStore<SearchState<Result>, { type: 'SET'; fields: Partial<SearchState<Result>> }>({
-    initial: empty,
-    reduce: (state, { fields }) => ({ ...state, ...fields }),
-  })
-  const set = (fields: Partial<SearchState<Result>>) => store.dispatch({ type: 'SET', fields })
+  const store = createValue<SearchState<Result>>(empty)
+  const set = (fields: Partial<SearchState<Result>>) => store.change((state) => ({ ...state, ...fields }))
   let timer: ReturnType<typeof setTimeout> | undefined
   let waitingSince = 0
 

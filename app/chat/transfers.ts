@@ -1,5 +1,5 @@
 import { isDesktop, keepOwnFile, onHost } from '../host'
-import { createStore } from '../state'
+import { createValue } from '../state'
 import { SharedDB } from '../storage/shared'
 
 /** One file on its way up or down. */
@@ -11,19 +11,12 @@ export interface Transfer {
   path?: string
 }
 
-type TransferAction = { type: 'UPDATE'; id: string; fields: Partial<Transfer> } | { type: 'DROP'; id: string }
-
 /** By id: that of its message for an upload, that of the file for a download. */
-export const FileProgressStore = createStore<Readonly<Record<string, Transfer>>, TransferAction>({
-  initial: {},
-  reduce(state, action) {
-    const { [action.id]: known, ...others } = state
-    return action.type === 'DROP' ? others : { ...others, [action.id]: { percentage: 0, ...known, ...action.fields } }
-  },
-})
+export const FileProgressStore = createValue<Readonly<Record<string, Transfer>>>({})
 
-export const updateProgress = (id: string, fields: Partial<Transfer>): void => FileProgressStore.dispatch({ type: 'UPDATE', id, fields })
-export const dropProgress = (id: string): void => FileProgressStore.dispatch({ type: 'DROP', id })
+export const updateProgress = (id: string, fields: Partial<Transfer>): void =>
+  FileProgressStore.change((known) => ({ ...known, [id]: { percentage: 0, ...known[id], ...fields } }))
+export const dropProgress = (id: string): void => FileProgressStore.change(({ [id]: _, ...others }) => others)
 
 let isListening = false
 

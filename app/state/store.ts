@@ -25,11 +25,14 @@ export interface StoreDefinition<State, A extends Action> {
 /** A store that is set, not told what happened. */
 export interface ValueStore<Value> extends Store<Value> {
   set(value: Value): void
+  /** Makes the new value from the present one. */
+  change(make: (value: Value) => Value): void
 }
 
 export function createValue<Value>(initial: Value): ValueStore<Value> {
   const store = createStore<Value, { type: 'SET'; value: Value }>({ initial, reduce: (_, { value }) => value })
-  return { ...store, set: (value) => store.dispatch({ type: 'SET', value }) }
+  const set = (value: Value) => store.dispatch({ type: 'SET', value })
+  return { ...store, set, change: (make) => set(make(store.getState())) }
 }
 
 export function createStore<State, A extends Action>({ initial, reduce }: StoreDefinition<State, A>): ReducingStore<State, A> {

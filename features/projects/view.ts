@@ -1,5 +1,5 @@
 import { Api } from '../../api'
-import { createStore, createValue, useSelected } from '../../app/state'
+import { createValue, useSelected } from '../../app/state'
 import type { CompiledTask, ProjectTaskStatus } from './model'
 
 export interface Filters {
@@ -40,8 +40,6 @@ export interface BoardView {
   hasSimpleCards: boolean
 }
 
-type ViewAction = { type: 'LOOK'; gid: number; changes: Partial<Omit<BoardView, 'gid'>> }
-
 const simpleCards = (gid: number) => `meta-show-simple-card_${gid}`
 
 const fresh = (gid: number): BoardView => ({
@@ -52,10 +50,7 @@ const fresh = (gid: number): BoardView => ({
   hasSimpleCards: gid !== 0 && String(Api.preferencesGetBool(simpleCards(gid))).toLowerCase() === 'true',
 })
 
-const views = createStore<Readonly<Record<number, BoardView>>, ViewAction>({
-  initial: {},
-  reduce: (state, { gid, changes }) => ({ ...state, [gid]: { ...(state[gid] ?? fresh(gid)), ...changes } }),
-})
+const views = createValue<Readonly<Record<number, BoardView>>>({})
 
 const untouched = new Map<number, BoardView>()
 const viewOf = (state: Readonly<Record<number, BoardView>>, gid: number): BoardView => {
@@ -68,7 +63,8 @@ const viewOf = (state: Readonly<Record<number, BoardView>>, gid: number): BoardV
 
 export const useBoardView = (gid: number): BoardView => useSelected(views, (state) => viewOf(state, gid))
 
-export const look = (gid: number, changes: Partial<Omit<BoardView, 'gid'>>): void => views.dispatch({ type: 'LOOK', gid, changes })
+export const look = (gid: number, changes: Partial<Omit<BoardView, 'gid'>>): void =>
+  views.change((state) => ({ ...state, [gid]: { ...(state[gid] ?? fresh(gid)), ...changes } }))
 
 /** Whoever comes back to a project finds its tasks, not an archive or filter that was forgotten there. */
 export const lookAfresh = (gid: number): void => look(gid, { filters: NO_FILTERS, showsArchive: false, onlyMine: false })

@@ -3,7 +3,7 @@ import { Api, type JsError } from '../../api'
 import { parseJson, writeJson } from '../../api/exact-json'
 import { ask } from '../../app/modals'
 import { tell } from '../../app/notices'
-import { createStore, useStore } from '../../app/state'
+import { createValue, useStore } from '../../app/state'
 import { formatText } from '../../app/texts'
 import { currencyId, moneyText, refreshWallet } from './accounts'
 
@@ -24,25 +24,20 @@ export interface Payment {
 
 const KEY = 'wallet-payments'
 
-type Change = { type: 'KEEP'; payment: Payment } | { type: 'FORGET'; rid: string }
-
 /** Those without an answer, and those that didn't arrive until the person has seen it. */
-const PaymentStore = createStore<readonly Payment[], Change>({
-  initial: [],
-  reduce: (payments, change) => {
-    const others = payments.filter(({ rid }) => rid !== (change.type === 'KEEP' ? change.payment.rid : change.rid))
-    return change.type === 'KEEP' ? [...others, change.payment] : others
-  },
-})
+const PaymentStore = createValue<readonly Payment[]>([])
 
-function write(change: Change): void {
-  PaymentStore.dispatch(change)
-  const payments = PaymentStore.getState()
+const without = (payments: readonly Payment[], gone: string) => payments.filter(({ rid }) => rid !== gone)
+
+function write(payments: readonly Payment[]): void {
+  PaymentStore.set(payments)
   Api.preferencesPutString(KEY, payments.length > 0 ? writeJson(payments) : null)
 }
 
+const keep = (payment: Payment): void => write([...without(PaymentStore.getState(), payment.rid), payment])
+
 export const usePayments = (): readonly Payment[] => useStore(PaymentStore)
-export const forgetPayment = (rid: string): void => write({ type: 'FORGET', rid })
+export const forgetPayment = (rid: string): void => write(without(PaymentStore.getState(), rid))
 
 /** "1,000 rials" and whom they are for. */
 export const factsOf = ({ amount, currencyCode, name }: Payment): { amount: string; name: string } => ({
@@ -68,7 +63,7 @@ const underWay = new Set<string>()
 export async function pay(payment: Payment, move: () => Promise<string>): Promise<string> {
   const { rid } = payment
   underWay.add(rid)
-  write({ type: 'KEEP', payment })
+  keep(payment)
   try {
     const code = await move()
     forgetPayment(rid)
@@ -89,7 +84,7 @@ export function loadPayments(): void {
   try {
     // Written here and nowhere else.
     const payments = parseJson(Api.preferencesGetString(KEY) || '[]') as unknown as readonly Payment[]
-    for (const payment of payments) PaymentStore.dispatch({ type: 'KEEP', payment })
+    PaymentStore.change((known) => payments.reduce((all, payment) => [...without(all, payment.rid), payment], known))
   } catch (error) {
     console.warn("Payments without an answer can't be read", error)
   }
@@ -103,7 +98,7 @@ export async function checkPayments(): Promise<void> {
     const code = await askService(payment.rid)
     underWay.delete(payment.rid)
     if (code === undefined) return
-    if (code === null) write({ type: 'KEEP', payment: { ...payment, isLost: true } })
+    if (code === null) keep({ ...payment, isLost: true })
     else forgetPayment(payment.rid)
     tell(code === null ? 'wallet.notPaid' : 'wallet.paid', factsOf(payment))
   }

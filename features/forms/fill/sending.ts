@@ -6,17 +6,14 @@ import { Refusal } from '../../../app/features/outbox'
 import { buildJsonMessage } from '../../../app/messages/json'
 import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
-import { createStore, useSelected } from '../../../app/state'
+import { createValue, useSelected } from '../../../app/state'
 import { type Cell, type FieldValue, type FormElement, toStoredValue } from '../../../ui/elements/form/element'
 import { type FormPlace, sendAnswerFile } from '../../../ui/elements/form/place'
 import type { Submission } from '../forms'
 import { type Answers, draftKey, loadDraft, removeDraft, saveDraft } from './drafts'
 
 /** Forms whose answers are on their way, by group; also while their screen is closed. */
-const SendingStore = createStore<readonly number[], { type: 'BEGIN' | 'END'; gid: number }>({
-  initial: [],
-  reduce: (gids, { type, gid }) => (type === 'BEGIN' ? [...gids, gid] : gids.filter((one) => one !== gid)),
-})
+const SendingStore = createValue<readonly number[]>([])
 
 export const useIsSending = (gid: number): boolean => useSelected(SendingStore, (gids) => gids.includes(gid))
 
@@ -75,7 +72,7 @@ export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> 
   const { peer, rid, elements, given, edited } = form
   const key = draftKey(peer.key, edited?.rid)
   const keep = () => saveDraft(key, given, elements, edited !== null)
-  SendingStore.dispatch({ type: 'BEGIN', gid: peer.id })
+  SendingStore.change((gids) => [...gids, peer.id])
   try {
     const fields = await cellsOf({ peer, submissionId: rid, senderId: edited?.senderId ?? null }, form)
     let sent: Promise<void>
@@ -98,6 +95,6 @@ export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> 
     await keep()
     throw error
   } finally {
-    SendingStore.dispatch({ type: 'END', gid: peer.id })
+    SendingStore.change((gids) => gids.filter((gid) => gid !== peer.id))
   }
 }

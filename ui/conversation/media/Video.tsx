@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
 import { tell } from '../../../app/notices'
-import { createStore, useSelected } from '../../../app/state'
+import { createValue, useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { MediaFrame } from './Frame'
@@ -20,22 +20,19 @@ interface VideoProps {
 /** Browsers allow only so many. */
 const MOST_PLAYERS = 10
 
-const VideosInView = createStore<readonly string[], { type: 'in' | 'out'; id: string }>({
-  initial: [],
-  reduce: (ids, { type, id }) => (type === 'out' ? ids.filter((one) => one !== id) : ids.includes(id) ? ids : [...ids, id]),
-})
+const VideosInView = createValue<readonly string[]>([])
 
 /** Whether a video is in view and among those that may have a player. */
 function useTurn(place: RefObject<Element | null>): boolean {
   const id = useId()
   useEffect(() => {
-    const observer = new IntersectionObserver((entries) =>
-      VideosInView.dispatch({ type: entries.at(-1)!.isIntersecting ? 'in' : 'out', id }),
-    )
+    const leave = () => VideosInView.change((ids) => ids.filter((one) => one !== id))
+    const enter = () => VideosInView.change((ids) => (ids.includes(id) ? ids : [...ids, id]))
+    const observer = new IntersectionObserver((entries) => (entries.at(-1)!.isIntersecting ? enter() : leave()))
     observer.observe(place.current!)
     return () => {
       observer.disconnect()
-      VideosInView.dispatch({ type: 'out', id })
+      leave()
     }
   }, [id, place])
   return useSelected(VideosInView, (ids) => ids.slice(0, MOST_PLAYERS).includes(id))

@@ -1,5 +1,5 @@
 import { Api, type JsUser } from '../../../api'
-import { createStore } from '../../../app/state'
+import { createValue } from '../../../app/state'
 
 export interface BlockedUsersState {
   users: readonly JsUser[]
@@ -7,12 +7,9 @@ export interface BlockedUsersState {
   isFailed: boolean
 }
 
-export const BlockedUsersStore = createStore<BlockedUsersState, { type: 'BLOCKED_USERS'; fields: Partial<BlockedUsersState> }>({
-  initial: { users: [], isLoading: false, isFailed: false },
-  reduce: (state, { fields }) => ({ ...state, ...fields }),
-})
+export const BlockedUsersStore = createValue<BlockedUsersState>({ users: [], isLoading: false, isFailed: false })
 
-const set = (fields: Partial<BlockedUsersState>) => BlockedUsersStore.dispatch({ type: 'BLOCKED_USERS', fields })
+const set = (fields: Partial<BlockedUsersState>) => BlockedUsersStore.change((state) => ({ ...state, ...fields }))
 
 export async function loadBlockedUsers(): Promise<void> {
   set({ isLoading: true, isFailed: false })

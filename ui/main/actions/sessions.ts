@@ -1,5 +1,5 @@
 import { Api, type JsSession } from '../../../api'
-import { createStore } from '../../../app/state'
+import { createValue } from '../../../app/state'
 
 export interface SessionState {
   sessions: readonly JsSession[]
@@ -8,12 +8,9 @@ export interface SessionState {
 }
 
 /** The devices on which the account is logged in. */
-export const SessionStore = createStore<SessionState, { type: 'SESSIONS'; fields: Partial<SessionState> }>({
-  initial: { sessions: [], isLoading: false, isFailed: false },
-  reduce: (state, { fields }) => ({ ...state, ...fields }),
-})
+export const SessionStore = createValue<SessionState>({ sessions: [], isLoading: false, isFailed: false })
 
-const set = (fields: Partial<SessionState>) => SessionStore.dispatch({ type: 'SESSIONS', fields })
+const set = (fields: Partial<SessionState>) => SessionStore.change((state) => ({ ...state, ...fields }))
 
 async function run(work: () => Promise<readonly JsSession[]>): Promise<void> {
   set({ isLoading: true, isFailed: false })
