@@ -337,7 +337,7 @@ function Foot({ message, group, state, isThread }: MessageItemProps) {
     <span className="inline-flex select-none items-center gap-1 whitespace-nowrap text-(--quiet) text-[11px] leading-5">
       {updateDate !== null && !isItem && intl.formatMessage({ id: 'message.edited' })}
       {group?.type === 'channel' && !isThread && (
-        <span className="inline-flex items-center gap-0.5" data-testid="views">
+        <span className="me-1 inline-flex items-center gap-0.5" data-testid="views">
           <EyeIcon className="w-3.5" color="var(--quiet)" />
           {localizeDigits(views || 1)}
         </span>
