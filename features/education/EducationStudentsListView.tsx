@@ -41,10 +41,10 @@ function StudentRow({ uid, unseen, onOpen }: { uid: number; unseen: number; onOp
       </button>
       <button type="button" onClick={onOpen} className="flex h-full min-w-0 flex-1 items-center gap-3 rounded-xl px-2 text-start">
         <span className="flex min-w-0 flex-1 flex-col">
-          <bdi className="max-w-full self-start truncate font-medium text-[15px] text-typo-primary">
+          <bdi className="max-w-full self-start truncate font-medium text-[0.9375rem] text-typo-primary">
             <EmojiText text={user.completeName} />
           </bdi>
-          <span className="truncate text-[13px] text-typo-secondary">{localizeDigits(presence?.message ?? '')}</span>
+          <span className="truncate text-[0.8125rem] text-typo-secondary">{localizeDigits(presence?.message ?? '')}</span>
         </span>
         <CountBadge count={unseen} />
       </button>

@@ -185,7 +185,7 @@ function SheetCard({ sheet, gid }: { sheet: Sheet; gid: number }) {
       >
         <PeerAvatar size="sm" src={user?.avatar} name={name} placeholder={user?.placeholder} />
         <span className="flex min-w-0 flex-1 flex-col">
-          <bdi className="max-w-full self-start truncate font-medium text-[15px] text-typo-primary leading-6">
+          <bdi className="max-w-full self-start truncate font-medium text-[0.9375rem] text-typo-primary leading-6">
             <EmojiText text={name} />
           </bdi>
           <span className="truncate text-typo-secondary text-xs leading-5">{momentText(sheet.startTime)}</span>

@@ -74,7 +74,7 @@ function AddButton({ peer, type }: Pick<FeatureViewProps, 'peer'> & { type: 'IN'
       variant="contained"
       color={isIncome ? 'success' : 'error'}
       startIcon={isIncome ? <ArrowDownLeftIcon className="w-5" /> : <ArrowUpRightIcon className="w-5" />}
-      className="min-w-34"
+      className="min-w-fit shrink basis-34"
       data-testid={`finance-add-${type}`}
       onPress={() => openModal('transaction', { peer, type })}
     >

@@ -79,7 +79,9 @@ export function WorkspaceCalendar({
         <CalendarGrid weekdayStyle={calendar === 'persian' ? 'long' : 'short'} className="w-full table-fixed border-collapse">
           <CalendarGridHeader>
             {(name) => (
-              <CalendarHeaderCell className="h-9 truncate font-normal text-typo-secondary text-xs">{shortName(name)}</CalendarHeaderCell>
+              <CalendarHeaderCell className="h-9 truncate font-normal text-[length:min(0.75rem,3.2vw)] text-typo-secondary">
+                {shortName(name)}
+              </CalendarHeaderCell>
             )}
           </CalendarGridHeader>
           <CalendarGridBody>

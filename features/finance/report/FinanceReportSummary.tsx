@@ -44,7 +44,7 @@ export function FinanceReportSummary({ transactions, group }: { transactions: re
     { id: 'balance', name: text('finance.cash'), amount: amountText(balance), color: 'text-info' },
   ]
   return (
-    <section className="flex items-center justify-center gap-5 px-4 py-4 tablet:gap-8" data-testid="finance-summary">
+    <section className="flex flex-wrap items-center justify-center gap-5 px-4 py-4 tablet:gap-8" data-testid="finance-summary">
       {whole > 0 && (
         <div className="size-30 shrink-0 tablet:size-40">
           <Doughnut
@@ -56,7 +56,7 @@ export function FinanceReportSummary({ transactions, group }: { transactions: re
           />
         </div>
       )}
-      <dl className="min-w-0 max-w-80 flex-1">
+      <dl className="min-w-0 max-w-80 flex-1 basis-44">
         {rows.map(({ id, name, amount, color }) => (
           <div
             key={id}

@@ -12,12 +12,13 @@ import { type Column, DataTable } from '../../../ui/kit/components/DataTable'
 import { DynamicLabels } from '../../../ui/kit/components/DynamicLabels'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { VirtualList } from '../../../ui/kit/components/VirtualList'
+import { textScale } from '../../../ui/kit/hooks/layout'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { stripAlpha } from '../../../ui/kit/theme/color'
 import { personOf, type Transaction } from '../book'
 import { amountText, currencyName, getCurrency } from '../currency'
 
-/** A table needs so many px; below it each transaction is a row of two lines. */
+/** A table needs so many px at the usual size of letters; below it each transaction is a row of two lines. */
 const TABLE_WIDTH = 720
 
 export const dateText = (time: number): string => formatDateByLocale(time, 'YYYY/MM/DD', 'jYYYY/jMM/jDD')
@@ -47,7 +48,7 @@ export function FinanceTransactionsTable({
   const place = useRef<HTMLDivElement>(null)
   const [isWide, setWide] = useState<boolean | null>(null)
   useLayoutEffect(() => {
-    const measure = () => setWide(place.current!.clientWidth >= TABLE_WIDTH)
+    const measure = () => setWide(place.current!.clientWidth >= TABLE_WIDTH * textScale())
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(place.current!)

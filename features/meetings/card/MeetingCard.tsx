@@ -38,14 +38,14 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
     >
       <DateTile time={meeting.date} isOff={meeting.status === 2} />
       <div className="flex min-w-0 flex-1 flex-col gap-2.5">
-        <div className="flex items-start gap-3">
+        <div className="flex flex-wrap items-start gap-x-3 gap-y-2">
           <button
             type="button"
             data-open=""
             disabled={isPending}
             onClick={open}
             // The whole card opens it; what can be pressed by itself lies above.
-            className="min-w-0 flex-1 text-start font-semibold text-base text-typo-primary leading-6 outline-none after:absolute after:inset-0 after:rounded-2xl focus-visible:after:outline-2 focus-visible:after:outline-primary"
+            className="min-w-0 flex-1 basis-24 text-start font-semibold text-base text-typo-primary leading-6 outline-none after:absolute after:inset-0 after:rounded-2xl focus-visible:after:outline-2 focus-visible:after:outline-primary"
           >
             <span className="line-clamp-2 [overflow-wrap:anywhere]">
               <bdi>
@@ -93,7 +93,7 @@ function DateTile({ time, isOff }: { time: number | null; isOff: boolean }) {
       ) : (
         <>
           <span className="font-semibold text-xl leading-6">{formatDateByLocale(time, 'D', 'jD')}</span>
-          <span className="max-w-full truncate px-1 text-[11px] leading-4">{formatDateByLocale(time, 'MMM', 'jMMMM')}</span>
+          <span className="max-w-full truncate px-1 text-[0.6875rem] leading-4">{formatDateByLocale(time, 'MMM', 'jMMMM')}</span>
         </>
       )}
     </div>

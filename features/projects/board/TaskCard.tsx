@@ -140,7 +140,7 @@ function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
   const people = task.MEMBER_USER_IDS
   return (
     <>
-      <div className="flex items-center gap-2">
+      <div className="flex flex-wrap items-center gap-2">
         <TaskStatusChip status={task.STATUS} isAccepted={task.ACCEPTED} showTitle />
         {end && <Due time={Number(end)} isOverdue={isTaskOverdue({ ...task, DUE_DATE: end })} />}
         <span className="flex-1" />

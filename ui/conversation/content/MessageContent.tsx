@@ -70,7 +70,7 @@ function SourceContent({ content }: { content: UiContent | null }): ReactNode {
       {preview && <img src={preview} alt="" draggable={false} className="size-8 shrink-0 rounded-sm object-cover" />}
       <span
         dir={isRtlText(text) ? 'rtl' : 'ltr'}
-        className="line-clamp-2 min-w-0 flex-1 text-[13px] leading-[18px] [--emoji-height:1rem] [--emoji-width:1rem] [overflow-wrap:anywhere] [text-align:match-parent]"
+        className="line-clamp-2 min-w-0 flex-1 text-[0.8125rem] leading-[1.125rem] [--emoji-height:1rem] [--emoji-width:1rem] [overflow-wrap:anywhere] [text-align:match-parent]"
       >
         <EmojiText text={text} />
       </span>

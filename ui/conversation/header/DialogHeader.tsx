@@ -131,7 +131,7 @@ function Status({ peer }: { peer: UiPeer }) {
   // While it isn't known yet, it has its room, so that the name stays where it is.
   if (!typing && presence?.message === '') return null
   return (
-    <span className="flex h-5 items-center text-[13px] text-typo-secondary leading-5" data-testid="dialog-status">
+    <span className="flex h-5 items-center text-[0.8125rem] text-typo-secondary leading-5" data-testid="dialog-status">
       {typing ? (
         <span className="flex min-w-0 items-center gap-1 text-primary">
           <span className="truncate">{typing}</span>

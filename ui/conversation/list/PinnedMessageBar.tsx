@@ -92,8 +92,10 @@ export function PinnedMessageBar({
         <span className="h-9 w-0.5 shrink-0 rounded-full bg-primary" />
         {content && <KindPicture content={content} />}
         <span className="min-w-0 flex-1">
-          <span className="block truncate font-medium text-[13px] text-primary leading-[18px]">{text('messageItem.pinnedMessage')}</span>
-          <span className="block truncate text-[13px] text-typo-secondary leading-[18px] [--emoji-height:1rem] [--emoji-width:1rem]">
+          <span className="block truncate font-medium text-[0.8125rem] text-primary leading-[1.125rem]">
+            {text('messageItem.pinnedMessage')}
+          </span>
+          <span className="block truncate text-[0.8125rem] text-typo-secondary leading-[1.125rem] [--emoji-height:1rem] [--emoji-width:1rem]">
             {message ? (
               <bdi>
                 <EmojiText text={content ? summarizePinned(content, text) : text('deletedMessage')} />

@@ -252,7 +252,7 @@ function Bubble(props: MessageItemProps & { onMenu: (event: MouseEvent) => void 
         onContextMenu={onMenu}
         onClick={isCompact ? onMenu : undefined}
         className={cx(
-          'relative w-fit min-w-0 max-w-full rounded-2xl text-[15px] text-typo-primary leading-6 [--link:var(--color-info)] [--quiet:var(--color-text-secondary)]',
+          'relative w-fit min-w-0 max-w-full rounded-2xl text-[0.9375rem] text-typo-primary leading-6 [--link:var(--color-info)] [--quiet:var(--color-text-secondary)]',
           isOut ? 'rounded-es-sm' : 'rounded-ee-sm @3xl:rounded-ee-2xl @3xl:rounded-es-sm',
           !bare && 'px-3 py-1.5 shadow-message',
           !bare && !color && (isOut ? OWN : OTHER),
@@ -319,7 +319,7 @@ function SenderName({ message, group, actions, isCompact }: MessageItemProps) {
         actions.openUser(sender.peer.id)
       }}
       style={{ color: `color-mix(in oklab, ${AvatarStyles.colors[sender.placeholder]} 82%, var(--color-text-primary))` }}
-      className="block max-w-full truncate text-start font-medium text-[13px] leading-5 enabled:hover:underline"
+      className="block max-w-full truncate text-start font-medium text-[0.8125rem] leading-5 enabled:hover:underline"
     >
       <bdi>
         <EmojiText text={isChannel ? group.name : sender.title} />
@@ -334,7 +334,7 @@ function Foot({ message, group, state, isThread }: MessageItemProps) {
   const { content, updateDate, date, views, isOut } = message
   const isItem = isOfWork(content)
   return (
-    <span className="inline-flex select-none items-center gap-1 whitespace-nowrap text-(--quiet) text-[11px] leading-5">
+    <span className="inline-flex select-none items-center gap-1 whitespace-nowrap text-(--quiet) text-[0.6875rem] leading-5">
       {updateDate !== null && !isItem && intl.formatMessage({ id: 'message.edited' })}
       {group?.type === 'channel' && !isThread && (
         <span className="me-1 inline-flex items-center gap-0.5" data-testid="views">

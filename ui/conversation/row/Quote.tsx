@@ -22,7 +22,7 @@ export function Quote({ quote, onOpen }: { quote: UiQuote; onOpen: () => void })
       className="my-1 block w-full min-w-0 rounded-md border-(--link) border-s-[3px] bg-[color-mix(in_oklab,var(--link)_8%,transparent)] px-2 py-1 text-start enabled:hover:bg-[color-mix(in_oklab,var(--link)_14%,transparent)]"
     >
       {quote.sender && (
-        <span className="block truncate font-medium text-(--link) text-[13px] leading-[18px]">
+        <span className="block truncate font-medium text-(--link) text-[0.8125rem] leading-[1.125rem]">
           <bdi>
             <EmojiText text={quote.sender.title} />
           </bdi>
@@ -58,11 +58,11 @@ export function ForwardedFrom({ quote, isThread }: { quote: UiQuote; isThread: b
   const text = (id: string) => intl.formatMessage({ id })
   if (isLoading)
     return (
-      <span className="flex items-center gap-1.5 text-(--quiet) text-[13px] leading-5">
+      <span className="flex items-center gap-1.5 text-(--quiet) text-[0.8125rem] leading-5">
         {text('message.forwardSource.loading')} <Spinner className="size-2.5 border" />
       </span>
     )
-  if (isError) return <span className="block text-[13px] text-error leading-5">{text('message.forwardSource.error')}</span>
+  if (isError) return <span className="block text-[0.8125rem] text-error leading-5">{text('message.forwardSource.error')}</span>
   return (
     <button
       type="button"
@@ -72,7 +72,7 @@ export function ForwardedFrom({ quote, isThread }: { quote: UiQuote; isThread: b
         event.stopPropagation()
         navigate(`/im/${key}`)
       }}
-      className="block max-w-full truncate text-start text-(--link) text-[13px] leading-5 enabled:hover:underline"
+      className="block max-w-full truncate text-start text-(--link) text-[0.8125rem] leading-5 enabled:hover:underline"
     >
       {text('message.forwardedFrom')}
       <bdi className="font-medium">

@@ -142,13 +142,16 @@ function Row({ found: { sender, date, content }, query, onPress }: { found: JsMe
     >
       <PeerAvatar size="xs" name={sender.title} src={sender.avatar} placeholder={sender.placeholder ?? undefined} />
       <span className="min-w-0 flex-1">
-        <span className="flex items-center gap-2 text-[13px] leading-5">
+        <span className="flex items-center gap-2 text-[0.8125rem] leading-5">
           <span className="min-w-0 flex-1 truncate font-medium text-typo-primary">
             <bdi>{isOwn ? text('you') : <EmojiText text={sender.title} />}</bdi>
           </span>
           <span className="shrink-0 text-typo-secondary text-xs">{localizeDigits(date)}</span>
         </span>
-        <span dir="auto" className="block truncate text-[13px] text-typo-secondary leading-5 [--emoji-height:1rem] [--emoji-width:1rem]">
+        <span
+          dir="auto"
+          className="block truncate text-[0.8125rem] text-typo-secondary leading-5 [--emoji-height:1rem] [--emoji-width:1rem]"
+        >
           <EmojiText text={before} />
           {match && <mark className="rounded-xs bg-primary/20 text-typo-primary">{match}</mark>}
           <EmojiText text={after} />

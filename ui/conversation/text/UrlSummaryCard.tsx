@@ -29,7 +29,7 @@ function PageCard({ address }: { address: string }) {
       {preview && (
         <EntityLink address={address}>
           <span
-            className="my-1 block rounded-md border-(--link) border-s-[3px] bg-[color-mix(in_oklab,var(--link)_8%,transparent)] px-2 py-1 text-[13px] text-typo-primary leading-[18px]"
+            className="my-1 block rounded-md border-(--link) border-s-[3px] bg-[color-mix(in_oklab,var(--link)_8%,transparent)] px-2 py-1 text-[0.8125rem] text-typo-primary leading-[1.125rem]"
             dir="auto"
           >
             <span className="line-clamp-2 font-medium">{preview.title}</span>

@@ -118,7 +118,7 @@ export function MapView({
           {children}
         </MapContext>
       )}
-      {source && <span className="absolute end-0 bottom-0 bg-white/75 px-1.5 text-[10px] text-black leading-4">{source}</span>}
+      {source && <span className="absolute end-0 bottom-0 bg-white/75 px-1.5 text-[0.625rem] text-black leading-4">{source}</span>}
       {hasFailed && (
         <div className="absolute inset-0 bg-background-backgroundLight">
           <EmptyScreen text={text('failed')} />

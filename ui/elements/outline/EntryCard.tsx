@@ -50,11 +50,11 @@ export function EntryCard({ entry, note, unseen = 0, onOpen, onEdit, onDelete, i
       >
         <EntryPicture entry={entry} className={isInside ? 'size-10' : ''} />
         <span className="flex min-w-0 flex-1 flex-col">
-          <bdi className="max-w-full self-start truncate font-medium text-[15px] text-typo-primary leading-6">
+          <bdi className="max-w-full self-start truncate font-medium text-[0.9375rem] text-typo-primary leading-6">
             <EmojiText text={entry.title || '–'} />
           </bdi>
           {second && (
-            <bdi className="max-w-full self-start truncate text-[13px] text-typo-secondary leading-5">
+            <bdi className="max-w-full self-start truncate text-[0.8125rem] text-typo-secondary leading-5">
               {typeof second === 'string' ? <EmojiText text={second} /> : second}
             </bdi>
           )}

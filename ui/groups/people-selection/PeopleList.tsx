@@ -120,7 +120,7 @@ function Cell({ person, isChosen, onPress, testId }: PersonProps) {
       <span className={cx('w-full truncate text-center text-xs', isChosen ? 'font-medium text-primary' : 'text-typo-primary')}>
         <EmojiText text={person.title} />
       </span>
-      {person.description && <span className="w-full truncate text-center text-[11px] text-typo-secondary">{person.description}</span>}
+      {person.description && <span className="w-full truncate text-center text-[0.6875rem] text-typo-secondary">{person.description}</span>}
     </button>
   )
 }

@@ -27,7 +27,7 @@ export interface DataTableProps<Row> {
   isBusy?: boolean
   emptyText?: ReactNode
   onEndReached?: () => void
-  /** The least width in px; narrower windows scroll the table sideways. */
+  /** The least width in px, at the usual size of letters; narrower windows scroll the table sideways. */
   minWidth?: number
   className?: string
   'aria-label'?: string
@@ -54,7 +54,7 @@ export function DataTable<Row>({
   const cell = (column: Column<Row>) => cx('min-w-0 truncate', column.isNumber && 'text-end tabular-nums')
   return (
     <div className={cx('flex min-h-0 flex-1 flex-col overflow-x-auto', className)}>
-      <div className="flex min-h-0 flex-1 flex-col" style={{ minWidth }}>
+      <div className="flex min-h-0 flex-1 flex-col" style={{ minWidth: `${minWidth / 16}rem` }}>
         <div
           className="grid h-10 shrink-0 items-center gap-4 border-dividerBorder border-b px-4 font-medium text-typo-secondary text-xs"
           style={grid}

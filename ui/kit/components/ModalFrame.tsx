@@ -18,9 +18,9 @@ const FULL = 'm-0 h-full max-h-none max-w-none rounded-none data-entering:animat
 
 // Written out, since the stylesheet is built from the class names found in the source.
 const FULL_SCREEN_BELOW = {
-  xs: 'max-[443.98px]:m-0 max-[443.98px]:h-full max-[443.98px]:max-h-none max-[443.98px]:max-w-none max-[443.98px]:rounded-none max-[443.98px]:data-entering:animate-[slide-in_220ms_cubic-bezier(0.2,0,0,1)]',
-  sm: 'max-[599.98px]:m-0 max-[599.98px]:h-full max-[599.98px]:max-h-none max-[599.98px]:max-w-none max-[599.98px]:rounded-none max-[599.98px]:data-entering:animate-[slide-in_220ms_cubic-bezier(0.2,0,0,1)]',
-  md: 'max-[899.98px]:m-0 max-[899.98px]:h-full max-[899.98px]:max-h-none max-[899.98px]:max-w-none max-[899.98px]:rounded-none max-[899.98px]:data-entering:animate-[slide-in_220ms_cubic-bezier(0.2,0,0,1)]',
+  xs: 'max-[27.74rem]:m-0 max-[27.74rem]:h-full max-[27.74rem]:max-h-none max-[27.74rem]:max-w-none max-[27.74rem]:rounded-none max-[27.74rem]:data-entering:animate-[slide-in_220ms_cubic-bezier(0.2,0,0,1)]',
+  sm: 'max-[37.49rem]:m-0 max-[37.49rem]:h-full max-[37.49rem]:max-h-none max-[37.49rem]:max-w-none max-[37.49rem]:rounded-none max-[37.49rem]:data-entering:animate-[slide-in_220ms_cubic-bezier(0.2,0,0,1)]',
+  md: 'max-[56.24rem]:m-0 max-[56.24rem]:h-full max-[56.24rem]:max-h-none max-[56.24rem]:max-w-none max-[56.24rem]:rounded-none max-[56.24rem]:data-entering:animate-[slide-in_220ms_cubic-bezier(0.2,0,0,1)]',
   always: FULL,
   never: '',
 } as const

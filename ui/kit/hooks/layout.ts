@@ -3,27 +3,30 @@ import { useSyncExternalStore } from 'react'
 export type Breakpoint = 'mobile' | 'tablet' | 'laptop' | 'desktop' | 'large-desktop'
 export type WidthClass = 'xs' | 'sm' | 'md' | 'lg' | 'xl'
 
-/** The stylesheet's breakpoints, and the finer widths that dialogs and pickers ask for. In px, the widest first. */
+/** The stylesheet's breakpoints, and the finer widths that dialogs and pickers ask for. In px at the usual size of letters, the widest first. */
 const BREAKPOINTS = { 'large-desktop': 1536, desktop: 1200, laptop: 900, tablet: 480, mobile: 0 } as const
 const WIDTH_CLASSES = { xl: 1536, lg: 1200, md: 900, sm: 600, xs: 0 } as const
 
 const reached = <Name extends string>(steps: Record<Name, number>, width: number): Name =>
   (Object.keys(steps) as Name[]).find((name) => width >= steps[name])!
 
-let scale = 0
-/** How much larger than usual this person's browser writes: rows whose height is given in px must grow with their text. */
-export function textScale(): number {
-  scale ||= Math.max(1, (Number.parseFloat(getComputedStyle(document.documentElement).fontSize) || 16) / 16)
-  return scale
+let size = 0
+/** The letters of this person's browser, 1 being the usual size. */
+function textSize(): number {
+  size ||= (Number.parseFloat(getComputedStyle(document.documentElement).fontSize) || 16) / 16
+  return size
 }
+
+/** Rows whose height is given in px must grow with their text. */
+export const textScale = (): number => Math.max(1, textSize())
 
 const onResize = (listener: () => void) => {
   window.addEventListener('resize', listener)
   return () => window.removeEventListener('resize', listener)
 }
 
-export const getBreakpoint = (): Breakpoint => reached(BREAKPOINTS, window.innerWidth)
-export const getWidthClass = (): WidthClass => reached(WIDTH_CLASSES, window.innerWidth)
+export const getBreakpoint = (): Breakpoint => reached(BREAKPOINTS, window.innerWidth / textSize())
+export const getWidthClass = (): WidthClass => reached(WIDTH_CLASSES, window.innerWidth / textSize())
 
 export const useBreakpoint = (): Breakpoint => useSyncExternalStore(onResize, getBreakpoint)
 export const useWidthClass = (): WidthClass => useSyncExternalStore(onResize, getWidthClass)
@@ -51,12 +54,12 @@ export function useMedia(text: string): boolean {
 
 export const useIsTouch = (): boolean => useMedia('(pointer: coarse)')
 
-const MOBILE = '(max-width: 600px), (max-width: 950px) and (max-height: 450px)'
+const MOBILE = '(max-width: 37.5rem), (max-width: 59.375rem) and (max-height: 28.125rem)'
 
 /** How much room there is and which way the window lies. */
 export function useLayoutKind() {
   const isMobile = useMedia(MOBILE)
-  const isTablet = useMedia('(max-width: 925px)') && !isMobile
+  const isTablet = useMedia('(max-width: 57.8125rem)') && !isMobile
   return {
     isMobile,
     isTablet,

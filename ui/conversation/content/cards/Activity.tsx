@@ -35,7 +35,7 @@ export function GroupActivityMessageView({
   if (old.dataType !== 'task') return <ItemHead title={intl.formatMessage({ id: 'message.diffs.newChange' })} {...of} />
   const isDeleted = Object.keys(now.data).length === 0
   return (
-    <div className="min-w-52 py-1" data-testid="activity">
+    <div className="min-w-[min(13rem,100cqw-6rem)] py-1" data-testid="activity">
       {isDeleted && (
         <div className="text-error text-sm leading-6 first-letter:uppercase">
           {intl.formatMessage({ id: 'entities.project.deleteTask' })}

@@ -45,7 +45,7 @@ function NamedItem({ content }: { content: Extract<UiContent, { content: 'json' 
   const { kind, title } = itemTitle(content, (id) => intl.formatMessage({ id }))
   if (!title && !kind) return <NotSupportedContent />
   return (
-    <div className="flex min-w-48 items-center gap-3 py-1 pe-2">
+    <div className="flex min-w-[min(12rem,100cqw-6rem)] items-center gap-3 py-1 pe-2">
       <span className="flex size-10 shrink-0 items-center justify-center rounded-lg bg-[color-mix(in_oklab,var(--color-primary)_14%,transparent)] [--icon-color:var(--color-primary)]">
         <ListIcon className="w-5.5" />
       </span>

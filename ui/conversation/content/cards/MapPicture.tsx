@@ -45,7 +45,7 @@ export function MapPicture({ place }: { place: Place }) {
         }),
       )}
       <LocationPinIcon color="error" className="absolute start-1/2 top-1/2 w-9 -translate-x-1/2 -translate-y-full drop-shadow-md" />
-      {source && <span className="absolute end-0 bottom-0 bg-white/80 px-1 text-[10px] text-black leading-4">{source}</span>}
+      {source && <span className="absolute end-0 bottom-0 bg-white/80 px-1 text-[0.625rem] text-black leading-4">{source}</span>}
     </span>
   )
 }

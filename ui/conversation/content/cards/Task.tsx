@@ -44,7 +44,7 @@ export function TaskCard({ data, message }: { data: CardData; message?: UiMessag
   const description = lineOf(data._description)
   const StatusIcon = isStatus(status) ? TaskStatusIcons[status] : null
   return (
-    <div className="min-w-52 py-1">
+    <div className="min-w-[min(13rem,100cqw-6rem)] py-1">
       <ItemHead
         title={lineOf(data._title) || lineOf(data.text) || intl.formatMessage({ id: 'contentTypes.task' })}
         {...(message && { message })}

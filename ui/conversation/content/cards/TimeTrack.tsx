@@ -25,7 +25,7 @@ export function TimeTrackMessageView({ data }: { data: CardData }) {
     ...(errands ? [['miscellaneous', spanText(errands)]] : []),
   ] as const
   return (
-    <div className="min-w-60 py-1">
+    <div className="min-w-[min(15rem,100cqw-6rem)] py-1">
       <div className="flex items-center gap-2.5 border-current/12 border-b pb-2">
         <TimeTrackIcon className="w-6" color="primary" />
         <span className="text-sm first-letter:uppercase">{intl.formatMessage({ id: 'message.netTimeTrack' })}</span>

@@ -122,7 +122,7 @@ export function LongPostMessageView({ content, message }: Of<'longpost'> & { mes
   return (
     <div className="min-w-52 py-1">
       {thumb && <img src={`data:image/jpeg;base64,${thumb}`} alt="" className="mb-2 max-h-52 w-full rounded-lg object-cover" />}
-      <bdi className="block font-bold text-[15px] leading-6">
+      <bdi className="block font-bold text-[0.9375rem] leading-6">
         <EmojiText text={title} />
       </bdi>
       {summary && (
