@@ -1,4 +1,13 @@
-import type { JsFileReference, JsLongPostImage } from '../../api'
+import type {
+  JsContactContent,
+  JsFileReference,
+  JsJsonContent,
+  JsLocationContent,
+  JsLongPostImage,
+  JsServiceContent,
+  JsUnsupportedContent,
+  JsUserContent,
+} from '../../api'
 import { Api } from '../../api'
 import { formatFileSize, formatText, getMessages } from '../texts'
 import { readJsonMessage } from './json'
@@ -47,10 +56,13 @@ export interface UiText {
   ext?: unknown
 }
 
-/** What a message shows; `content` names the kind. */
+/**
+ * What a message shows; `content` names the kind. Made from the engine's record, which is what the device stores, so some kinds know
+ * more than the engine's own plain form of them.
+ */
 export type UiContent =
   | UiText
-  | { content: 'service'; text: string }
+  | JsServiceContent
   /** A change of an item, with its text before and after. */
   | { content: 'servicegroupact'; text: string; before: string | null; after: string | null; who: number; where: Long }
   | ({ content: 'photo' | 'animation' } & FileFields & Picture)
@@ -71,9 +83,9 @@ export type UiContent =
       fileExtension: 'webp'
       fileSize: string
     }
-  | { content: 'user'; uid: number; completeName: string; photo64: string | null }
-  | { content: 'contact'; name: string; photo64: string | null; phones: readonly string[]; emails: readonly string[] }
-  | { content: 'location'; latitude: number; longitude: number; street: string | null; place: string | null }
+  | JsUserContent
+  | JsContactContent
+  | JsLocationContent
   | {
       content: 'longpost'
       title: string | null
@@ -84,8 +96,8 @@ export type UiContent =
       summary: string | null
       imageMap: Record<string, PostImage> | null
     }
-  | { content: 'json'; dataType: string; data: Record<string, unknown> }
-  | { content: 'unsupported' }
+  | JsJsonContent
+  | JsUnsupportedContent
 
 export type UiContentKind = UiContent['content']
 
