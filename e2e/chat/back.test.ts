@@ -49,6 +49,23 @@ test('on a phone Back closes the topmost dialog or menu, then leaves the convers
   expect(program.complaints).toEqual([])
 })
 
+test('on a phone an address that was typed leads there, also right after a dialog was closed', async () => {
+  await openGroup(phone)
+  const group = new URL(phone.url()).hash
+  const type = (hash: string) => phone.evaluate((next) => void (location.hash = next), hash)
+  await type('#/im')
+  await type(group)
+  await phone.getByTestId('dialog-title').click()
+  await phone.getByTestId('dialog-info-modal').waitFor()
+  await phone.keyboard.press('Escape')
+  await expect.poll(() => dialogs().count()).toBe(0)
+  await type('#/im')
+  await phone.getByTestId('recent-item').first().waitFor()
+  // A step back would come a moment later.
+  await phone.waitForTimeout(500)
+  expect(new URL(phone.url()).hash).toBe('#/im')
+})
+
 test('what was typed into a dialog is only thrown away after a question, and it outlives another conversation', async () => {
   await openGroup(phone)
   const group = phone.url()

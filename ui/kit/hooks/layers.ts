@@ -22,8 +22,8 @@ const layers: Layer[] = []
 // move to another page that begins in the same moment.
 
 const place = () => {
-  // An address that was typed or linked to has no number: it is a new page, no step back.
-  const { idx = -1, layer = 0 } = (globalThis.history?.state ?? {}) as { idx?: number; layer?: number }
+  // A page whose address was typed or linked to has no number, so the address names it.
+  const { idx = globalThis.location?.href, layer = 0 } = (globalThis.history?.state ?? {}) as { idx?: number; layer?: number }
   return { page: idx, layer }
 }
 let last = place()
