@@ -91,24 +91,26 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
     forget()
     setEditing(false)
   }
-  const save = () => {
-    if (!canEdit) return
-    if (fields.title.trim() === '') return setFailed(true)
-    forget()
-    setEditing(false)
-    if (!hasChanges) return
+  const send = (given: typeof changes, marks: typeof standings = {}) => {
     const guestIds = guests.map(({ rid }) => rid)
-    updateMeeting(peer, meeting, { ...changes, standings }, guestIds).catch((error) => {
+    updateMeeting(peer, meeting, { ...given, standings: marks }, guestIds).catch((error) => {
       if (error instanceof Refusal) return
       console.error('The meeting was not changed', error)
       tell('common.simpleError')
       if (!isShown.current) return
       // What was typed stands there again, for another try.
-      for (const [name, value] of Object.entries(changes)) draft.set(name as keyof typeof fields, value as never)
-      setStandings(standings)
+      for (const [name, value] of Object.entries(given)) draft.set(name as keyof typeof fields, value as never)
+      setStandings(marks)
       setEditing(true)
       setFailed(true)
     })
+  }
+  const save = () => {
+    if (!canEdit) return
+    if (fields.title.trim() === '') return setFailed(true)
+    forget()
+    setEditing(false)
+    if (hasChanges) send(changes, standings)
   }
   const removeMeeting = async () => {
     if (!(await ask('modals.meeting.deleteMeetingConfirm'))) return
@@ -129,10 +131,8 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
       gid: group.id,
       meetingId: meeting.rid,
       members: fields.members,
-      onChoose: (members) => {
-        draft.set('members', members)
-        setEditing(true)
-      },
+      // Saved with the rest where the meeting is being edited; otherwise nothing else would save it.
+      onChoose: (members) => (isEditing ? draft.set('members', members) : send({ members })),
     })
 
   const edit = async () => {
