@@ -2,8 +2,9 @@ import { type Json, parseJson, writeJson } from '../../api/exact-json'
 import { equal } from '../state/equal'
 
 /**
- * How a field of an item is read and written, and what a change of it is. A change says what somebody did, not what came of it: it is
- * applied to whatever stands there by then, and doing it again changes nothing. It is plain data, so it outlives a restart.
+ * How a field of an item is read and written, and how a change of it is described. A change says what somebody did (this tag was added),
+ * not the result (these are the tags). So it can be applied to a newer value too, and twice without harm. It is plain data that can be
+ * stored.
  */
 export interface Field<Value> {
   read(stored: Json | undefined): Value

@@ -9,12 +9,12 @@ import { whenOnline } from '../features/items'
 import type { UiPeer } from '../peers/peer'
 import { loadWhole, useLoadStatus } from './load-status'
 
-/** What lasts no longer than this is no reason for a mark. */
+/** Milliseconds. Shorter gaps aren't shown. */
 const PATIENCE = 400
 
 /**
- * Whether all that a group holds is here: sums over less are wrong. Brings it in, also where the group wasn't opened before. Without a
- * connection it is as much up to date as it can be; a bar says so.
+ * Whether a group is loaded whole and has caught up: sums over less are wrong. Starts the load if the group was never opened. Without a
+ * connection the answer is 'yes', since nothing newer can be had; a bar on the screen says so.
  */
 export function useUpToDate(peer: UiPeer): 'loading' | 'catching up' | 'yes' | 'failed' {
   const status = useLoadStatus(peer, { loadMode: 'forward' })
@@ -26,7 +26,7 @@ export function useUpToDate(peer: UiPeer): 'loading' | 'catching up' | 'yes' | '
   const isBehind = isSyncing || isBusy
   const [isLate, setLate] = useState(false)
   useEffect(() => {
-    // Ends late as well: a backlog comes in pieces.
+    // Delayed at both ends: many changes come in several pages, with short gaps between them.
     const timer = setTimeout(() => setLate(isBehind), PATIENCE)
     return () => clearTimeout(timer)
   }, [isBehind])

@@ -129,7 +129,7 @@ export function toUiSender(uid: number, look: Lookup = lookup()): UiSender {
   }
 }
 
-/** A message that can't be read is shown as one of a kind that isn't known: it must not vanish, nor take others with it. */
+/** Never throws: a message that can't be read is shown as "not supported", and the others as ever. */
 export function toUiMessage(row: MessageRow, look: Lookup = lookup()): UiMessage {
   return {
     rid: row.rid,

@@ -39,7 +39,7 @@ async function start(): Promise<void> {
   if (isDeactivated()) returnWhenAlone()
   else {
     singleTabGuard()
-    // Whoever has to log in types first; the others wait for the engine's answers.
+    // Without a login the engine has time: the person types a phone number first.
     if (LoginStore.getState()) void connect()
     else {
       whenIdle(connect)

@@ -1,6 +1,6 @@
 import { pageStorage } from '../../api/page-storage'
 
-// Two engines on one storage would send twice and overwrite each other's place in the updates. Only the latest tab has one.
+// Only one tab runs an engine, the latest. Two on one storage would send messages twice and overwrite each other's position in the updates.
 
 const DEACTIVATED = '#/deactivated'
 const LOCK = 'engine'

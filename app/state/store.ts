@@ -62,7 +62,7 @@ export function createStore<State, A extends Action>({ initial, reduce }: StoreD
         try {
           listener()
         } catch (error) {
-          // One broken view must not keep the others from the change.
+          // The other listeners still hear of the change.
           console.error('A listener of a store failed', error)
         }
       }

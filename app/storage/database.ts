@@ -100,7 +100,7 @@ export function openDatabase<Rows>(schema: Schema, name: string): Database<Rows>
   const database: Record<string, unknown> = {
     name,
     transaction: dexie.transaction.bind(dexie),
-    // Whoever still holds the database starts with an empty one.
+    // Stays usable: the next use makes an empty one.
     delete: () => dexie.delete({ disableAutoOpen: false }),
   }
   for (const table of Object.keys(whole)) database[table] = dexie.table(table)

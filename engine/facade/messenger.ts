@@ -110,7 +110,7 @@ export function createMessenger(config: CoreConfig, surroundings: Surroundings):
   try {
     modules.start()
   } catch (failure) {
-    // Whoever tries again gets an engine of its own.
+    // Another try starts a new engine.
     modules.stop()
     throw failure
   }

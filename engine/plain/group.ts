@@ -38,7 +38,7 @@ export const toGroup = (context: PlainContext, { group, onlineCount }: KnownGrou
   type: toGroupType(group.groupType),
   ext: toExt(group.ext),
   parentId: group.parentId ?? null,
-  // Nobody belongs to what is gone.
+  // A deleted group has no members.
   isMember: group.isMember && !group.isDeleted,
   isDeleted: group.isDeleted,
   shortName: group.shortName ?? null,

@@ -353,7 +353,7 @@ const isLowHalf = (code: number) => code >= 0xdc00 && code < 0xe000
 
 const strict = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true })
 
-/** Decodes UTF-8. Halves of a cut emoji, which strict decoders refuse, are let through: one of them must not cost a page of history. */
+/** Decodes UTF-8. Accepts halves of a cut emoji, which strict decoders refuse: otherwise one of them would make a page of history unreadable. */
 export function decodeText(data: Uint8Array, from = 0, to = data.length): string {
   if (to - from > 48) {
     try {

@@ -9,7 +9,7 @@ import { courseItems, type Student } from './course'
 
 const DONE_FOR = 4000
 
-/** Asks a member to sign up, and says how it went. Whoever is signed up already sees nothing of it. */
+/** Asks a member to sign up, and says how it went. Not shown to those who have signed up. */
 export function EducationSignUpBanner({ peer, students }: { peer: UiPeer; students: readonly Student[] }) {
   const intl = useIntl()
   const [wasPressed, setPressed] = useState(false)

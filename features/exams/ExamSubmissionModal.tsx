@@ -35,7 +35,7 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
   if (!sheet) return null
 
   const { score, most } = resultOf(definition, sheet.answers)
-  // Whoever still answers would learn from the marks which answers are right.
+  // Marks are hidden while the person still answers: they would show which answers are right.
   const isAnswering = !isAdmin && sheet.status === ExamAnswerState.ANSWERING
   const hasMarks = isAdmin || sheet.status === ExamAnswerState.CORRECTED || (!isAnswering && !definition.hidesResult)
   const name = user?.completeName ?? ''

@@ -122,7 +122,7 @@ const newKey = () => ({ sort_key: String(Date.now()) })
 /** What the list of conversations shows of an item that it has no words for. */
 const line = (kind: string, fields: object) => kind === 'position' && 'title' in fields && { text: fields.title }
 
-/** A new item stands in its place at once; whoever is offline finds it there until it can be sent. */
+/** Adds an item. It shows at once, also without a connection. */
 export const add = <Kind extends keyof Given>(peer: UiPeer, kind: Kind, fields: Given[Kind]): Promise<void> =>
   addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey(), ...line(kind, fields) }).sent
 

@@ -66,7 +66,7 @@ export const useBoardView = (gid: number): BoardView => useSelected(views, (stat
 export const look = (gid: number, changes: Partial<Omit<BoardView, 'gid'>>): void =>
   views.change((state) => ({ ...state, [gid]: { ...(state[gid] ?? fresh(gid)), ...changes } }))
 
-/** Whoever comes back to a project finds its tasks, not an archive or filter that was forgotten there. */
+/** Opening a project again shows its tasks, without the archive or filter of the last time. */
 export const lookAfresh = (gid: number): void => look(gid, { filters: NO_FILTERS, showsArchive: false, onlyMine: false })
 
 export const filterBy = (gid: number, changes: Partial<Filters>): void =>

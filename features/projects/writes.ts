@@ -65,7 +65,7 @@ const sentence = (gid: number, listId: string | null | undefined): string => {
   return formatText('entities.project.task', { list: list?.TITLE ?? '' })
 }
 
-/** Whoever wrote something new is told when the service doesn't take it: the item itself goes without a word. */
+/** Tells the person when the service refuses a new item, which then disappears. */
 const told = (added: ReturnType<typeof addItem>): Promise<void> => {
   added.sent.catch(() => tell('message.notSent'))
   return added.sent

@@ -61,7 +61,7 @@ export function meetingsIn(groups: readonly { group: JsGroup; state: MeetingsSta
     meetings: inTime(
       groups.flatMap(({ group, state }) =>
         meetingsBetween(state, from, to)
-          // Whoever called a meeting has it too.
+          // Also for the person who called the meeting.
           .filter(({ members, senderId }) => members.includes(uid) || senderId === uid)
           .map((meeting): MeetingEntry => ({ meeting, state, group, time: meeting.date! })),
       ),

@@ -14,7 +14,7 @@ export function fetchOnce<Unit>(load: () => Promise<Unit>): () => Promise<Unit> 
       await new Promise((resolve) => setTimeout(resolve, AGAIN_AFTER))
       return load()
     })
-    // Whoever waits for it is drawn once more and must meet the same failure, or it would be fetched again without end.
+    // React draws the waiting components once more. They must get the same failure, or it would be fetched again without end.
     fetched.catch(() => setTimeout(() => (unit = null), FORGET_AFTER))
     unit = fetched
     return fetched

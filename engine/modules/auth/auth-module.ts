@@ -80,7 +80,7 @@ export class AuthModule extends CoreModule {
     })
   }
 
-  /** A right code of somebody without an account leads on to signing up. */
+  /** If the code is right but there is no account, the next step is signing up. */
   async validateCode(code: string, password?: string): Promise<AuthState> {
     return this.step(async () => {
       try {
@@ -172,7 +172,7 @@ export class AuthModule extends CoreModule {
 
   private onAuthenticated({ user }: Of<typeof api.Auth>): AuthState {
     if (!user) throw new Error('The service names no user')
-    // A second answer, as after a double click, finds everything running.
+    // Logged in already, as after a double click.
     if (this.isLoggedIn) return 'LOGGED_IN'
     this.state = 'LOGGED_IN'
     this.myUid = user.id

@@ -60,7 +60,7 @@ export class ContactsModule extends CoreModule {
     await this.modules.updates.applyLocalUpdate(seq, state, updates.ContactsRemoved({ uids: [uid] }))
   }
 
-  /** Whoever gets a name of the own user's becomes a contact. */
+  /** Giving somebody a name makes that person a contact. */
   async editContactName(uid: number, name: string, surname?: string): Promise<void> {
     await this.modules.users.editName(uid, name, surname)
     this.sync.onContactsAdded([uid])

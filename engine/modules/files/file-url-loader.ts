@@ -48,7 +48,7 @@ export class FileUrlLoader {
   /** The address if it is known; otherwise null, and the listeners hear when it is. */
   get(fileId: bigint, accessHash: bigint): string | null {
     const url = this.known(fileId)
-    // The log tells of a failure; whoever draws the file asks again by itself.
+    // Failures are only logged: the screens ask again when they draw the file.
     if (url === null && !this.isRefused(fileId)) this.ask(fileId, accessHash).catch(() => {})
     return url
   }

@@ -104,7 +104,7 @@ export class KnownGroups extends CoreModule {
 
   private async onJoined(group: Group): Promise<void> {
     const { gid, groupType, full, isMember } = group
-    // Nobody told what changed while the own user was away from it.
+    // The service doesn't tell non-members of changes, so what is known may be old.
     if (!isMember) await this.reload(group)
     // Of these the lists show details at once, which the service tells members only.
     const showsDetails = groupType === 'ORGAN' || groupType === 'NETWORK' || groupType === 'CHANNEL'

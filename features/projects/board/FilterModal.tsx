@@ -36,7 +36,7 @@ function Fields({ group }: { group: NonNullable<ReturnType<typeof useGroup>> }) 
   const statusName = useStatusName()
   const { filters } = useBoardView(group.id)
   const project = useProject(group)
-  // Whoever has a task can be looked for, also in groups whose members aren't all here.
+  // Everybody who has a task, since the members of a large group aren't all loaded.
   const people = useUsers({ ids: [...new Set(project?.tasks.flatMap(({ MEMBER_USER_IDS }) => MEMBER_USER_IDS))] })
   const set = (changes: Partial<typeof filters>) => filterBy(group.id, changes)
   return (

@@ -11,7 +11,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { useUsers } from '../../../ui/kit/hooks/entities'
 import { AddPersonIcon } from '../../../ui/kit/icons'
 
-/** People who have a part in a task. Whoever has left the group since stays chosen. */
+/** The people of a task. Those who have left the group stay chosen. */
 export function PeopleField({ group, ...props }: FieldProps<readonly number[]> & { group: JsGroup }) {
   const intl = useIntl()
   const { frame } = useField(props)

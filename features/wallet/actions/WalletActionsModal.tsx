@@ -25,7 +25,7 @@ export default function WalletActionsModal({
   const [action, setAction] = useState<WalletAction>(initialSelectedChip)
   const [receipt, setReceipt] = useState<Receipt | null>(null)
   const account = accounts?.find((one) => (accountNumber ? one.accountNumber === accountNumber : canPay(one)))
-  // Whoever wants a voucher for a conversation has come for nothing else.
+  // Opened from a conversation it offers vouchers only.
   const actions = onVoucherCreate ? [] : ACTIONS.filter((one) => !account?.isVirtual || one === 'withdraw')
   const form = account && { account, onDone: setReceipt }
   return (

@@ -31,7 +31,7 @@ function usePhoneSearch(phone: string): { found: Found | null; isSearching: bool
           return { hasFailed: true }
         },
       )
-      // An answer that comes late must not stand under another number.
+      // The number may have been changed while the answer was on its way.
       if (isCurrent) setFound({ phone, ...answer })
     }, SEARCH_AFTER)
     return () => {

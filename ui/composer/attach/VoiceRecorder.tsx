@@ -9,7 +9,7 @@ import { canRecord, hasMicrophone, type Recording, startRecording, type Voice } 
 /** One holding of the button; a later one never meets what an earlier one left. */
 interface Hold {
   recording?: Recording
-  /** Nobody listens any more for what ends it. */
+  /** Removes the listeners that would end it. */
   forget: () => void
 }
 

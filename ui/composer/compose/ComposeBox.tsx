@@ -208,7 +208,7 @@ function useEmojiPanel(field: RefObject<HTMLTextAreaElement | null>) {
   const hasOwnPanel = width === 'xs' || width === 'sm'
   const isKeyboardOpen = useVisualViewport() < window.innerHeight - 10
   useEffect(() => {
-    // Whoever was in the pop-up with the keyboard comes back to the field.
+    // When the pop-up closes, the keyboard returns to the field.
     if (!isOpen && !hasOwnPanel && document.activeElement === document.body) field.current?.focus()
   }, [isOpen, hasOwnPanel, field])
   return {

@@ -127,7 +127,7 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
     setTried(true)
     if (!post.title.trim() || bodyError || linkError || isSending) return
     setFailure('')
-    // Nobody should wait for pictures to learn that the text is too long.
+    // Checked before the pictures are uploaded.
     if (isTooLong(postJson(post, []))) return setFailure(text('longPost.tooLong'))
     setSending(true)
     try {

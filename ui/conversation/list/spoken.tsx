@@ -15,7 +15,7 @@ const STATES: Partial<Record<MessageState, KitText>> = {
 const LONGEST = 300
 /** More than this at once are no news but a conversation that was caught up on. */
 const MOST = 5
-/** Nobody speaks faster, and a page with many writers has less to draw. */
+/** Milliseconds between two announcements: a screen reader can't speak faster. */
 const SAY_EVERY = 500
 
 const join = (parts: readonly (string | false | null | undefined)[]) => commaText(parts)

@@ -116,7 +116,7 @@ export function useMessagesScroll(
       latest.current.settle()
     }
     const onMove = () => {
-      // Whoever moves by himself no longer waits for a place.
+      // The reader has scrolled: a jump that is still loading is given up.
       goal.current = null
       chat.stay()
     }
@@ -134,7 +134,7 @@ export function useMessagesScroll(
       observer.disconnect()
       element.removeEventListener('scroll', onScroll)
       for (const name of moves) element.removeEventListener(name, onMove)
-      // Whoever still holds a function of this list doesn't hold its rows.
+      // Frees the rows, also while functions of this list are still held elsewhere.
       place.current = null
     }
   }, [chat])

@@ -34,7 +34,7 @@ export function UsersField(props: AnswerProps) {
       modalTitleId: `modals.formSubmissions.${isSingle ? 'selectUser' : 'selectUsers'}`,
       onConfirmClick(chosen) {
         const keys = [chosen ?? []].flat().map((key) => Number(key.slice(1)))
-        // Whoever couldn't be loaded wasn't offered, and stays.
+        // People who could not be loaded weren't in the list, so they stay chosen.
         const unseen = isSingle ? [] : ids.filter((id) => !people.has(`u${id}`))
         props.onChange(writeUserIds([...unseen, ...keys]))
         leave()

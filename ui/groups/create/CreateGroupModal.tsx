@@ -47,7 +47,7 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
   /** A refused name brings the keyboard back into its field. */
   const [refusals, setRefusals] = useState(0)
 
-  /** Without a connection the answer may take its time. Whoever doesn't wait for it is left where they are. */
+  /** False once the dialog is closed. A group that is made after that isn't opened. */
   const isWaiting = useRef(true)
   const close = () => {
     isWaiting.current = false
@@ -158,7 +158,7 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
     <ModalFrame
       isOpen={isOpen}
       onClose={close}
-      // A press beside the dialog must not cost the members one has just gathered.
+      // Closing asks first once something was typed or chosen.
       isBusy={isBusy}
       hasChanges={made === null && (title.trim() !== '' || members.chosen.length > 0)}
       width="xs"

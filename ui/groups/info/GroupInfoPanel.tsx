@@ -26,7 +26,7 @@ export const seesMembers = (group: JsGroup): boolean =>
 /** A group of any kind: what it is, what can be settled, and who belongs to it. */
 export function GroupInfoPanel({ group: given, onClose }: { group: JsGroup; onClose: () => void }) {
   const group = useGroup(given.id) ?? given
-  // Whoever is taken out of the group has nothing more to do here.
+  // Closes when the own user is removed from the group.
   const wasMember = useRef(group.isMember)
   useEffect(() => {
     if (wasMember.current && !group.isMember) onClose()
@@ -149,7 +149,7 @@ function FeatureCommands({
       <CommandRows commands={useCommands(props)} />
     </Section>
   )
-  // Only these have settings that nobody finds by chance.
+  // Only forms and projects have a guide to their settings.
   if (!isAdmin || (group.type !== 'form' && group.type !== 'project')) return section
   return (
     <Guide place={`${group.type}InfoModal`} step={`${group.type}.settings`}>

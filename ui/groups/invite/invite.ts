@@ -14,7 +14,7 @@ export async function inviteAll(gid: number, uids: readonly number[]): Promise<I
     result.status === 'rejected' ? [{ uid: uids[index]!, tag: (result.reason as Partial<JsError> | undefined)?.tag }] : [],
   )
   if (failures.length > 0) console.error('Some people could not be invited', failures)
-  // Whoever came by another way meanwhile is where they were wanted.
+  // Somebody who has joined meanwhile doesn't count as refused.
   const refused = failures.filter(({ tag }) => tag !== 'USER_ALREADY_JOINED')
   return { refused: refused.map(({ uid }) => uid), hasBanned: refused.some(({ tag }) => tag === 'USER_IS_BANNED') }
 }

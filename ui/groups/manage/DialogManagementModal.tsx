@@ -80,7 +80,7 @@ export default function DialogManagementModal({ isOpen, onClose, gid }: DialogPr
           <div className="px-3 pt-3 pb-5">
             {group.canEditAdmins && row('access', 'Lock', `${TEXTS}group.types.${accessOf(group)}`)}
             {row('permissions', 'Admin')}
-            {/* Whoever was given the group has its account too, with or without a wallet. */}
+            {/* A new owner gets the group's account too, also without a wallet of his own. */}
             {group.canDelete && group.accountNumber && row('account', 'Wallet')}
             {hasWallet && group.canDelete && !group.accountNumber && (
               <CommandRows

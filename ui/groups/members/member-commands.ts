@@ -8,7 +8,7 @@ import { reloadMembers } from './members'
 export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, canKick }: JsGroupMember): MenuCommand[] {
   const { id: gid, canEditAdmins, ownerId } = group
   const uid = peerInfo.peer.id
-  // Nobody takes away the owner's rights, or their own.
+  // The owner's rights can't be changed, nor one's own.
   const isFixed = uid === ownerId || uid === Api.getUid()
   const change = (work: Promise<unknown>) =>
     void work

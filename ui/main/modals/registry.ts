@@ -25,5 +25,5 @@ export function dialogUnit(key: ModalKey): AnyDialog | null {
   return unit
 }
 
-// Whoever may have to ask has the question at hand, also when the connection is gone by then.
+// The question dialog is loaded beforehand, so that it can be shown without a connection too.
 loads.confirm?.().catch((error) => console.warn('The question could not be fetched', error))

@@ -84,7 +84,7 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
     // What never reached the service changes nothing there: the answer may bear an old number, which is passed over.
     const left = rids.filter((rid) => !messages.chats.isGone(rid))
     if (left.length > 0) onMessagesDeleted(this.modules, ofChat, left)
-    // Nobody else tells the interface of these, should the program end before it has stored it.
+    // Kept until the interface has stored it: after a crash nothing else would tell it again.
     await this.turn(this.modules.listeners.whenStored())
   }
 

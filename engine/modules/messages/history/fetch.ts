@@ -94,7 +94,7 @@ function loadOlder(modules: Modules, peer: Peer): Promise<number | null> {
     let oldest: number | null = null
     const onEvent = (of: Peer | null, event: EntityEvent) => {
       if (!of || !samePeer(of, peer) || !('conductorId' in event)) return
-      // Nobody outside knows this load by its own name, so any that is cancelled here takes it along.
+      // Cancelling any load of the conversation cancels this one too: its own id isn't known outside.
       if (event.kind === 'loadcancel') {
         end()
         history.send({ type: 'Cancel', conductorId: own })

@@ -115,7 +115,7 @@ export class HistoryActor extends ModuleActor<HistoryMessage> {
       const page = await this.loadPage(filter, { date, loadMode: direction, limit }, abort.signal)
       if (abort.signal.aborted) return
       logDebug(TAG, `Apply ${date}`)
-      // A page that leads nowhere would come again for ever.
+      // A page that doesn't move the cursor would be loaded again without end.
       const next = cursorAfter(page.messages, direction === 'BOTH' ? this.direction : direction) ?? date
       const isComplete = !page.hasMore || next === date
       this.apply(load, page.messages, next, isComplete)
