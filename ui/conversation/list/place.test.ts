@@ -101,6 +101,6 @@ describe('the reading place', () => {
 
   test('tells the rows in view', () => {
     place.toRow(sheet.list.children[4]!, 20)
-    expect(place.rowsInView().map((row) => [...sheet.list.children].indexOf(row))).toEqual([3, 4, 5, 6])
+    expect(place.inView.map((row) => [...sheet.list.children].indexOf(row))).toEqual([3, 4, 5, 6])
   })
 })

@@ -21,15 +21,16 @@ export class Place {
   }
 
   /** Of the message itself: the lines above it, for a day or for what is unread, come and go. */
-  private top(row: Element): number {
-    return (row.lastElementChild ?? row).getBoundingClientRect().top - this.list.getBoundingClientRect().top
+  private top(row: Element, listTop = this.list.getBoundingClientRect().top): number {
+    return (row.lastElementChild ?? row).getBoundingClientRect().top - listTop
   }
 
   /** To be called when the reader has scrolled, and after everything that brings another row into view. */
   note(): void {
     const { scrollTop, clientHeight, scrollHeight } = this.frame
     this.isAtEnd = !this.hasMoreBelow && scrollHeight - clientHeight - scrollTop <= NEAR_END
-    this.held = this.rowsInView().map((row) => [row, this.top(row)])
+    const listTop = this.list.getBoundingClientRect().top
+    this.held = this.rowsInView().map((row) => [row, this.top(row, listTop)])
   }
 
   /** To be called after every change of the rows, before it is painted. */
@@ -63,7 +64,12 @@ export class Place {
     return { above: scrollTop, below: scrollHeight - clientHeight - scrollTop }
   }
 
-  rowsInView(): Element[] {
+  /** The rows in view, as they were noted last. */
+  get inView(): Element[] {
+    return this.held.map(([row]) => row)
+  }
+
+  private rowsInView(): Element[] {
     const rows = this.list.children
     const { top, bottom } = this.frame.getBoundingClientRect()
     let low = 0

@@ -101,7 +101,7 @@ export function useMessagesScroll(
     const here = place.current
     if (!here) return
     setAtEnd(here.isAtEnd)
-    onView(here.rowsInView().map((row) => (row as HTMLElement).dataset.rid!))
+    onView(here.inView.map((row) => (row as HTMLElement).dataset.rid!))
   }
   const latest = useRef({ extend, settle })
   latest.current = { extend, settle }
