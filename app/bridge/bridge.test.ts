@@ -362,6 +362,20 @@ test('a list begins anywhere in a history, grows at both ends and never jumps ov
   expect(later.extent).toEqual({ piece: { from: start + 100, to: Number.POSITIVE_INFINITY }, hasOlder: true, hasNewer: true })
 })
 
+test('what an older release has kept opens without a network, up to its first message', async () => {
+  const old = new Dexie(CHAT.key)
+  old.version(1).stores({ messages: '&rid, date, parentId, quotedMessage.messageId' })
+  const { rowFromRecord } = await import('../messages/record')
+  const { toEnginePeer } = await import('../peers/peer')
+  const rows = [1n, 2n, 3n].map((rid) => rowFromRecord(messageJson(record({ rid, content: text(`${rid}`) })), toEnginePeer(CHAT)))
+  await old.table('messages').bulkPut(rows)
+  old.close()
+  const page = await startPage()
+  const view = page.show(CHAT, 20)
+  expect(await view.binding.show('newest')).toBe(true)
+  expect([texts(view.messages), view.extent?.piece.from]).toEqual([['1', '2', '3'], start + 1])
+})
+
 test('each item knows what was written under it', async () => {
   const page = await startPage()
   const { threadCounts } = await import('../messages/threads')
