@@ -17,4 +17,7 @@ export function tell(textId: string, values?: Notice['values']): void {
   NoticeStore.change((notices) => [...notices, { id: ++lastId, textId, ...(values && { values }) }])
 }
 
+/** What it said is over. */
+export const untell = (textId: string): void => NoticeStore.change((notices) => notices.filter((notice) => notice.textId !== textId))
+
 export const dismissNotice = (id: number): void => NoticeStore.change((notices) => notices.filter((notice) => notice.id !== id))

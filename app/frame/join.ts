@@ -2,7 +2,7 @@ import { Api, type JsError, type JsGroup } from '../../api'
 import { whileOnline } from '../account/online'
 import { getWhitebrandValues } from '../brand'
 import { ask, type Modals, openModal } from '../modals'
-import { tell } from '../notices'
+import { tell, untell } from '../notices'
 import { groupPath } from '../peers/routes'
 
 /** Anything shorter is the public name of a group. */
@@ -78,6 +78,8 @@ async function joinInvited(token: string, navigate: (path: string) => void): Pro
     const known = tag === 'USER_ALREADY_JOINED' ? await invitedGroup(token) : null
     if (known) navigate(groupPath(known))
     else openModal('info', { textId: REFUSALS.includes(tag) ? `invite.errors.${tag}` : 'join.failed' })
+  } finally {
+    untell('join.pending')
   }
 }
 

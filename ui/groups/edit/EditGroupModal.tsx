@@ -19,6 +19,7 @@ import { ModalFrame } from '../../kit/components/ModalFrame'
 import { useRequest } from '../../kit/hooks/request'
 import { AVATAR_PLACEHOLDER_COLORS, colorToName, nameToColor } from '../../kit/theme/palettes'
 import type { DialogProps } from '../../main/modals/dialog'
+import { mayEdit, useRight } from '../right'
 import { useTypeText } from '../type-text'
 import { changeNetworkImage, useNetworkImage } from './network-image'
 
@@ -30,6 +31,7 @@ const storedColor = (group: JsGroup) => nameToColor(setting(group, 'meta-network
 /** Name, description and picture of a group; of a network also its colour and header picture. */
 export default function EditGroupModal({ isOpen, onClose, gid }: DialogProps<'editGroup'>) {
   const group = useGroup(gid)
+  useRight(Boolean(group?.isMember && mayEdit(group)), onClose)
   return group && <EditGroup group={group} isOpen={isOpen} onClose={onClose} />
 }
 

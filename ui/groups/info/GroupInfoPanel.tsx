@@ -1,6 +1,6 @@
-import { Suspense, use, useEffect, useRef } from 'react'
+import { Suspense, use } from 'react'
 import { useIntl } from 'react-intl'
-import { Api, type JsGroup } from '../../../api'
+import type { JsGroup } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { isGuest } from '../../../app/peers/group'
 import { useGroup, usePresence } from '../../../app/peers/live'
@@ -12,13 +12,11 @@ import { useEntity } from '../../kit/hooks/entities'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { endingCommands } from '../../main/sidebar/dialog-commands'
 import { GroupMembersList } from '../members/GroupMembersList'
+import { mayEdit, useRight } from '../right'
 import { useTypeText } from '../type-text'
 import { Guide } from './Guide'
 import { CommandRows, Fact, InfoHeader, NotificationsRow, Section } from './rows'
 import { aboutText } from './UserInfoPanel'
-
-/** The own user may change name, description and picture. */
-export const mayEdit = (group: JsGroup): boolean => group.ownerId === Api.getUid() || (group.canEditAdmins && group.canEditInfo)
 
 export const seesMembers = (group: JsGroup): boolean =>
   group.isMember && !isGuest(group) && (group.type !== 'channel' || group.canEditAdmins)
@@ -26,12 +24,7 @@ export const seesMembers = (group: JsGroup): boolean =>
 /** A group of any kind: what it is, what can be settled, and who belongs to it. */
 export function GroupInfoPanel({ group: given, onClose }: { group: JsGroup; onClose: () => void }) {
   const group = useGroup(given.id) ?? given
-  // Closes when the own user is removed from the group.
-  const wasMember = useRef(group.isMember)
-  useEffect(() => {
-    if (wasMember.current && !group.isMember) onClose()
-    wasMember.current = group.isMember
-  }, [group.isMember, onClose])
+  useRight(group.isMember, onClose)
 
   const sections = <GroupSections group={group} onClose={onClose} />
   return seesMembers(group) ? (

@@ -12,12 +12,14 @@ import { Typography } from '../../kit/components/Typography'
 import { CopyIcon } from '../../kit/icons'
 import { queryClient } from '../../kit/query'
 import type { DialogProps } from '../../main/modals/dialog'
+import { useRight } from '../right'
 
 /** The link that lets everybody who opens it into the group. */
 export default function InviteUserByLinkModal({ isOpen, onClose, gid }: DialogProps<'inviteUserByLink'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const group = useGroup(gid)
+  useRight(Boolean(group?.isMember), onClose)
   const { isBusy: isRevoking, save } = useSaving(() => {}, 'common.simpleError')
   const queryKey = ['inviteUrl', gid]
   const { data: url, isError, refetch } = useQuery({ queryKey, queryFn: () => Api.getInviteUrl(gid), staleTime: 0 })

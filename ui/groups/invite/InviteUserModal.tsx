@@ -16,6 +16,7 @@ import { reloadMembers } from '../members/members'
 import { ChosenPeople, PeopleList } from '../people-selection/PeopleList'
 import { PeopleSearch } from '../people-selection/PeopleSearch'
 import { idOf, personOfContact, personOfPeer, useSelection } from '../people-selection/selection'
+import { useRight } from '../right'
 import { inviteAll } from './invite'
 import { useMembership } from './membership'
 
@@ -24,6 +25,7 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const group = useGroup(gid)
+  useRight(Boolean(group?.isMember), onClose)
   const contacts = useContacts()
   const [search] = useState(() =>
     createSearch(async (query) => (await Api.findPeers(query)).filter(({ peerInfo }) => peerInfo.peer.type === 'user')),

@@ -8,6 +8,7 @@ import { Icon, type IconName } from '../../kit/icons/Icon'
 import type { DialogProps } from '../../main/modals/dialog'
 import { accessOf } from '../create/access'
 import { CommandRows } from '../info/rows'
+import { useRight } from '../right'
 import { openAccount, useHasWallet } from './account'
 import { DialogManagementModalFinancialAccountBody } from './DialogManagementModalFinancialAccountBody'
 import { DialogManagementModalGroupTypeBody } from './DialogManagementModalGroupTypeBody'
@@ -33,6 +34,7 @@ export default function DialogManagementModal({ isOpen, onClose, gid }: DialogPr
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const group = useGroup(gid)
+  useRight(Boolean(group?.isMember && group.canEditAdmins), onClose)
   const [page, setPage] = useState<Page>('main')
   const back = () => setPage('main')
   const hasWallet = useHasWallet()

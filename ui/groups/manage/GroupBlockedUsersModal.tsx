@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { tell } from '../../../app/notices'
+import { useGroup } from '../../../app/peers/live'
 import { Avatar } from '../../kit/components/Avatar'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
@@ -14,6 +15,7 @@ import { queryClient } from '../../kit/query'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { fuzzyFilter } from '../../kit/text/search'
 import type { DialogProps } from '../../main/modals/dialog'
+import { useRight } from '../right'
 
 /** Who may not come back to a group, and the way to let them. */
 export default function GroupBlockedUsersModal({ isOpen, onClose, gid }: DialogProps<'groupBlockedUsers'>) {
@@ -21,6 +23,8 @@ export default function GroupBlockedUsersModal({ isOpen, onClose, gid }: DialogP
   const text = (id: string) => intl.formatMessage({ id })
   const [search, setSearch] = useState('')
   const [busy, setBusy] = useState<number | null>(null)
+  const group = useGroup(gid)
+  useRight(Boolean(group?.isMember && group.canEditAdmins), onClose)
   const queryKey = ['groupBlockedMembers', gid]
   const { data, isError, refetch } = useQuery({ queryKey, queryFn: () => Api.loadGroupBlockMembers(gid), staleTime: 0 })
   const users = data && search.trim() ? fuzzyFilter(search, data, ({ completeName, nick }) => [completeName, nick]) : data

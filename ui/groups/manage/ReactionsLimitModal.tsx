@@ -10,6 +10,7 @@ import { ReactionPicture } from '../../kit/emoji/reactions/ReactionPicture'
 import { allowedReactions } from '../../kit/emoji/reactions/reactions'
 import { useRequest } from '../../kit/hooks/request'
 import type { DialogProps } from '../../main/modals/dialog'
+import { useRight } from '../right'
 
 const KEY = 'meta-reaction'
 const TEXTS = 'modals.dialogInfo.group.reactionSettings.'
@@ -19,7 +20,9 @@ type Limit = 'ALL' | 'SOME' | 'NONE'
 /** With which emoji messages of a group can be answered. */
 export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProps<'reactionsLimit'>) {
   const intl = useIntl()
-  const stored = setting(useGroup(gid), KEY)
+  const group = useGroup(gid)
+  useRight(Boolean(group?.isMember && group.canEditAdmins), onClose)
+  const stored = setting(group, KEY)
   const [limit, setLimit] = useState<Limit>(!stored || stored === 'ALL' ? 'ALL' : stored === 'NONE' ? 'NONE' : 'SOME')
   const [chosen, setChosen] = useState<readonly string[]>(() =>
     limit === 'SOME' ? allowedReactions(stored).map(({ native }) => native) : [],
