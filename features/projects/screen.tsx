@@ -2,6 +2,7 @@ import { Suspense, useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { openModal } from '../../app/modals'
+import { reportScreenView } from '../../app/start/metrics'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { Fullscreen, fullscreenCommand, leaveFullscreen, useFullscreen } from '../../ui/elements/Fullscreen'
 import { cx } from '../../ui/kit/components/cx'
@@ -83,7 +84,10 @@ function Bar({ group, isGantt }: FeatureViewProps & { isGantt: boolean }) {
         <>
           <SearchBar
             value={filters.text}
-            onChange={(typed) => filterBy(group.id, { text: typed })}
+            onChange={(typed) => {
+              if (!filters.text) reportScreenView('toolbar_search')
+              filterBy(group.id, { text: typed })
+            }}
             placeholder={text('menu.projectFilter.search')}
             className="h-10 min-w-0 max-w-72 flex-1"
             testId="project-search"
