@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react'
+import { createValue, useStore } from '../../../app/state'
 import { CloseIcon } from '../icons'
 import { useKitTexts } from '../texts'
 import { Button } from './Button'
@@ -17,33 +17,24 @@ interface Shown extends SnackBarContent {
   id: number
 }
 
-let shown: readonly Shown[] = []
+const ShownBars = createValue<readonly Shown[]>([])
 let lastId = 0
-const listeners = new Set<() => void>()
 
-function set(next: readonly Shown[]) {
-  shown = next
-  for (const listener of listeners) listener()
-}
+const remove = (id: number): void => ShownBars.change((shown) => shown.filter((one) => one.id !== id))
 
 /** Shows a line at the edge of the window; the result takes it away again. The same text is shown once. */
 export function showSnackBar(content: SnackBarContent): () => void {
   const id = ++lastId
-  const close = () => set(shown.filter((one) => one.id !== id))
-  set([...shown.filter((one) => one.text !== content.text), { ...content, id }].slice(-3))
+  const close = () => remove(id)
+  ShownBars.change((shown) => [...shown.filter((one) => one.text !== content.text), { ...content, id }].slice(-3))
   const duration = content.duration ?? (content.action ? 6000 : 4000)
   if (duration > 0) setTimeout(close, duration)
   return close
 }
 
-const subscribe = (listener: () => void) => {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
-
 export function SnackBars() {
   const text = useKitTexts()
-  const bars = useSyncExternalStore(subscribe, () => shown)
+  const bars = useStore(ShownBars)
   return (
     // Stays in the page while it is empty: only a region that was there before is read out.
     <div
@@ -66,7 +57,7 @@ export function SnackBars() {
               size="small"
               color="#9cc2ff"
               onPress={() => {
-                set(shown.filter((one) => one.id !== id))
+                remove(id)
                 action.run()
               }}
             >
@@ -74,7 +65,7 @@ export function SnackBars() {
             </Button>
           )}
           {duration === 0 && (
-            <IconButton size="small" aria-label={text('close')} tooltip={false} onPress={() => set(shown.filter((one) => one.id !== id))}>
+            <IconButton size="small" aria-label={text('close')} tooltip={false} onPress={() => remove(id)}>
               <CloseIcon fontSize="small" />
             </IconButton>
           )}
