@@ -152,6 +152,15 @@ export function useMessagesScroll(
     goal.current = 'end'
   }, [last, messages, isFollowingAll, hasNewest, trace])
 
+  const first = messages[0]?.rid ?? null
+  const firstSeen = useRef(first)
+  useEffect(() => {
+    // The reader's place moves down by what came above it.
+    const index = messages.findIndex(({ rid }) => rid === firstSeen.current)
+    firstSeen.current = first
+    if (index > 0) trace(`Scrolling to new message at index ${index}`)
+  }, [first, messages, trace])
+
   // After every drawing, before it is painted.
   useLayoutEffect(() => {
     const here = place.current!

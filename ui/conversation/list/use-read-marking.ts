@@ -7,6 +7,7 @@ import { useStore } from '../../../app/state'
 import { useChat } from '../chat-context'
 import { createChannelViews } from './channel-views'
 import { createReadMarking } from './read-marking'
+import { traceScroll } from './use-messages-scroll'
 
 /** What is in view is taken up at most this often. */
 const EVERY = 200
@@ -102,7 +103,15 @@ export function useUnreadLine(isAtEnd: boolean): void {
   const isShown = useStore(chat.messages).unreadId !== null && !chat.target()?.parentId
   useEffect(() => {
     if (!isShown || !isAtEnd) return
-    const timer = setTimeout(chat.markAllRead, READ_AFTER)
-    return () => clearTimeout(timer)
+    traceScroll(`User reached bottom, hiding unread divider in ${READ_AFTER}ms`)
+    let isOver = false
+    const timer = setTimeout(() => {
+      isOver = true
+      chat.markAllRead()
+    }, READ_AFTER)
+    return () => {
+      if (!isOver) traceScroll('Cancelled unread divider hide timer')
+      clearTimeout(timer)
+    }
   }, [chat, isShown, isAtEnd])
 }
