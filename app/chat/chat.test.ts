@@ -303,6 +303,34 @@ test('what waits to be sent stands below all that is sent, in the order of writi
   await vi.waitFor(() => expect(getState()).toMatchObject({ count: 6, unreadId: '8' }))
 })
 
+test('a draft finds the message that it answers also far from where the list opens', async () => {
+  await MessagesDB(ANNA.key).addMessages(
+    Array.from({ length: 300 }, (_, index) => row(ANNA, index + 1)),
+    true,
+  )
+  drafts.set(draftKey(ANNA), { draft: 'well', rid: '3' })
+  selectDialogPeer(ANNA)
+  await vi.waitFor(() => expect(conversation.messages.getState().count).toBe(100))
+  await vi.waitFor(() => expect(conversation.compose.getState()).toMatchObject({ text: 'well', replySource: { rid: '3' } }))
+})
+
+test('an edit under way outlives an opening where no message has come yet', async () => {
+  const message = {
+    rid: '9',
+    content: { content: 'text', text: 'old' },
+    sender: { peer: userPeer(ME) },
+    isOut: true,
+  } as unknown as UiMessage
+  selectDialogPeer(ANNA)
+  conversation.startEdit(message)
+  conversation.type('edited')
+  selectDialogPeer(null)
+  selectDialogPeer(ANNA)
+  await vi.waitFor(() => expect(conversation.messages.getState().isLoaded).toBe(true), 10_000)
+  expect(conversation.compose.getState()).toMatchObject({ editText: 'edited', editMessage: { rid: '9' } })
+  conversation.cancelEdit()
+})
+
 test('a list that still asks for more when its conversation has closed does no harm', () => {
   const thread = openThread({ peer: ANNA, parentId: '5' })
   thread.close()

@@ -1,7 +1,7 @@
 import { Api, type ContentArg, type JsExt, type QuoteArg, type StickerArg, type UploadCallback } from '../../api'
 import { loadWhole } from '../history/load-status'
 import { type MessageBinding, MessagesDB } from '../messages/database'
-import type { UiMessage } from '../messages/message'
+import { toUiMessage, type UiMessage } from '../messages/message'
 import { showOwnFile } from '../messages/own-files'
 import type { SelectedMessage } from '../modals'
 import { tell } from '../notices'
@@ -122,6 +122,7 @@ export function createChat() {
     openChats.add(keepDraft)
     dispatch({ type: 'BIND_DIALOG_PEER', conversation: Api.getConversation(next.peer), unreadCount })
     dispatch({ type: 'DRAFT_LOAD', draft: loadDraft(next) })
+    void findReply(next)
     const edit = loadEdit(next)
     if (edit && !saving.has(edit.message.rid)) {
       startEdit(edit.message)
@@ -129,9 +130,9 @@ export function createChat() {
     }
     const bound = MessagesDB(next.peer.key).bindMessages({
       setMessages(list, extent) {
-        const isEmptied = list.length === 0
+        const hadMessages = messages.getState().count > 0
         dispatch({ type: 'MESSAGES_CHANGED', messages: list, extent })
-        if (!isEmptied) return
+        if (!hadMessages || list.length > 0) return
         forget(() => true)
         if (!isBeginning(messages.getState())) history?.refill()
       },
@@ -151,6 +152,14 @@ export function createChat() {
     binding = bound
     if (isLazy) history = openHistory(next.peer, bound, messages, dispatch)
     else if (next.parentId) void loadThread(next.peer, next.parentId)
+  }
+
+  /** The message that a draft answers may stand far from where the list opens. */
+  async function findReply(at: ChatTarget): Promise<void> {
+    const { replyId } = compose.getState()
+    if (!replyId) return
+    const [row] = await MessagesDB(at.peer.key).getMessages([replyId])
+    if (row && target === at && compose.getState().replyId === replyId) dispatch({ type: 'COMPOSE_REPLY_OPEN', message: toUiMessage(row) })
   }
 
   /** What is being answered or edited was deleted, perhaps by somebody else. */

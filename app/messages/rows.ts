@@ -165,6 +165,7 @@ export class MessageRows {
       return kept.length > 0 ? kept : table.where('date').equals(next.date).toArray()
     }, [])
     if (which === 'last') stored = stored.reverse()
+    if (stored.length === 0) isAll = true
     const low = isAll || which === 'first' ? from : stored[0]!.date
     const high = isAll || which === 'last' ? to : stored.at(-1)!.date
     return { rows: this.merge(stored, ({ date }) => low <= date && date <= high), isAll }
