@@ -44,6 +44,8 @@ export interface FeatureAction {
  */
 export interface FeatureCode<Rows, State extends object, Action extends FeatureAction = never> {
   tables: Schema
+  /** The kinds that it reads, where it can tell: `feature.ts` has to name them too. */
+  reads?: readonly string[]
   /** How its items are changed, by kind. */
   kinds?: Kinds
   /** One live event, or a page of a load: in order, and never two at a time for one group. The same event may come twice. */

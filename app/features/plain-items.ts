@@ -90,6 +90,7 @@ export function groupItems<Kinds extends Record<string, Fields>>(kinds: Kinds) {
 
   const code = {
     tables: { items: '&rid' },
+    reads: Object.keys(kinds),
     process,
     read: async ({ items }) => {
       const rows = await items.toArray()
