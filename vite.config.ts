@@ -3,7 +3,7 @@ import path from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, loadEnv, type Plugin } from 'vite'
-import { brand } from './buildAssets'
+import { brand } from './buildAssets/index.ts'
 
 const root = import.meta.dirname
 

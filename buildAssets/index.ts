@@ -1,7 +1,7 @@
-import arabic from './ar-IQ.json'
-import english from './en-US.json'
-import farsi from './fa-IR.json'
-import turkish from './tr-TR.json'
+import arabic from './ar-IQ.json' with { type: 'json' }
+import english from './en-US.json' with { type: 'json' }
+import farsi from './fa-IR.json' with { type: 'json' }
+import turkish from './tr-TR.json' with { type: 'json' }
 import type { WhitebrandValues } from './types'
 
 export type { AppLanguage, BrandTexts, TextTree, WhitebrandValues } from './types'
