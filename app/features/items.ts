@@ -75,13 +75,13 @@ async function kindsOf(peer: UiPeer): Promise<Kinds> {
 /** Resolves once the engine is connected and has loaded all updates that were missed. */
 export const whenOnline = (): Promise<void> =>
   new Promise((resolve) => {
-    const end = ConnectionStore.subscribe(() => check())
     const check = () => {
       if (ConnectionStore.getState() !== 'online') return
-      // Not before `subscribe` has returned.
+      // `subscribe` may call before it returns.
       queueMicrotask(() => end())
       resolve()
     }
+    const end = ConnectionStore.subscribe(check)
     check()
   })
 
