@@ -97,6 +97,24 @@ test('a conversation opens from the device; the engine hears of it once it is re
   await vi.waitFor(() => expect(calls.at(-1)).toMatch(/^loadMoreHistory .*{"loadMode":"backward","lastLoadedMessageDate":1000},false,/))
 })
 
+test('what comes into a course while it is open is no news afterwards', async () => {
+  const reads = () => calls.filter((call) => call.startsWith('readMessages')).length
+  const listed = (date: number) =>
+    setConversations([{ peer: { peer: COURSE }, type: 'education', counter: 0, fullDate: new Date(date) } as unknown as JsDialog])
+  selectDialogPeer(COURSE)
+  ready()
+  await vi.waitFor(() => expect(reads()).toBe(1))
+  listed(2)
+  await vi.waitFor(() => expect(reads()).toBe(2), 3000)
+  listed(2)
+  listed(3)
+  selectDialogPeer(null)
+  expect(reads()).toBe(3)
+  listed(4)
+  selectDialogPeer(ANNA)
+  expect(reads()).toBe(3)
+})
+
 test('what is typed in one place never turns up in another', async () => {
   selectDialogPeer(COURSE)
   conversation.type('to all')

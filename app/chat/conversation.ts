@@ -4,7 +4,7 @@ import { isChatType } from '../peers/group'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
 import { routeNetworkId } from '../peers/routes'
 import { type ChatTarget, createChat } from './chat'
-import { getConversation, getCurrentPeer, setCurrentPeer } from './dialogs'
+import { conversations, getConversation, getCurrentPeer, setCurrentPeer } from './dialogs'
 
 /** The open conversation. */
 export const conversation = createChat()
@@ -16,8 +16,37 @@ const groupOf = (peer: UiPeer) => (isGroupPeer(peer) ? Api.getGroup(peer.id) : n
 /** Chats load their history as it is scrolled to; groups that carry work need all of it at once. */
 export const isDialogLazyLoad = (peer: UiPeer): boolean => isChatType(groupOf(peer)?.type)
 
-/** Where no message list is shown, opening the conversation is all the reading there is. */
-const shouldReadOnOpen = (peer: UiPeer): boolean => !isDialogLazyLoad(peer) && groupOf(peer)?.type !== 'workgroup'
+/** Where no message list is shown, having the conversation open is all the reading there is. */
+const isReadByOpening = (peer: UiPeer): boolean => !isDialogLazyLoad(peer) && groupOf(peer)?.type !== 'workgroup'
+
+const READ_EVERY = 1000
+
+/** Marks all there is as read, and what comes while the page is in view. */
+function readWhileOpen(peer: UiPeer): BindingHandle {
+  const newest = () => getConversation(peer.key)?.fullDate.getTime()
+  let readTo: number | undefined
+  let due: ReturnType<typeof setTimeout> | undefined
+  const read = () => {
+    due = undefined
+    readTo = newest()
+    Api.readMessages(peer, String(Date.now()))
+  }
+  const look = () => {
+    if (document.visibilityState !== 'hidden' && newest() !== readTo) due ??= setTimeout(read, READ_EVERY)
+  }
+  read()
+  const end = conversations.subscribe(look)
+  document.addEventListener('visibilitychange', look)
+  return {
+    unbind() {
+      end()
+      document.removeEventListener('visibilitychange', look)
+      if (due === undefined) return
+      clearTimeout(due)
+      read()
+    },
+  }
+}
 
 /** Waits for the engine as long as the conversation is open, also through a start without a network. */
 async function whenReady(isOpen: () => boolean): Promise<boolean> {
@@ -54,7 +83,7 @@ export function selectDialogPeer(peer: UiPeer | null): void {
   void whenReady(() => isOpen).then((isReady) => {
     if (!isReady) return
     Api.onConversationOpen(peer)
-    if (shouldReadOnOpen(peer)) Api.readMessages(peer, String(Date.now()))
+    if (isReadByOpening(peer)) following.push(readWhileOpen(peer))
     if (!isLazy) fullLoadDialog(peer)
   })
 }

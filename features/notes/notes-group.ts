@@ -1,5 +1,6 @@
 import { Api, type JsGroup } from '../../api'
 import { conversations } from '../../app/chat/dialogs'
+import { whenOnline } from '../../app/features/items'
 import { loadWhole } from '../../app/history/load-status'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
 import { createValue, useStore } from '../../app/state'
@@ -24,6 +25,11 @@ async function find(): Promise<void> {
   if (!group && !conversations.getState()?.size) {
     // Right after a login the groups are still on their way, the one with the notes perhaps among them.
     await new Promise((resolve) => setTimeout(resolve, GROUPS_COME_WITHIN))
+    group = known()
+  }
+  if (!group) {
+    // Another device may have made it meanwhile.
+    await whenOnline()
     group = known()
   }
   if (!group) {
