@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import * as groups from '../engine/schema/groups'
 import * as rpc from '../engine/schema/messages'
-import { BoolValue, JsonMessage, MapValue, MapValueItem, StringValue, type WireGroupType } from '../engine/schema/structs'
+import { BoolValue, JsonMessage, MapValue, MapValueItem, StringValue, TextMessage, type WireGroupType } from '../engine/schema/structs'
 import { type Account, type Gateway, startGateway } from './gateway'
 import { RIGHTS } from './rights'
 import { refuse } from './service'
@@ -241,6 +241,14 @@ describe('single fields', () => {
     add('m', peer, 'wg_form', filled('3'))
     expect(isDone(() => add('m', peer, 'wg_form', filled('4')))).toBe(false)
     add('A', peer, 'wg_form', filled('5'))
+  })
+
+  test('a form may keep the discussion of its submissions to administrators', () => {
+    const peer = make('FORM', { 'meta-settings': JSON.stringify({ can_write_timeline: false }) })
+    const parentId = add('m', peer, 'wg_form', {})
+    const write = (who: string) => () =>
+      people[who]!.call(rpc.SendMessage({ peer, rid: ++lastRid, parentId, message: TextMessage({ text: 'Why not?' }) }))
+    expect([isDone(write('m')), isDone(write('A'))]).toEqual([false, true])
   })
 
   test.each<[WireGroupType, string, string, object, boolean]>([

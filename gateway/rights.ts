@@ -41,7 +41,7 @@ const STAYS = Symbol('stays')
 
 const everybody: Rule = () => true
 const admins: Rule = ({ member }) => member.is_admin === 1
-const speakers: Rule = ({ group, member }) => maySend(group, member)
+const speakers: Rule = ({ group, member }) => maySend(group, member) && mayDiscuss(group, member)
 const author: Rule = ({ member, author }) => member.user === author
 const named =
   (...fields: string[]): Rule =>
@@ -71,6 +71,10 @@ const rowsIn = (value: Json | undefined): Data[] => {
   return Array.isArray(rows) ? rows.map(record) : []
 }
 const textOf = (value: Json | undefined): string => (value === undefined || value === null ? '' : String(value))
+
+/** A form may keep the discussion of its submissions to administrators. Forms from before there was such a rule have none. */
+const mayDiscuss = (group: GroupRow, member: MemberRow): boolean =>
+  group.type !== 'FORM' || member.is_admin === 1 || textOf(record(read(settingIn(group, 'meta-settings'))).can_write_timeline) !== 'false'
 
 // ---- Kinds --------------------------------------------------------------------------------------------------------------
 
@@ -283,7 +287,8 @@ export const mayPublish = ({ group, member }: Place): boolean => !isConfidential
 export function admitNew(service: Service, place: Place, content: MessageContentUnion, parent?: bigint): MessageContentUnion {
   const { group, member } = place
   if (content.$ !== 'JsonMessage') {
-    const isAllowed = content.$ === 'DocumentMessage' ? maySendFiles(group, member) : maySend(group, member)
+    // Files may belong to the answers of a form.
+    const isAllowed = content.$ === 'DocumentMessage' ? maySendFiles(group, member) : maySend(group, member) && mayDiscuss(group, member)
     return isAllowed ? content : refuse('NO_PERMISSION')
   }
   const { dataType, data = {} } = itemIn(content)
