@@ -5,61 +5,100 @@ import { type Database, openDatabase } from '../storage/database'
 // and tag in what they read, so hardly anything has an index. Ids, dates and sort keys are decimal texts.
 
 export interface ProjectListRow {
-  RANDOM_ID: string
-  TITLE: string
-  SORT_KEY: string
-  IS_ARCHIVED: boolean
+  rid: string
+  title: string
+  sortKey: string
+  isArchived: boolean
 }
 
 export interface ProjectTagRow {
-  RANDOM_ID: string
-  TITLE: string
-  COLOR: string
-  SORT_KEY: string
+  rid: string
+  title: string
+  color: string
+  sortKey: string
 }
 
 export type ProjectTaskStatus = 'NOT_STARTED' | 'DOING' | 'STOPPED' | 'CANCELED' | 'DONE' | 'REJECTED' | 'ACCEPTED'
 
 export interface ProjectTaskRow {
-  SENDER_USER_ID: number
-  RANDOM_ID: string
+  senderId: number
+  rid: string
   /** Epoch milliseconds of the message. */
-  DATE: number
-  TITLE: string
-  DESCRIPTION?: string
-  STATUS: ProjectTaskStatus
-  LIST_ID?: string
-  SORT_KEY?: string
-  START_DATE?: string
-  DUE_DATE?: string
-  SUPERVISION_DATE?: string
-  WEIGHT?: number
-  BUDGET?: string
-  ESTIMATED_TIME?: number
-  SPENT_TIME?: number
-  CUSTOM_FIELDS?: unknown
-  ACCEPTED?: boolean
-  PROGRESS?: number
-  NUM?: number
-  CHECKLIST?: unknown
-  IS_ARCHIVED: boolean
-  IS_CONFIDENTIAL?: boolean
-  RELATED_TASK_ID?: string
-  RELATIONSHIP_TYPE?: number
-  TIME_RELATIONSHIP_TYPE?: number
-  TIME_RELATIONSHIP_DURATION?: number
-  TASK_APPROXIMATE_TIME?: number
+  date: number
+  title: string
+  description?: string
+  status: ProjectTaskStatus
+  listId?: string
+  sortKey?: string
+  startDate?: string
+  dueDate?: string
+  supervisionDate?: string
+  weight?: number
+  budget?: string
+  estimatedTime?: number
+  spentTime?: number
+  customFields?: unknown
+  isAccepted?: boolean
+  progress?: number
+  number?: number
+  checklist?: unknown
+  isArchived: boolean
+  isConfidential?: boolean
+  relatedTaskId?: string
+  relationshipType?: number
+  timeRelationshipType?: number
+  timeRelationshipDuration?: number
+  approximateTime?: number
   pending?: boolean
 }
 
 export interface TaskLinks {
   /** In the order in which the task names them. */
-  TAGS: readonly string[]
-  MEMBER_USER_IDS: readonly number[]
-  SUPERVISOR_IDS: readonly number[]
+  tags: readonly string[]
+  memberIds: readonly number[]
+  supervisorIds: readonly number[]
 }
 
 export type ProjectTask = ProjectTaskRow & TaskLinks
+
+/** The stored names of the fields. */
+const COLUMNS: Readonly<Record<string, string>> = {
+  senderId: 'SENDER_USER_ID',
+  rid: 'RANDOM_ID',
+  date: 'DATE',
+  title: 'TITLE',
+  description: 'DESCRIPTION',
+  status: 'STATUS',
+  listId: 'LIST_ID',
+  sortKey: 'SORT_KEY',
+  startDate: 'START_DATE',
+  dueDate: 'DUE_DATE',
+  supervisionDate: 'SUPERVISION_DATE',
+  weight: 'WEIGHT',
+  budget: 'BUDGET',
+  estimatedTime: 'ESTIMATED_TIME',
+  spentTime: 'SPENT_TIME',
+  customFields: 'CUSTOM_FIELDS',
+  isAccepted: 'ACCEPTED',
+  progress: 'PROGRESS',
+  number: 'NUM',
+  checklist: 'CHECKLIST',
+  isArchived: 'IS_ARCHIVED',
+  isConfidential: 'IS_CONFIDENTIAL',
+  relatedTaskId: 'RELATED_TASK_ID',
+  relationshipType: 'RELATIONSHIP_TYPE',
+  timeRelationshipType: 'TIME_RELATIONSHIP_TYPE',
+  timeRelationshipDuration: 'TIME_RELATIONSHIP_DURATION',
+  approximateTime: 'TASK_APPROXIMATE_TIME',
+  color: 'COLOR',
+}
+const FIELDS = new Map(Object.entries(COLUMNS).map(([field, column]) => [column, field]))
+
+type Stored = Record<string, unknown>
+const toStored = (row: object): Stored => Object.fromEntries(Object.entries(row).map(([field, value]) => [COLUMNS[field] ?? field, value]))
+const fromStored = <Row>(stored: Stored): Row =>
+  // Only `toStored` writes these.
+  Object.fromEntries(Object.entries(stored).map(([column, value]) => [FIELDS.get(column) ?? column, value])) as Row
 
 interface PersonLink {
   TASK_ID: string
@@ -67,9 +106,9 @@ interface PersonLink {
 }
 
 export interface ProjectRows {
-  project_lists: ProjectListRow
-  project_tasks: ProjectTaskRow
-  project_tags: ProjectTagRow
+  project_lists: Stored
+  project_tasks: Stored
+  project_tags: Stored
   project_task_tags: { TASK_ID: string; TAG_ID: string }
   project_task_members: PersonLink
   project_task_supervisors: PersonLink
@@ -104,8 +143,9 @@ export function ProjectDB(project: number | Database<ProjectRows>) {
     )
 
   /** One look-up a kind of link, however many tasks there are. */
-  async function join(tasks: readonly ProjectTaskRow[]): Promise<ProjectTask[]> {
-    const rids = tasks.map(({ RANDOM_ID }) => RANDOM_ID)
+  async function join(stored: readonly Stored[]): Promise<ProjectTask[]> {
+    const tasks = stored.map((task) => fromStored<ProjectTaskRow>(task))
+    const rids = tasks.map(({ rid }) => rid)
     const of = <Link extends { TASK_ID: string }>(table: Table<Link>) =>
       // Looking for each of many is slower than reading all.
       rids.length > MANY ? table.toArray() : table.where('TASK_ID').anyOf(rids).toArray()
@@ -122,26 +162,28 @@ export function ProjectDB(project: number | Database<ProjectRows>) {
     const tagsOf = linked(tags, ({ TAG_ID }) => TAG_ID)
     const membersOf = linked(members, ({ USER_ID }) => USER_ID)
     const supervisorsOf = linked(supervisors, ({ USER_ID }) => USER_ID)
-    return tasks.map((task) => {
-      const rid = task.RANDOM_ID
-      return { ...task, TAGS: tagsOf(rid), MEMBER_USER_IDS: membersOf(rid), SUPERVISOR_IDS: supervisorsOf(rid) }
-    })
+    return tasks.map((task) => ({
+      ...task,
+      tags: tagsOf(task.rid),
+      memberIds: membersOf(task.rid),
+      supervisorIds: supervisorsOf(task.rid),
+    }))
   }
 
   return {
-    putLists: (lists: readonly ProjectListRow[]) => db.project_lists.bulkPut(lists),
-    getAllLists: () => db.project_lists.orderBy('SORT_KEY').toArray(),
+    putLists: (lists: readonly ProjectListRow[]) => db.project_lists.bulkPut(lists.map(toStored)),
+    getAllLists: async () => (await db.project_lists.orderBy('SORT_KEY').toArray()).map((list) => fromStored<ProjectListRow>(list)),
     removeLists: (rids: readonly string[]) => db.project_lists.bulkDelete([...rids]),
 
     /** Writes tasks with their tags and people; links that a task no longer names go. */
     async putTasks(tasks: readonly ProjectTask[]): Promise<void> {
-      await removeLinks(tasks.map(({ RANDOM_ID }) => RANDOM_ID))
-      await db.project_tasks.bulkPut(tasks.map(({ TAGS: _, MEMBER_USER_IDS: __, SUPERVISOR_IDS: ___, ...row }) => row))
-      const people = (name: 'MEMBER_USER_IDS' | 'SUPERVISOR_IDS') =>
-        tasks.flatMap((task) => task[name].map((USER_ID) => ({ TASK_ID: task.RANDOM_ID, USER_ID })))
-      await db.project_task_tags.bulkPut(tasks.flatMap(({ RANDOM_ID: TASK_ID, TAGS }) => TAGS.map((TAG_ID) => ({ TASK_ID, TAG_ID }))))
-      await db.project_task_members.bulkPut(people('MEMBER_USER_IDS'))
-      await db.project_task_supervisors.bulkPut(people('SUPERVISOR_IDS'))
+      await removeLinks(tasks.map(({ rid }) => rid))
+      await db.project_tasks.bulkPut(tasks.map(({ tags: _, memberIds: __, supervisorIds: ___, ...row }) => toStored(row)))
+      const people = (name: 'memberIds' | 'supervisorIds') =>
+        tasks.flatMap((task) => task[name].map((USER_ID) => ({ TASK_ID: task.rid, USER_ID })))
+      await db.project_task_tags.bulkPut(tasks.flatMap(({ rid: TASK_ID, tags }) => tags.map((TAG_ID) => ({ TASK_ID, TAG_ID }))))
+      await db.project_task_members.bulkPut(people('memberIds'))
+      await db.project_task_supervisors.bulkPut(people('supervisorIds'))
     },
     /** The service has taken the task, and gave it its date. */
     updateTaskDate: (DATE: number, rid: string) => db.project_tasks.where('RANDOM_ID').equals(rid).modify({ DATE, pending: false }),
@@ -151,13 +193,16 @@ export function ProjectDB(project: number | Database<ProjectRows>) {
     },
     /** Tasks without a sort key stand last. */
     async getAllTasks(): Promise<ProjectTask[]> {
-      const tasks = await db.project_tasks.toArray()
-      return join(tasks.sort((a, b) => Number(a.SORT_KEY ?? Number.POSITIVE_INFINITY) - Number(b.SORT_KEY ?? Number.POSITIVE_INFINITY)))
+      const tasks = await join(await db.project_tasks.toArray())
+      return tasks.sort((a, b) => Number(a.sortKey ?? Number.POSITIVE_INFINITY) - Number(b.sortKey ?? Number.POSITIVE_INFINITY))
     },
     /** Tasks whose date lies in the range, both ends included; epoch milliseconds. */
-    getTasksBetween: async (date: 'START_DATE' | 'DUE_DATE' | 'SUPERVISION_DATE', from: number, to: number) =>
-      join(await db.project_tasks.filter((task) => Number(task[date] ?? Number.NaN) >= from && Number(task[date]) <= to).toArray()),
-    getTasksByRelatedTaskId: (rid: string) => db.project_tasks.filter((task) => task.RELATED_TASK_ID === rid).toArray(),
+    async getTasksBetween(date: 'startDate' | 'dueDate' | 'supervisionDate', from: number, to: number): Promise<ProjectTask[]> {
+      const tasks = await join(await db.project_tasks.toArray())
+      return tasks.filter((task) => task[date] && Number(task[date]) >= from && Number(task[date]) <= to)
+    },
+    getTasksByRelatedTaskId: async (rid: string) =>
+      (await join(await db.project_tasks.toArray())).filter(({ relatedTaskId }) => relatedTaskId === rid),
     async removeTasks(rids: readonly string[]): Promise<void> {
       await db.project_tasks
         .where('RANDOM_ID')
@@ -166,8 +211,8 @@ export function ProjectDB(project: number | Database<ProjectRows>) {
       await removeLinks(rids)
     },
 
-    putTags: (tags: readonly ProjectTagRow[]) => db.project_tags.bulkPut(tags),
-    getAllTags: () => db.project_tags.orderBy('SORT_KEY').toArray(),
+    putTags: (tags: readonly ProjectTagRow[]) => db.project_tags.bulkPut(tags.map(toStored)),
+    getAllTags: async () => (await db.project_tags.orderBy('SORT_KEY').toArray()).map((tag) => fromStored<ProjectTagRow>(tag)),
     removeTags: (rids: readonly string[]) => db.project_tags.bulkDelete([...rids]),
   }
 }

@@ -23,53 +23,53 @@ const given = <Row extends object>(row: Row): Row =>
 export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }: ItemEvent): ProjectTask {
   const data = item!.data
   return given<{ [Name in keyof ProjectTask]: ProjectTask[Name] | undefined }>({
-    SENDER_USER_ID: senderId,
-    RANDOM_ID: rid,
-    DATE: date,
-    IS_ARCHIVED: isArchived,
+    senderId,
+    rid,
+    date,
+    isArchived,
     pending: kind === 'messagesend',
-    TITLE: text(data._title) ?? '',
-    DESCRIPTION: text(data._description),
+    title: text(data._title) ?? '',
+    description: text(data._description),
     // Other programs write an accepted task so.
-    STATUS: isStatus(data._status) ? data._status : data._status === 'ACCEPTED' ? 'DONE' : 'NOT_STARTED',
-    LIST_ID: text(data._list_id) ?? parentId ?? undefined,
-    SORT_KEY: text(data._sort_key),
-    START_DATE: text(data._start_date),
-    DUE_DATE: text(data._due_date),
-    SUPERVISION_DATE: text(data._supervision_date),
-    WEIGHT: number(data._weight),
-    BUDGET: text(data._budget),
-    ESTIMATED_TIME: number(data._estimated_time),
-    SPENT_TIME: number(data._spent_time),
-    CUSTOM_FIELDS: text(data._custom_fields),
-    ACCEPTED: flag(data.admin_accepted) || data._status === 'ACCEPTED',
-    PROGRESS: number(data._progress),
-    NUM: number(data.num),
-    CHECKLIST: text(data._checklist),
-    IS_CONFIDENTIAL: flag(data.is_confidential),
-    RELATED_TASK_ID: text(data._related_task_id),
-    RELATIONSHIP_TYPE: number(data._relationship_type),
-    TIME_RELATIONSHIP_TYPE: number(data._time_relationship_type),
-    TIME_RELATIONSHIP_DURATION: number(data._time_relationship_duration),
-    TASK_APPROXIMATE_TIME: number(data._time_relationship_estimate),
-    TAGS: idsIn(data._tag_ids, String),
-    MEMBER_USER_IDS: people(data.member_user_ids),
-    SUPERVISOR_IDS: people(data.supervisor_ids),
+    status: isStatus(data._status) ? data._status : data._status === 'ACCEPTED' ? 'DONE' : 'NOT_STARTED',
+    listId: text(data._list_id) ?? parentId ?? undefined,
+    sortKey: text(data._sort_key),
+    startDate: text(data._start_date),
+    dueDate: text(data._due_date),
+    supervisionDate: text(data._supervision_date),
+    weight: number(data._weight),
+    budget: text(data._budget),
+    estimatedTime: number(data._estimated_time),
+    spentTime: number(data._spent_time),
+    customFields: text(data._custom_fields),
+    isAccepted: flag(data.admin_accepted) || data._status === 'ACCEPTED',
+    progress: number(data._progress),
+    number: number(data.num),
+    checklist: text(data._checklist),
+    isConfidential: flag(data.is_confidential),
+    relatedTaskId: text(data._related_task_id),
+    relationshipType: number(data._relationship_type),
+    timeRelationshipType: number(data._time_relationship_type),
+    timeRelationshipDuration: number(data._time_relationship_duration),
+    approximateTime: number(data._time_relationship_estimate),
+    tags: idsIn(data._tag_ids, String),
+    memberIds: people(data.member_user_ids),
+    supervisorIds: people(data.supervisor_ids),
   }) as ProjectTask
 }
 
 const toList = ({ rid, date, isArchived, item }: ItemEvent): ProjectListRow => ({
-  RANDOM_ID: rid,
-  TITLE: text(item!.data.title) ?? '',
-  SORT_KEY: text(item!.data.sort_key) ?? String(date),
-  IS_ARCHIVED: isArchived,
+  rid,
+  title: text(item!.data.title) ?? '',
+  sortKey: text(item!.data.sort_key) ?? String(date),
+  isArchived,
 })
 
 const toTag = ({ rid, date, item }: ItemEvent): ProjectTagRow => ({
-  RANDOM_ID: rid,
-  TITLE: text(item!.data.title) ?? '',
-  COLOR: text(item!.data.color) ?? '#757575',
-  SORT_KEY: text(item!.data.sort_key) ?? String(date),
+  rid,
+  title: text(item!.data.title) ?? '',
+  color: text(item!.data.color) ?? '#757575',
+  sortKey: text(item!.data.sort_key) ?? String(date),
 })
 
 const WRITTEN: readonly ItemEvent['kind'][] = ['messageload', 'messagereceive', 'messagesend', 'messagesent', 'messagechange']
@@ -113,8 +113,8 @@ const code: FeatureCode<ProjectRows, ProjectState> = {
   },
   apply({ lists, tags, tasks }, events) {
     const gone = removedBy(events)
-    const keep = <Row extends { RANDOM_ID: string; SORT_KEY?: string }>(rows: readonly Row[], changed: readonly Row[]) =>
-      withRows(rows, ({ RANDOM_ID }) => RANDOM_ID, changed, gone, bySortKey)
+    const keep = <Row extends { rid: string; sortKey?: string }>(rows: readonly Row[], changed: readonly Row[]) =>
+      withRows(rows, ({ rid }) => rid, changed, gone, bySortKey)
     return {
       lists: keep(lists, written(events, 'admin_list').map(toList)),
       tags: keep(tags, written(events, 'admin_tag').map(toTag)),

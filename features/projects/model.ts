@@ -14,9 +14,9 @@ export interface ProjectState {
 }
 
 /** A task as the screens show it: with its tags, the name of its list, and the dates that follow from its parent. */
-export interface CompiledTask extends Omit<ProjectTask, 'TAGS'> {
-  TAGS: readonly ProjectTagRow[]
-  LIST_NAME?: string
+export interface CompiledTask extends Omit<ProjectTask, 'tags'> {
+  tags: readonly ProjectTagRow[]
+  listName?: string
 }
 
 // Statuses. "ACCEPTED" is shown and filtered by, never stored: a done task whose outcome an administrator confirmed.
@@ -46,10 +46,10 @@ export const STATUS_COLORS: Readonly<Record<ProjectTaskStatus, string>> = {
 
 export const isStatus = (value: unknown): value is ProjectTaskStatus => STORED_STATUSES.some((status) => status === value)
 
-export function countTasksByStatus(tasks: readonly Pick<ProjectTaskRow, 'STATUS'>[]): Record<ProjectTaskStatus, number> {
+export function countTasksByStatus(tasks: readonly Pick<ProjectTaskRow, 'status'>[]): Record<ProjectTaskStatus, number> {
   const counts = Object.fromEntries(PROJECT_STATUS_ORDER.map((status) => [status, 0])) as Record<ProjectTaskStatus, number>
-  for (const { STATUS } of tasks) {
-    const status = STATUS || 'NOT_STARTED'
+  for (const { status: ownStatus } of tasks) {
+    const status = ownStatus || 'NOT_STARTED'
     if (status in counts) counts[status]++
   }
   return counts
@@ -61,12 +61,12 @@ export const DAY_ENDS = 23
 const OPEN_STATUSES: readonly ProjectTaskStatus[] = ['NOT_STARTED', 'DOING', 'REJECTED']
 
 /** Due before now, and still to be done. */
-export const isTaskOverdue = ({ DUE_DATE, STATUS }: Pick<ProjectTaskRow, 'DUE_DATE' | 'STATUS'>, now = Date.now()): boolean =>
-  !!DUE_DATE && Number(DUE_DATE) < now && OPEN_STATUSES.includes(STATUS || 'NOT_STARTED')
+export const isTaskOverdue = ({ dueDate, status }: Pick<ProjectTaskRow, 'dueDate' | 'status'>, now = Date.now()): boolean =>
+  !!dueDate && Number(dueDate) < now && OPEN_STATUSES.includes(status || 'NOT_STARTED')
 
 // Order. Sort keys are decimal texts of whole numbers, compared as numbers.
 
-export const bySortKey = (a: { SORT_KEY?: string }, b: { SORT_KEY?: string }): number => Number(a.SORT_KEY ?? 0) - Number(b.SORT_KEY ?? 0)
+export const bySortKey = (a: { sortKey?: string }, b: { sortKey?: string }): number => Number(a.sortKey ?? 0) - Number(b.sortKey ?? 0)
 
 export function midpointSortKey(a: string | number, b: string | number): string {
   const middle = (Number(a) + Number(b)) / 2
@@ -145,11 +145,11 @@ export const readCustomValues = (text: unknown): Record<string, string> =>
 
 /** How far a task has come, 0 to 100, by its checklist or by the percentage that somebody set; null without either. */
 export function taskProgress(
-  task: Pick<ProjectTaskRow, 'PROGRESS' | 'CHECKLIST'>,
+  task: Pick<ProjectTaskRow, 'progress' | 'checklist'>,
   fields: ReadonlySet<ProjectSpecialField>,
 ): number | null {
-  if (fields.has('preferedPercent')) return task.PROGRESS ? Math.round(task.PROGRESS * 100) / 100 : null
-  const items = fields.has('checklist') ? readChecklist(task.CHECKLIST) : []
+  if (fields.has('preferedPercent')) return task.progress ? Math.round(task.progress * 100) / 100 : null
+  const items = fields.has('checklist') ? readChecklist(task.checklist) : []
   return items.length > 0 ? Math.round((items.filter(({ checked }) => checked).length / items.length) * 10_000) / 100 : null
 }
 
@@ -159,11 +159,11 @@ export function projectProgress(tasks: readonly ProjectTaskRow[], group: Group):
   const isByConfirmed = setting(group, 'meta-project-progress-setting', 'default') !== 'default'
   const byPercent = specialFields(group).has('preferedPercent')
   const share = (task: ProjectTaskRow): number => {
-    if (isByConfirmed) return task.ACCEPTED ? 1 : 0
-    if (task.STATUS === 'DONE') return 1
-    if (task.ACCEPTED) return 0
-    if (byPercent) return Math.min(100, task.PROGRESS ?? 0) / 100
-    const items = readChecklist(task.CHECKLIST)
+    if (isByConfirmed) return task.isAccepted ? 1 : 0
+    if (task.status === 'DONE') return 1
+    if (task.isAccepted) return 0
+    if (byPercent) return Math.min(100, task.progress ?? 0) / 100
+    const items = readChecklist(task.checklist)
     return items.length > 0 ? items.filter(({ checked }) => checked).length / items.length : 0
   }
   return Math.round((tasks.reduce((sum, task) => sum + share(task), 0) / tasks.length) * 100)
@@ -171,14 +171,14 @@ export function projectProgress(tasks: readonly ProjectTaskRow[], group: Group):
 
 // Who sees and changes what.
 
-type People = Pick<ProjectTask, 'SENDER_USER_ID' | 'MEMBER_USER_IDS' | 'SUPERVISOR_IDS'>
+type People = Pick<ProjectTask, 'senderId' | 'memberIds' | 'supervisorIds'>
 
 export const isConfidentialProjectGroup = (group: Pick<JsGroup, 'isNotificationTextHidden'> | null | undefined): boolean =>
   !!group?.isNotificationTextHidden
 
 /** A confidential task is seen by those who have a part in it, and by administrators. */
-export const isTaskVisibleToUser = (task: People & Pick<ProjectTask, 'IS_CONFIDENTIAL'>, isAdmin: boolean, uid: number): boolean =>
-  !task.IS_CONFIDENTIAL || isAdmin || task.SENDER_USER_ID === uid || task.SUPERVISOR_IDS.includes(uid) || task.MEMBER_USER_IDS.includes(uid)
+export const isTaskVisibleToUser = (task: People & Pick<ProjectTask, 'isConfidential'>, isAdmin: boolean, uid: number): boolean =>
+  !task.isConfidential || isAdmin || task.senderId === uid || task.supervisorIds.includes(uid) || task.memberIds.includes(uid)
 
 export interface TaskRights {
   /** Description, tags, start date, checklist and the like. */
@@ -193,8 +193,8 @@ export function taskRights(task: People | null, group: Pick<JsGroup, 'ext' | 'ca
   const isAdmin = group.canEditAdmins
   const mayAll = setting(group, 'meta-project-member-can-change-status', true)
   if (!task) return { canEdit: !isGuest, isOwner: !isGuest, canChangeStatus: isAdmin, canDrag: false }
-  const isAuthor = task.SENDER_USER_ID === uid
-  const hasPart = isAuthor || task.MEMBER_USER_IDS.includes(uid)
+  const isAuthor = task.senderId === uid
+  const hasPart = isAuthor || task.memberIds.includes(uid)
   return {
     canEdit: !isGuest && (isAdmin || hasPart),
     isOwner: !isGuest && (isAdmin || isAuthor),

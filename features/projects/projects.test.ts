@@ -15,20 +15,20 @@ import { toItem } from './writes'
 
 const DAY = 86_400_000
 const task = (rid: string, more: Partial<CompiledTask> = {}): CompiledTask => ({
-  ...{ RANDOM_ID: rid, SENDER_USER_ID: 1, DATE: 1, TITLE: rid, STATUS: 'DOING', IS_ARCHIVED: false },
-  ...{ TAGS: [], MEMBER_USER_IDS: [], SUPERVISOR_IDS: [] },
+  ...{ rid, senderId: 1, date: 1, title: rid, status: 'DOING', isArchived: false },
+  ...{ tags: [], memberIds: [], supervisorIds: [] },
   ...more,
 })
 
 describe('places on the board', () => {
   const keys = ['-50', '10', '11', '12', '500']
-  const items = keys.map((SORT_KEY, index) => ({ RANDOM_ID: 'abcde'[index]!, SORT_KEY }))
+  const items = keys.map((sortKey, index) => ({ rid: 'abcde'[index]!, sortKey }))
   const orderAfter = (moved: string, before: string | null) => {
     const placed = placeBefore(items, moved, before, 1000)
-    const next = items.map((item) => ({ ...item, SORT_KEY: placed.get(item.RANDOM_ID) ?? item.SORT_KEY }))
+    const next = items.map((item) => ({ ...item, sortKey: placed.get(item.rid) ?? item.sortKey }))
     const sorted = next.sort(bySortKey)
-    expect(new Set(sorted.map(({ SORT_KEY }) => SORT_KEY)).size).toBe(items.length)
-    return sorted.map(({ RANDOM_ID }) => RANDOM_ID).join('')
+    expect(new Set(sorted.map(({ sortKey }) => sortKey)).size).toBe(items.length)
+    return sorted.map(({ rid }) => rid).join('')
   }
   test.each([
     ['c', 'a', 'cabde'],
@@ -55,8 +55,8 @@ describe('places on the board', () => {
 })
 
 test('a hundred drops into one place of a dense list change few of its items', () => {
-  let items = Array.from({ length: 375 }, (_, index) => ({ RANDOM_ID: `${index}`, SORT_KEY: `${index * 8}` }))
-  const order = () => [...items].sort((a, b) => Number(a.SORT_KEY) - Number(b.SORT_KEY)).map(({ RANDOM_ID }) => RANDOM_ID)
+  let items = Array.from({ length: 375 }, (_, index) => ({ rid: `${index}`, sortKey: `${index * 8}` }))
+  const order = () => [...items].sort((a, b) => Number(a.sortKey) - Number(b.sortKey)).map(({ rid }) => rid)
   let edits = 0
   for (let drop = 0; drop < 100; drop++) {
     const moved = `${drop % 2 ? drop : 374 - drop}`
@@ -64,24 +64,24 @@ test('a hundred drops into one place of a dense list change few of its items', (
     expected.splice(expected.indexOf('187'), 0, moved)
     const keys = placeBefore(items, moved, '187')
     edits += keys.size
-    items = items.map((item) => ({ ...item, SORT_KEY: keys.get(item.RANDOM_ID) ?? item.SORT_KEY }))
+    items = items.map((item) => ({ ...item, sortKey: keys.get(item.rid) ?? item.sortKey }))
     expect(order()).toEqual(expected)
   }
   expect(edits).toBeLessThan(600)
 })
 
 test('dates follow from the parent task through a chain, and circles keep their own', () => {
-  const after = { TIME_RELATIONSHIP_TYPE: 1 }
+  const after = { timeRelationshipType: 1 }
   const tasks = [
-    task('child', { RELATED_TASK_ID: 'parent', RELATIONSHIP_TYPE: 0, ...after, TIME_RELATIONSHIP_DURATION: 2, TASK_APPROXIMATE_TIME: 3 }),
-    task('grandchild', { RELATED_TASK_ID: 'child', RELATIONSHIP_TYPE: 2, START_DATE: '7' }),
-    task('parent', { START_DATE: '1000', TASK_APPROXIMATE_TIME: 1 }),
-    task('end', { RELATED_TASK_ID: 'parent', RELATIONSHIP_TYPE: 1, TIME_RELATIONSHIP_DURATION: 1, TASK_APPROXIMATE_TIME: 2 }),
-    task('x', { RELATED_TASK_ID: 'y', START_DATE: '5' }),
-    task('y', { RELATED_TASK_ID: 'x' }),
-    task('orphan', { RELATED_TASK_ID: 'gone', START_DATE: '6' }),
+    task('child', { relatedTaskId: 'parent', relationshipType: 0, ...after, timeRelationshipDuration: 2, approximateTime: 3 }),
+    task('grandchild', { relatedTaskId: 'child', relationshipType: 2, startDate: '7' }),
+    task('parent', { startDate: '1000', approximateTime: 1 }),
+    task('end', { relatedTaskId: 'parent', relationshipType: 1, timeRelationshipDuration: 1, approximateTime: 2 }),
+    task('x', { relatedTaskId: 'y', startDate: '5' }),
+    task('y', { relatedTaskId: 'x' }),
+    task('orphan', { relatedTaskId: 'gone', startDate: '6' }),
   ]
-  const dates = Object.fromEntries(resolveTaskDependencyDates(tasks).map((one) => [one.RANDOM_ID, [one.START_DATE, one.DUE_DATE]]))
+  const dates = Object.fromEntries(resolveTaskDependencyDates(tasks).map((one) => [one.rid, [one.startDate, one.dueDate]]))
   expect(dates).toMatchObject({
     child: ['172801000', '432001000'],
     grandchild: ['432001000', undefined],
@@ -94,17 +94,17 @@ test('dates follow from the parent task through a chain, and circles keep their 
 
 test('filters', () => {
   const now = new Date(2026, 5, 15, 12).getTime()
-  const tag = { RANDOM_ID: 't', TITLE: '', COLOR: '', SORT_KEY: '' }
+  const tag = { rid: 't', title: '', color: '', sortKey: '' }
   const tasks = [
-    task('late', { DUE_DATE: String(now - 1), NUM: 12, TAGS: [tag], DATE: now }),
-    task('stopped', { DUE_DATE: String(now - 1), STATUS: 'STOPPED', MEMBER_USER_IDS: [7], DATE: now - DAY }),
-    task('accepted', { STATUS: 'DONE', ACCEPTED: true, DESCRIPTION: 'Ask the PRINTER' }),
-    task('done', { STATUS: 'DONE' }),
-    task('secret', { IS_CONFIDENTIAL: true, SUPERVISOR_IDS: [7] }),
-    task('hidden', { IS_CONFIDENTIAL: true }),
+    task('late', { dueDate: String(now - 1), number: 12, tags: [tag], date: now }),
+    task('stopped', { dueDate: String(now - 1), status: 'STOPPED', memberIds: [7], date: now - DAY }),
+    task('accepted', { status: 'DONE', isAccepted: true, description: 'Ask the PRINTER' }),
+    task('done', { status: 'DONE' }),
+    task('secret', { isConfidential: true, supervisorIds: [7] }),
+    task('hidden', { isConfidential: true }),
   ]
   const pass = (filters: Partial<typeof NO_FILTERS>) =>
-    filterProjectTasks(tasks, { ...NO_FILTERS, ...filters }, { isAdmin: false, uid: 7, now }).map(({ RANDOM_ID }) => RANDOM_ID)
+    filterProjectTasks(tasks, { ...NO_FILTERS, ...filters }, { isAdmin: false, uid: 7, now }).map(({ rid }) => rid)
   expect(pass({})).toHaveLength(6)
   expect(pass({ text: 'printer ' })).toEqual(['accepted'])
   for (const text of ['#1', '#۱۲', '۱۲', '١٢']) expect(pass({ text })).toEqual(['late'])
@@ -120,8 +120,8 @@ test('filters', () => {
 
 test('who may do what with a task', () => {
   const group = (ext: Record<string, boolean> = {}, canEditAdmins = false) => ({ ext, canEditAdmins })
-  const mine = task('a', { SENDER_USER_ID: 7 })
-  const given = task('b', { MEMBER_USER_IDS: [7] })
+  const mine = task('a', { senderId: 7 })
+  const given = task('b', { memberIds: [7] })
   const drags = { 'meta-project-member-can-reorder-task': true }
   expect(taskRights(mine, group(), false, 7)).toEqual({ canEdit: true, isOwner: true, canChangeStatus: true, canDrag: false })
   expect(taskRights(given, group(drags), false, 7)).toEqual({ canEdit: true, isOwner: false, canChangeStatus: true, canDrag: true })
@@ -133,7 +133,7 @@ test('who may do what with a task', () => {
 
 test('progress counts the done tasks and the parts of the others', () => {
   const half = JSON.stringify([{ title: 'a', checked: true }, { title: 'b' }])
-  const tasks = [task('a', { STATUS: 'DONE' }), task('b', { CHECKLIST: half, PROGRESS: 10 }), task('c', { CHECKLIST: 'broken' }), task('d')]
+  const tasks = [task('a', { status: 'DONE' }), task('b', { checklist: half, progress: 10 }), task('c', { checklist: 'broken' }), task('d')]
   expect(projectProgress(tasks, null)).toBe(38)
   expect(projectProgress(tasks, { ext: { 'meta-special-fields': 'preferedPercent' } })).toBe(28)
   expect(projectProgress(tasks, { ext: { 'meta-project-progress-setting': 'projectProgressByConfirmedTask' } })).toBe(0)
@@ -159,28 +159,28 @@ test('items become rows whatever other programs wrote, and a deleted list leaves
     ),
   ])
   expect((await code.read(database)).tasks).toMatchObject([
-    { TITLE: 'new', STATUS: 'NOT_STARTED', SUPERVISION_DATE: '12', TAGS: [], MEMBER_USER_IDS: [3], LIST_ID: '9' },
+    { title: 'new', status: 'NOT_STARTED', supervisionDate: '12', tags: [], memberIds: [3], listId: '9' },
   ])
-  expect((await code.read(database)).tasks[0]).not.toHaveProperty('WEIGHT')
+  expect((await code.read(database)).tasks[0]).not.toHaveProperty('weight')
   await code.process(database, [{ ...event('', '', {}), kind: 'messagedelete', rids: ['9'] }])
   const { lists, tasks } = await code.read(database)
   expect([lists.length, tasks.length]).toEqual([0, 1])
 })
 
 test('saving names only what was touched; a date that follows from the parent is taken away, one that was shown stays', () => {
-  const stored = task('a', { START_DATE: '5', CUSTOM_FIELDS: '[{"tag":"old","value":"kept"}]' })
+  const stored = task('a', { startDate: '5', customFields: '[{"tag":"old","value":"kept"}]' })
   const fields = [{ type: 10, title: 'Colours', tag: 'f1', options: ['Red', 'Green, dark'] }]
-  const form = { ...formOf(stored, null, fields), RELATED_TASK_ID: 'b', CUSTOM_FIELDS: { old: 'kept', f1: ['Red', 'Green, dark'] } }
-  expect(toTaskFields({ WEIGHT: '2.5', BUDGET: '' }, formOf(stored, null, fields), fields)).toEqual({ WEIGHT: 2.5, BUDGET: '' })
-  expect(toTaskFields({ RELATED_TASK_ID: 'b', CUSTOM_FIELDS: form.CUSTOM_FIELDS }, form, fields)).toEqual({
-    RELATED_TASK_ID: 'b',
-    START_DATE: null,
-    DUE_DATE: null,
-    CUSTOM_FIELDS: '[{"tag":"old","value":"kept"},{"tag":"f1","value":"Red, Green, dark"}]',
+  const form = { ...formOf(stored, null, fields), relatedTaskId: 'b', customFields: { old: 'kept', f1: ['Red', 'Green, dark'] } }
+  expect(toTaskFields({ weight: '2.5', budget: '' }, formOf(stored, null, fields), fields)).toEqual({ weight: 2.5, budget: '' })
+  expect(toTaskFields({ relatedTaskId: 'b', customFields: form.customFields }, form, fields)).toEqual({
+    relatedTaskId: 'b',
+    startDate: null,
+    dueDate: null,
+    customFields: '[{"tag":"old","value":"kept"},{"tag":"f1","value":"Red, Green, dark"}]',
   })
-  const alone = { ...formOf(task('a', { START_DATE: '5', DUE_DATE: '9' }), null, []), RELATED_TASK_ID: null }
-  expect(toTaskFields({ RELATED_TASK_ID: null }, alone, [])).toEqual({ RELATED_TASK_ID: null, START_DATE: '5', DUE_DATE: '9' })
-  expect(toItem({ PROGRESS: 0, RELATIONSHIP_TYPE: 0, IS_CONFIDENTIAL: false, MEMBER_USER_IDS: [] })).toEqual({
+  const alone = { ...formOf(task('a', { startDate: '5', dueDate: '9' }), null, []), relatedTaskId: null }
+  expect(toTaskFields({ relatedTaskId: null }, alone, [])).toEqual({ relatedTaskId: null, startDate: '5', dueDate: '9' })
+  expect(toItem({ progress: 0, relationshipType: 0, isConfidential: false, memberIds: [] })).toEqual({
     _progress: null,
     _relationship_type: 0,
     is_confidential: false,

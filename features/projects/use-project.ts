@@ -27,20 +27,20 @@ export interface Project {
 const shown = new WeakMap<ProjectTask, { tags: readonly ProjectTagRow[]; list: string | undefined; dates: string; task: CompiledTask }>()
 
 export function compileProject(state: ProjectState, group: JsGroup, uid: number): Project {
-  const names = new Map(state.lists.map(({ RANDOM_ID, TITLE }) => [RANDOM_ID, TITLE]))
+  const names = new Map(state.lists.map(({ rid, title }) => [rid, title]))
   const tags = [...state.tags].sort(bySortKey)
   const isConfidential = isConfidentialProjectGroup(group)
   const resolved = resolveTaskDependencyDates(state.tasks)
   const tasks = state.tasks
     .flatMap((task, index): CompiledTask[] => {
       if (isConfidential && !isTaskVisibleToUser(task, group.canEditAdmins, uid)) return []
-      const { START_DATE, DUE_DATE } = resolved[index]!
-      const list = names.get(task.LIST_ID ?? '')
-      const dates = `${START_DATE} ${DUE_DATE}`
+      const { startDate, dueDate } = resolved[index]!
+      const list = names.get(task.listId ?? '')
+      const dates = `${startDate} ${dueDate}`
       const known = shown.get(task)
       if (known && known.tags === state.tags && known.list === list && known.dates === dates) return [known.task]
-      const TAGS = tags.filter(({ RANDOM_ID }) => task.TAGS.includes(RANDOM_ID))
-      const next = { ...resolved[index]!, TAGS, ...(list !== undefined && { LIST_NAME: list }) }
+      const ownTags = tags.filter(({ rid }) => task.tags.includes(rid))
+      const next = { ...resolved[index]!, tags: ownTags, ...(list !== undefined && { listName: list }) }
       shown.set(task, { tags: state.tags, list, dates, task: next })
       return [next]
     })

@@ -7,31 +7,31 @@ import type { ProjectState, ProjectTask } from './model'
 
 /** Where each field of a task stands in its item. */
 const NAMES = {
-  TITLE: '_title',
-  DESCRIPTION: '_description',
-  STATUS: '_status',
-  LIST_ID: '_list_id',
-  SORT_KEY: '_sort_key',
-  START_DATE: '_start_date',
-  DUE_DATE: '_due_date',
-  SUPERVISION_DATE: '_supervision_date',
-  WEIGHT: '_weight',
-  BUDGET: '_budget',
-  ESTIMATED_TIME: '_estimated_time',
-  SPENT_TIME: '_spent_time',
-  CUSTOM_FIELDS: '_custom_fields',
-  ACCEPTED: 'admin_accepted',
-  PROGRESS: '_progress',
-  CHECKLIST: '_checklist',
-  TAGS: '_tag_ids',
-  MEMBER_USER_IDS: 'member_user_ids',
-  SUPERVISOR_IDS: 'supervisor_ids',
-  IS_CONFIDENTIAL: 'is_confidential',
-  RELATED_TASK_ID: '_related_task_id',
-  RELATIONSHIP_TYPE: '_relationship_type',
-  TIME_RELATIONSHIP_TYPE: '_time_relationship_type',
-  TIME_RELATIONSHIP_DURATION: '_time_relationship_duration',
-  TASK_APPROXIMATE_TIME: '_time_relationship_estimate',
+  title: '_title',
+  description: '_description',
+  status: '_status',
+  listId: '_list_id',
+  sortKey: '_sort_key',
+  startDate: '_start_date',
+  dueDate: '_due_date',
+  supervisionDate: '_supervision_date',
+  weight: '_weight',
+  budget: '_budget',
+  estimatedTime: '_estimated_time',
+  spentTime: '_spent_time',
+  customFields: '_custom_fields',
+  isAccepted: 'admin_accepted',
+  progress: '_progress',
+  checklist: '_checklist',
+  tags: '_tag_ids',
+  memberIds: 'member_user_ids',
+  supervisorIds: 'supervisor_ids',
+  isConfidential: 'is_confidential',
+  relatedTaskId: '_related_task_id',
+  relationshipType: '_relationship_type',
+  timeRelationshipType: '_time_relationship_type',
+  timeRelationshipDuration: '_time_relationship_duration',
+  approximateTime: '_time_relationship_estimate',
 } as const satisfies Partial<Record<keyof ProjectTask, string>>
 
 type Name = keyof typeof NAMES
@@ -40,12 +40,12 @@ export type TaskFields = { readonly [Field in Name]?: ProjectTask[Field] | null 
 
 /** Zero and false mean something here; elsewhere an empty value is left out of the item. */
 const KEPT: readonly Name[] = [
-  'RELATIONSHIP_TYPE',
-  'TIME_RELATIONSHIP_TYPE',
-  'TIME_RELATIONSHIP_DURATION',
-  'TASK_APPROXIMATE_TIME',
-  'IS_CONFIDENTIAL',
-  'TITLE',
+  'relationshipType',
+  'timeRelationshipType',
+  'timeRelationshipDuration',
+  'approximateTime',
+  'isConfidential',
+  'title',
 ]
 
 export const toItem = (fields: TaskFields): Record<string, unknown> =>
@@ -61,8 +61,8 @@ export const toItem = (fields: TaskFields): Record<string, unknown> =>
 const sentence = (gid: number, listId: string | null | undefined): string => {
   const list = featureState<ProjectState>(gid)
     .getState()
-    ?.lists.find(({ RANDOM_ID }) => RANDOM_ID === listId)
-  return formatText('entities.project.task', { list: list?.TITLE ?? '' })
+    ?.lists.find(({ rid }) => rid === listId)
+  return formatText('entities.project.task', { list: list?.title ?? '' })
 }
 
 /** Tells the person when the service refuses a new item, which then disappears. */
@@ -88,7 +88,7 @@ export const addTask = (peer: UiPeer, listId: string, fields: TaskFields): Promi
     peer,
     'task',
     {
-      ...toItem({ SORT_KEY: String(-Date.now()), ...fields, STATUS: fields.STATUS ?? 'NOT_STARTED', LIST_ID: listId }),
+      ...toItem({ sortKey: String(-Date.now()), ...fields, status: fields.status ?? 'NOT_STARTED', listId }),
       text: sentence(peer.id, listId),
     },
     { parent: listId },
@@ -99,17 +99,17 @@ export const updateTask = (peer: UiPeer, rid: string, fields: TaskFields, seen?:
   changeItem(
     peer,
     rid,
-    { ...toItem(fields), ...(fields.LIST_ID && { text: sentence(peer.id, fields.LIST_ID) }) },
+    { ...toItem(fields), ...(fields.listId && { text: sentence(peer.id, fields.listId) }) },
     // Where a card stands in its list is no news to anybody.
-    { ...(seen && { seen: toItem(seen) }), isQuiet: Object.keys(fields).join() === 'SORT_KEY' },
+    { ...(seen && { seen: toItem(seen) }), isQuiet: Object.keys(fields).join() === 'sortKey' },
   )
 
-export const updateList = (peer: UiPeer, rid: string, { TITLE, SORT_KEY }: { TITLE?: string; SORT_KEY?: string }): Promise<void> =>
+export const updateList = (peer: UiPeer, rid: string, { title, sortKey }: { title?: string; sortKey?: string }): Promise<void> =>
   changeItem(
     peer,
     rid,
-    { ...(TITLE !== undefined && { title: TITLE }), ...(SORT_KEY !== undefined && { sort_key: SORT_KEY }) },
-    { isQuiet: TITLE === undefined },
+    { ...(title !== undefined && { title }), ...(sortKey !== undefined && { sort_key: sortKey }) },
+    { isQuiet: title === undefined },
   )
 
 /** Takes items into the archive or out of it. */

@@ -28,7 +28,7 @@ export function useOpenEntry() {
     group: ({ id }: JsGroup) => void go(`/im/g${id}`),
     task({ group, task }: Pick<TaskEntry, 'group' | 'task'>) {
       void go(`/im/g${group.id}`)
-      openModal('task', { gid: group.id, taskId: task.RANDOM_ID })
+      openModal('task', { gid: group.id, taskId: task.rid })
     },
   }
 }
@@ -79,7 +79,7 @@ export function WorkspaceTaskCard({
   const open = useOpenEntry()
   const { task, time } = entry
   const group = useRights(entry.group)
-  const isPending = useIsPending(task.RANDOM_ID)
+  const isPending = useIsPending(task.rid)
   const rights = taskRights(task, group, isGuest(group), Api.getUid())
   return (
     <article className={cx(CARD, isPending && 'opacity-60')} aria-busy={isPending} data-testid="workspace-task">
@@ -90,15 +90,15 @@ export function WorkspaceTaskCard({
         </p>
       )}
       <div className="flex items-start gap-1">
-        <button type="button" onClick={() => open.task(entry)} className={OPENER} aria-describedby={`at-${task.RANDOM_ID}`}>
+        <button type="button" onClick={() => open.task(entry)} className={OPENER} aria-describedby={`at-${task.rid}`}>
           <span className="line-clamp-2 font-medium text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]">
-            {task.NUM !== undefined && (
+            {task.number !== undefined && (
               <span className="me-1.5 text-typo-secondary">
-                <bdi dir="ltr">#{localizeDigits(task.NUM)}</bdi>
+                <bdi dir="ltr">#{localizeDigits(task.number)}</bdi>
               </span>
             )}
             <bdi>
-              <EmojiText text={task.TITLE} />
+              <EmojiText text={task.title} />
             </bdi>
           </span>
           <span className="sr-only">{intl.formatMessage({ id: 'workspace.task.open' })}</span>
@@ -116,23 +116,23 @@ export function WorkspaceTaskCard({
           </IconButton>
         )}
       </div>
-      {task.DESCRIPTION && (
+      {task.description && (
         <p className="line-clamp-2 text-sm text-typo-secondary leading-6 [overflow-wrap:anywhere]" dir="auto">
-          <EmojiText text={task.DESCRIPTION} />
+          <EmojiText text={task.description} />
         </p>
       )}
-      {task.TAGS.length > 0 && (
+      {task.tags.length > 0 && (
         <DynamicLabels
-          items={task.TAGS.map((tag) => ({ id: tag.RANDOM_ID, data: { ...tag, sortKey: tag.SORT_KEY } }))}
+          items={task.tags.map((tag) => ({ id: tag.rid, data: tag }))}
           height={60}
-          renderItems={({ TITLE, COLOR }) => <ChipLabel text={TITLE} backgroundColor={normalizeColor(COLOR)} />}
+          renderItems={({ title, color }) => <ChipLabel text={title} backgroundColor={normalizeColor(color)} />}
           renderReminder={({ reminder }) => (
             <ChipLabel text={`+ ${localizeDigits(reminder)} ${intl.formatMessage({ id: 'modals.meeting.moreTags' })}`} />
           )}
         />
       )}
-      <div id={`at-${task.RANDOM_ID}`} className="flex flex-wrap items-center gap-x-3 gap-y-1.5 text-xs leading-5">
-        <TaskStatusChip status={task.STATUS} isAccepted={task.ACCEPTED} showTitle />
+      <div id={`at-${task.rid}`} className="flex flex-wrap items-center gap-x-3 gap-y-1.5 text-xs leading-5">
+        <TaskStatusChip status={task.status} isAccepted={task.isAccepted} showTitle />
         {isSupervision && <ChipLabel text={intl.formatMessage({ id: 'workspace.supervisor' })} />}
         <Fact icon={<CalendarIcon className="w-4" />} isLate={!isSupervision && isTaskOverdue(task)}>
           {shortDay(time)} – {clock(time)}

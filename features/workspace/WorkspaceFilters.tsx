@@ -19,9 +19,7 @@ export function WorkspaceFilters({ agenda }: { agenda: Agenda }) {
   const text = (id: string) => intl.formatMessage({ id: `workspace.${id}` })
   const isShown = (own: Filter) => filter === 'all' || filter === own
   const tasks = (entries: readonly TaskEntry[], isSupervision = false) =>
-    entries.map((entry) => (
-      <WorkspaceTaskCard key={`${entry.group.id} ${entry.task.RANDOM_ID}`} entry={entry} isSupervision={isSupervision} />
-    ))
+    entries.map((entry) => <WorkspaceTaskCard key={`${entry.group.id} ${entry.task.rid}`} entry={entry} isSupervision={isSupervision} />)
   return (
     <div className="flex flex-col gap-3">
       <div role="group" aria-label={text('header.yourWorkspace')} className="no-scrollbar -mx-1 flex gap-2 overflow-x-auto p-1">

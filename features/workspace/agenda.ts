@@ -41,8 +41,8 @@ type Tasks = Pick<Agenda, 'tasks' | 'supervisions' | 'starts'>
 
 /** What somebody has to do, look after and begin in a span of time. Archived tasks are over. */
 export function tasksIn(projects: readonly { group: JsGroup; tasks: readonly CompiledTask[] }[], span: Span, uid: number): Tasks {
-  const all = projects.flatMap(({ group, tasks }) => tasks.filter(({ IS_ARCHIVED }) => !IS_ARCHIVED).map((task) => ({ group, task })))
-  const pick = (date: 'DUE_DATE' | 'SUPERVISION_DATE' | 'START_DATE', people: 'MEMBER_USER_IDS' | 'SUPERVISOR_IDS') =>
+  const all = projects.flatMap(({ group, tasks }) => tasks.filter(({ isArchived }) => !isArchived).map((task) => ({ group, task })))
+  const pick = (date: 'dueDate' | 'supervisionDate' | 'startDate', people: 'memberIds' | 'supervisorIds') =>
     inTime(
       all.flatMap((entry) => {
         const time = normalizeEpochMs(entry.task[date])
@@ -50,9 +50,9 @@ export function tasksIn(projects: readonly { group: JsGroup; tasks: readonly Com
       }),
     )
   return {
-    tasks: pick('DUE_DATE', 'MEMBER_USER_IDS'),
-    supervisions: pick('SUPERVISION_DATE', 'SUPERVISOR_IDS'),
-    starts: pick('START_DATE', 'MEMBER_USER_IDS'),
+    tasks: pick('dueDate', 'memberIds'),
+    supervisions: pick('supervisionDate', 'supervisorIds'),
+    starts: pick('startDate', 'memberIds'),
   }
 }
 

@@ -19,12 +19,12 @@ export interface TimelineEvent {
 export function eventsOf(agenda: Agenda, span: Span): TimelineEvent[] {
   const tasks = (tag: Tag, entries: Agenda['tasks']): TimelineEvent[] =>
     entries.map(({ task, group, time }) => ({
-      id: `${tag} ${task.RANDOM_ID} ${time}`,
-      title: task.TITLE,
+      id: `${tag} ${task.rid} ${time}`,
+      title: task.title,
       time,
       tag,
       group,
-      taskId: task.RANDOM_ID,
+      taskId: task.rid,
     }))
   return [
     ...tasks('project', agenda.tasks),

@@ -28,18 +28,18 @@ test('a date in seconds is a date; an empty one is none', () => {
 
 const group = { id: 5, name: 'نمایشگاه' } as JsGroup
 const task = (fields: Partial<CompiledTask>) =>
-  ({ RANDOM_ID: '1', TITLE: 'Task', MEMBER_USER_IDS: [1], SUPERVISOR_IDS: [2], TAGS: [], IS_ARCHIVED: false, ...fields }) as CompiledTask
+  ({ rid: '1', title: 'Task', memberIds: [1], supervisorIds: [2], tags: [], isArchived: false, ...fields }) as CompiledTask
 
 test('one sees what one does, looks after and begins, each at its own time', () => {
   const day = at('2026-12-31T08:00Z')
   const tasks = [
-    task({ RANDOM_ID: '1', DUE_DATE: String(day / 1000), START_DATE: String(day - 3_600_000), SUPERVISION_DATE: String(day) }),
-    task({ RANDOM_ID: '2', DUE_DATE: String(day), IS_ARCHIVED: true }),
-    task({ RANDOM_ID: '3' }),
+    task({ rid: '1', dueDate: String(day / 1000), startDate: String(day - 3_600_000), supervisionDate: String(day) }),
+    task({ rid: '2', dueDate: String(day), isArchived: true }),
+    task({ rid: '3' }),
   ]
   const span = dayAround(day)
   const own = tasksIn([{ group, tasks }], span, 1)
-  expect([own.tasks, own.starts, own.supervisions].map((list) => list.map((entry) => entry.task.RANDOM_ID))).toEqual([['1'], ['1'], []])
+  expect([own.tasks, own.starts, own.supervisions].map((list) => list.map((entry) => entry.task.rid))).toEqual([['1'], ['1'], []])
   expect(tasksIn([{ group, tasks }], span, 2)).toMatchObject({ tasks: [], starts: [], supervisions: [{ time: day }] })
   const agenda: Agenda = { ...own, meetings: [], approvals: [] }
   expect(eventsOf(agenda, span).map(({ tag, time }) => [tag, time - day])).toEqual([

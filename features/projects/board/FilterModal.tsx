@@ -37,7 +37,7 @@ function Fields({ group }: { group: NonNullable<ReturnType<typeof useGroup>> }) 
   const { filters } = useBoardView(group.id)
   const project = useProject(group)
   // Everybody who has a task, since the members of a large group aren't all loaded.
-  const people = useUsers({ ids: [...new Set(project?.tasks.flatMap(({ MEMBER_USER_IDS }) => MEMBER_USER_IDS))] })
+  const people = useUsers({ ids: [...new Set(project?.tasks.flatMap(({ memberIds }) => memberIds))] })
   const set = (changes: Partial<typeof filters>) => filterBy(group.id, changes)
   return (
     <>
@@ -61,10 +61,10 @@ function Fields({ group }: { group: NonNullable<ReturnType<typeof useGroup>> }) 
         labelId={`${TEXTS}filterByTag`}
         value={filters.tags}
         onChange={(tags) => set({ tags })}
-        options={(project?.tags ?? []).map(({ RANDOM_ID, TITLE, COLOR }) => ({
-          id: RANDOM_ID,
-          label: TITLE,
-          picture: <span className="size-3.5 rounded-full" style={{ backgroundColor: normalizeColor(COLOR) }} />,
+        options={(project?.tags ?? []).map(({ rid, title, color }) => ({
+          id: rid,
+          label: title,
+          picture: <span className="size-3.5 rounded-full" style={{ backgroundColor: normalizeColor(color) }} />,
         }))}
       />
       <div className="grid grid-cols-1 gap-x-3 tablet:grid-cols-2">

@@ -33,20 +33,20 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
     if (showsArchive) startHistoryLoad(peer, ARCHIVE, true)
   }, [peer, showsArchive])
 
-  const archived = project.tasks.filter(({ IS_ARCHIVED }) => IS_ARCHIVED).length
+  const archived = project.tasks.filter(({ isArchived }) => isArchived).length
   const isSuggested = !setting(group, 'meta-show-simple-card', false) && !hasSimpleCards
   useEffect(() => {
     if (isSuggested) suggestSimpleCards(group.id, archived)
   }, [isSuggested, archived, group.id])
 
-  const lists = project.lists.filter(({ IS_ARCHIVED }) => !!IS_ARCHIVED === showsArchive)
+  const lists = project.lists.filter(({ isArchived }) => !!isArchived === showsArchive)
   const lanes = useMemo(() => {
-    const ids = new Set(lists.map(({ RANDOM_ID }) => RANDOM_ID))
+    const ids = new Set(lists.map(({ rid }) => rid))
     const uid = Api.getUid()
-    const here = project.tasks.filter(({ IS_ARCHIVED }) => !!IS_ARCHIVED === showsArchive)
-    const passing = filterProjectTasks(here, filters, { isAdmin, uid }).filter((task) => !onlyMine || task.MEMBER_USER_IDS.includes(uid))
+    const here = project.tasks.filter(({ isArchived }) => !!isArchived === showsArchive)
+    const passing = filterProjectTasks(here, filters, { isAdmin, uid }).filter((task) => !onlyMine || task.memberIds.includes(uid))
     const byList = new Map<string, { shown: CompiledTask[]; all: CompiledTask[] }>()
-    const laneOf = (task: CompiledTask) => (ids.has(task.LIST_ID ?? '') ? task.LIST_ID! : TEMPORARY_LANE_ID)
+    const laneOf = (task: CompiledTask) => (ids.has(task.listId ?? '') ? task.listId! : TEMPORARY_LANE_ID)
     const at = (lane: string) => {
       const found = byList.get(lane) ?? { shown: [], all: [] }
       byList.set(lane, found)
@@ -62,15 +62,15 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
 
   const placeTask = (lane: string) => (rid: string, before: string | null) => {
     const { all = [] } = lanes.get(lane) ?? {}
-    const task = project.tasks.find(({ RANDOM_ID }) => RANDOM_ID === rid)
+    const task = project.tasks.find(({ rid: id }) => id === rid)
     if (!task) return
-    const isMoved = lane !== TEMPORARY_LANE_ID && task.LIST_ID !== lane
+    const isMoved = lane !== TEMPORARY_LANE_ID && task.listId !== lane
     const keys = placeBefore(all, rid, before)
-    for (const [id, SORT_KEY] of keys) attempt(updateTask(peer, id, { SORT_KEY, ...(id === rid && isMoved && { LIST_ID: lane }) }))
+    for (const [id, sortKey] of keys) attempt(updateTask(peer, id, { sortKey, ...(id === rid && isMoved && { listId: lane }) }))
   }
 
   const placeList = (rid: string, before: string | null) => {
-    for (const [id, SORT_KEY] of placeBefore(lists, rid, before)) attempt(updateList(peer, id, { SORT_KEY }))
+    for (const [id, sortKey] of placeBefore(lists, rid, before)) attempt(updateList(peer, id, { sortKey }))
   }
 
   const row = useRef<HTMLDivElement>(null)
@@ -96,15 +96,14 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
     ({ kind }) => kind === 'list' && !showsArchive,
     laneAt,
     ({ rid }, place) => {
-      const before = lists[Math.max(0, place - offset)]?.RANDOM_ID ?? null
+      const before = lists[Math.max(0, place - offset)]?.rid ?? null
       placeList(rid, before)
     },
   )
-  const placeIn = (lane: string, rid: string) => placeTask(lane)(rid, lanes.get(lane)?.all[0]?.RANDOM_ID ?? null)
-  const othersOf = (lane: string) =>
-    lists.filter(({ RANDOM_ID }) => RANDOM_ID !== lane).map(({ RANDOM_ID: id, TITLE: title }) => ({ id, title }))
+  const placeIn = (lane: string, rid: string) => placeTask(lane)(rid, lanes.get(lane)?.all[0]?.rid ?? null)
+  const othersOf = (lane: string) => lists.filter(({ rid }) => rid !== lane).map(({ rid: id, title }) => ({ id, title }))
   const movesOf = (index: number) => {
-    const to = (before: number) => () => placeList(lists[index]!.RANDOM_ID, lists[before]?.RANDOM_ID ?? null)
+    const to = (before: number) => () => placeList(lists[index]!.rid, lists[before]?.rid ?? null)
     return { earlier: index > 0 ? to(index - 1) : null, later: index < lists.length - 1 ? to(index + 2) : null }
   }
   const isEmpty = lists.length === 0 && !temporary
@@ -165,17 +164,17 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
               onPlaceIn={placeIn}
             />
           )}
-          {lists.map(({ RANDOM_ID, TITLE }, index) => (
-            <div key={RANDOM_ID} className="relative flex max-h-full shrink-0">
+          {lists.map(({ rid, title }, index) => (
+            <div key={rid} className="relative flex max-h-full shrink-0">
               {drop.edge === index + offset && <Mark className="-start-2" />}
               <ProjectListColumn
                 {...shared}
-                rid={RANDOM_ID}
-                title={TITLE}
-                {...(lanes.get(RANDOM_ID) ?? { shown: [], all: [] })}
-                hasTasks={() => project.tasks.some(({ LIST_ID }) => LIST_ID === RANDOM_ID)}
-                onPlace={placeTask(RANDOM_ID)}
-                others={othersOf(RANDOM_ID)}
+                rid={rid}
+                title={title}
+                {...(lanes.get(rid) ?? { shown: [], all: [] })}
+                hasTasks={() => project.tasks.some(({ listId }) => listId === rid)}
+                onPlace={placeTask(rid)}
+                others={othersOf(rid)}
                 onPlaceIn={placeIn}
                 onMove={movesOf(index)}
               />

@@ -94,13 +94,12 @@ export function ProjectListColumn(props: LaneProps) {
     })
     return found < 0 ? drawn.length : found
   }
-  const accepts = ({ kind, rid: task }: Dragged) =>
-    kind === 'task' && !inArchive && (!isTemporary || shown.some(({ RANDOM_ID }) => RANDOM_ID === task))
-  const drop = useDropTarget(accepts, placeAt, (dragged, place) => onPlace(dragged.rid, shown[place]?.RANDOM_ID ?? null))
+  const accepts = ({ kind, rid: task }: Dragged) => kind === 'task' && !inArchive && (!isTemporary || shown.some(({ rid }) => rid === task))
+  const drop = useDropTarget(accepts, placeAt, (dragged, place) => onPlace(dragged.rid, shown[place]?.rid ?? null))
   const drag = useDragSource({ kind: 'list', rid }, isAdmin && !inArchive && !isTemporary)
 
   const copyChosen = () => {
-    copyTasks(shown.filter(({ RANDOM_ID }) => chosen?.has(RANDOM_ID)))
+    copyTasks(shown.filter(({ rid }) => chosen?.has(rid)))
     setChosen(null)
     tellCopied()
   }
@@ -141,7 +140,7 @@ export function ProjectListColumn(props: LaneProps) {
       >
         <MovesContext value={moves}>
           {drawn.map((task, index) => (
-            <div key={task.RANDOM_ID} className="relative">
+            <div key={task.rid} className="relative">
               {drop.edge === index && <Mark className="-top-1.5" />}
               <TaskCard
                 task={task}
@@ -149,7 +148,7 @@ export function ProjectListColumn(props: LaneProps) {
                 isGuest={isGuest}
                 isSimple={isSimple}
                 inArchive={inArchive}
-                {...(chosen && { isChosen: chosen.has(task.RANDOM_ID), onChoose: choose })}
+                {...(chosen && { isChosen: chosen.has(task.rid), onChoose: choose })}
               />
               {drop.edge === drawn.length && index === drawn.length - 1 && <Mark className="-bottom-1.5" />}
             </div>
@@ -183,7 +182,7 @@ const Mark = ({ className }: { className: string }) => (
 /** How many tasks of the lane stand where. */
 function StatusStrip({ tasks }: { tasks: readonly CompiledTask[] }) {
   const counts = new Map<string, number>()
-  for (const { STATUS } of tasks) counts.set(STATUS, (counts.get(STATUS) ?? 0) + 1)
+  for (const { status } of tasks) counts.set(status, (counts.get(status) ?? 0) + 1)
   return (
     <div className="mx-4 flex h-0.5 shrink-0 gap-0.5 overflow-hidden rounded-full" data-testid="list-task-statuses">
       {PROJECT_STATUS_ORDER.map(
@@ -195,15 +194,15 @@ function StatusStrip({ tasks }: { tasks: readonly CompiledTask[] }) {
 }
 
 const FROM_PARENT = [
-  ...['RELATED_TASK_ID', 'RELATIONSHIP_TYPE', 'TIME_RELATIONSHIP_TYPE', 'TIME_RELATIONSHIP_DURATION', 'TASK_APPROXIMATE_TIME'],
-  ...['START_DATE', 'DUE_DATE'],
+  ...['relatedTaskId', 'relationshipType', 'timeRelationshipType', 'timeRelationshipDuration', 'approximateTime'],
+  ...['startDate', 'dueDate'],
 ]
 
 /** A copy begins without people and without anybody's consent; another task that the first one followed may not be there. */
-function copyOf({ TAGS, MEMBER_USER_IDS: _, SENDER_USER_ID: __, RANDOM_ID: ___, ACCEPTED: ____, ...task }: CompiledTask) {
-  const left = task.RELATED_TASK_ID ? FROM_PARENT : []
+function copyOf({ tags, memberIds: _, senderId: __, rid: ___, isAccepted: ____, ...task }: CompiledTask) {
+  const left = task.relatedTaskId ? FROM_PARENT : []
   const kept = Object.fromEntries(Object.entries(task).filter(([name]) => !left.includes(name))) as typeof task
-  return { ...kept, TAGS: TAGS.map(({ RANDOM_ID }) => RANDOM_ID) }
+  return { ...kept, tags: tags.map(({ rid }) => rid) }
 }
 
 function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, onMove, startCopy }: LaneProps & { startCopy: () => void }) {
@@ -213,7 +212,7 @@ function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, onMove, s
   const paste = () => {
     const now = Date.now()
     // The last copied one comes to stand on top.
-    for (const [place, task] of copied.entries()) attempt(addTask(peer, rid, { ...copyOf(task), SORT_KEY: String(-(now + 100 * place)) }))
+    for (const [place, task] of copied.entries()) attempt(addTask(peer, rid, { ...copyOf(task), sortKey: String(-(now + 100 * place)) }))
   }
   const commands = () => [
     !inArchive && {
@@ -235,7 +234,7 @@ function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, onMove, s
       run: async () =>
         (await ask(`modals.confirm.${inArchive ? 'unarchiveList' : 'archiveList'}`)) &&
         // With all its tasks: those that a filter hides would be left without a list.
-        archive(peer, [rid, ...all.map(({ RANDOM_ID }) => RANDOM_ID)], !inArchive),
+        archive(peer, [rid, ...all.map(({ rid }) => rid)], !inArchive),
     },
     {
       textId: 'contextmenu.projectList.delete',

@@ -48,7 +48,7 @@ export interface TaskCardProps {
 
 /** One task of the board. */
 export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple, inArchive, isChosen, onChoose }: TaskCardProps) {
-  const { RANDOM_ID: rid, TITLE, NUM } = task
+  const { rid, title, number } = task
   const isUnderWay = useIsPending(rid)
   const isPending = isUnderWay || !!task.pending
   const rights = taskRights(task, group, isGuest, Api.getUid())
@@ -73,7 +73,7 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
       tabIndex={0}
       aria-pressed={onChoose && isChosen}
       data-rid={rid}
-      data-testid={`project-task-${isPending ? 'pending-' : ''}${TITLE}`}
+      data-testid={`project-task-${isPending ? 'pending-' : ''}${title}`}
       {...drag.props}
       onClick={press}
       onKeyDown={(event) => {
@@ -96,21 +96,21 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
       )}
       {isSimple && (
         <div className="flex items-center justify-between">
-          <TaskStatusChip status={task.STATUS} isAccepted={task.ACCEPTED} />
+          <TaskStatusChip status={task.status} isAccepted={task.isAccepted} />
           <TaskUnreadBadge gid={group.id} rid={rid} />
         </div>
       )}
-      {task.IS_CONFIDENTIAL && isConfidentialProjectGroup(group) && <Confidential />}
+      {task.isConfidential && isConfidentialProjectGroup(group) && <Confidential />}
       <div className="flex items-start gap-2">
         {onChoose && <Tick isOn={!!isChosen} />}
-        <p className="line-clamp-3 min-w-0 flex-1 break-words font-medium text-sm text-typo-primary leading-5" title={TITLE}>
-          {fields.has('taskNum') && NUM !== undefined && (
+        <p className="line-clamp-3 min-w-0 flex-1 break-words font-medium text-sm text-typo-primary leading-5" title={title}>
+          {fields.has('taskNum') && number !== undefined && (
             <bdi dir="ltr" className="text-typo-secondary">
-              #{localizeDigits(NUM)}
+              #{localizeDigits(number)}
             </bdi>
           )}{' '}
           <bdi>
-            <EmojiText text={TITLE} />
+            <EmojiText text={title} />
           </bdi>
         </p>
       </div>
@@ -137,20 +137,20 @@ function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
   const intl = useIntl()
   const end = getTaskEndDate(task)
   const progress = taskProgress(task, specialFields(group))
-  const people = task.MEMBER_USER_IDS
+  const people = task.memberIds
   return (
     <>
       <div className="flex flex-wrap items-center gap-2">
-        <TaskStatusChip status={task.STATUS} isAccepted={task.ACCEPTED} showTitle />
-        {end && <Due time={Number(end)} isOverdue={isTaskOverdue({ ...task, DUE_DATE: end })} />}
+        <TaskStatusChip status={task.status} isAccepted={task.isAccepted} showTitle />
+        {end && <Due time={Number(end)} isOverdue={isTaskOverdue({ ...task, dueDate: end })} />}
         <span className="flex-1" />
-        <TaskUnreadBadge gid={group.id} rid={task.RANDOM_ID} />
+        <TaskUnreadBadge gid={group.id} rid={task.rid} />
       </div>
-      {task.TAGS.length > 0 && (
+      {task.tags.length > 0 && (
         <DynamicLabels
-          items={task.TAGS.map((tag) => ({ id: tag.RANDOM_ID, data: { ...tag, sortKey: tag.SORT_KEY } }))}
+          items={task.tags.map((tag) => ({ id: tag.rid, data: tag }))}
           height={96}
-          renderItems={({ TITLE, COLOR }) => <ChipLabel text={TITLE} backgroundColor={normalizeColor(COLOR)} />}
+          renderItems={({ title, color }) => <ChipLabel text={title} backgroundColor={normalizeColor(color)} />}
           renderReminder={({ reminder }) => (
             <ChipLabel text={`+${localizeDigits(reminder)}`} title={intl.formatMessage({ id: 'modals.meeting.moreTags' })} />
           )}
@@ -197,16 +197,16 @@ function Due({ time, isOverdue }: { time: number; isOverdue: boolean }) {
 /** What stands in the task besides: its discussion, its files, its checklist, its description. */
 function TaskCardCounters({ task, gid }: { task: CompiledTask; gid: number }) {
   const intl = useIntl()
-  const { messages, files } = useThreadCount(groupPeer(gid).key, task.RANDOM_ID)
-  const items = readChecklist(task.CHECKLIST)
+  const { messages, files } = useThreadCount(groupPeer(gid).key, task.rid)
+  const items = readChecklist(task.checklist)
   const done = items.filter(({ checked }) => checked).length
-  if (!task.DESCRIPTION && messages === 0 && items.length === 0) return null
+  if (!task.description && messages === 0 && items.length === 0) return null
   const text = (id: string, values?: object) => intl.formatMessage({ id: `entities.project.card.${id}` }, { ...values })
   const counters = [
     messages > 0 && { Icon: ChatIcon, title: text('hasChat', { number: localizeDigits(messages) }), value: messages },
     files > 0 && { Icon: AttachmentIcon, title: intl.formatMessage({ id: 'common.file' }), value: files },
     items.length > 0 && { Icon: CheckboxIcon, title: text('hasChecklist'), value: `${done}/${items.length}` },
-    !!task.DESCRIPTION && { Icon: TextLinesIcon, title: text('hasDescription'), value: '' },
+    !!task.description && { Icon: TextLinesIcon, title: text('hasDescription'), value: '' },
   ]
   return (
     <span className="ms-auto flex items-center gap-2 text-typo-secondary text-xs [--icon-color:var(--color-text-secondary)]">

@@ -1,14 +1,14 @@
 import { bySortKey, midpointSortKey } from '../model'
 
 interface Sorted {
-  RANDOM_ID: string
-  SORT_KEY?: string
+  rid: string
+  sortKey?: string
 }
 
 /** The distance between keys where nothing is before or behind them. */
 const STEP = 1000
 
-const keyOf = ({ SORT_KEY }: Sorted): number => Number(SORT_KEY ?? 0)
+const keyOf = ({ sortKey }: Sorted): number => Number(sortKey ?? 0)
 
 /**
  * The sort keys that put an item directly before another one, or last for `null`: nearly always only its own. Empty where it
@@ -16,10 +16,10 @@ const keyOf = ({ SORT_KEY }: Sorted): number => Number(SORT_KEY ?? 0)
  */
 export function placeBefore(items: readonly Sorted[], moved: string, before: string | null, now = Date.now()): ReadonlyMap<string, string> {
   const sorted = [...items].sort(bySortKey)
-  const others = sorted.filter(({ RANDOM_ID }) => RANDOM_ID !== moved)
-  const found = others.findIndex(({ RANDOM_ID }) => RANDOM_ID === before)
+  const others = sorted.filter(({ rid }) => rid !== moved)
+  const found = others.findIndex(({ rid }) => rid === before)
   const place = found < 0 ? others.length : found
-  if (before === moved || sorted[place]?.RANDOM_ID === moved) return new Map()
+  if (before === moved || sorted[place]?.rid === moved) return new Map()
 
   const previous = others[place - 1]
   const next = others[place]
@@ -46,8 +46,8 @@ function spread(others: readonly Sorted[], place: number, moved: string): Readon
     const upper = to < keys.length ? keys[to]! : keys.at(-1)! + STEP * count
     const step = (upper - lower) / (count + 1)
     if (step >= 2 + count / 2) {
-      const stretch = [...others.slice(from, place).map(({ RANDOM_ID }) => RANDOM_ID), moved]
-      stretch.push(...others.slice(place, to).map(({ RANDOM_ID }) => RANDOM_ID))
+      const stretch = [...others.slice(from, place).map(({ rid }) => rid), moved]
+      stretch.push(...others.slice(place, to).map(({ rid }) => rid))
       return new Map(stretch.map((id, index) => [id, String(Math.round(lower + step * (index + 1)))]))
     }
     if (to === keys.length || (from > 0 && gap(from - 1) >= gap(to + 1))) from--

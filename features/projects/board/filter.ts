@@ -12,9 +12,9 @@ function isWithin(time: number | null, from: number | null, until: number | null
 }
 
 /** Accepted tasks stand under a heading of their own, not under what they were before. */
-function hasStatus({ STATUS, ACCEPTED }: CompiledTask, status: ProjectTaskStatus): boolean {
-  if (status === 'ACCEPTED') return STATUS === 'DONE' && !!ACCEPTED
-  return STATUS === status && !(ACCEPTED && (status === 'DONE' || status === 'REJECTED'))
+function hasStatus({ status: ownStatus, isAccepted }: CompiledTask, status: ProjectTaskStatus): boolean {
+  if (status === 'ACCEPTED') return ownStatus === 'DONE' && !!isAccepted
+  return ownStatus === status && !(isAccepted && (status === 'DONE' || status === 'REJECTED'))
 }
 
 /** The tasks that pass all filters, in their order. */
@@ -26,14 +26,14 @@ export function filterProjectTasks(
   const holds = searchFor(filters.text)
   return tasks.filter(
     (task) =>
-      (filters.tags.length === 0 || task.TAGS.some(({ RANDOM_ID }) => filters.tags.includes(RANDOM_ID))) &&
-      (filters.persons.length === 0 || task.MEMBER_USER_IDS.some((uid) => filters.persons.includes(uid))) &&
-      (!filters.text.trim() || holds(task.TITLE) || holds(task.DESCRIPTION ?? '') || holds(`#${task.NUM ?? ''}`)) &&
+      (filters.tags.length === 0 || task.tags.some(({ rid }) => filters.tags.includes(rid))) &&
+      (filters.persons.length === 0 || task.memberIds.some((uid) => filters.persons.includes(uid))) &&
+      (!filters.text.trim() || holds(task.title) || holds(task.description ?? '') || holds(`#${task.number ?? ''}`)) &&
       (filters.status.length === 0 || filters.status.some((status) => hasStatus(task, status))) &&
-      isWithin(task.DATE, filters.fromCreation, filters.untilCreation) &&
-      isWithin(task.DUE_DATE ? Number(task.DUE_DATE) : null, filters.fromDue, filters.untilDue) &&
-      (!filters.showMine || task.MEMBER_USER_IDS.includes(uid)) &&
+      isWithin(task.date, filters.fromCreation, filters.untilCreation) &&
+      isWithin(task.dueDate ? Number(task.dueDate) : null, filters.fromDue, filters.untilDue) &&
+      (!filters.showMine || task.memberIds.includes(uid)) &&
       (!filters.showOnlyExpired || isTaskOverdue(task, now)) &&
-      (!filters.showConfidential || (!!task.IS_CONFIDENTIAL && isTaskVisibleToUser(task, isAdmin, uid))),
+      (!filters.showConfidential || (!!task.isConfidential && isTaskVisibleToUser(task, isAdmin, uid))),
   )
 }

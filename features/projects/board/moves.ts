@@ -5,7 +5,7 @@ import { openMenu } from '../../../ui/main/menus/menu'
 /** How cards and lists go elsewhere without being dragged: by keyboard, and with a finger. */
 export interface Moves {
   /** The lane's cards in their order. */
-  shown: readonly { RANDOM_ID: string }[]
+  shown: readonly { rid: string }[]
   /** Puts a task before another one of this lane, or last for null. */
   place(task: string, before: string | null): void
   /** The other lists. */
@@ -18,8 +18,8 @@ export interface Moves {
 export const MovesContext = createContext<RefObject<Moves> | null>(null)
 
 export function moveCommands({ shown, place, lists, placeIn }: Moves, rid: string, at: MenuAnchor): (MenuCommand | false)[] {
-  const index = shown.findIndex(({ RANDOM_ID }) => RANDOM_ID === rid)
-  const to = (before: number) => () => place(rid, shown[before]?.RANDOM_ID ?? null)
+  const index = shown.findIndex(({ rid: id }) => id === rid)
+  const to = (before: number) => () => place(rid, shown[before]?.rid ?? null)
   return [
     index > 0 && { textId: 'contextmenu.project.moveUp', icon: 'ArrowUp', startsGroup: true, testId: 'move-up', run: to(index - 1) },
     index < shown.length - 1 && {

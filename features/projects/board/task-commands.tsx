@@ -20,9 +20,9 @@ export function taskCommands(
   rights: TaskRights,
   moving: readonly (MenuCommand | false)[] = [],
 ): (MenuCommand | false)[] {
-  const { RANDOM_ID: rid, STATUS, ACCEPTED } = task
+  const { rid, status: ownStatus, isAccepted } = task
   const peer = groupPeer(group.id)
-  const isClosed = STATUS === 'DONE' || STATUS === 'REJECTED'
+  const isClosed = ownStatus === 'DONE' || ownStatus === 'REJECTED'
   return [
     {
       textId: 'modals.task.copyTask',
@@ -32,26 +32,26 @@ export function taskCommands(
         tellCopied()
       },
     },
-    ...(rights.canChangeStatus && !ACCEPTED
+    ...(rights.canChangeStatus && !isAccepted
       ? STORED_STATUSES.map(
           (status, index): MenuCommand => ({
             textId: `modals.task.statuses.${status}`,
             picture: <StatusIcon status={status} />,
-            isOn: status === STATUS,
+            isOn: status === ownStatus,
             startsGroup: index === 0,
             testId: `context-menu-status-${status.toLowerCase().replace('_', '-')}`,
-            run: () => attempt(updateTask(peer, rid, { STATUS: status })),
+            run: () => attempt(updateTask(peer, rid, { status })),
           }),
         )
       : []),
     group.canEditAdmins &&
       isClosed && {
         textId: 'modals.task.adminAccept',
-        picture: <StatusIcon status={STATUS} isAccepted />,
-        isOn: !!ACCEPTED,
+        picture: <StatusIcon status={ownStatus} isAccepted />,
+        isOn: !!isAccepted,
         startsGroup: true,
         testId: 'context-menu-checkbox',
-        run: () => attempt(updateTask(peer, rid, { ACCEPTED: !ACCEPTED })),
+        run: () => attempt(updateTask(peer, rid, { isAccepted: !isAccepted })),
       },
     ...moving,
     {

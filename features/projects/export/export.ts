@@ -19,10 +19,10 @@ async function readTasks(gid: number) {
   const group = Api.getGroup(gid)
   if (!state || !group) throw new Error('There is no such project')
   const { lists, tasks: mixed } = compileProject(state, group, Api.getUid())
-  const places = new Map(lists.map(({ RANDOM_ID }, place) => [RANDOM_ID, place]))
-  const placeOf = ({ LIST_ID }: CompiledTask) => places.get(LIST_ID ?? '') ?? lists.length
+  const places = new Map(lists.map(({ rid }, place) => [rid, place]))
+  const placeOf = ({ listId }: CompiledTask) => places.get(listId ?? '') ?? lists.length
   const tasks = [...mixed].sort((a, b) => placeOf(a) - placeOf(b))
-  await loadPeople(tasks.flatMap(({ MEMBER_USER_IDS }) => MEMBER_USER_IDS))
+  await loadPeople(tasks.flatMap(({ memberIds }) => memberIds))
   return { group, tasks }
 }
 

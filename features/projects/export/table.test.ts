@@ -18,12 +18,12 @@ const ext = {
 }
 const task = (fields: Partial<CompiledTask>) =>
   ({
-    RANDOM_ID: '1',
-    TITLE: 'Desks',
-    STATUS: 'DOING',
-    DATE: new Date('2026-05-01T10:00').getTime(),
-    TAGS: [],
-    MEMBER_USER_IDS: [],
+    rid: '1',
+    title: 'Desks',
+    status: 'DOING',
+    date: new Date('2026-05-01T10:00').getTime(),
+    tags: [],
+    memberIds: [],
     ...fields,
   }) as CompiledTask
 
@@ -33,10 +33,10 @@ const items = [
   { title: 'Carry', checked: true },
 ]
 const desks = task({
-  NUM: 7,
-  MEMBER_USER_IDS: [1, 2],
-  CHECKLIST: JSON.stringify(items),
-  CUSTOM_FIELDS: JSON.stringify([{ tag: 'f1', value: 'East' }]),
+  number: 7,
+  memberIds: [1, 2],
+  checklist: JSON.stringify(items),
+  customFields: JSON.stringify([{ tag: 'f1', value: 'East' }]),
 })
 
 test('one line a task in a text file', () => {

@@ -38,7 +38,7 @@ const date = (time: string | number | undefined): string =>
 const day = (time: string | undefined): string => (time ? formatDateByLocale(Number(time), 'YYYY/M/D', 'jYYYY/jM/jD') : '')
 
 function checklistProgress(task: CompiledTask): string {
-  const items = readChecklist(task.CHECKLIST)
+  const items = readChecklist(task.checklist)
   return items.length > 0 ? ((100 * items.filter(({ checked }) => checked).length) / items.length).toFixed(2) : ''
 }
 
@@ -49,35 +49,35 @@ function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
   const checklist = (part: string) => heading(`advancedOptions.checklist.${part}`)
   return [
     { header: heading('row'), cell: (_, place) => place },
-    { header: heading('list'), cell: ({ LIST_NAME }) => LIST_NAME },
-    { header: heading('status'), cell: ({ STATUS }) => formatText(`modals.task.statuses.${STATUS}`) },
-    { header: heading('task'), cell: ({ TITLE }) => TITLE },
-    { header: heading('description'), cell: ({ DESCRIPTION }) => DESCRIPTION },
-    { header: heading('creationDate'), cell: ({ DATE }) => date(DATE) },
-    ...optional('startDate', 'startDate', ({ START_DATE }) => day(START_DATE)),
-    ...optional('dueDate', 'dueDate', ({ DUE_DATE }) => day(DUE_DATE)),
-    ...optional('weight', 'weight', ({ WEIGHT }) => WEIGHT),
-    ...optional('budget', 'budget', ({ BUDGET }) => BUDGET),
-    ...optional('estimatedTime', 'estimatedTime', ({ ESTIMATED_TIME }) => ESTIMATED_TIME),
-    ...optional('spentTime', 'spentTime', ({ SPENT_TIME }) => SPENT_TIME),
-    ...optional('progress', 'progress', ({ PROGRESS }) => PROGRESS),
+    { header: heading('list'), cell: ({ listName }) => listName },
+    { header: heading('status'), cell: ({ status }) => formatText(`modals.task.statuses.${status}`) },
+    { header: heading('task'), cell: ({ title }) => title },
+    { header: heading('description'), cell: ({ description }) => description },
+    { header: heading('creationDate'), cell: ({ date: ownDate }) => date(ownDate) },
+    ...optional('startDate', 'startDate', ({ startDate }) => day(startDate)),
+    ...optional('dueDate', 'dueDate', ({ dueDate }) => day(dueDate)),
+    ...optional('weight', 'weight', ({ weight }) => weight),
+    ...optional('budget', 'budget', ({ budget }) => budget),
+    ...optional('estimatedTime', 'estimatedTime', ({ estimatedTime }) => estimatedTime),
+    ...optional('spentTime', 'spentTime', ({ spentTime }) => spentTime),
+    ...optional('progress', 'progress', ({ progress }) => progress),
     ...optional('checklist', 'checkListProgress', checklistProgress),
     ...(fields.has('checklist')
       ? [
           {
             header: heading('advancedOptions.checkList'),
             headers: [checklist('title'), checklist('checked'), checklist('unchecked')] as const,
-            items: ({ CHECKLIST }: CompiledTask) => readChecklist(CHECKLIST),
+            items: ({ checklist }: CompiledTask) => readChecklist(checklist),
           },
         ]
       : []),
-    ...optional('taskNum', 'number', ({ NUM }) => NUM),
-    { header: heading('assignee'), cell: ({ MEMBER_USER_IDS }) => MEMBER_USER_IDS.map(personCell) },
-    { header: heading('labels'), cell: ({ TAGS }) => TAGS.map(({ TITLE }) => TITLE) },
+    ...optional('taskNum', 'number', ({ number }) => number),
+    { header: heading('assignee'), cell: ({ memberIds }) => memberIds.map(personCell) },
+    { header: heading('labels'), cell: ({ tags }) => tags.map(({ title }) => title) },
     ...customFields(group).flatMap(({ tag, title, type }) => {
       if (!tag) return []
-      const cell = ({ CUSTOM_FIELDS }: CompiledTask) => {
-        const value = readCustomValues(CUSTOM_FIELDS)[tag]
+      const cell = ({ customFields }: CompiledTask) => {
+        const value = readCustomValues(customFields)[tag]
         return type === FormFieldType.PICKER_DATE ? day(value) : value
       }
       return [{ header: title, cell }]

@@ -23,12 +23,12 @@ export function TableHead() {
 }
 
 export function TableRow({ task, dates, onPress }: { task: CompiledTask; dates: string | undefined; onPress: () => void }) {
-  const [person, ...others] = task.MEMBER_USER_IDS
+  const [person, ...others] = task.memberIds
   return (
-    <button type="button" onClick={onPress} data-testid={`gantt-row-${task.TITLE}`} className={cx(COLUMNS, 'h-full outline-offset-[-2px]')}>
-      <span className="flex min-w-0 text-sm text-typo-primary" title={task.TITLE}>
+    <button type="button" onClick={onPress} data-testid={`gantt-row-${task.title}`} className={cx(COLUMNS, 'h-full outline-offset-[-2px]')}>
+      <span className="flex min-w-0 text-sm text-typo-primary" title={task.title}>
         <span dir="auto" className="truncate">
-          <EmojiText text={task.TITLE} />
+          <EmojiText text={task.title} />
         </span>
         {dates && <span className="sr-only">, {dates}</span>}
       </span>
@@ -41,7 +41,7 @@ export function TableRow({ task, dates, onPress }: { task: CompiledTask; dates: 
         {person !== undefined && <PersonAvatar uid={person} />}
       </span>
       <span className={cx(WIDE, 'justify-center')}>
-        <TaskStatusChip status={task.STATUS} isAccepted={task.ACCEPTED} />
+        <TaskStatusChip status={task.status} isAccepted={task.isAccepted} />
       </span>
     </button>
   )

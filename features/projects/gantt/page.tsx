@@ -28,11 +28,11 @@ export default function ProjectGanttPage({ group }: FeatureViewProps) {
   const project = useProject(group)
   const [mode, setMode] = useState('Week')
   const [hidden, setHidden] = useState(NONE)
-  const tasks = useMemo(() => project?.tasks.filter(({ IS_ARCHIVED }) => !IS_ARCHIVED) ?? [], [project])
+  const tasks = useMemo(() => project?.tasks.filter(({ isArchived }) => !isArchived) ?? [], [project])
   const { rows, byId } = useMemo(() => {
-    const shown = tasks.filter(({ LIST_ID }) => !hidden.has(LIST_ID ?? ''))
+    const shown = tasks.filter(({ listId }) => !hidden.has(listId ?? ''))
     const fields = specialFields(group)
-    return { rows: shown.map((task) => toChartTask(task, fields)), byId: new Map(shown.map((task) => [task.RANDOM_ID, task])) }
+    return { rows: shown.map((task) => toChartTask(task, fields)), byId: new Map(shown.map((task) => [task.rid, task])) }
   }, [tasks, hidden, group])
   const open = (taskId: string) => openModal('task', { gid: group.id, taskId })
   const spans = useMemo(() => new Map(rows.map((row) => [row.id, spanOf(row)])), [rows])

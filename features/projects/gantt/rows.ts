@@ -16,19 +16,19 @@ const COLORS: Readonly<Partial<Record<ProjectTaskStatus, string>>> = {
 
 /** A task of the project as a row of the chart. Without a kind of relationship it follows the end of the other one. */
 export const toChartTask = (task: CompiledTask, fields: ReturnType<typeof specialFields>): ChartTask => ({
-  id: task.RANDOM_ID,
-  name: task.TITLE,
-  start: time(task.START_DATE),
+  id: task.rid,
+  name: task.title,
+  start: time(task.startDate),
   end: time(getTaskEndDate(task)),
-  _no_date: !task.START_DATE || !getTaskEndDate(task),
-  color: COLORS[task.STATUS],
-  progress: task.STATUS === 'DONE' ? 100 : (taskProgress(task, fields) ?? task.PROGRESS ?? 0),
-  dependencies: task.RELATED_TASK_ID ? [{ id: task.RELATED_TASK_ID, type: task.RELATIONSHIP_TYPE ?? TaskRelationshipType.START_END }] : [],
+  _no_date: !task.startDate || !getTaskEndDate(task),
+  color: COLORS[task.status],
+  progress: task.status === 'DONE' ? 100 : (taskProgress(task, fields) ?? task.progress ?? 0),
+  dependencies: task.relatedTaskId ? [{ id: task.relatedTaskId, type: task.relationshipType ?? TaskRelationshipType.START_END }] : [],
 })
 
 /** The lists that tasks stand in, in the order in which they first occur. */
 export function listsOf(tasks: readonly CompiledTask[]): { id: string; title: string }[] {
   const lists = new Map<string, string>()
-  for (const { LIST_ID, LIST_NAME } of tasks) if (LIST_ID && !lists.has(LIST_ID)) lists.set(LIST_ID, LIST_NAME ?? '')
+  for (const { listId, listName } of tasks) if (listId && !lists.has(listId)) lists.set(listId, listName ?? '')
   return [...lists].map(([id, title]) => ({ id, title }))
 }

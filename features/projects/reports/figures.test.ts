@@ -3,9 +3,9 @@ import type { ProjectTaskStatus } from '../model'
 import { figuresOf, groupTasks, remainingDays } from './figures'
 
 const now = new Date('2026-05-10T15:00').getTime()
-const due = (STATUS: ProjectTaskStatus, date?: string) => ({
-  STATUS,
-  ...(date && { DUE_DATE: String(new Date(`${date}T09:00`).getTime()) }),
+const due = (status: ProjectTaskStatus, date?: string) => ({
+  status,
+  ...(date && { dueDate: String(new Date(`${date}T09:00`).getTime()) }),
 })
 
 test('what is done or canceled is never late, and needs no more time', () => {
@@ -22,7 +22,7 @@ test('what is done or canceled is never late, and needs no more time', () => {
 
 test('when nothing is left to do, a person still has a last date, and the project no days left', () => {
   const tasks = [due('DONE', '2026-05-20'), due('CANCELED', '2026-05-13')]
-  expect(figuresOf(tasks, now)).toMatchObject({ deadline: Number(tasks[0]!.DUE_DATE), requiredDays: 10 })
+  expect(figuresOf(tasks, now)).toMatchObject({ deadline: Number(tasks[0]!.dueDate), requiredDays: 10 })
   expect(remainingDays(tasks, now)).toBe(0)
   expect(figuresOf([], now)).toMatchObject({ donePercent: 0, deadline: null })
 })

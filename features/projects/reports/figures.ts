@@ -3,7 +3,7 @@ import { formatDate, getLanguage, localizeDigits, textLocale } from '../../../ap
 import { daysBetween } from '../days'
 import { type CompiledTask, countTasksByStatus, isTaskOverdue, type ProjectTaskStatus, type STORED_STATUSES } from '../model'
 
-type Task = Pick<CompiledTask, 'STATUS' | 'DUE_DATE'>
+type Task = Pick<CompiledTask, 'status' | 'dueDate'>
 
 /** What a report says about some tasks: a person's, a tag's or the whole project's. */
 export interface Figures {
@@ -18,9 +18,9 @@ export interface Figures {
   requiredDays: number
 }
 
-const isOpen = ({ STATUS }: Task) => STATUS !== 'DONE' && STATUS !== 'CANCELED'
+const isOpen = ({ status }: Task) => status !== 'DONE' && status !== 'CANCELED'
 const latest = (tasks: readonly Task[]): number | null => {
-  const dates = tasks.flatMap(({ DUE_DATE }) => (DUE_DATE ? [Number(DUE_DATE)] : []))
+  const dates = tasks.flatMap(({ dueDate }) => (dueDate ? [Number(dueDate)] : []))
   return dates.length > 0 ? dates.reduce((a, b) => Math.max(a, b)) : null
 }
 

@@ -28,7 +28,7 @@ export default function ProjectReports({ group, peer }: FeatureViewProps) {
 
   // Large groups don't list their members: there the tasks name them.
   const people = group.asyncMembers
-    ? [...new Set(tasks.flatMap(({ MEMBER_USER_IDS }) => MEMBER_USER_IDS))].map((uid) => ({
+    ? [...new Set(tasks.flatMap(({ memberIds }) => memberIds))].map((uid) => ({
         uid,
         name: Api.getUser(uid)?.completeName ?? '',
       }))
@@ -47,7 +47,7 @@ export default function ProjectReports({ group, peer }: FeatureViewProps) {
             title={intl.formatMessage({ id: 'project.reports.tasksReportByPerson' })}
             owners={people.map((person) => ({ ...person, id: String(person.uid) }))}
             tasks={tasks}
-            belongs={(task, { uid }) => task.MEMBER_USER_IDS.includes(uid)}
+            belongs={(task, { uid }) => task.memberIds.includes(uid)}
             header={({ uid, name }) => (
               <div className="flex items-center gap-3">
                 <PersonAvatar uid={uid} />
@@ -64,9 +64,9 @@ export default function ProjectReports({ group, peer }: FeatureViewProps) {
             kind="Tag"
             icon={<TagIcon />}
             title={intl.formatMessage({ id: 'project.reports.tasksReportByTags' })}
-            owners={(project?.tags ?? []).map(({ RANDOM_ID, TITLE, COLOR }) => ({ id: RANDOM_ID, name: TITLE, color: COLOR }))}
+            owners={(project?.tags ?? []).map(({ rid, title, color }) => ({ id: rid, name: title, color }))}
             tasks={tasks}
-            belongs={(task, { id }) => task.TAGS.some(({ RANDOM_ID }) => RANDOM_ID === id)}
+            belongs={(task, { id }) => task.tags.some(({ rid }) => rid === id)}
             header={({ name, color }) => <ChipLabel text={name} backgroundColor={normalizeColor(color)} className="self-start" />}
             isOpen={!isByPerson}
             onToggle={toggle}

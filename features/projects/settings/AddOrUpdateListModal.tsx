@@ -8,12 +8,12 @@ import { ProjectSettingsDialogShell, withGroup } from './ProjectSettingsDialogSh
 /** The name of a list, or a new list. */
 export default withGroup<'addOrUpdateList'>(function AddOrUpdateListModal({ group, dialog: { listId, isOpen, onClose } }) {
   const peer = groupPeer(group.id)
-  const list = useProject(group)?.lists.find(({ RANDOM_ID }) => RANDOM_ID === listId)
-  const { fields, set, hasChanges } = useDraft({ title: list?.TITLE ?? '' })
+  const list = useProject(group)?.lists.find(({ rid }) => rid === listId)
+  const { fields, set, hasChanges } = useDraft({ title: list?.title ?? '' })
   const save = async () => {
     // The service hears of a new list when it can: it stands on the board at once.
     if (!listId) addList(peer, fields.title.trim())
-    else if (hasChanges) await updateList(peer, listId, { TITLE: fields.title.trim() })
+    else if (hasChanges) await updateList(peer, listId, { title: fields.title.trim() })
   }
   return (
     <ProjectSettingsDialogShell

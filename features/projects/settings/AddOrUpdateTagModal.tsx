@@ -14,9 +14,9 @@ import { ProjectSettingsDialogShell, withGroup } from './ProjectSettingsDialogSh
 export default withGroup<'addOrUpdateTag'>(function AddOrUpdateTagModal({ group, dialog: { tagId, isOpen, onClose } }) {
   const intl = useIntl()
   const peer = groupPeer(group.id)
-  const tag = useProject(group)?.tags.find(({ RANDOM_ID }) => RANDOM_ID === tagId)
-  const color = normalizeColor(tag?.COLOR ?? '#757575').slice(0, 7)
-  const { fields, set, hasChanges } = useDraft({ title: tag?.TITLE ?? '', color })
+  const tag = useProject(group)?.tags.find(({ rid }) => rid === tagId)
+  const color = normalizeColor(tag?.color ?? '#757575').slice(0, 7)
+  const { fields, set, hasChanges } = useDraft({ title: tag?.title ?? '', color })
   const [showError, setShowError] = useState(false)
   const title = fields.title.trim()
   const save = () => {

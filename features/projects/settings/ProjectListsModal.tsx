@@ -12,19 +12,19 @@ import { withGroup } from './ProjectSettingsDialogShell'
 export default withGroup<'projectLists'>(function ProjectListsModal({ group, dialog: { gid, ...dialog } }) {
   const intl = useIntl()
   const { project, isLoading } = useWholeProject(group)
-  const count = (rid: string) => project!.tasks.filter(({ LIST_ID }) => LIST_ID === rid).length
+  const count = (rid: string) => project!.tasks.filter(({ listId }) => listId === rid).length
   const entries = project?.lists
-    .filter(({ IS_ARCHIVED }) => !IS_ARCHIVED)
-    .map(({ RANDOM_ID: listId, TITLE }) => {
+    .filter(({ isArchived }) => !isArchived)
+    .map(({ rid: listId, title }) => {
       const tasks = count(listId)
       const remove = () => removeItems(groupPeer(gid), [listId])
       return {
         id: listId,
-        name: TITLE,
+        name: title,
         content: (
           <>
             <p className="truncate text-sm text-typo-primary">
-              <EmojiText text={TITLE} />
+              <EmojiText text={title} />
             </p>
             <p className="text-typo-secondary text-xs">
               {intl.formatMessage({ id: 'entities.project.cardsCount' }, { num: localizeDigits(tasks) })}

@@ -10,10 +10,10 @@ import { withGroup } from './ProjectSettingsDialogShell'
 /** The labels that tasks of the project can have. */
 export default withGroup<'projectTags'>(function ProjectTagsModal({ group, dialog: { gid, ...dialog } }) {
   const { project, isLoading } = useWholeProject(group)
-  const entries = project?.tags.map(({ RANDOM_ID: tagId, TITLE, COLOR }) => ({
+  const entries = project?.tags.map(({ rid: tagId, title, color }) => ({
     id: tagId,
-    name: TITLE,
-    content: <ChipLabel text={TITLE} backgroundColor={normalizeColor(COLOR)} className="max-w-full" />,
+    name: title,
+    content: <ChipLabel text={title} backgroundColor={normalizeColor(color)} className="max-w-full" />,
     edit: () => openModal('addOrUpdateTag', { gid, tagId }),
     remove: () => removeItems(groupPeer(gid), [tagId]),
   }))

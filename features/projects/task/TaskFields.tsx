@@ -64,26 +64,26 @@ export function TaskFields({
   const fields = specialFields(group)
   const isFixed = isReadOnly || !rights.canEdit
   const isOwnersOnly = isReadOnly || !rights.isOwner
-  const parent = project.tasks.find(({ RANDOM_ID }) => RANDOM_ID === form.RELATED_TASK_ID)
+  const parent = project.tasks.find(({ rid }) => rid === form.relatedTaskId)
   const dates = datesFromParent(form, parent)
   /** Whoever can only read isn't shown what nobody filled in. */
   const isShown = (...names: (keyof TaskForm)[]) =>
     !isFixed || names.some((name) => form[name] && !(Array.isArray(form[name]) && form[name].length === 0))
   const fromParent = text('modal.editTask.relationships.calculatedFromParent')
 
-  const isAnswered = ({ tag }: CustomFieldDefinition) => !!tag && !!form.CUSTOM_FIELDS[tag]?.length
+  const isAnswered = ({ tag }: CustomFieldDefinition) => !!tag && !!form.customFields[tag]?.length
   const ownFields = isFixed ? customFields.filter(isAnswered) : customFields
 
-  const byChecklist = form.CHECKLIST.length > 0 && fields.has('checklist') && !fields.has('preferedPercent')
-  const progress = byChecklist ? (form.CHECKLIST.filter(({ checked }) => checked).length / form.CHECKLIST.length) * 100 : form.PROGRESS
-  const amount = (name: 'WEIGHT' | 'BUDGET' | 'ESTIMATED_TIME' | 'SPENT_TIME', textId: string) => (
+  const byChecklist = form.checklist.length > 0 && fields.has('checklist') && !fields.has('preferedPercent')
+  const progress = byChecklist ? (form.checklist.filter(({ checked }) => checked).length / form.checklist.length) * 100 : form.progress
+  const amount = (name: 'weight' | 'budget' | 'estimatedTime' | 'spentTime', textId: string) => (
     <NumberField
       labelId={TEXTS + textId}
       value={form[name]}
       onChange={(typed) => set(name, typed)}
       stored={String(task?.[name] ?? '')}
       decimals={10}
-      {...(name === 'BUDGET' && { groupBy: 3 })}
+      {...(name === 'budget' && { groupBy: 3 })}
       disabled={isFixed}
     />
   )
@@ -92,9 +92,9 @@ export function TaskFields({
       {task && <Origin task={task} />}
       <TextField
         labelId={`${TEXTS}title`}
-        value={form.TITLE}
-        onChange={(title) => set('TITLE', title)}
-        error={form.TITLE.trim() ? null : text(`${TEXTS}errors.title`)}
+        value={form.title}
+        onChange={(title) => set('title', title)}
+        error={form.title.trim() ? null : text(`${TEXTS}errors.title`)}
         showError={showError}
         disabled={isOwnersOnly}
         autoFocus={!task}
@@ -104,9 +104,9 @@ export function TaskFields({
         {fields.has('statusShow') && (
           <Select
             labelId={`${TEXTS}status`}
-            value={form.STATUS}
-            onChange={(status) => status && set('STATUS', status)}
-            disabled={isReadOnly || !rights.canChangeStatus || form.ACCEPTED}
+            value={form.status}
+            onChange={(status) => status && set('status', status)}
+            disabled={isReadOnly || !rights.canChangeStatus || form.isAccepted}
             options={STORED_STATUSES.map((id) => ({
               id,
               label: statusName(id),
@@ -118,21 +118,21 @@ export function TaskFields({
         {fields.has('taskListShow') && (
           <Select
             labelId={`${TEXTS}taskList`}
-            value={form.LIST_ID}
-            onChange={(list) => list && set('LIST_ID', list)}
+            value={form.listId}
+            onChange={(list) => list && set('listId', list)}
             disabled={isFixed}
             options={project.lists
-              .filter(({ IS_ARCHIVED }) => !!IS_ARCHIVED === isReadOnly)
-              .map(({ RANDOM_ID, TITLE }) => ({ id: RANDOM_ID, label: TITLE || '—' }))}
+              .filter(({ isArchived }) => !!isArchived === isReadOnly)
+              .map(({ rid, title }) => ({ id: rid, label: title || '—' }))}
             testId="task-list-select"
           />
         )}
       </div>
-      {task && group.canEditAdmins && (form.STATUS === 'DONE' || form.STATUS === 'REJECTED') && (
+      {task && group.canEditAdmins && (form.status === 'DONE' || form.status === 'REJECTED') && (
         <SwitchField
           labelId={`${TEXTS}accepted`}
-          value={form.ACCEPTED}
-          onChange={(isOn) => set('ACCEPTED', isOn)}
+          value={form.isAccepted}
+          onChange={(isOn) => set('isAccepted', isOn)}
           disabled={isReadOnly}
           className="mb-3"
           testId="task-accepted"
@@ -141,27 +141,27 @@ export function TaskFields({
       <PeopleField
         group={group}
         labelId={`${TEXTS}assignees`}
-        value={form.MEMBER_USER_IDS}
-        onChange={(people) => set('MEMBER_USER_IDS', people)}
+        value={form.memberIds}
+        onChange={(people) => set('memberIds', people)}
         disabled={isOwnersOnly}
         testId="task-assignees"
       />
       <div className="grid grid-cols-1 gap-x-3 tablet:grid-cols-2">
-        {fields.has('startDate') && (isShown('START_DATE') || dates.start) && (
+        {fields.has('startDate') && (isShown('startDate') || dates.start) && (
           <DateField
             labelId={`${TEXTS}startDate`}
-            value={dates.start ?? form.START_DATE}
-            onChange={(time) => set('START_DATE', time)}
+            value={dates.start ?? form.startDate}
+            onChange={(time) => set('startDate', time)}
             hour={8}
             disabled={isFixed || dates.fixesStart}
             hint={dates.fixesStart && fromParent}
           />
         )}
-        {fields.has('dueDate') && (isShown('DUE_DATE') || dates.due) && (
+        {fields.has('dueDate') && (isShown('dueDate') || dates.due) && (
           <DateField
             labelId={`${TEXTS}dueDate`}
-            value={dates.due ?? form.DUE_DATE}
-            onChange={(time) => set('DUE_DATE', time)}
+            value={dates.due ?? form.dueDate}
+            onChange={(time) => set('dueDate', time)}
             hour={DAY_ENDS}
             disabled={isOwnersOnly || dates.fixesDue}
             hint={dates.fixesDue && fromParent}
@@ -169,21 +169,21 @@ export function TaskFields({
           />
         )}
       </div>
-      {isShown('DESCRIPTION') && (
+      {isShown('description') && (
         <TextField
           labelId={`${TEXTS}description`}
-          value={form.DESCRIPTION}
-          onChange={(description) => set('DESCRIPTION', description)}
+          value={form.description}
+          onChange={(description) => set('description', description)}
           lines={3}
           disabled={isFixed}
           testId="task-modal-description-field"
         />
       )}
-      {fields.has('checklist') && isShown('CHECKLIST') && (
+      {fields.has('checklist') && isShown('checklist') && (
         <Checklist
           labelId={`${TEXTS}checklist`}
-          value={form.CHECKLIST}
-          onChange={(items) => set('CHECKLIST', items)}
+          value={form.checklist}
+          onChange={(items) => set('checklist', items)}
           disabled={isFixed}
           typed={newItem}
           onType={onNewItem}
@@ -193,73 +193,73 @@ export function TaskFields({
         <SliderField
           labelId={`${TEXTS}progress`}
           value={Math.round(progress)}
-          onChange={(value) => set('PROGRESS', value)}
+          onChange={(value) => set('progress', value)}
           disabled={isFixed || byChecklist}
         />
       )}
-      {project.tags.length > 0 && isShown('TAGS') && (
+      {project.tags.length > 0 && isShown('tags') && (
         <MultiSelect
           labelId={`${TEXTS}tags`}
-          value={form.TAGS}
-          onChange={(tags) => set('TAGS', tags)}
+          value={form.tags}
+          onChange={(tags) => set('tags', tags)}
           disabled={isFixed}
-          options={project.tags.map(({ RANDOM_ID, TITLE, COLOR }) => ({
-            id: RANDOM_ID,
-            label: TITLE,
-            picture: <span className="size-3.5 shrink-0 rounded-full" style={{ backgroundColor: normalizeColor(COLOR) }} />,
+          options={project.tags.map(({ rid, title, color }) => ({
+            id: rid,
+            label: title,
+            picture: <span className="size-3.5 shrink-0 rounded-full" style={{ backgroundColor: normalizeColor(color) }} />,
           }))}
           testId="task-tags"
         />
       )}
       <div className="grid grid-cols-1 gap-x-3 tablet:grid-cols-2">
-        {fields.has('weight') && isShown('WEIGHT') && amount('WEIGHT', 'weight')}
-        {fields.has('budget') && isShown('BUDGET') && amount('BUDGET', 'budget')}
-        {fields.has('estimatedTime') && isShown('ESTIMATED_TIME') && amount('ESTIMATED_TIME', 'estimatedTime')}
-        {fields.has('spentTime') && isShown('SPENT_TIME') && amount('SPENT_TIME', 'spentTime')}
+        {fields.has('weight') && isShown('weight') && amount('weight', 'weight')}
+        {fields.has('budget') && isShown('budget') && amount('budget', 'budget')}
+        {fields.has('estimatedTime') && isShown('estimatedTime') && amount('estimatedTime', 'estimatedTime')}
+        {fields.has('spentTime') && isShown('spentTime') && amount('spentTime', 'spentTime')}
       </div>
-      {fields.has('supervision') && isShown('SUPERVISOR_IDS', 'SUPERVISION_DATE') && (
+      {fields.has('supervision') && isShown('supervisorIds', 'supervisionDate') && (
         <div className="grid grid-cols-1 gap-x-3 tablet:grid-cols-2">
           <PeopleField
             group={group}
             labelId={`${TEXTS}supervisors`}
-            value={form.SUPERVISOR_IDS}
-            onChange={(people) => set('SUPERVISOR_IDS', people)}
+            value={form.supervisorIds}
+            onChange={(people) => set('supervisorIds', people)}
             disabled={isOwnersOnly}
             testId="task-supervisors"
           />
           <DateField
             labelId={`${TEXTS}provisionDate`}
-            value={form.SUPERVISION_DATE}
-            onChange={(time) => set('SUPERVISION_DATE', time)}
+            value={form.supervisionDate}
+            onChange={(time) => set('supervisionDate', time)}
             hour={12}
             disabled={isOwnersOnly}
           />
         </div>
       )}
-      {isConfidentialProjectGroup(group) && isShown('IS_CONFIDENTIAL') && (
+      {isConfidentialProjectGroup(group) && isShown('isConfidential') && (
         <CheckboxField
           labelId={`${TEXTS}confidential`}
-          value={form.IS_CONFIDENTIAL}
-          onChange={(isOn) => set('IS_CONFIDENTIAL', isOn)}
+          value={form.isConfidential}
+          onChange={(isOn) => set('isConfidential', isOn)}
           disabled={isOwnersOnly}
           className="mb-4"
         />
       )}
-      {fields.has('relationship') && isShown('RELATED_TASK_ID') && (
-        <TaskRelationshipsPanel form={form} set={set} taskId={task?.RANDOM_ID} tasks={project.tasks} disabled={isFixed} />
+      {fields.has('relationship') && isShown('relatedTaskId') && (
+        <TaskRelationshipsPanel form={form} set={set} taskId={task?.rid} tasks={project.tasks} disabled={isFixed} />
       )}
       {ownFields.length > 0 && (
         <section className="mt-3 border-dividerBorder border-t pt-4" data-testid="task-custom-fields">
           <h3 className="mb-4 font-semibold text-base text-typo-primary first-letter:uppercase">
             {text('modal.editTask.customFieldsTitle')}
           </h3>
-          <FormPlaceContext value={{ peer: groupPeer(group.id), submissionId: task?.RANDOM_ID ?? null }}>
+          <FormPlaceContext value={{ peer: groupPeer(group.id), submissionId: task?.rid ?? null }}>
             {ownFields.map((field, index) => (
               <FormField
                 key={field.tag ?? `headline-${index}`}
                 element={elementOf(field)}
-                value={form.CUSTOM_FIELDS[field.tag ?? ''] ?? null}
-                onChange={(value) => field.tag && set('CUSTOM_FIELDS', { ...form.CUSTOM_FIELDS, [field.tag]: value })}
+                value={form.customFields[field.tag ?? ''] ?? null}
+                onChange={(value) => field.tag && set('customFields', { ...form.customFields, [field.tag]: value })}
                 showError={showError}
                 disabled={isFixed || (!!field.readOnlyForNonAdmins && !group.canEditAdmins)}
               />
@@ -274,12 +274,12 @@ export function TaskFields({
 /** Number, writer and day of a task. */
 function Origin({ task }: { task: CompiledTask }) {
   const intl = useIntl()
-  const { data } = useEntity(task.SENDER_USER_ID, 'user')
+  const { data } = useEntity(task.senderId, 'user')
   return (
     <p className="mb-3 flex flex-wrap items-center gap-x-2 text-typo-secondary text-xs leading-5">
-      {task.NUM !== undefined && (
+      {task.number !== undefined && (
         <bdi dir="ltr" className="font-medium">
-          #{localizeDigits(task.NUM)}
+          #{localizeDigits(task.number)}
         </bdi>
       )}
       {data && (
@@ -288,7 +288,7 @@ function Origin({ task }: { task: CompiledTask }) {
         </span>
       )}
       <span>
-        {intl.formatMessage({ id: 'createdAt' })} {formatDateByLocale(task.DATE, 'ddd D MMMM YYYY', 'ddd jD jMMMM jYYYY')}
+        {intl.formatMessage({ id: 'createdAt' })} {formatDateByLocale(task.date, 'ddd D MMMM YYYY', 'ddd jD jMMMM jYYYY')}
       </span>
     </p>
   )

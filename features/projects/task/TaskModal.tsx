@@ -43,7 +43,7 @@ interface Opened {
 
 function Loaded(props: Opened) {
   const project = useProject(props.group)
-  const found = project?.tasks.find(({ RANDOM_ID }) => RANDOM_ID === props.taskId)
+  const found = project?.tasks.find(({ rid }) => rid === props.taskId)
   // A task that somebody deletes while it is open stays readable until it is closed.
   const [last, setLast] = useState(found)
   if (found && found !== last) setLast(found)
@@ -57,8 +57,8 @@ function useIsLeft(group: JsGroup, task: CompiledTask | undefined): boolean {
   const peer = useMemo(() => groupPeer(group.id), [group.id])
   const all = useFeatureState<ProjectState>(group)?.tasks
   const isWhole = useUpToDate(peer) === 'yes'
-  const parent = task?.RELATED_TASK_ID ?? ''
-  const isMissing = isWhole && !!parent && !!all && !all.some(({ RANDOM_ID }) => RANDOM_ID === parent)
+  const parent = task?.relatedTaskId ?? ''
+  const isMissing = isWhole && !!parent && !!all && !all.some(({ rid }) => rid === parent)
   const { data: isGone } = useQuery({
     queryKey: ['taskIsGone', group.id, parent],
     enabled: isMissing,
@@ -88,9 +88,9 @@ function TaskEditor({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const peer = groupPeer(group.id)
-  const rid = task?.RANDOM_ID
+  const rid = task?.rid
   const ownFields = customFields(group)
-  const isReadOnly = !!task?.IS_ARCHIVED || isGone
+  const isReadOnly = !!task?.isArchived || isGone
   const guest = isGuest(group)
   const rights = taskRights(task ?? null, group, guest, Api.getUid())
   const isLeft = useIsLeft(group, task)
@@ -102,24 +102,24 @@ function TaskEditor({
   const [showError, setShowError] = useState(false)
   const { unseen } = useThreadCount(peer.key, rid ?? '')
   const isTouched = hasChanges || newItem.trim() !== ''
-  const hasOwnErrors = !areCustomFieldsValid(ownFields, form.CUSTOM_FIELDS, group.canEditAdmins)
+  const hasOwnErrors = !areCustomFieldsValid(ownFields, form.customFields, group.canEditAdmins)
 
   const submit = () => {
     setShowError(true)
-    if (!form.TITLE.trim() || hasOwnErrors) return
+    if (!form.title.trim() || hasOwnErrors) return
     // What stands in the line for the next item was meant as one.
-    const added = newItem.trim() && { CHECKLIST: [...form.CHECKLIST, { title: newItem.trim(), checked: false }] }
-    if (added) set('CHECKLIST', added.CHECKLIST)
+    const added = newItem.trim() && { checklist: [...form.checklist, { title: newItem.trim(), checked: false }] }
+    if (added) set('checklist', added.checklist)
     const typed = { ...changes, ...(added || undefined) }
     const written = { ...(isLeft && Object.keys(typed).length > 0 && NO_PARENT), ...toTaskFields(typed, form, ownFields) }
     if (!rid) {
-      const list = form.LIST_ID
+      const list = form.listId
       return handOver(list ? addTask(peer, list, written) : undefined)
     }
     if (Object.keys(written).length === 0) return onClose()
     // In another list it comes last.
-    const moved = changes.LIST_ID && { SORT_KEY: String(Date.now()) }
-    const before = { ...seen, ...(added && { CHECKLIST: stored.CHECKLIST }) }
+    const moved = changes.listId && { sortKey: String(Date.now()) }
+    const before = { ...seen, ...(added && { checklist: stored.checklist }) }
     const lists = Object.fromEntries(Object.entries(before).filter(([name]) => name in TASK_LISTS))
     handOver(updateTask(peer, rid, { ...written, ...moved }, toTaskFields(lists, stored, ownFields)))
   }
@@ -176,7 +176,7 @@ function TaskEditor({
       fullScreenBelow="sm"
       height="min(800px, 92vh)"
       isBare
-      title={task ? task.TITLE || text('modals.task.editTitle') : text('entities.project.addTask')}
+      title={task ? task.title || text('modals.task.editTitle') : text('entities.project.addTask')}
       testId="task-modal"
       {...(tab === 'details' && !isReadOnly && rights.canEdit && { onSubmit: submit })}
       foot={

@@ -32,16 +32,16 @@ export function TaskRelationshipsPanel({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: TEXTS + id })
   const excluded = taskId ? withDescendants(taskId, tasks) : new Set<string>()
-  const candidates = tasks.filter(({ RANDOM_ID }) => !excluded.has(RANDOM_ID))
-  const hasParent = candidates.some(({ RANDOM_ID }) => RANDOM_ID === form.RELATED_TASK_ID)
+  const candidates = tasks.filter(({ rid }) => !excluded.has(rid))
+  const hasParent = candidates.some(({ rid }) => rid === form.relatedTaskId)
   const choose = (parent: string | null) => {
-    set('RELATED_TASK_ID', parent || null)
-    if (parent) set('RELATIONSHIP_TYPE', form.RELATIONSHIP_TYPE ?? TaskRelationshipType.START_START)
+    set('relatedTaskId', parent || null)
+    if (parent) set('relationshipType', form.relationshipType ?? TaskRelationshipType.START_START)
     else
-      for (const name of ['RELATIONSHIP_TYPE', 'TIME_RELATIONSHIP_TYPE', 'TIME_RELATIONSHIP_DURATION', 'TASK_APPROXIMATE_TIME'] as const)
+      for (const name of ['relationshipType', 'timeRelationshipType', 'timeRelationshipDuration', 'approximateTime'] as const)
         set(name, null)
   }
-  const days = (name: 'TIME_RELATIONSHIP_DURATION' | 'TASK_APPROXIMATE_TIME', textId: string) => (
+  const days = (name: 'timeRelationshipDuration' | 'approximateTime', textId: string) => (
     <CountField label={text(textId)} value={form[name]} onChange={(days) => set(name, days)} maxDigits={5} disabled={disabled} />
   )
   return (
@@ -49,30 +49,30 @@ export function TaskRelationshipsPanel({
       <legend className="px-1 text-typo-secondary text-xs">{text('title')}</legend>
       <Select
         label={text('relatedTask')}
-        value={hasParent ? form.RELATED_TASK_ID : NONE}
+        value={hasParent ? form.relatedTaskId : NONE}
         onChange={choose}
         disabled={disabled}
-        options={[{ id: NONE, label: text('noParent') }, ...candidates.map(({ RANDOM_ID, TITLE }) => ({ id: RANDOM_ID, label: TITLE }))]}
+        options={[{ id: NONE, label: text('noParent') }, ...candidates.map(({ rid, title }) => ({ id: rid, label: title }))]}
         testId="task-parent"
       />
       {hasParent && (
         <div className="grid grid-cols-1 gap-x-3 tablet:grid-cols-2">
           <Select<number>
             label={text('relationshipType')}
-            value={form.RELATIONSHIP_TYPE ?? TaskRelationshipType.START_START}
-            onChange={(type) => set('RELATIONSHIP_TYPE', type)}
+            value={form.relationshipType ?? TaskRelationshipType.START_START}
+            onChange={(type) => set('relationshipType', type)}
             disabled={disabled}
             options={TYPES.map(({ id, textId }) => ({ id, label: text(textId) }))}
           />
-          {days('TASK_APPROXIMATE_TIME', 'taskApproximateTime')}
+          {days('approximateTime', 'taskApproximateTime')}
           <Select<number>
             label={text('timeRelationshipType')}
-            value={form.TIME_RELATIONSHIP_TYPE ?? 0}
-            onChange={(type) => set('TIME_RELATIONSHIP_TYPE', type)}
+            value={form.timeRelationshipType ?? 0}
+            onChange={(type) => set('timeRelationshipType', type)}
             disabled={disabled}
             options={DIRECTIONS.map((textId, id) => ({ id, label: text(textId) }))}
           />
-          {days('TIME_RELATIONSHIP_DURATION', 'timeRelationshipDuration')}
+          {days('timeRelationshipDuration', 'timeRelationshipDuration')}
         </div>
       )}
     </fieldset>

@@ -128,7 +128,7 @@ function useLists(isAsked: boolean): ReadonlyMap<string, string> | undefined {
   const peer = useChat().target()?.peer
   return useQuery({
     queryKey: ['projectLists', peer?.id],
-    queryFn: async () => new Map((await ProjectDB(peer!.id).getAllLists()).map((list) => [list.RANDOM_ID, list.TITLE])),
+    queryFn: async () => new Map((await ProjectDB(peer!.id).getAllLists()).map((list) => [list.rid, list.title])),
     enabled: isAsked && peer !== undefined && isGroupPeer(peer),
   }).data
 }
