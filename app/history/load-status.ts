@@ -143,7 +143,7 @@ export async function loadWhole(peer: UiPeer, filters: LoadFilterModel = { loadM
 }
 
 /** How far a load is; null for none. */
-export const useLoadRecord = (peer: UiPeer | null | undefined, loadId: string | null | undefined): LoadRecord | null =>
+const useLoadRecord = (peer: UiPeer | null | undefined, loadId: string | null | undefined): LoadRecord | null =>
   useSelected(LoadStore, (loads) => (peer && loadId ? (loads[placeOf(peer)]?.[loadId] ?? null) : null))
 
 /** The load of a conversation that these filters name. */
