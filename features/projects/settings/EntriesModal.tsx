@@ -4,7 +4,7 @@ import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame, type ModalFrameProps } from '../../../ui/kit/components/ModalFrame'
-import { DeleteIcon, EditIcon } from '../../../ui/kit/icons'
+import { AddIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
 
 export interface Entry {
   id: string
@@ -35,7 +35,7 @@ export function EntriesModal({
       {...frame}
       width="xs"
       foot={
-        <Button variant="contained" data-testid={addTestId} onPress={add}>
+        <Button variant="contained" startIcon={<AddIcon className="w-5" />} data-testid={addTestId} onPress={add}>
           {text('button.add')}
         </Button>
       }
