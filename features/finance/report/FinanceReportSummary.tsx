@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
-import { percentText, sumNumbers } from '../../../app/texts'
+import { commaText, percentText, sumNumbers } from '../../../app/texts'
 import { Doughnut } from '../../../ui/elements/Doughnut'
 import { cx } from '../../../ui/kit/components/cx'
 import type { Transaction, TransactionDirection } from '../book'
@@ -52,7 +52,7 @@ export function FinanceReportSummary({ transactions, group }: { transactions: re
             fontSize={decimals > 1 ? 15 : 18}
             pointed={pointed}
             onPoint={setPointed}
-            name={`${text('finance.income')}, ${text('finance.expense')}`}
+            name={commaText([text('finance.income'), text('finance.expense')])}
           />
         </div>
       )}

@@ -1,6 +1,6 @@
 import { Fragment, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { capital, localizeDigits } from '../../../app/texts'
+import { capital, commaText, localizeDigits } from '../../../app/texts'
 import { CommandMenu } from '../../../ui/kit/components/CommandMenu'
 import { cx } from '../../../ui/kit/components/cx'
 import { IconButton } from '../../../ui/kit/components/IconButton'
@@ -143,7 +143,7 @@ function RolePicker({
       <button
         type="button"
         aria-haspopup="menu"
-        aria-label={`${intl.formatMessage({ id: 'modals.meeting.meetingMemberTypeLabel' })}: ${label}, ${text(role)}`}
+        aria-label={`${intl.formatMessage({ id: 'modals.meeting.meetingMemberTypeLabel' })}: ${commaText([label, text(role)])}`}
         data-testid="meeting-role-select"
         onClick={(event) => setAnchor(event.currentTarget)}
         className="flex h-8 items-center gap-1 rounded-lg border border-field ps-2.5 pe-1 text-typo-primary text-xs hover:bg-background-backgroundLight"

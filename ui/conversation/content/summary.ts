@@ -48,7 +48,7 @@ function describe(content: UiContent, text: Text): { kind: string; words: string
       return { kind: text('contentTypes.longPost'), words: content.title ?? '' }
     case 'json': {
       const { kind, title, detail } = itemTitle(content, text)
-      const words = [kind, title || detail].filter(Boolean).join(', ') || text('replySource.json')
+      const words = [kind, title || detail].filter(Boolean).join(`${text('comma')} `) || text('replySource.json')
       return { kind: '', words, more: title && detail }
     }
     case 'sticker':
@@ -68,5 +68,5 @@ export function summarize(content: UiContent | null, text: Text): string {
 /** The same for the pinned message, which first says what it is. */
 export function summarizePinned(content: UiContent, text: Text): string {
   const { kind, words, more } = describe(content, text)
-  return [kind, words, more].filter(Boolean).join(', ')
+  return [kind, words, more].filter(Boolean).join(`${text('comma')} `)
 }
