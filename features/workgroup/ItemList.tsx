@@ -69,11 +69,9 @@ export function ItemList<Item extends ItemBase>({
               <span className="flex w-full items-center gap-2.5">
                 <PersonPicture uid={item.senderId} size="xs" />
                 <span className="min-w-0 flex-1">
-                  <span className="block truncate font-medium text-sm text-typo-primary leading-5">
-                    <bdi>
-                      <PersonName uid={item.senderId} />
-                    </bdi>
-                  </span>
+                  <bdi className="block truncate font-medium text-sm text-typo-primary leading-5">
+                    <PersonName uid={item.senderId} />
+                  </bdi>
                   <span className="block truncate text-typo-secondary text-xs leading-4">
                     {formatDateByLocale(item.date, 'dddd D MMMM YYYY', 'dddd jD jMMMM jYYYY')}
                   </span>

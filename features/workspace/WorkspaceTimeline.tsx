@@ -150,11 +150,9 @@ function EventCard({ event, className }: { event: TimelineEvent; className?: str
         {icon}
       </span>
       <span className="flex min-w-0 flex-1 flex-col">
-        <span className="truncate font-medium text-sm text-typo-primary leading-5">
-          <bdi>
-            <EmojiText text={event.title} />
-          </bdi>
-        </span>
+        <bdi className="truncate font-medium text-sm text-typo-primary leading-5">
+          <EmojiText text={event.title} />
+        </bdi>
         <span className="flex items-center gap-1.5 text-typo-secondary text-xs leading-5 [--icon-color:var(--color-text-secondary)]">
           <ClockIcon className="w-3.5" />
           {clock(event.time)}

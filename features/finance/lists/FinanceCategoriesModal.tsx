@@ -22,9 +22,7 @@ export default function FinanceCategoriesModal({ peer, ...frame }: DialogProps<'
     >
       {({ title, type }) => (
         <>
-          <span className="block truncate leading-5">
-            <bdi>{title}</bdi>
-          </span>
+          <bdi className="block truncate leading-5">{title}</bdi>
           <span className={`inline-block text-xs leading-4 first-letter:uppercase ${type === 'CAT_IN' ? 'text-success' : 'text-error'}`}>
             {intl.formatMessage({ id: type === 'CAT_IN' ? 'finance.income' : 'finance.expense' })}
           </span>

@@ -19,9 +19,7 @@ export default function FinanceSourcesModal({ peer, ...frame }: DialogProps<'fin
     >
       {({ title, type }) => (
         <>
-          <span className="block truncate leading-5">
-            <bdi>{title}</bdi>
-          </span>
+          <bdi className="block truncate leading-5">{title}</bdi>
           <span className="inline-block text-typo-secondary text-xs leading-4 first-letter:uppercase">
             {intl.formatMessage({ id: `modals.financeSourceAddOrUpdate.sourceTypes.${type}` })}
           </span>

@@ -181,11 +181,9 @@ function Row({ transaction, open }: { transaction: Transaction; open: RowsProps[
       <Mark type={type} />
       <PersonPicture uid={personOf(transaction)} size="sm" />
       <span className="min-w-0 flex-1">
-        <span className="block truncate text-sm text-typo-primary leading-6">
-          <bdi>
-            <EmojiText text={title || categoryTitle} />
-          </bdi>
-        </span>
+        <bdi className="block truncate text-sm text-typo-primary leading-6">
+          <EmojiText text={title || categoryTitle} />
+        </bdi>
         <span className="block truncate text-typo-secondary text-xs leading-5">
           <bdi>
             <PersonName uid={personOf(transaction)} />

@@ -136,9 +136,7 @@ function Answers({ gid, submission, onClose }: { gid: number; submission: Submis
         <div className="mb-5 flex items-center gap-3">
           <Avatar src={user?.avatar} name={user?.completeName} placeholder={user?.placeholder ?? 'empty'} />
           <div className="min-w-0">
-            <div className="truncate font-medium text-sm text-typo-primary">
-              <bdi>{user?.completeName}</bdi>
-            </div>
+            <bdi className="block truncate font-medium text-sm text-typo-primary">{user?.completeName}</bdi>
             <span className="text-typo-secondary text-xs">{whenText(submission.date, intl.formatMessage({ id: 'moment.at' }))}</span>
           </div>
         </div>

@@ -197,9 +197,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
                     {selected && <Tick isOn={selected.has(one.rid)} />}
                     <Avatar src={user?.avatar} name={user?.completeName} placeholder={user?.placeholder ?? 'empty'} />
                     <span className="flex min-w-0 flex-1 flex-col">
-                      <span className="truncate font-medium text-sm text-typo-primary">
-                        <bdi>{user?.completeName}</bdi>
-                      </span>
+                      <bdi className="truncate font-medium text-sm text-typo-primary">{user?.completeName}</bdi>
                       <span className="truncate text-typo-secondary text-xs">{whenText(one.date, text('moment.at'))}</span>
                     </span>
                     {isNew && (

@@ -85,11 +85,9 @@ function RoleRow({ position, onEdit, onRemove }: { position: Position; onEdit: (
   const name = (id: string) => `${intl.formatMessage({ id })}: ${title}`
   return (
     <li className="flex min-h-11 items-center gap-1 border-dividerBorder/60 not-last:border-b" data-testid="role-row">
-      <span className="min-w-0 flex-1 truncate text-sm text-typo-primary">
-        <bdi>
-          <EmojiText text={title} />
-        </bdi>
-      </span>
+      <bdi className="min-w-0 flex-1 truncate text-sm text-typo-primary">
+        <EmojiText text={title} />
+      </bdi>
       {isPending ? (
         <Spinner className="m-2 text-typo-secondary" />
       ) : (

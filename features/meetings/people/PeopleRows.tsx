@@ -56,11 +56,9 @@ function Who({ person, isGroupAdmin, hasRole }: { person: Attendee; isGroupAdmin
   return (
     <span className="flex min-w-32 flex-1 flex-col">
       <span className="flex items-center gap-1.5">
-        <span className="truncate text-sm text-typo-primary leading-5">
-          <bdi>
-            <EmojiText text={name} />
-          </bdi>
-        </span>
+        <bdi className="truncate text-sm text-typo-primary leading-5">
+          <EmojiText text={name} />
+        </bdi>
         {isGroupAdmin && <AdminIcon color="secondary" className="w-4" />}
       </span>
       {line.length > 0 && (

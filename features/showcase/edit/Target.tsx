@@ -16,11 +16,9 @@ export function Target({ uid, onChange, children }: { uid: string; onChange: (ui
   return (
     <div className="flex flex-col gap-2">
       <div className="flex items-center gap-3">
-        <span className="min-w-0 flex-1 truncate text-sm text-typo-primary" data-testid="showcase-item-target">
-          <bdi>
-            <EmojiText text={(uid && (type === 'group' ? group?.name : user?.completeName)) || ''} />
-          </bdi>
-        </span>
+        <bdi className="min-w-0 flex-1 truncate text-sm text-typo-primary" data-testid="showcase-item-target">
+          <EmojiText text={(uid && (type === 'group' ? group?.name : user?.completeName)) || ''} />
+        </bdi>
         <Button
           variant="tonal"
           size="small"

@@ -81,9 +81,9 @@ function Row({ id, typeCode, stateCode, amount, currencyCode, desc, date, person
     >
       {value !== 0 && <Mark color="secondary" className="w-5 shrink-0" />}
       <span className="min-w-0 flex-1">
-        <span className="block truncate text-sm text-typo-primary leading-6">
-          <bdi>{desc || other || intl.formatMessage({ id: `wallet.transactionTypes.${typeCode}` })}</bdi>
-        </span>
+        <bdi className="block truncate text-sm text-typo-primary leading-6">
+          {desc || other || intl.formatMessage({ id: `wallet.transactionTypes.${typeCode}` })}
+        </bdi>
         <span className="block truncate text-typo-secondary text-xs leading-5">
           {intl.formatMessage({ id: `wallet.transactionStates.${stateCode}` })} ·{' '}
           {formatDateByLocale(date, 'HH:mm, YYYY/MM/DD', 'HH:mm، jYYYY/jMM/jDD')}

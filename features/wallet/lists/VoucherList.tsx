@@ -85,16 +85,12 @@ function VoucherCard({ reference, name, description, statusType, createDate }: J
           statusType !== 'ACTIVE' && 'bg-background-backgroundDark',
         )}
       >
-        <span className="w-full truncate font-medium text-sm text-typo-primary">
-          <bdi>{name}</bdi>
-        </span>
+        <bdi className="w-full truncate font-medium text-sm text-typo-primary">{name}</bdi>
         <span>
           {intl.formatMessage({ id: `${TEXTS}.voucher.voucherNumber` })}: {localizeDigits(reference)}
         </span>
         <span>{formatDateByLocale(Number(createDate), 'HH:mm  D/MM/YYYY', 'HH:mm  jYYYY/jMM/jD')}</span>
-        <span className="w-full truncate">
-          <bdi>{description}</bdi>
-        </span>
+        <bdi className="w-full truncate">{description}</bdi>
       </button>
     </div>
   )

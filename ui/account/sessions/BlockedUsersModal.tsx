@@ -39,11 +39,9 @@ export default function BlockedUsersModal({ isOpen, onClose }: DialogProps<'bloc
         {users.map(({ id, completeName, placeholder, avatar }) => (
           <li key={id} className="flex min-h-14 items-center gap-4 text-sm">
             <PeerAvatar name={completeName} placeholder={placeholder} src={avatar} />
-            <span className="min-w-0 flex-1 truncate">
-              <bdi>
-                <EmojiText text={completeName} />
-              </bdi>
-            </span>
+            <bdi className="min-w-0 flex-1 truncate">
+              <EmojiText text={completeName} />
+            </bdi>
             <IconButton
               size="small"
               edge="end"

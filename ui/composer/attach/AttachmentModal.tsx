@@ -278,9 +278,7 @@ function Row({ item, onRemove }: { item: Item; onRemove: PreviewProps['onRemove'
           <Drawing color="primary" />
         </span>
         <span className="min-w-0 flex-1">
-          <span className="block truncate text-sm text-typo-primary leading-5">
-            <bdi>{file.name}</bdi>
-          </span>
+          <bdi className="block truncate text-sm text-typo-primary leading-5">{file.name}</bdi>
           <span className="block text-typo-secondary text-xs leading-5">{formatFileSize(file.size)}</span>
         </span>
         {onRemove && (

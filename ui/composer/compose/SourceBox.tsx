@@ -13,9 +13,9 @@ export function SourceBox({ message, isEdit, onClose }: { message: UiMessage; is
     <div className="flex items-center gap-3 ps-4 pe-2 pt-2" data-testid={isEdit ? 'edit-source' : 'reply-source'}>
       <Drawing color="primary" className="w-5 shrink-0" />
       <div className="min-w-0 max-w-160 border-primary border-s-2 ps-2.5 text-sm leading-5">
-        <p className="truncate font-medium text-primary">
-          <bdi>{isEdit ? <FormattedMessage id="compose.editTitle" /> : <EmojiText text={message.sender.title} />}</bdi>
-        </p>
+        <bdi className="block truncate font-medium text-primary">
+          {isEdit ? <FormattedMessage id="compose.editTitle" /> : <EmojiText text={message.sender.title} />}
+        </bdi>
         <div className="truncate text-typo-secondary">
           <MessageContent content={message.content} message={message} isSource />
         </div>

@@ -88,11 +88,9 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
             <div className="min-w-0 flex-1 ps-1">
               {message && (
                 <>
-                  <div className="truncate font-medium text-sm leading-5">
-                    <bdi>
-                      <EmojiText text={message.sender.title} />
-                    </bdi>
-                  </div>
+                  <bdi className="block truncate font-medium text-sm leading-5">
+                    <EmojiText text={message.sender.title} />
+                  </bdi>
                   <time className="block truncate text-white/70 text-xs leading-4">
                     {localizeDigits(formatDateByLocale(message.fullDate, 'D MMMM YYYY HH:mm', 'jD jMMMM jYYYY HH:mm'))}
                   </time>

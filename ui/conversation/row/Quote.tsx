@@ -22,11 +22,9 @@ export function Quote({ quote, onOpen }: { quote: UiQuote; onOpen: () => void })
       className="my-1 block w-full min-w-0 rounded-md border-(--link) border-s-[3px] bg-[color-mix(in_oklab,var(--link)_8%,transparent)] px-2 py-1 text-start enabled:hover:bg-[color-mix(in_oklab,var(--link)_14%,transparent)]"
     >
       {quote.sender && (
-        <span className="block truncate font-medium text-(--link) text-[0.8125rem] leading-[1.125rem]">
-          <bdi>
-            <EmojiText text={quote.sender.title} />
-          </bdi>
-        </span>
+        <bdi className="block truncate font-medium text-(--link) text-[0.8125rem] leading-[1.125rem]">
+          <EmojiText text={quote.sender.title} />
+        </bdi>
       )}
       <MessageContent content={quote.isRemoved ? null : quote.content} isSource />
     </button>

@@ -143,9 +143,9 @@ function Row({ found: { sender, date, content }, query, onPress }: { found: JsMe
       <PeerAvatar size="xs" name={sender.title} src={sender.avatar} placeholder={sender.placeholder ?? undefined} />
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-2 text-[0.8125rem] leading-5">
-          <span className="min-w-0 flex-1 truncate font-medium text-typo-primary">
-            <bdi>{isOwn ? text('you') : <EmojiText text={sender.title} />}</bdi>
-          </span>
+          <bdi className="min-w-0 flex-1 truncate font-medium text-typo-primary">
+            {isOwn ? text('you') : <EmojiText text={sender.title} />}
+          </bdi>
           <span className="shrink-0 text-typo-secondary text-xs">{localizeDigits(date)}</span>
         </span>
         <span

@@ -82,9 +82,7 @@ export function FilesField(props: AnswerProps) {
             {answers.map((_, index) => (
               <li key={index} className="flex h-11 items-center gap-3 rounded-lg border border-dividerBorder ps-3 pe-1 text-sm">
                 <DocumentIcon color="primary" className="w-5.5" />
-                <span className="min-w-0 flex-1 truncate">
-                  <bdi>{names[index]?.name}</bdi>
-                </span>
+                <bdi className="min-w-0 flex-1 truncate">{names[index]?.name}</bdi>
                 {!disabled && (
                   <IconButton
                     size="small"

@@ -140,11 +140,7 @@ function PersonRow({ person, isChosen, isMember, onPress, testId }: PersonProps 
         <span className={cx('truncate text-sm', isMember ? 'text-typo-secondary' : 'text-typo-primary')}>
           <EmojiText text={person.title} />
         </span>
-        {person.description && (
-          <span className="truncate text-typo-secondary text-xs">
-            <bdi>{person.description}</bdi>
-          </span>
-        )}
+        {person.description && <bdi className="truncate text-typo-secondary text-xs">{person.description}</bdi>}
       </span>
       <Tick isOn={isChosen || Boolean(isMember)} className={cx('rounded-full', isMember && 'opacity-40')} />
     </button>

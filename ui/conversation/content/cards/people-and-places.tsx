@@ -84,11 +84,9 @@ export function LocationMessageView({ content: { latitude, longitude, place, str
         <MapPicture place={[latitude, longitude]} />
       </span>
       <span className="mt-1.5 block px-1.5">
-        <span className="block truncate font-medium text-sm leading-5">
-          <bdi>
-            <EmojiText text={name} />
-          </bdi>
-        </span>
+        <bdi className="block truncate font-medium text-sm leading-5">
+          <EmojiText text={name} />
+        </bdi>
         <bdi dir="ltr" className="text-(--quiet) text-xs leading-4">
           {latitude.toFixed(5)}, {longitude.toFixed(5)}
         </bdi>

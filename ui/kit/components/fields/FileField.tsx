@@ -131,9 +131,7 @@ export function FileField({
           <div className="flex min-h-14 items-center gap-3 px-3">
             <DocumentIcon color="primary" />
             <div className="min-w-0 flex-1">
-              <div className="truncate text-sm">
-                <bdi>{file.name}</bdi>
-              </div>
+              <bdi className="block truncate text-sm">{file.name}</bdi>
               {progress === undefined || hasFailed ? (
                 <div className="text-typo-secondary text-xs">{formatFileSize(file.size)}</div>
               ) : (

@@ -125,11 +125,7 @@ export function PeoplePicker({ load, isSingle, height, ...props }: PeoplePickerP
                   <span className="truncate text-sm text-typo-primary">
                     <EmojiText text={peer.title} />
                   </span>
-                  {peer.description && (
-                    <span className="truncate text-typo-secondary text-xs">
-                      <bdi>{peer.description}</bdi>
-                    </span>
-                  )}
+                  {peer.description && <bdi className="truncate text-typo-secondary text-xs">{peer.description}</bdi>}
                 </span>
                 <Tick isOn={chosen.has(peer.key)} className={cx(isSingle && 'rounded-full')} />
               </button>
