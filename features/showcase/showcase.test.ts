@@ -42,6 +42,8 @@ test('a layout is cut into cells, and items into whole slides', () => {
     [1, 2],
     [3, 4],
   ])
+  // Whoever edits the page sees the one that lost an item.
+  expect(slidesOf([1, 2, 3], 'ONE_ONE', true)).toEqual([[1, 2], [3]])
 })
 
 test('a row stays while one of its items opens a page that holds something', () => {
