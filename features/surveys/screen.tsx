@@ -34,10 +34,12 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     setPage(null)
   }
   const finish = async () => {
-    if (!(await run.finish())) return
+    const outcome = await run.finish()
+    if (outcome === 'failed') return
     if (hasContent(survey.finish_page)) setPage('finish')
+    if (outcome === 'kept') tell('modals.survey.end.kept')
     // Without a last page, nothing else would say that the answers have arrived.
-    else tell('modals.survey.end.thanks')
+    else if (!hasContent(survey.finish_page)) tell('modals.survey.end.thanks')
   }
   const [isTimeUp, setTimeUp] = useState(false)
   const timeUp = useRef(() => {})

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { Api } from '../../../api'
+import { whileOnline } from '../../../app/account/online'
 import { changeItem } from '../../../app/features/items'
 import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
@@ -42,8 +43,8 @@ export function useRun(peer: UiPeer, survey: Survey, all: readonly Sheet[]) {
   const written = sheet?.answers
   const saved = useMemo(() => readAnswers(written ?? ''), [written])
   const answers = useMemo(() => ({ ...saved, ...given }), [saved, given])
-  const latest = useRef({ run, answers })
-  latest.current = { run, answers }
+  const latest = useRef({ run, answers, sheet })
+  latest.current = { run, answers, sheet }
   const hold = (next: Answers) => {
     setGiven(next)
     if (run) keep(peer, run.rid, next)
@@ -77,26 +78,34 @@ export function useRun(peer: UiPeer, survey: Survey, all: readonly Sheet[]) {
   }
 
   const save = async (fields: object = {}) => {
-    const { run: now, answers: all } = latest.current
+    const { run: now, answers: all, sheet: stored } = latest.current
     if (!now) return
-    await now.sent
+    // A change of what is stored here outlives the program, also while the sheet itself is on its way.
+    if (!stored) await now.sent
     await changeItem(peer, now.rid, { start_time: now.startedAt, status: 0, answers: writeAnswers(all), ...fields })
   }
 
-  /** True once the service has the whole sheet. */
-  const finish = async (): Promise<boolean> => {
+  /** Whether the service has the whole sheet, or gets it once there is a connection. */
+  const finish = async (): Promise<'sent' | 'kept' | 'failed'> => {
     const { run: now } = latest.current
-    if (!now) return false
+    if (!now) return 'failed'
     setBusy(true)
-    try {
-      await save({ end_time: Date.now(), status: FINISHED })
-      void SharedDB.removeTempData(keyOf(peer, now.rid)).catch(() => {})
-      setRun(null)
-      return true
-    } catch (error) {
+    const failed = (error: unknown) => {
       console.error('The answers were not sent', error)
       tell('message.notSent')
-      return false
+    }
+    try {
+      const sent = save({ end_time: Date.now(), status: FINISHED }).then(() => {
+        void SharedDB.removeTempData(keyOf(peer, now.rid)).catch(() => {})
+        return true
+      })
+      const hasArrived = await whileOnline(sent)
+      if (!hasArrived) sent.catch(failed)
+      setRun(null)
+      return hasArrived ? 'sent' : 'kept'
+    } catch (error) {
+      failed(error)
+      return 'failed'
     } finally {
       setBusy(false)
     }
