@@ -14,12 +14,11 @@ import type { DialogProps } from '../../ui/main/modals/dialog'
 import { type Question, QuestionType, useSurveySchema } from './definition'
 import { type Result, resultOf } from './results'
 import { sheets } from './sheets'
-import { useSurveyTexts } from './texts'
 
 /** What all participants have answered, question by question. */
 export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps<'surveyResults'>) {
   const intl = useIntl()
-  const text = useSurveyTexts()
+  const text = (id: string) => intl.formatMessage({ id })
   const peer = useMemo(() => groupPeer(gid), [gid])
   const { questions } = useSurveySchema(useGroup(gid))
   const all = sheets.use(peer)?.submission
@@ -35,12 +34,12 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
       height="80vh"
       isBare
       foot={null}
-      title={text('results')}
+      title={text('survey.results')}
       testId="survey-results"
     >
       <CatchingUp isShown={upToDate === 'loading' || upToDate === 'catching up'} />
       {questions.length === 0 || !all ? (
-        <EmptyScreen isBusy={!all} picture={all && <ChartIcon className="w-14 opacity-70" />} title={all && text('noAnswers')} />
+        <EmptyScreen isBusy={!all} picture={all && <ChartIcon className="w-14 opacity-70" />} title={all && text('survey.noAnswers')} />
       ) : (
         <Tabs
           className="min-h-0 flex-1"
@@ -61,7 +60,7 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
 
 function ResultView({ question, result: { count, bars, texts, average } }: { question: Question; result: Result }) {
   const intl = useIntl()
-  const text = useSurveyTexts()
+  const text = (id: string) => intl.formatMessage({ id })
   return (
     <div className="flex flex-col gap-5 px-6 py-6">
       <div>
@@ -112,7 +111,7 @@ function ResultView({ question, result: { count, bars, texts, average } }: { que
             ))}
           </ul>
         ) : (
-          <p className="py-8 text-center text-sm text-typo-secondary">{text('noAnswers')}</p>
+          <p className="py-8 text-center text-sm text-typo-secondary">{text('survey.noAnswers')}</p>
         ))}
     </div>
   )

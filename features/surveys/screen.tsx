@@ -18,11 +18,11 @@ import { PageView } from './run/PageView'
 import { QuestionView } from './run/QuestionView'
 import { useRun } from './run/run'
 import { sheets } from './sheets'
-import { useSurveyTexts } from './texts'
 
 /** A survey as its participants see it. */
 function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
-  const text = useSurveyTexts()
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
   const survey = useSurveySchema(group)
   const all = sheets.use(peer)?.submission
   const run = useRun(peer, survey, all ?? [])
@@ -73,14 +73,14 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
                 onPress={() => openModal('surveySettings', { gid: group.id })}
                 data-testid="survey-addQuestion"
               >
-                {text('addQuestion')}
+                {text('survey.addQuestion')}
               </Button>
             )
           }
         />
       )
     if (run.isRunning) return <Questions run={run} survey={survey} onFinish={finish} />
-    if (page === 'start') return <PageView page={survey.start_page} action={text('begin')} onPress={() => void begin()} />
+    if (page === 'start') return <PageView page={survey.start_page} action={text('survey.begin')} onPress={() => void begin()} />
     if (page === 'finish') return <FinishPage page={survey.finish_page} onPress={() => setPage(null)} />
     return (
       <Home
@@ -112,7 +112,7 @@ const FinishPage = ({ page, onPress }: { page: ReturnType<typeof useSurveySchema
 
 function TimeUp({ onClose }: { onClose: () => void }) {
   const intl = useIntl()
-  const text = useSurveyTexts()
+  const text = (id: string) => intl.formatMessage({ id })
   return (
     <ModalFrame
       onClose={onClose}
@@ -124,7 +124,7 @@ function TimeUp({ onClose }: { onClose: () => void }) {
         </Button>
       }
     >
-      <p className="text-sm text-typo-primary">{text('timeout')}</p>
+      <p className="text-sm text-typo-primary">{text('survey.timeout')}</p>
     </ModalFrame>
   )
 }
@@ -148,16 +148,17 @@ function Home({
   mayTakePart: boolean
   onStart: () => void
 }) {
-  const text = useSurveyTexts()
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
   // Opens and closes by itself, also in front of somebody who waits.
   const opening = openingOf(survey, useNow(1000))
   const amount = (type?: number) => survey.questions.filter(({ q_type }) => type === undefined || q_type === type).length
   const lines = [
-    ['questionsAmount', amount()],
-    ['pointAmount', amount(T.POINT)],
-    ['choiceAmount', amount(T.MULTIPLE_CHOICE)],
-    ['yesNoAmount', amount(T.YES_NO)],
-    ['textAmount', amount(T.EXPLANATION)],
+    ['survey.questionsAmount', amount()],
+    ['survey.pointAmount', amount(T.POINT)],
+    ['survey.choiceAmount', amount(T.MULTIPLE_CHOICE)],
+    ['survey.yesNoAmount', amount(T.YES_NO)],
+    ['survey.textAmount', amount(T.EXPLANATION)],
   ] as const
   // Whoever has begun may finish.
   const isFull = !hasUnfinished && survey.submission_limit > 0 && count >= survey.submission_limit
@@ -185,7 +186,7 @@ function Home({
         )}
       </dl>
       {!mayTakePart ? (
-        <p className="text-center text-sm text-typo-secondary">{text('isClosed')}</p>
+        <p className="text-center text-sm text-typo-secondary">{text('survey.isClosed')}</p>
       ) : opening === 'open' ? (
         <Button
           variant="contained"
@@ -197,10 +198,10 @@ function Home({
           className="min-w-40"
           data-testid="survey-start"
         >
-          {text(isFull ? 'exceeded' : hasUnfinished ? 'resume' : 'start')}
+          {text(isFull ? 'survey.exceeded' : hasUnfinished ? 'survey.resume' : 'survey.start')}
         </Button>
       ) : (
-        <p className="text-center text-error text-sm">{text(opening)}</p>
+        <p className="text-center text-error text-sm">{text(`survey.${opening}`)}</p>
       )}
     </div>
   )
@@ -215,7 +216,8 @@ function Questions({
   survey: ReturnType<typeof useSurveySchema>
   onFinish: () => Promise<void>
 }) {
-  const text = useSurveyTexts()
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
   const [isMissing, setMissing] = useState(false)
   const at = Math.min(run.at, survey.questions.length - 1)
   const question = survey.questions[at]!
@@ -244,12 +246,12 @@ function Questions({
             setMissing(false)
             run.answer(question.id, given)
           }}
-          problem={isMissing ? text('required') : null}
+          problem={isMissing ? text('survey.required') : null}
         />
       </div>
       <div className="flex items-center justify-between gap-3 py-5">
         <Button disabled={at === 0 || run.isBusy} onPress={() => run.goTo(at - 1)}>
-          {text('previous')}
+          {text('survey.previous')}
         </Button>
         <span aria-hidden="true" className="flex min-w-0 flex-wrap justify-center gap-1.5">
           {survey.questions.length <= 20 &&
@@ -258,7 +260,7 @@ function Questions({
             ))}
         </span>
         <Button variant="contained" isBusy={run.isBusy} onPress={next} data-testid="survey-next">
-          {text(isLast ? 'finish' : 'next')}
+          {text(isLast ? 'survey.finish' : 'survey.next')}
         </Button>
       </div>
     </div>

@@ -4,7 +4,6 @@ import { RadioField, StarsField } from '../../../ui/kit/components/fields/choice
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { type Question, QuestionType as T } from '../definition'
 import type { Answer } from '../sheets'
-import { useSurveyTexts } from '../texts'
 
 /** One question to answer. */
 export function QuestionView({
@@ -20,7 +19,7 @@ export function QuestionView({
   problem: string | null
 }) {
   const intl = useIntl()
-  const text = useSurveyTexts()
+  const text = (id: string) => intl.formatMessage({ id })
   const shared = { label: question.title, required: question.isRequired, error: problem, showError: problem !== null }
   switch (question.q_type) {
     case T.POINT:
@@ -64,7 +63,7 @@ export function QuestionView({
           {...shared}
           lines={5}
           autoFocus
-          placeholder={text('answer')}
+          placeholder={capital(text('survey.answer'))}
           value={answer?.text ?? ''}
           onChange={(typed) => onAnswer({ text: typed })}
           testId="survey-text"

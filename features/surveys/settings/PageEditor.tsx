@@ -1,13 +1,14 @@
+import { useIntl } from 'react-intl'
 import { Button } from '../../../ui/kit/components/Button'
 import { PictureField } from '../../../ui/kit/components/fields/FileField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { useKitTexts } from '../../../ui/kit/texts'
 import { PagePicture } from '../run/PageView'
-import { useSurveyTexts } from '../texts'
 import type { PageDraft } from './SurveySettingsModal'
 
 export function PageEditor({ page, onChange }: { page: PageDraft; onChange: (page: PageDraft) => void }) {
-  const text = useSurveyTexts()
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
   const kit = useKitTexts()
   const { f_id, file, desc, ...others } = page
   return (
@@ -21,14 +22,14 @@ export function PageEditor({ page, onChange }: { page: PageDraft; onChange: (pag
         </div>
       ) : (
         <PictureField
-          label={text('attachment')}
+          label={text('survey.attachment')}
           isRound={false}
           value={file ?? null}
           onChange={(next) => onChange({ ...others, ...(desc && { desc }), ...(next && { file: next }) })}
         />
       )}
       <TextField
-        label={text('description')}
+        label={text('survey.description')}
         lines={5}
         value={desc ?? ''}
         onChange={(value) => onChange({ ...others, ...(f_id && { f_id }), ...(file && { file }), ...(value && { desc: value }) })}

@@ -10,7 +10,6 @@ import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { AddIcon, CloseIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
 import { type Choice, type Question, QuestionType as T } from '../definition'
-import { type SurveyText, useSurveyTexts } from '../texts'
 
 export function QuestionsEditor({
   questions,
@@ -20,7 +19,7 @@ export function QuestionsEditor({
   onChange: (questions: readonly Question[]) => void
 }) {
   const intl = useIntl()
-  const text = useSurveyTexts()
+  const text = (id: string) => intl.formatMessage({ id })
   const [editing, setEditing] = useState<Question | 'new' | null>(null)
   const remove = async (question: Question) => {
     if (await ask('modals.confirm.deleteQuestion')) onChange(questions.filter(({ id }) => id !== question.id))
@@ -39,7 +38,7 @@ export function QuestionsEditor({
                 <bdi>{question.title}</bdi>
                 {question.isRequired && <span className="ms-1 text-error">*</span>}
               </span>
-              <span className="text-typo-secondary text-xs">{text(`type${question.q_type}` as SurveyText)}</span>
+              <span className="text-typo-secondary text-xs">{text(`survey.type${question.q_type}`)}</span>
             </span>
             <IconButton size="small" aria-label={intl.formatMessage({ id: 'button.edit' })} onPress={() => setEditing(question)}>
               <EditIcon fontSize="small" color="secondary" />
@@ -58,7 +57,7 @@ export function QuestionsEditor({
         onPress={() => setEditing('new')}
         data-testid="survey-newQuestion"
       >
-        {text('addQuestion')}
+        {text('survey.addQuestion')}
       </Button>
       {editing && (
         <QuestionEditor question={editing === 'new' ? null : editing} others={questions} onClose={() => setEditing(null)} onSave={save} />
@@ -78,7 +77,8 @@ function QuestionEditor({
   onClose: () => void
   onSave: (question: Question) => void
 }) {
-  const text = useSurveyTexts()
+  const intl = useIntl()
+  const text = (id: string) => intl.formatMessage({ id })
   const [type, setType] = useState<number>(question?.q_type ?? T.POINT)
   const [title, setTitle] = useState(question?.title ?? '')
   const [isRequired, setRequired] = useState(question?.isRequired ?? false)
@@ -110,7 +110,7 @@ function QuestionEditor({
       onClose={onClose}
       hasChanges={title !== (question?.title ?? '') || choices !== (question?.choices ?? choices)}
       width="xs"
-      title={text(question ? 'editQuestion' : 'addQuestion')}
+      title={text(question ? 'survey.editQuestion' : 'survey.addQuestion')}
       onSubmit={save}
       submitTextId="button.save"
       testId="survey-question-editor"
@@ -125,11 +125,11 @@ function QuestionEditor({
             setChoices(['c1', 'c2'].map((id, index) => ({ id, title: '', sortKey: Date.now() + index })))
           }
         }}
-        options={[T.POINT, T.YES_NO, T.EXPLANATION, T.MULTIPLE_CHOICE].map((id) => ({ id, label: text(`type${id}`) }))}
+        options={[T.POINT, T.YES_NO, T.EXPLANATION, T.MULTIPLE_CHOICE].map((id) => ({ id, label: text(`survey.type${id}`) }))}
         testId="survey-question-type"
       />
       <TextField
-        label={text('question')}
+        label={text('survey.question')}
         value={title}
         onChange={setTitle}
         lines={2}
@@ -140,12 +140,12 @@ function QuestionEditor({
       />
       {type === T.MULTIPLE_CHOICE && (
         <fieldset className="mb-3">
-          <legend className="mb-1.5 font-medium text-sm text-typo-primary">{text('choices')}</legend>
+          <legend className="mb-1.5 font-medium text-sm text-typo-primary">{text('survey.choices')}</legend>
           {choices.map((choice, index) => (
             <div key={choice.id} className="flex items-start gap-1">
               <TextField
                 className="-mb-3 flex-1"
-                placeholder={text('newChoice')}
+                placeholder={text('survey.newChoice')}
                 value={choice.title}
                 onChange={(value) => setChoices(choices.map((one) => (one.id === choice.id ? { ...one, title: value } : one)))}
                 required={lacksChoices}
@@ -153,7 +153,7 @@ function QuestionEditor({
                 testId={`survey-choice-${index}`}
               />
               <IconButton
-                aria-label={`${text('choices')} ${index + 1}`}
+                aria-label={`${text('survey.choices')} ${index + 1}`}
                 tooltip={false}
                 onPress={() => setChoices(choices.filter(({ id }) => id !== choice.id))}
                 className="mt-0.5"
@@ -163,11 +163,11 @@ function QuestionEditor({
             </div>
           ))}
           <Button startIcon={<AddIcon className="w-5" />} onPress={add} className="mt-2" data-testid="survey-newChoice">
-            {text('newChoice')}
+            {text('survey.newChoice')}
           </Button>
         </fieldset>
       )}
-      <SwitchField label={text('isRequired')} value={isRequired} onChange={setRequired} testId="survey-question-required" />
+      <SwitchField label={text('survey.isRequired')} value={isRequired} onChange={setRequired} testId="survey-question-required" />
     </ModalFrame>
   )
 }

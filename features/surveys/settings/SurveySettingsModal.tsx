@@ -14,7 +14,6 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { SURVEY_LISTS, type SurveyPage, saveSurvey, useSurveySchema } from '../definition'
-import { useSurveyTexts } from '../texts'
 import { PageEditor } from './PageEditor'
 import { QuestionsEditor } from './QuestionsEditor'
 
@@ -28,7 +27,7 @@ export interface PageDraft extends SurveyPage {
 /** Where a survey is made: its questions, the pages around them, and its rules. Everything is saved together. */
 export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProps<'surveySettings'>) {
   const intl = useIntl()
-  const text = useSurveyTexts()
+  const text = (id: string) => intl.formatMessage({ id })
   const group = useGroup(gid)
   const place = useMemo(() => ({ peer: groupPeer(gid) }), [gid])
   const stored = useSurveySchema(group)
@@ -75,47 +74,47 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
           items={[
             {
               id: 'questions',
-              label: text('questions'),
+              label: text('survey.questions'),
               content: <QuestionsEditor questions={fields.questions} onChange={(value) => set('questions', value)} />,
             },
             {
               id: 'start',
-              label: text('startPage'),
+              label: text('survey.startPage'),
               content: <PageEditor page={fields.start_page} onChange={(value) => set('start_page', value)} />,
             },
             {
               id: 'finish',
-              label: text('finishPage'),
+              label: text('survey.finishPage'),
               content: <PageEditor page={fields.finish_page} onChange={(value) => set('finish_page', value)} />,
             },
             {
               id: 'settings',
-              label: text('settings'),
+              label: text('survey.settings'),
               testId: 'survey-settings-rules',
               content: (
                 <>
                   <DurationField
                     units={['hours', 'minutes']}
-                    label={text('duration')}
-                    hint={text('durationHelper')}
+                    label={text('survey.duration')}
+                    hint={text('survey.durationHelper')}
                     value={fields.duration_limit * MINUTE}
                     onChange={(value) => set('duration_limit', Math.round((value ?? 0) / MINUTE))}
                   />
                   <CountField
-                    label={text('limit')}
-                    hint={text('limitHint')}
+                    label={text('survey.limit')}
+                    hint={text('survey.limitHint')}
                     value={fields.submission_limit}
                     onChange={(value) => set('submission_limit', value ?? 0)}
                     maxDigits={6}
                   />
                   <SwitchField
                     className="mb-4"
-                    label={text('usersCanFill')}
+                    label={text('survey.usersCanFill')}
                     value={fields.disabled}
                     onChange={(value) => set('disabled', value)}
                   />
-                  {moment('start_time', text('startTime'))}
-                  {moment('end_time', text('endTime'))}
+                  {moment('start_time', text('survey.startTime'))}
+                  {moment('end_time', text('survey.endTime'))}
                 </>
               ),
             },
