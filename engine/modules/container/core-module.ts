@@ -29,7 +29,7 @@ export abstract class CoreModule {
     return this.modules.api.request(call, timeoutMs, signal)
   }
 
-  /** For what nobody waits for. A failure stands in the log by then. */
+  /** For requests whose answer nobody needs. Failures are logged. */
   protected tell(call: Call<unknown>, signal?: AbortSignal): void {
     this.modules.api.request(call, 0, signal).catch(() => {})
   }

@@ -11,7 +11,7 @@ export interface BusOwner {
   onBusUpdate(update: BusUpdate): void
 }
 
-/** Nobody comes to a bus that has been silent for so long. */
+/** Early messages are dropped when this device hasn't joined their bus by then. */
 const FORGET_MS = 60_000
 
 /** Buses carry messages between the devices that joined them. Hands each its own. */

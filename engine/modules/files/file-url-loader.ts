@@ -65,7 +65,7 @@ export class FileUrlLoader {
     return () => void this.listeners.delete(listener)
   }
 
-  /** Storage is small. */
+  /** Forgets old addresses: storage is small. */
   removeExpired(): void {
     const now = this.context.clock.now()
     for (const { fileId, expiry } of [...this.store.values()]) if (expiry <= now) this.store.removeItem(fileId)
@@ -123,7 +123,7 @@ export class FileUrlLoader {
     const now = this.context.clock.now()
     const found = new Map<bigint, FileUrl>()
     for (const { fileId, url, timeout } of descriptions) {
-      // One that runs out at once would be asked for without end.
+      // An address that expires at once would be asked for again and again.
       if (isWebUrl(url)) found.set(fileId, FileUrl({ fileId, url, expiry: now + Math.max(timeout * 1000, ASK_AGAIN_MS) }))
     }
     this.store.addOrUpdateItems([...found.values()])

@@ -89,7 +89,7 @@ export class NotificationsModule extends CoreModule {
     if (isNotificationWanted(this.modules, peer, mentionsMe) && !this.isLookedAt(peer)) this.show(peer, false)
   }
 
-  /** Much is about to come at once: it is shown together at the end. */
+  /** Many messages are about to arrive: their notifications are shown together at the end. */
   hold(): void {
     this.holds++
   }
@@ -118,7 +118,7 @@ export class NotificationsModule extends CoreModule {
     if (notifications.length > 0) this.toHost((host) => host.show(notifications, isUpdate))
   }
 
-  /** A host that fails must not cost the message that it was to show. */
+  /** Failures of the host are only logged, so that the update itself is applied. */
   private toHost(what: (host: NotificationHost) => void): void {
     const { notifications: host } = this.modules.platform
     try {

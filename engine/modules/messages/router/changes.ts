@@ -22,7 +22,7 @@ export function onMessagesDeleted(modules: Modules, peer: Peer, rids: readonly b
   const dateAt = (index: number) => found[index]?.date ?? (dates.length === rids.length ? dates[index]! : 0)
   modules.listeners.notifyEvent(peer, { kind: 'messagedelete', rids, dates: rids.map((_, index) => dateAt(index)) })
 
-  // Own messages never counted. Of one that isn't in memory only the list may know whose it was.
+  // Own messages never count as unread. Whose a message was is known from memory, or else from the list of conversations.
   const isOwn = (rid: bigint, index: number) => (found[index]?.senderId ?? (top?.rid === rid ? top.senderId : 0)) === me
   const isCounted = (rid: bigint, index: number) =>
     !chats.isGone(rid) && !state.uncounted.includes(rid) && !found[index]?.archived && !isOwn(rid, index)
@@ -47,12 +47,12 @@ export function onMessagesArchived(modules: Modules, peer: Peer, rids: readonly 
     peer,
     moved.map((message) => ({ ...message, archived })),
   )
-  // In the archive nothing waits to be read.
+  // Archived messages don't count as unread.
   const unread = moved.filter(({ senderId, sortDate }) => senderId !== modules.auth.myUid && sortDate > inReadDate).length
   const count = Math.max(0, unreadCount + (archived ? -unread : unread))
   chats.change(peer, { unreadCount: count })
   dialogs.setUnread(peer, count)
-  // What lies in the archive isn't shown in the list, and what has come back may be the newest.
+  // Archived messages aren't shown in the list. One that was taken out again may be the newest.
   const top = dialogs.get(peer)
   if (archived) modules.messages.replaceTop(peer, rids)
   else if (top) modules.messages.replaceTop(peer, [top.rid])

@@ -42,7 +42,7 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
   const fresh: Message[] = []
   for (const message of messages) {
     const known = chats.get(peer, message.rid)
-    // An own message whose confirmation got lost comes back this way.
+    // An own message that was sent, but whose answer got lost.
     if (known && !isOnServer(known)) onMessageSent(modules, peer, message.rid, message.date)
     else if (!chats.wasTold(message.rid) && !isStrayCallNote(modules, peer, message)) fresh.push(message)
   }
@@ -63,7 +63,7 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
   const added = fresh.filter(({ rid }) => !chats.get(peer, rid))
   chats.put(peer, added)
   if (added.length > 0) modules.listeners.notifyEvent(peer, { kind: 'messagereceive', messages: added })
-  // Before anything that could fail: should this update come again, they are known.
+  // Noted before anything that could fail: if the update comes again, the messages don't count twice.
   chats.noteTold(fresh)
   chats.change(peer, {
     unreadCount: state.unreadCount + counted,
@@ -74,7 +74,7 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
   })
   if (unread.length > 0) modules.messages.received.send({ type: 'Mark', peer, date: Math.max(...unread.map(({ sortDate }) => sortDate)) })
   const newest = newestOf(fresh)
-  // That somebody left puts no conversation into the list and lifts none, so what was said before it has to.
+  // "Somebody left" doesn't move a conversation up in the list. The message before it decides the place.
   const lifting = fresh.filter(({ content }) => !summarize(content).silent)
   if (lifting.length > 0 && !lifting.includes(newest)) dialogs.onMessage(peer, newestOf(lifting))
   dialogs.onMessage(peer, newest, state.unreadCount + counted)
@@ -116,7 +116,7 @@ function loadUsers(modules: Modules, uids: readonly number[]): void {
   modules.updates.loadMissingPeers(peers, []).catch((failure) => logWarning(TAG, `Users did not load: ${asError(failure).message}`))
 }
 
-/** Somebody quoted may be a stranger. His name is worth waiting for; without it the message counts all the same. */
+/** Loads the author of a quoted message if he isn't known here. If that fails, the message is shown without the name. */
 export async function loadQuotedSender(modules: Modules, { quotedMessage }: Of<typeof updates.Message>): Promise<void> {
   const uid = quotedMessage?.messageId === undefined ? 0 : quotedMessage.senderUserId
   if (uid === 0 || modules.users.get(uid)) return

@@ -2,9 +2,9 @@ import { isForward, isOnServer, type Message, removedQuote } from '../../../mode
 import type { Peer } from '../../../model/peer'
 import type { Modules } from '../../container/modules'
 
-// The way of an own message, as the conversation shows it.
+// What the conversation shows of an own message: on its way, sent, or failed.
 
-/** One-way messages are for the service alone. */
+/** Shows a message that was just written. One-way messages are meant for the service alone and aren't shown. */
 export function onOutgoingMessage(modules: Modules, peer: Peer, written: Message): void {
   if (written.isOneWay) return
   const { chats } = modules.messages
@@ -37,6 +37,6 @@ export function onMessageError(modules: Modules, peer: Peer, rid: bigint): void 
   const failed: Message = { ...message, messageState: 'ERROR' }
   chats.put(peer, [failed])
   modules.listeners.notifyEvent(peer, { kind: 'messageerror', message: failed })
-  // The list would go on saying that it is on its way.
+  // Otherwise the list of conversations would go on showing it as being sent.
   modules.messages.replaceTop(peer, [rid])
 }

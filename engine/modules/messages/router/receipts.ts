@@ -48,7 +48,7 @@ export function onLeft(modules: Modules, peer: Peer): void {
 export function markAsRead(modules: Modules, peer: Peer, date: number, unreadCount: number) {
   const { chats, dialogs } = modules.messages
   const state = chats.state(peer)
-  // A clock that runs ahead must not read what nobody has written yet.
+  // With a clock that runs ahead, messages that aren't written yet would count as read.
   const newest = Math.max(state.inMaxMessageDate, newestDate(modules, peer))
   const upTo = date === 0 || (newest > 0 && newest < date) ? newest : date
   logDebug(TAG, `trying markAsRead with unreadCount:${state.unreadCount} InReadState:${state.inReadDate} inMaxMessageState:${upTo}`)
@@ -102,7 +102,7 @@ export function onDialogsLoaded(modules: Modules, loaded: readonly LoadedDialog[
     const readUpTo = lastReadAt ?? (firstUnreadDate && firstUnreadDate - 1)
     const state = chats.state(peer)
     chats.noteCounted(peer, date)
-    // The page knows nothing of what came since.
+    // Messages that came after the page was made aren't in its count.
     const since = chats.list(peer).ordered.filter(({ senderId, sortDate }) => senderId !== me && sortDate > date)
     const unreadCount = unreadThen + since.length
     dialogs.setUnread(peer, unreadCount)

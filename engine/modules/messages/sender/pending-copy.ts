@@ -2,15 +2,15 @@ import { Dexie, type Table } from 'dexie'
 import { logError } from '../../../runtime/log'
 
 /**
- * The messages on their way, a second time. The browser writes its text storage to disk seconds late: what was written just before a crash
- * is only here.
+ * A second copy of the messages that wait to be sent. The browser writes its `localStorage` to disk some seconds late, so a message written
+ * just before a crash is only here.
  */
 export interface PendingCopy {
   read(): Promise<Uint8Array | null>
   write(data: Uint8Array): void
 }
 
-/** Each account has its own: nobody sends what somebody else has left behind. */
+/** Each account has its own copy: after another login nothing of the last account is sent. */
 export function databasePendingCopy(uid: number): PendingCopy {
   const database = new Dexie('outbox')
   database.version(1).stores({ outbox: '&uid' })

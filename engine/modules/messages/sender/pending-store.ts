@@ -50,12 +50,12 @@ const StoredList = struct('PendingMessageList', { messages: list(bytes(1)) })
 const KEY = 'sender_pending'
 
 /**
- * The messages on their way, oldest first. Every change is stored before anything else happens. Each message is put into its stored
- * form and into JSON once, so that many of them cost little more than a few.
+ * The messages that wait to be sent, oldest first. Every change is stored at once. The stored form and the JSON of each message are made
+ * only once, since the whole list is written at every change.
  */
 export class PendingStore {
   private readonly messages = new Map<bigint, PendingMessage>()
-  /** No longer on their way, but still stored. */
+  /** Failed messages: no longer sent, but stored until `forget`. */
   private readonly settled = new Map<bigint, PendingMessage>()
   private readonly forms = new WeakMap<PendingMessage, { bytes: Uint8Array; json: string }>()
 
@@ -122,7 +122,7 @@ export class PendingStore {
 }
 
 function readList(find: () => Uint8Array | null): readonly PendingMessage[] {
-  // One that can't be read must not cost the others.
+  // A damaged one is left out.
   const safe = <T>(work: () => readonly T[]): readonly T[] => {
     try {
       return work()

@@ -28,11 +28,11 @@ export type NewMessage = Omit<PendingMessage, 'date'>
 
 export type SenderMessage =
   | { readonly type: 'Send'; readonly message: NewMessage }
-  /** A picture that is still being read takes its place among the messages. */
+  /** A picture will follow under this id: messages written after it wait, so that the order stays. */
   | { readonly type: 'Expect'; readonly peer: Peer; readonly rid: bigint }
   /** The service has it; its place in the conversation follows from the update. */
   | { readonly type: 'Sent'; readonly peer: Peer; readonly rid: bigint }
-  /** An ask: when it is answered, nothing of these messages goes out any more. */
+  /** Takes messages back. Once this is answered, they are no longer sent. */
   | { readonly type: 'Stop'; readonly peer: Peer; readonly rids: readonly bigint[] }
   | UploadResult
 
@@ -109,14 +109,14 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.pending.put(message)
     onOutgoingMessage(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
     this.announce()
-    // Not this one alone: an earlier one may have waited for nothing but another try.
+    // All of them: an earlier one may wait for another try, and has to go first.
     this.sendAll()
   }
 
   /** Later than the last one, and than all that stands in the conversation, whatever the clock says. */
   private nextDate(peer: Peer): number {
     this.lastDate = Math.max(this.modules.surroundings.clock.now(), this.lastDate + 1)
-    // The list shows what is on its way a moment before its time.
+    // The list of conversations dates unsent messages a little earlier.
     const newest = this.modules.messages.dialogs.get(peer)?.originalEngineSort ?? 0
     return Math.max(this.lastDate, newest + 2)
   }
@@ -182,7 +182,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
       await this.turn(asked)
     } catch (failure) {
       logWarning(TAG, `The peer of message #${rid} did not load: ${asError(failure).message}`)
-      // The timer comes round again.
+      // The timer tries again.
       if (failure instanceof RpcException && (failure.canTryAgain || failure.code >= 500)) return
     } finally {
       this.meeting.delete(rid)
