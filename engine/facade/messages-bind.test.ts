@@ -84,7 +84,8 @@ test('a discussion is a list of its own; pictures and files can be shown alone',
 })
 
 test('programs on the page reach every operation through one class', async () => {
-  const app = new KyrelApp() as KyrelApp & Operations & { getAuthState(): string; unbindConnectState(callback: unknown): void }
+  const app = new KyrelApp() as KyrelApp &
+    Operations & { getAuthState(): string; getMyUid(): number; unbindConnectState(callback: unknown): void }
   const surroundings = {
     surroundings: testSurroundings({ clock }),
     openSocket: gateway.openSocket,
@@ -98,6 +99,7 @@ test('programs on the page reach every operation through one class', async () =>
   }
   app.init(config as never, surroundings)
   expect(app.getAuthState()).toBe('start')
+  expect(app.getMyUid()).toBe(0)
   const states: string[] = []
   const listen = (state: string) => void states.push(state)
   app.bindConnectState(listen)

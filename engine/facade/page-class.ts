@@ -1,4 +1,4 @@
-import type { BindingHandle, CoreConfig } from '../../api'
+import type { BindingHandle, CoreConfig, Operations } from '../../api'
 import { createMessenger, type Messenger, type Surroundings } from './messenger'
 import { pageSurroundings } from './page'
 
@@ -8,6 +8,29 @@ let messenger: Messenger | null = null
 
 /** Lists are bound once a function, whatever they are asked for; all else once a function and value. */
 const LISTS = new Set(['bindDialogs', 'bindContacts', 'bindSearch'])
+
+/** Other programs know these operations by names that `Api` doesn't use. */
+const OTHER_NAMES = {
+  archiveMessage: 'archiveMessages',
+  cancelLoadHistory: 'cancelLoadChat',
+  doCall: 'makeCall',
+  doGroupCall: 'makeGroupCall',
+  getInviteLink: 'getInviteUrl',
+  getMyUid: 'getUid',
+  getWalletTransactionsEx: 'getWalletTransactions',
+  joinGroupViaLink: 'joinGroupViaToken',
+  leaveAndDeleteGroup: 'leaveGroup',
+  messageRead: 'readMessages',
+  removeOtherWalletToBrand: 'removeOtherWalletFromBrand',
+  revokeInviteLink: 'revokeInviteUrl',
+  sendAnimation: 'sendAnimationMessage',
+  sendClipboardPhoto: 'sendClipboardPhotoMessage',
+  sendFile: 'sendFileMessage',
+  sendMessage: 'sendTextMessage',
+  sendPhoto: 'sendPhotoMessage',
+  unarchiveMessage: 'unarchiveMessages',
+  uploadImage: 'uploadImageLongPost',
+} satisfies Record<string, keyof Operations>
 
 /**
  * The engine for other programs on the page. An object of this class has every operation as a method, those too that `Api` has no place
@@ -32,7 +55,8 @@ export class KyrelApp {
 }
 
 function methodsOf({ operations, more }: Messenger): Record<string, Method> {
-  const methods: Record<string, Method> = { ...operations, ...more }
+  const renamed = Object.entries(OTHER_NAMES).map(([name, operation]) => [name, operations[operation]])
+  const methods: Record<string, Method> = { ...operations, ...more, ...Object.fromEntries(renamed) }
   for (const [name, bind] of Object.entries(methods)) if (name.startsWith('bind')) Object.assign(methods, pair(name, bind as Bind))
   return methods
 }
