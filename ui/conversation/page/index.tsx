@@ -62,6 +62,8 @@ function DeletedBody({ peer }: { peer: UiPeer }) {
 const FeatureBody = ({ peer, group }: { peer: UiPeer; group: JsGroup }) => (
   <Suspense fallback={<FeatureSkeleton type={group.type} />}>
     <FeatureView peer={peer} group={group} isAdmin={group.canEditAdmins} isGuest={isGuest(group)} />
+    {/* Whoever was removed still sees what is here, and learns why nothing is taken any more. A workgroup says so below its messages. */}
+    {!group.isMember && group.type !== 'workgroup' && <ComposeSection target={{ peer }} />}
   </Suspense>
 )
 
