@@ -68,12 +68,12 @@ function SourceContent({ content }: { content: UiContent | null }): ReactNode {
   return (
     <span className="flex min-w-0 items-center gap-2">
       {preview && <img src={preview} alt="" draggable={false} className="size-8 shrink-0 rounded-sm object-cover" />}
-      <span
+      <bdi
         dir={isRtlText(text) ? 'rtl' : 'ltr'}
-        className="line-clamp-2 min-w-0 flex-1 text-[0.8125rem] leading-[1.125rem] [--emoji-height:1rem] [--emoji-width:1rem] [overflow-wrap:anywhere] [text-align:match-parent]"
+        className="line-clamp-2 min-w-0 flex-1 text-[0.8125rem] leading-[1.125rem] [--emoji-height:1rem] [--emoji-width:1rem] [overflow-wrap:anywhere]"
       >
         <EmojiText text={text} />
-      </span>
+      </bdi>
     </span>
   )
 }

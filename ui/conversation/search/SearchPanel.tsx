@@ -148,14 +148,11 @@ function Row({ found: { sender, date, content }, query, onPress }: { found: JsMe
           </bdi>
           <span className="shrink-0 text-typo-secondary text-xs">{localizeDigits(date)}</span>
         </span>
-        <span
-          dir="auto"
-          className="block truncate text-[0.8125rem] text-typo-secondary leading-5 [--emoji-height:1rem] [--emoji-width:1rem]"
-        >
+        <bdi className="block truncate text-[0.8125rem] text-typo-secondary leading-5 [--emoji-height:1rem] [--emoji-width:1rem]">
           <EmojiText text={before} />
           {match && <mark className="rounded-xs bg-primary/20 text-typo-primary">{match}</mark>}
           <EmojiText text={after} />
-        </span>
+        </bdi>
       </span>
     </button>
   )
