@@ -17,7 +17,7 @@ export interface MessageListState {
   loading: Way | null
   /** It could not be had. */
   hasFailed: boolean
-  /** Where the unread messages began when the conversation was opened. */
+  /** Where the unread messages began when the conversation was opened, or when its reader was last away. */
   unreadId: string | null
   isUnreadFixed: boolean
   editId: string | null
@@ -43,6 +43,7 @@ export type MessageListAction =
   | { type: 'MESSAGES_LOADING'; way: Way | null; hasFailed: boolean }
   | { type: 'MESSAGES_READ'; receiveDate?: number; readDate?: number; readByMeDate?: number; unreadCount?: number }
   | { type: 'MESSAGES_MARK_ALL_READ' }
+  | { type: 'MESSAGES_MISSED'; rid: string }
   | { type: 'MESSAGES_CHOOSE_NEWEST' }
   | { type: 'MESSAGES_TOGGLE_SELECTED'; selectedSource: SelectedMessage }
   | { type: 'MESSAGES_CLEAR_SELECTED' }
@@ -130,6 +131,8 @@ export function reduceMessages(state: MessageListState, action: MessageListActio
     }
     case 'MESSAGES_MARK_ALL_READ':
       return { ...state, unreadId: null }
+    case 'MESSAGES_MISSED':
+      return { ...state, unreadId: action.rid }
     case 'MESSAGES_CHOOSE_NEWEST':
       return { ...state, isNewestChosen: true }
     case 'MESSAGES_TOGGLE_SELECTED': {

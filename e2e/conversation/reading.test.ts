@@ -119,6 +119,28 @@ test('words lead to the message that holds them, however old it is', async () =>
   expect(program.complaints).toEqual([])
 })
 
+test('what arrived while nobody looked waits at its first message', async () => {
+  const show = (state: string) =>
+    page.evaluate((state) => {
+      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, state)
+  await page.getByTestId('to-end').click()
+  await list().getByText('news from below').waitFor()
+  await page.getByTestId('to-end').waitFor({ state: 'detached' })
+  await show('hidden')
+  const sara = program.gateway.account(program.gateway.demo.phones[0])
+  for (let n = 1; n <= 40; n++) write(friend, sara, `meanwhile ${n}.`)
+  await page.getByTestId('recent-item').getByText('meanwhile 40.').waitFor()
+  await show('visible')
+  await page.getByTestId('unread-divider').waitFor()
+  expect(await placeOf('meanwhile 1.')).toBeGreaterThanOrEqual(0)
+  await expect.poll(() => page.getByTestId('to-end').innerText()).toMatch(/^[۱-۳][۰-۹]$/)
+  await page.getByTestId('to-end').click()
+  await list().getByText('meanwhile 40.').waitFor()
+  await list().evaluate((frame) => frame.scrollBy(0, -6000))
+})
+
 test('turning the device moves nothing, and a voice note is recorded on', async () => {
   const inView = () =>
     list().evaluate((frame) => {

@@ -64,9 +64,13 @@ async function arrive(page: Page, processor: CDPSession, send: (text: string) =>
   }
   const before = await used()
   for (let n = 1; n <= count; n++) send(`${name} ${n}.`)
-  await page.getByTestId('message-list').getByText(`${name} ${count}.`).waitFor()
+  await page.getByTestId('recent-item').getByText(`${name} ${count}.`).waitFor()
   await page.waitForTimeout(1000)
-  return ((await used()) - before) / count
+  const spent = (await used()) - before
+  // So many at once are waited for at the first of them.
+  await page.getByTestId('to-end').click()
+  await page.getByTestId('message-list').getByText(`${name} ${count}.`).waitFor()
+  return spent / count
 }
 
 /** Up by so many pixels with each picture, for so long or to the first message. Gives the share of pictures that were dropped. */

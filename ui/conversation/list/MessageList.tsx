@@ -12,7 +12,6 @@ import { useBreakpoint } from '../../kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { useKitTexts } from '../../kit/texts'
 import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
-import { react } from '../actions/message-actions'
 import { MessageExtrasContext, useChat } from '../chat-context'
 import type { RowActions } from '../row/MessageItem'
 import { SearchPanel } from '../search/SearchPanel'
@@ -57,6 +56,7 @@ export function MessageList({
 
   // Where the unread messages began. Once they are read it fades, and goes when nobody sees it: nothing moves under the reader.
   const [unreadLine, setUnreadLine] = useState(unreadId)
+  if (unreadId !== null && unreadId !== unreadLine) setUnreadLine(unreadId)
   const { unreadCount, see } = useReadMarking(peer, group?.type === 'channel' && !isThread)
   const scroll = useMessagesScroll(
     messages,
@@ -188,7 +188,7 @@ function useRowActions(
         selectDialogPeerUser(uid, latest.current.navigate)
         latest.current.onLeave?.()
       },
-      react: (message, emoji) => react(peer, message, emoji),
+      react: chat.react,
       sendCommand: chat.sendCommand,
     }),
     [chat, peer, isThread, setMenu],

@@ -72,6 +72,8 @@ export function useMessagesScroll(
   const place = useRef<Place>(null)
   const goal = useRef<Goal | null>('start')
   const askedAt = useRef(0)
+  /** Date of the newest message that was in view. */
+  const seen = useRef(0)
 
   /** Draws more rows, or loads more messages, where the reader comes near an edge. */
   const extend = () => {
@@ -101,7 +103,19 @@ export function useMessagesScroll(
     const here = place.current
     if (!here) return
     setAtEnd(here.isAtEnd)
-    onView(here.inView.map((row) => (row as HTMLElement).dataset.rid!))
+    const rids = here.inView.map((row) => (row as HTMLElement).dataset.rid!)
+    const newest = messages.findLast(({ rid, state }) => state !== 'pending' && rids.includes(rid))
+    if (newest && document.visibilityState !== 'hidden') seen.current = Math.max(seen.current, newest.sortDate)
+    onView(rids)
+  }
+  /** The first new message of another, if it has gone out of view at the top before the reader at the end can have seen it. */
+  const findMissed = (): string | null => {
+    if (seen.current === 0) return null
+    const next = messages.findLastIndex(({ sortDate }) => sortDate <= seen.current) + 1
+    const missed = messages.slice(next).find(({ isOut }) => !isOut)
+    const row = missed && rows.current!.querySelector(`[data-rid="${CSS.escape(missed.rid)}"]`)
+    if (!missed || (row && row.getBoundingClientRect().top >= frame.current!.getBoundingClientRect().top)) return null
+    return missed.rid
   }
   const latest = useRef({ extend, settle })
   latest.current = { extend, settle }
@@ -127,11 +141,14 @@ export function useMessagesScroll(
     })
     observer.observe(element)
     observer.observe(rows.current!)
+    const onReturn = () => latest.current.settle()
+    document.addEventListener('visibilitychange', onReturn)
     element.addEventListener('scroll', onScroll, { passive: true })
     const moves = ['wheel', 'touchmove', 'pointerdown', 'keydown']
     for (const name of moves) element.addEventListener(name, onMove, { passive: true })
     return () => {
       observer.disconnect()
+      document.removeEventListener('visibilitychange', onReturn)
       element.removeEventListener('scroll', onScroll)
       for (const name of moves) element.removeEventListener(name, onMove)
       // Frees the rows, also while functions of this list are still held elsewhere.
@@ -185,6 +202,12 @@ export function useMessagesScroll(
       // What isn't drawn yet comes with the next drawing, what isn't here yet with a later one.
       if (index >= 0) return setView(windowAround(messages, index))
       if ((now === 'end' && hasNewest) || (range[0] === range[1] && messages.length > 0)) return setView(newestWindow(messages))
+      const missed = now === null && here.isAtEnd && !isFollowingAll ? findMissed() : null
+      if (missed) {
+        // After an absence, or in a window that nobody looked at: as if it were opened now.
+        goal.current = 'start'
+        return chat.markMissed(missed)
+      }
     }
     const { above, below } = here.room
     // Each row that is drawn makes every arrival dearer. The way up brings them back.
