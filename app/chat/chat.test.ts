@@ -349,6 +349,38 @@ test('an edit under way outlives an opening where no message has come yet', asyn
   conversation.cancelEdit()
 })
 
+test('a reaction shows at once, and goes again when it is refused', async () => {
+  await MessagesDB(ANNA.key).addMessages([row(ANNA, 1, { reactions: [{ code: '👍', users: [12] }] })], true)
+  selectDialogPeer(ANNA)
+  const { getState } = conversation.messages
+  await vi.waitFor(() => expect(getState().count).toBe(1))
+  const given = () => getState().messages[0]!.reactions.map(({ reaction, uids }) => `${reaction}${uids}`)
+  let refuse = () => {}
+  const asked: string[] = []
+  applyOperations({
+    ...preferences,
+    getUid: () => ME,
+    saveDraft: () => {},
+    onConversationClosed: () => {},
+    addReaction: (_: unknown, _rid: unknown, emoji: string) => {
+      asked.push(`+${emoji}`)
+      return emoji === '🙏' ? new Promise((_, reject) => (refuse = () => reject(new Error('no')))) : Promise.resolve()
+    },
+    removeReaction: async (_: unknown, _rid: unknown, emoji: string) => void asked.push(`-${emoji}`),
+  } as unknown as Partial<Operations>)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const react = (emoji: string) => conversation.react(getState().messages[0]!, emoji)
+  void react('👍')
+  const refused = react('🙏')
+  expect(given()).toEqual(['👍12,1', '🙏1'])
+  void react('👍')
+  expect(given()).toEqual(['👍12', '🙏1'])
+  refuse()
+  await refused
+  expect(given()).toEqual(['👍12'])
+  expect(asked).toEqual(['+👍', '+🙏', '-👍'])
+})
+
 test('a list that still asks for more when its conversation has closed does no harm', () => {
   const thread = openThread({ peer: ANNA, parentId: '5' })
   thread.close()

@@ -1,13 +1,14 @@
 import { Api, type ContentArg, type JsExt, type QuoteArg, type StickerArg, type UploadCallback } from '../../api'
+import { markPending } from '../bridge/pending'
 import { loadWhole } from '../history/load-status'
 import { type MessageBinding, MessagesDB } from '../messages/database'
-import { toUiMessage, type UiMessage } from '../messages/message'
+import { toUiMessage, type UiMessage, withOwnReaction } from '../messages/message'
 import { showOwnFile } from '../messages/own-files'
 import type { SelectedMessage } from '../modals'
 import { tell } from '../notices'
 import { type UiPeer, userPeer } from '../peers/peer'
 import { Bus, createStore, type Store } from '../state'
-import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer } from './composer'
+import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer, withText } from './composer'
 import { keepEdit, loadDraft, loadEdit, saveDraft } from './drafts'
 import { type History, openHistory } from './history'
 import {
@@ -216,6 +217,9 @@ export function createChat() {
     keepEdit(at, { message, text })
     saving.add(message.rid)
     dispatch({ type: 'MESSAGES_EDIT_END' })
+    const show = (content: UiMessage['content']) =>
+      target === at && dispatch({ type: 'SINGLE_MESSAGE_CHANGED', rid: message.rid, parts: { content } })
+    show(withText(message.content, text))
     try {
       if (message.content.content === 'text') await Api.editMessage(at.peer, message.rid, text)
       else await Api.editDocumentMessage(at.peer, message, text)
@@ -224,6 +228,7 @@ export function createChat() {
     } catch (error) {
       console.error('An edit was refused', error)
       tell('message.notSent')
+      show(message.content)
       // Elsewhere it waits until its conversation is opened again.
       if (target !== at || compose.getState().editMessage) return
       dispatch({ type: 'MESSAGES_EDIT_START', message })
@@ -279,6 +284,23 @@ export function createChat() {
     keepDraft()
   }
 
+  /** Gives a reaction, or takes the own one back. It shows at once, and goes again if the service refuses it. */
+  async function react({ rid, reactions: given }: UiMessage, emoji: string): Promise<void> {
+    const { peer } = here()
+    const current = () => messages.getState().messages.find((message) => message.rid === rid)?.reactions ?? given
+    const show = (isSet: boolean) =>
+      dispatch({ type: 'SINGLE_MESSAGE_CHANGED', rid, parts: { reactions: withOwnReaction(current(), emoji, isSet) } })
+    const isSet = !current().some(({ reaction, isOwnSet }) => isOwnSet && reaction === emoji)
+    show(isSet)
+    try {
+      await (isSet ? Api.addReaction(peer, rid, emoji) : Api.removeReaction(peer, rid, emoji))
+    } catch (error) {
+      console.error('A reaction was refused', error)
+      tell('message.notSent')
+      show(!isSet)
+    }
+  }
+
   return {
     messages,
     compose,
@@ -302,6 +324,7 @@ export function createChat() {
     sendSticker,
     sendLongPost,
     saveEdit,
+    react,
     startEdit,
     cancelEdit,
     /** Begins to edit the newest own message of this list, if it is a text. */
@@ -309,7 +332,6 @@ export function createChat() {
       const last = getLastOwnTextMessage(messages.getState().messages, Api.getUid())
       if (last) startEdit(last)
     },
-    deleteMessages: (rids: readonly string[], isForAll: boolean) => Api.deleteMessage(here().peer, rids, isForAll),
 
     /** What stands in the composer after a key press; tells the others that the user types. */
     type(text: string): void {
@@ -336,10 +358,18 @@ export function createChat() {
     toggleSelected: (message: UiMessage) => dispatch({ type: 'MESSAGES_TOGGLE_SELECTED', selectedSource: { message, peer: here().peer } }),
     clearSelected: () => dispatch({ type: 'MESSAGES_CLEAR_SELECTED' }),
     markAllRead: () => dispatch({ type: 'MESSAGES_MARK_ALL_READ' }),
+    /** From this message on more has arrived than the reader can have seen. */
+    markMissed: (rid: string) => dispatch({ type: 'MESSAGES_MISSED', rid }),
     /** Up to when each side has read, in seconds. */
     setRead: (dates: { receiveDate?: number; readDate?: number; readByMeDate?: number; unreadCount?: number }) =>
       dispatch({ type: 'MESSAGES_READ', ...dates }),
   }
+}
+
+/** It stays in the list, faint, until the service has agreed. */
+export function deleteMessage(peer: UiPeer, rid: string, isForBoth: boolean): void {
+  markPending([rid], 'delete')
+  Api.deleteMessage(peer, rid, isForBoth)
 }
 
 /** Sends a message on to another conversation, with its origin. */

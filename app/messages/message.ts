@@ -191,6 +191,16 @@ function messageDateFields({ date, state }: MessageRow): Pick<UiMessage, 'fullDa
 export const toUiReactions = (reactions: readonly EngineReaction[] | null | undefined): UiReaction[] =>
   (reactions ?? []).map(({ code, users }) => ({ isOwnSet: !!users?.includes(Api.getUid()), reaction: code, uids: users ?? [] }))
 
+/** The reactions once the own user has given one, or taken it back. */
+export function withOwnReaction(reactions: readonly UiReaction[], reaction: string, isSet: boolean): UiReaction[] {
+  const me = Api.getUid()
+  const given = reactions.find((one) => one.reaction === reaction)?.uids ?? []
+  const uids = [...given.filter((uid) => uid !== me), ...(isSet ? [me] : [])]
+  const changed = { reaction, uids, isOwnSet: isSet }
+  const others = given.length > 0 ? reactions.map((one) => (one.reaction === reaction ? changed : one)) : [...reactions, changed]
+  return others.filter((one) => one.uids.length > 0)
+}
+
 export function decodeExt(ext: EngineExt | null | undefined): UiExt | null {
   if (!ext) return null
   const decoded: UiExt = {}

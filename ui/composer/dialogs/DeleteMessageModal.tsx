@@ -1,4 +1,5 @@
 import { Api } from '../../../api'
+import { deleteMessage } from '../../../app/chat/chat'
 import { isGroupPeer } from '../../../app/peers/peer'
 import type { DialogProps } from '../../main/modals/dialog'
 import { DeleteDialog } from './DeleteDialog'
@@ -15,7 +16,7 @@ export default function DeleteMessageModal({ isOpen, onClose, peer, message, aft
       forBothId={isForBothPossible ? 'modals.deleteMessage.forBoth' : null}
       noteId={isGroupPeer(peer) ? 'modals.deleteMessage.informForAll' : 'modals.deleteMessage.justForYou'}
       onDelete={(isForBoth) => {
-        Api.deleteMessage(peer, message.rid, isForBoth)
+        deleteMessage(peer, message.rid, isForBoth)
         afterDelete?.()
       }}
     />

@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
+import { deleteMessage } from '../../../app/chat/chat'
 import { conversation } from '../../../app/chat/conversation'
 import type { SelectedMessage } from '../../../app/modals'
 import { isGroupPeer } from '../../../app/peers/peer'
@@ -35,7 +36,7 @@ export default function DeleteMultipleMessagesModal({ isOpen, onClose, messages:
         messages.some(({ peer }) => isGroupPeer(peer)) ? 'modals.deleteMessage.informForAll' : 'modals.deleteMultipleMessages.justForYou'
       }
       onDelete={(isForBoth) => {
-        for (const { peer, message } of messages) Api.deleteMessage(peer, message.rid, isForBoth)
+        for (const { peer, message } of messages) deleteMessage(peer, message.rid, isForBoth)
         // Those of a discussion leave its selection as they go.
         conversation.clearSelected()
       }}

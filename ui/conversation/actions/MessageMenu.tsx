@@ -8,7 +8,7 @@ import { CommandMenu, type MenuAnchor } from '../../kit/components/CommandMenu'
 import { ReactionEmojiPicker, ReactionsBar } from '../../kit/emoji/reactions/Reactions'
 import { allowedReactions } from '../../kit/emoji/reactions/reactions'
 import { MessageExtrasContext, useChat } from '../chat-context'
-import { messageActions, react } from './message-actions'
+import { messageActions } from './message-actions'
 
 export interface OpenMessageMenu {
   message: UiMessage
@@ -44,7 +44,7 @@ export function MessageMenu({ menu, onClose }: { menu: OpenMessageMenu | null; o
     own: message.reactions.filter(({ isOwnSet }) => isOwnSet).map(({ reaction }) => reaction),
     onToggle: (emoji: string) => {
       onClose()
-      react(peer, message, emoji)
+      void chat.react(message, emoji)
     },
   }
   return (

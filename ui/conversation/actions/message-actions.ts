@@ -8,7 +8,6 @@ import { tell } from '../../../app/notices'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { editorOf } from '../../composer/attach/speed-dial'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
-import { toggleReaction } from '../../kit/emoji/reactions/reactions'
 import { download } from '../media/downloads'
 import { isBare } from '../row/look'
 
@@ -40,9 +39,6 @@ const failed = (error: unknown) => {
   console.error('A message action was refused', error)
   tell('message.notSent')
 }
-
-/** Gives a reaction to a message, or takes the own one back. */
-export const react = (peer: UiPeer, message: UiMessage, emoji: string): void => void toggleReaction(peer, message, emoji).catch(failed)
 
 /** Everything that can be done with a message, in the order of its menu. */
 export function messageActions({ message, chat, group, canWrite, link }: MessagePlace): (MenuCommand | false | null | undefined)[] {

@@ -1,4 +1,6 @@
 import { memo, type ReactNode } from 'react'
+import { usePending } from '../../../app/bridge/pending'
+import { cx } from '../../kit/components/cx'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { NotSupportedContent } from '../content/cards/people-and-places'
 import { MessageItem, type MessageItemProps } from '../row/MessageItem'
@@ -19,13 +21,17 @@ interface ListRowProps extends MessageItemProps {
 export const ListRow = memo(function ListRow({ above, unreadLine, day, mark, ...item }: ListRowProps) {
   const { message, state } = item
   const spoken = useSpoken()
+  const isGoing = usePending(message.rid) === 'delete'
   return (
     <div
       data-rid={message.rid}
       role="listitem"
       aria-label={spoken(message, state)}
       tabIndex={-1}
-      className="-outline-offset-2 focus-visible:bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)]"
+      className={cx(
+        '-outline-offset-2 focus-visible:bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)]',
+        isGoing && 'opacity-40',
+      )}
     >
       {above === 'nothing' && <SafeChatNotice />}
       {above === 'missing' && <OfflineNotice />}

@@ -1,4 +1,3 @@
-import { Api, type PeerArg } from '../../../../api'
 import { type ReactionEmoji, reactionEmojis } from '../../../../emoji-data/reactions'
 
 // Two emoji stand in the table twice; the row with a moving picture is the one to show, at the first one's place.
@@ -26,15 +25,4 @@ export function allowedReactions(setting?: string | null): readonly ReactionEmoj
   } catch {
     return all
   }
-}
-
-interface Reacted {
-  rid: string
-  reactions: readonly { reaction: string; isOwnSet: boolean }[]
-}
-
-/** Gives a reaction to a message, or takes the own one back. */
-export function toggleReaction(peer: PeerArg, message: Reacted, emoji: string): Promise<void> {
-  const isOwn = message.reactions.some(({ reaction, isOwnSet }) => isOwnSet && reaction === emoji)
-  return isOwn ? Api.removeReaction(peer, message.rid, emoji) : Api.addReaction(peer, message.rid, emoji)
 }
