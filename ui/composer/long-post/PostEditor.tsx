@@ -163,8 +163,8 @@ function Toolbar({ onFiles, disabled }: { onFiles: (files: File[]) => void; disa
     <div role="toolbar" className="flex flex-wrap items-center gap-0.5 border-dividerBorder border-b p-1">
       {MARK_TOOLS.map(([mark, picture]) => tool(mark, isMarked(editor, mark), picture, () => toggleMark(editor, mark)))}
       <select
-        aria-label="heading"
-        title="heading"
+        aria-label={formatText('modals.longPost.tools.heading')}
+        title={formatText('modals.longPost.tools.heading')}
         value={heading ?? ''}
         disabled={disabled}
         data-testid="long-post-heading"
@@ -217,11 +217,12 @@ function Tool({
   run: () => void
   children: ReactNode
 }) {
+  const text = formatText(`modals.longPost.tools.${name}`)
   return (
     <button
       type="button"
-      aria-label={name}
-      title={name}
+      aria-label={text}
+      title={text}
       aria-pressed={isOn}
       disabled={disabled}
       data-testid={`long-post-${name}`}
