@@ -76,7 +76,8 @@ export default function CountryList({
               >
                 <Flag src={country.flag} />
                 <span className="min-w-0 flex-1 truncate text-typo-primary">{country.name}</span>
-                <span dir="ltr" className="shrink-0 text-typo-secondary tabular-nums">
+                {/* Arabic digits would change places around the space. */}
+                <span dir="ltr" className="shrink-0 text-typo-secondary tabular-nums [unicode-bidi:bidi-override]">
                   {localizeDigits(country.code)}
                 </span>
               </ListBoxItem>
