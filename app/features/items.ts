@@ -1,4 +1,4 @@
-import { Api } from '../../api'
+import { Api, type JsError } from '../../api'
 import { type Json, parseJson, writeJson } from '../../api/exact-json'
 import { ConnectionStore } from '../account/live'
 import { whenSent } from '../bridge/outcomes'
@@ -13,7 +13,7 @@ import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
 import { formatText } from '../texts'
 import type { Data } from './fields'
-import { type Kinds, Outbox, type Queue, Refusal } from './outbox'
+import { type Kinds, Outbox, type Queue, Refusal, writtenWords } from './outbox'
 import { featureOf } from './registry'
 
 export interface ItemPlace {
@@ -85,6 +85,8 @@ export const whenOnline = (): Promise<void> =>
     check()
   })
 
+const DELETED = 'message.deletedMeanwhile'
+
 async function newest(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
   const stored = async () => (await MessagesDB(peer.key).getMessages([rid]))[0]
   let row = await stored()
@@ -96,7 +98,7 @@ async function newest(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
     row = await stored()
   }
   const item = row && itemOf(row.message)
-  if (!item) throw new Error(`There is no item ${rid}`)
+  if (!item) throw new Refusal(DELETED)
   return item
 }
 
@@ -124,10 +126,21 @@ export const showWith = (work: typeof show): void => {
 
 /** Several changes may be refused one after the other: what was written in each stays in sight. */
 function tellRefusal({ textId, words }: Refusal): void {
+  if (!words) {
+    tell(textId)
+    return
+  }
   const reason = formatText(textId)
   const { info } = ModalStore.getState()
   const before = info?.isOpen && info.text?.startsWith(reason) ? info.text : reason
   openModal('info', { text: [before, words].filter(Boolean).join('\n\n') })
+}
+
+/** Somebody is writing in an item that is gone. Nothing is said where nothing was written. */
+export function tellDeleted(typed: object): void {
+  const refusal = new Refusal(DELETED)
+  refusal.words = writtenWords(wire(typed), {})
+  if (refusal.words) tellRefusal(refusal)
 }
 
 let made: Outbox | undefined
@@ -138,8 +151,13 @@ const outbox = (): Outbox => {
     kindsOf,
     whenReady,
     newest,
-    write: (peer, rid, { dataType, data }, isQuiet) =>
-      (isQuiet ? Api.arrangeJsonMessage : Api.editJsonMessage)(peer, rid, buildJsonMessage(dataType, data)),
+    async write(peer, rid, { dataType, data }, isQuiet) {
+      try {
+        await (isQuiet ? Api.arrangeJsonMessage : Api.editJsonMessage)(peer, rid, buildJsonMessage(dataType, data))
+      } catch (error) {
+        throw (error as Partial<JsError> | null)?.tag === 'MESSAGE_NOT_FOUND' ? new Refusal(DELETED) : error
+      }
+    },
     ownId: () => Api.getUid(),
     createId: () => Api.createRandomId(),
     waits: (rid, isWaiting) => (isWaiting ? markPending : unmarkPending)([rid]),

@@ -37,9 +37,14 @@ export interface ItemKind {
    * Only own changes are judged.
    */
   admit?(item: JsonEnvelope, change: Data, about: Circumstances): Data | Refusal
-  /** What a person wrote in a change, to be read and copied when it is refused. */
+  /** What a person wrote in a change, to be read and copied when it is refused; absent: titles, descriptions and the like. */
   words?(to: Data, from: Data): string
 }
+
+const WRITTEN = ['title', '_title', 'name', 'description', '_description', 'note', 'location', 'link']
+
+export const writtenWords = (to: Data, from: Data): string =>
+  WRITTEN.flatMap((name) => (to[name] && to[name] !== from[name] ? String(to[name]) : [])).join('\n')
 
 /** A change that the service hasn't taken yet: some fields as the person saw them, and as they left them. `null` takes one away. */
 interface Waiting {
@@ -268,8 +273,12 @@ export class Outbox {
       } catch (error) {
         queue.write = undefined
         // Several were refused together. Each is tried by itself: perhaps only one is at fault.
-        if (batch.length > 1) most = 1
-        else this.finish(queue, batch, error)
+        if (batch.length > 1) {
+          most = 1
+          continue
+        }
+        if (error instanceof Refusal) error.words = await this.wordsIn(queue, batch)
+        this.finish(queue, batch, error)
       }
     }
     this.running.delete(key)
@@ -323,7 +332,7 @@ export class Outbox {
         }
         // An earlier round has written it already: those fields become again what they were.
         if (before) data = whole.apply(data, only(whole.diff(data, before), step.change))
-        if (own) change.words = words?.(own.to, own.from ?? {}) ?? ''
+        if (own) change.words = (words ?? writtenWords)(own.to, own.from ?? {})
         refusals.set(step.own!, change)
       }
       steps = kept
@@ -339,6 +348,12 @@ export class Outbox {
     }
     queue.write = undefined
     return refusals
+  }
+
+  /** What was written for an item that is gone, and its kind with it. */
+  private async wordsIn({ peer }: Queue, batch: readonly Waiting[]): Promise<string> {
+    const readers = new Set(Object.values(await this.world.kindsOf(peer)).map(({ words }) => words ?? writtenWords)).add(writtenWords)
+    return [...readers].flatMap((words) => batch.flatMap(({ to, from }) => words(to, from ?? {}) || [])).join('\n\n')
   }
 
   private async ownerOf(kinds: Kinds, queue: Queue): Promise<JsonEnvelope | undefined> {

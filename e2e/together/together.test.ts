@@ -163,6 +163,38 @@ test('marks of two people stay, and so do minutes that were closed while one of 
   for (const page of pages) await page.getByTestId('close-modal').click()
 })
 
+test('what was written for something that somebody else deletes comes back to its writer', async () => {
+  const daniels = program.gateway.account('0912 222 2222').id
+  const stored = await openGroup('FINANCE', 'Petty cash', {}, (add) => {
+    for (const title of ['Tea', 'Paper'])
+      add('transaction', { title, amount: 5000, type: 'OUT', transaction_date: '1798700000000', member_user_ids: [daniels] })
+  })
+  const write = async (title: string, words: string) => {
+    await daniel.getByTestId('transactions').getByText(title).click()
+    await daniel.getByTestId('transaction-description').fill(words)
+  }
+  const remove = async (title: string) => {
+    await sara.getByTestId('transactions').getByText(title).click()
+    await sara.getByTestId('transaction-delete').click()
+    await sara.getByTestId('confirm-modal-confirm-button').click()
+    await expect.poll(() => stored('transaction').some((one) => one.title === title)).toBe(false)
+  }
+  const told = async (words: string) => {
+    await daniel.getByTestId('info-modal').filter({ hasText: words }).getByRole('button').click()
+    await daniel.getByTestId('info-modal').waitFor({ state: 'detached' })
+  }
+  await write('Tea', 'Tea for the visitors')
+  await remove('Tea')
+  await told('Tea for the visitors')
+
+  await write('Paper', 'Paper, two boxes')
+  await daniel.context().setOffline(true)
+  await daniel.getByTestId('transaction-save').click()
+  await remove('Paper')
+  await daniel.context().setOffline(false)
+  await told('Paper, two boxes')
+})
+
 test('a laptop that comes back after the exam was handed in and graded changes neither answers nor marks', async () => {
   const question = { id: 'q1', q_type: 0, title: 'Why?', score: 8, choices: [], correct_ids: [], sort_key: 1 }
   const stored = await openGroup(

@@ -69,16 +69,10 @@ function withItems(state: Partial<MeetingsState>, written: readonly ItemRow[], g
 const openMinutes = (minutes: JsonEnvelope | undefined, change: Data, knew: Json | undefined): Data | Refusal =>
   minutes && read.meeting(minutes.data).isFinalized && knew !== CLOSED ? new Refusal('modals.meetingFinalize.closedMeanwhile') : change
 
-const words = (to: Data, from: Data): string =>
-  ['title', 'description', 'note', 'location', 'link']
-    .flatMap((name) => (to[name] && to[name] !== from[name] ? String(to[name]) : []))
-    .join('\n')
-
 const part: ItemKind = {
   owner: 'meeting_id',
   fields: { member_user_ids: ids },
   admit: (_, change, { owner, knew }) => openMinutes(owner, change, knew),
-  words,
 }
 
 export default {
@@ -87,7 +81,6 @@ export default {
     admin_meeting: {
       fields: { tags: ids, member_user_ids: ids, guest_user_ids: ids, user_info: rows('id') },
       admit: (item, change, { knew }) => openMinutes(item, change, knew),
-      words,
     },
     admin_agenda: part,
     admin_approval: part,

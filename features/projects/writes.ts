@@ -1,5 +1,6 @@
 import { featureState } from '../../app/features/group-items'
 import { addItem, archiveItems, changeItem, removeItems } from '../../app/features/items'
+import { Refusal } from '../../app/features/outbox'
 import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatText } from '../../app/texts'
@@ -118,6 +119,8 @@ export const archive = (peer: UiPeer, rids: readonly string[], isArchived = true
 /** A change that nobody waits for: whoever made it is told when it didn't last. */
 export const attempt = (work: Promise<void>): void =>
   void work.catch((error: unknown) => {
+    // Its reason was told already.
+    if (error instanceof Refusal) return
     console.error('A project was not changed', error)
     tell('common.simpleError')
   })

@@ -1,8 +1,9 @@
-import { type ReactNode, useEffect } from 'react'
+import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { ItemBase } from '../../app/features/plain-items'
 import { ask } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
+import { useGone } from '../../ui/elements/use-gone'
 import { Button } from '../../ui/kit/components/Button'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { work } from './items'
@@ -41,10 +42,7 @@ export function ItemEditor({
 }) {
   const intl = useIntl()
   const isGone = Boolean(rid && items && !itemOf(items, rid))
-  useEffect(() => {
-    // Deleted here or by somebody else.
-    if (isGone && isOpen) onClose()
-  }, [isGone, isOpen, onClose])
+  useGone(isGone, { isOpen, onClose })
   if (!items || isGone) return null
   const remove = async () => {
     if (!rid || !(await ask('modals.deleteMessage.doYouWant'))) return

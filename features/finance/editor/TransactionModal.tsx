@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { ids } from '../../../app/features/fields'
 import { ask } from '../../../app/modals'
@@ -7,6 +7,7 @@ import { useGroup } from '../../../app/peers/live'
 import type { MessageFilter } from '../../../ui/conversation/list/MessageList'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { ThreadMedia } from '../../../ui/elements/form/ThreadMedia'
+import { useGone } from '../../../ui/elements/use-gone'
 import { useName } from '../../../ui/elements/use-name'
 import { useHandingOver } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
@@ -46,10 +47,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   const draft = useDraft(entryOf(transaction, type, openedAt), LISTS)
 
   const isGone = Boolean(rid && book && !transaction)
-  useEffect(() => {
-    // Somebody else has deleted it.
-    if (isGone && isOpen) onClose()
-  }, [isGone, isOpen, onClose])
+  useGone(isGone, { isOpen, onClose })
   if (!group || !book || isGone) return null
 
   const canEdit = !isGuest(group) && (!transaction || canEditTransaction(transaction, group))

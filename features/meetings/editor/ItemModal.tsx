@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { ids } from '../../../app/features/fields'
@@ -6,6 +6,7 @@ import { ask } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { MembersPicker } from '../../../ui/elements/MembersPicker'
+import { useGone } from '../../../ui/elements/use-gone'
 import { useHandingOver } from '../../../ui/elements/use-saving'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -30,10 +31,7 @@ export default function ItemModal({ gid, rid, kind, ...rest }: DialogProps<'meet
   const items: readonly Item[] | undefined = kind === 'agenda' ? state?.agendas : state?.approvals
   const item = items?.find((one) => one.rid === rid) ?? null
   const isGone = rid !== null && state !== null && !item
-  const { isOpen, onClose } = rest
-  useEffect(() => {
-    if (isGone && isOpen) onClose()
-  }, [isGone, isOpen, onClose])
+  useGone(isGone, rest)
   return group && state && !isGone && <ItemForm {...rest} kind={kind} group={group} state={state} item={item} />
 }
 

@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
+import { useGone } from '../../../ui/elements/use-gone'
 import { useHandingOver } from '../../../ui/elements/use-saving'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -25,9 +26,7 @@ export default function MeetingModal({ isOpen, onClose, gid, rid }: DialogProps<
   const meeting = state?.meetings.find((one) => one.rid === rid)
   // Somebody may delete it while it is open here.
   const isGone = rid !== null && state !== null && !meeting
-  useEffect(() => {
-    if (isGone && isOpen) onClose()
-  }, [isGone, isOpen, onClose])
+  useGone(isGone, { isOpen, onClose })
   if (!group || !state || isGone) return null
   const shared = { group, state, isOpen, onClose }
   return meeting ? <OpenMeeting {...shared} meeting={meeting} /> : <NewMeeting {...shared} />

@@ -141,6 +141,11 @@ function TaskEditor({
 
   const details = (
     <div className="h-full overflow-y-auto px-6 pt-4 pb-2">
+      {isGone && (
+        <p role="alert" className="mb-3 text-error text-sm first-letter:uppercase">
+          {text('message.diffs.taskDelete')}
+        </p>
+      )}
       {showError && hasOwnErrors && (
         <p
           role="alert"
