@@ -29,7 +29,8 @@ function readWhileOpen(peer: UiPeer): BindingHandle {
   const read = () => {
     due = undefined
     readTo = newest()
-    Api.readMessages(peer, String(Date.now()))
+    // The clock of a device may be slow.
+    Api.readMessages(peer, String(Math.max(Date.now(), readTo ?? 0)))
   }
   const look = () => {
     if (document.visibilityState !== 'hidden' && newest() !== readTo) due ??= setTimeout(read, READ_EVERY)
