@@ -1,4 +1,5 @@
 import { MapValueItem, StringValue } from '../../engine/schema/structs'
+import { WITH_ADMINS } from '../messages'
 import type { Person, Scene } from './scene'
 
 type Team<Name extends string> = Record<Name, Person>
@@ -95,10 +96,14 @@ function seedLeave(
   const now = scene.service.now()
   let num = 0
   const ask = (who: Person, answers: Record<string, string>) =>
-    scene.item(leave, who, 'wg_form', {
-      num: ++num,
-      content: { fields: Object.entries(answers).map(([tag, value]) => ({ tag, value })) },
-    })
+    scene.item(
+      leave,
+      who,
+      'wg_form',
+      { num: ++num, content: { fields: Object.entries(answers).map(([tag, value]) => ({ tag, value })) } },
+      undefined,
+      WITH_ADMINS,
+    )
   scene.ago(24 * 9)
   ask(omid, { f2: 'مرخصی روزانه', f3: `${now + 33 * DAY}`, f4: '2', f6: `[${pooya.id}]`, f7: 'عروسی خواهرم در رشت است 🎉', f9: 'بله' })
   scene.ago(24 * 4)
@@ -112,8 +117,8 @@ function seedLeave(
   scene.ago(20)
   ask(negar, { f2: 'مرخصی ساعتی', f3: `${now + 40 * DAY}`, f4: '0', f7: 'نوبت دندان‌پزشکی دارم، از ساعت ۱۴.' })
   scene.service.store.run('UPDATE groups SET counter = ? WHERE id = ?', num, leave.id)
-  scene.ago(60).say(leave, maryam, 'بلیت قطار یا ماشین دفتر؟', { parent: trip })
-  scene.say(leave, daniel, 'Train, please. I will bring the models in two boxes.', { parent: trip })
+  scene.ago(60).say(leave, maryam, 'بلیت قطار یا ماشین دفتر؟', { parent: trip, audience: WITH_ADMINS, receiver: daniel })
+  scene.say(leave, daniel, 'Train, please. I will bring the models in two boxes.', { parent: trip, audience: WITH_ADMINS })
   for (const who of [sara, daniel, maryam]) scene.read(who, leave)
 }
 
@@ -153,7 +158,8 @@ function seedSurvey(
       { q_id: 'q3', is_yes: isYes },
       ...(text ? [{ q_id: 'q4', text }] : []),
     ]
-    scene.item(survey, who, 'submission', { start_time: start, end_time: start + 95_000, status: 1, answers: JSON.stringify(answers) })
+    const sheet = { start_time: start, end_time: start + 95_000, status: 1, answers: JSON.stringify(answers) }
+    scene.item(survey, who, 'submission', sheet, undefined, WITH_ADMINS)
   }
   scene.ago(24 * 3)
   answer(omid, '4.0', 'c2', 'false', 'ماست و خیار!')

@@ -35,6 +35,8 @@ interface Said {
   ext?: MapValue
   /** Who sees it; everybody when nothing is said. */
   audience?: number
+  /** Besides its writer and administrators. */
+  receiver?: Person
 }
 
 /** Tells what happened before anybody logged in. It keeps its own time, which only its messages move on. */
@@ -113,7 +115,7 @@ export class Scene {
     chat: string | GroupRow,
     who: Person,
     content: MessageContentUnion,
-    { after = 1, reply, forward, parent, ext, audience }: Said = {},
+    { after = 1, reply, forward, parent, ext, audience, receiver }: Said = {},
   ): MessageRow {
     this.time = Math.min(this.time + after * MINUTE, this.end)
     const source = reply ?? forward
@@ -124,6 +126,7 @@ export class Scene {
       quote: source && quoteOf(this.service, source, forward !== undefined),
       ext,
       audience,
+      receiver: receiver?.id,
     })
   }
 
