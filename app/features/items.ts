@@ -13,7 +13,7 @@ import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
 import { formatText } from '../texts'
 import type { Data } from './fields'
-import { type Kinds, Outbox, type Queue, Refusal, writtenWords } from './outbox'
+import { type Kinds, Outbox, type Queue, Refusal } from './outbox'
 import { featureOf } from './registry'
 
 export interface ItemPlace {
@@ -137,10 +137,10 @@ function tellRefusal({ textId, words }: Refusal): void {
 }
 
 /** Somebody is writing in an item that is gone. Nothing is said where nothing was written. */
-export function tellDeleted(typed: object): void {
+export function tellDeleted(words: string): void {
   const refusal = new Refusal(DELETED)
-  refusal.words = writtenWords(wire(typed), {})
-  if (refusal.words) tellRefusal(refusal)
+  refusal.words = words
+  if (words) tellRefusal(refusal)
 }
 
 let made: Outbox | undefined

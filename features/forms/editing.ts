@@ -1,4 +1,8 @@
+import { useEffect } from 'react'
+import { tellDeleted } from '../../app/features/items'
+import type { UiPeer } from '../../app/peers/peer'
 import { createValue, useSelected } from '../../app/state'
+import { draftKey, loadDraft, removeDraft } from './fill/drafts'
 
 type Editing = Readonly<Record<number, string>>
 
@@ -8,3 +12,17 @@ const EditingStore = createValue<Editing>({})
 export const useEditedRid = (gid: number): string | null => useSelected(EditingStore, (state) => state[gid] ?? null)
 export const enableEditMode = (gid: number, rid: string): void => EditingStore.change((edited) => ({ ...edited, [gid]: rid }))
 export const disableEditMode = (gid: number): void => EditingStore.change(({ [gid]: _, ...others }) => others)
+
+/** Somebody has deleted the submission that is being changed: the form is a new one then, and what was written stays in sight. */
+export function useGoneSubmission(peer: UiPeer, rid: string | null, isGone: boolean): void {
+  useEffect(() => {
+    if (!isGone) return
+    disableEditMode(peer.id)
+    const key = draftKey(peer.key, rid)
+    void loadDraft(key).then((answers) => {
+      const texts = Object.values(answers ?? {}).filter((value) => typeof value === 'string' && /\p{L}/u.test(value))
+      tellDeleted(texts.join('\n\n'))
+      return removeDraft(key)
+    })
+  }, [peer, rid, isGone])
+}

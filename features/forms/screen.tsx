@@ -8,7 +8,7 @@ import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { AddIcon, FormIcon } from '../../ui/kit/icons'
 import { cloneForm } from './clone'
 import { useDefinition, useFormSettings } from './definition'
-import { useEditedRid } from './editing'
+import { useEditedRid, useGoneSubmission } from './editing'
 import { FormFiller } from './fill/FormFiller'
 import { FormSkeleton } from './fill/FormSkeleton'
 import { FormSubmissionSuccessModal, type Sent } from './fill/FormSubmissionSuccessModal'
@@ -23,8 +23,9 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const settings = useFormSettings(group)
   const editedRid = useEditedRid(group.id)
   const [sent, setSent] = useState<Sent | null>(null)
+  const edited = submissions?.find(({ rid }) => rid === editedRid) ?? null
+  useGoneSubmission(peer, editedRid, submissions !== null && editedRid !== null && !edited)
   if (!submissions) return <FormSkeleton />
-  const edited = submissions.find(({ rid }) => rid === editedRid) ?? null
   if (isGuest || definition.elements.length === 0)
     return (
       <EmptyScreen

@@ -1,5 +1,7 @@
 import { useContext, useEffect } from 'react'
+import type { Data } from '../../app/features/fields'
 import { tellDeleted } from '../../app/features/items'
+import { writtenWords } from '../../app/features/outbox'
 import { DialogContext } from '../kit/components/fields/draft'
 
 /** Closes the dialog of an item that somebody else has deleted. What was written in it stays in sight. */
@@ -9,6 +11,6 @@ export function useGone(isGone: boolean, { isOpen, onClose }: { isOpen: boolean;
     if (!isGone || !isOpen) return
     const typed = dialog?.draft.current?.typed
     onClose()
-    if (typed) tellDeleted(typed)
+    if (typed) tellDeleted(writtenWords(typed as Data, {}))
   }, [isGone, isOpen, onClose, dialog])
 }
