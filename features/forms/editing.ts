@@ -3,6 +3,7 @@ import { tellDeleted } from '../../app/features/items'
 import type { UiPeer } from '../../app/peers/peer'
 import { createValue, useSelected } from '../../app/state'
 import { draftKey, loadDraft, removeDraft } from './fill/drafts'
+import { isText } from './forms'
 
 type Editing = Readonly<Record<number, string>>
 
@@ -20,7 +21,7 @@ export function useGoneSubmission(peer: UiPeer, rid: string | null, isGone: bool
     disableEditMode(peer.id)
     const key = draftKey(peer.key, rid)
     void loadDraft(key).then((answers) => {
-      const texts = Object.values(answers ?? {}).filter((value) => typeof value === 'string' && /\p{L}/u.test(value))
+      const texts = Object.values(answers ?? {}).filter(isText)
       tellDeleted(texts.join('\n\n'))
       return removeDraft(key)
     })

@@ -1,5 +1,5 @@
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
-import { members, rows } from '../../app/features/fields'
+import { type Data, members, rows } from '../../app/features/fields'
 import { useFeatureState } from '../../app/features/group-items'
 import type { UiPeer } from '../../app/peers/peer'
 import type { Database } from '../../app/storage/database'
@@ -58,9 +58,20 @@ const toSubmission = ({ randomId, senderUserId, date, data }: Row): Submission =
   }
 }
 
+/** Numbers, dates and people are stored as digits. */
+export const isText = (value: unknown): value is string => typeof value === 'string' && /\p{L}/u.test(value)
+
+function words(to: Data, from: Data): string {
+  const cells = ({ content }: Data) => readCells(isRecord(content) ? content.fields : [])
+  const before = new Set(cells(from).map(({ value }) => value))
+  return cells(to)
+    .flatMap(({ value }) => (isText(value) && !before.has(value) ? value : []))
+    .join('\n\n')
+}
+
 export default {
   tables: FORM_TABLES,
-  kinds: { wg_form: { fields: { content: members({ fields: rows('tag') }) } } },
+  kinds: { wg_form: { fields: { content: members({ fields: rows('tag') }) }, words } },
   process,
   read: async (database) => {
     const rows = await FormDB(database).getAllData()

@@ -85,7 +85,9 @@ export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> 
     await removeDraft(key)
     if ((await whileOnline(sent.then(() => true))) === null) {
       sent.catch(async (error) => {
-        tell(error instanceof Refusal ? error.textId : 'message.notSent')
+        // Its reason was told already, with what was written.
+        if (error instanceof Refusal) return
+        tell('message.notSent')
         if (!(await loadDraft(key))) await keep()
       })
       return false
