@@ -32,7 +32,7 @@ export function MeetingStatusChip({
     </>
   )
   const look = cx(
-    'inline-flex h-7 shrink-0 items-center gap-1.5 rounded-full bg-[color-mix(in_oklab,var(--tint)_12%,transparent)] px-2.5 text-(--tint) text-xs [--icon-color:var(--tint)]',
+    'inline-flex h-7 shrink-0 items-center gap-1.5 rounded-full bg-[color-mix(in_oklab,var(--tint)_12%,transparent)] px-2.5 text-[color-mix(in_oklab,var(--tint)_78%,var(--color-text-primary))] text-xs [--icon-color:var(--tint)]',
     className,
   )
   const style = { '--tint': color } as React.CSSProperties

@@ -2,7 +2,7 @@ import { useIntl } from 'react-intl'
 import { cx } from '../../kit/components/cx'
 import { LockIcon } from '../../kit/icons'
 
-const PILL = 'rounded-full bg-black/35 px-3 text-white text-xs leading-6 dark:bg-black/45'
+const PILL = 'rounded-full bg-black/55 px-3 text-white text-xs leading-6'
 
 export const DateDivider = ({ label }: { label: string }) => (
   <div className="flex justify-center py-2" data-testid="day-divider">

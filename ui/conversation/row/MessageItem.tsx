@@ -112,7 +112,7 @@ function ServiceLine({ message, text, group, actions, isCompact }: MessageItemPr
       <span
         onContextMenu={isAdmin ? open : undefined}
         onClick={isAdmin && isCompact ? open : undefined}
-        className="rounded-full bg-black/35 px-3 py-0.5 text-center text-white text-xs leading-5 [--emoji-height:1rem] [--emoji-width:1rem] dark:bg-black/45"
+        className="rounded-full bg-black/55 px-3 py-0.5 text-center text-white text-xs leading-5 [--emoji-height:1rem] [--emoji-width:1rem]"
       >
         <EmojiText text={text} />
       </span>
@@ -265,7 +265,7 @@ function Bubble(props: MessageItemProps & { onMenu: (event: MouseEvent) => void 
         {bare && (
           <span
             className={cx(
-              'rounded-full bg-black/45 px-2 text-white [--link:#fff] [--on-dark-error:#ffb4ab] [--quiet:#fff]',
+              'rounded-full bg-black/55 px-2 text-white [--link:#fff] [--on-dark-error:#ffb4ab] [--quiet:#fff]',
               // One emoji is narrower than its time.
               content.content === 'text' ? 'flex w-fit' : 'absolute end-1.5 bottom-1.5',
             )}
@@ -318,7 +318,7 @@ function SenderName({ message, group, actions, isCompact }: MessageItemProps) {
         event.stopPropagation()
         actions.openUser(sender.peer.id)
       }}
-      style={{ color: `color-mix(in oklab, ${AvatarStyles.colors[sender.placeholder]} 82%, var(--color-text-primary))` }}
+      style={{ color: `color-mix(in oklab, ${AvatarStyles.colors[sender.placeholder]} 75%, var(--color-text-primary))` }}
       className="block max-w-full truncate text-start font-medium text-[0.8125rem] leading-5 enabled:hover:underline"
     >
       <bdi>

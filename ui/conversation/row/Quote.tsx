@@ -22,7 +22,7 @@ export function Quote({ quote, onOpen }: { quote: UiQuote; onOpen: () => void })
       className="my-1 block w-full min-w-0 rounded-md border-(--link) border-s-[3px] bg-[color-mix(in_oklab,var(--link)_8%,transparent)] px-2 py-1 text-start enabled:hover:bg-[color-mix(in_oklab,var(--link)_14%,transparent)]"
     >
       {quote.sender && (
-        <bdi className="block truncate font-medium text-(--link) text-[0.8125rem] leading-[1.125rem]">
+        <bdi className="block truncate font-medium text-[0.8125rem] text-[color-mix(in_oklab,var(--link)_85%,var(--color-text-primary))] leading-[1.125rem]">
           <EmojiText text={quote.sender.title} />
         </bdi>
       )}
