@@ -71,7 +71,7 @@ describe('making a group', () => {
     create()
     expect(calls).toEqual([]) // a public group needs a name
     type('dialogManagement-publicLink', '1st')
-    expect(screen.getByText('id should start with an english character')).toBeTruthy()
+    expect(screen.getByText(/^An ID begins with an English letter/)).toBeTruthy()
     type('dialogManagement-publicLink', 'taken')
     create()
     await screen.findByText('your id is invalid or has been taken before')

@@ -5,6 +5,7 @@ import { useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { IconButton } from '../../kit/components/IconButton'
 import { useEscape } from '../../kit/hooks/escape'
+import { useLayer } from '../../kit/hooks/layers'
 import { CloseIcon, DeleteIcon, ForwardIcon } from '../../kit/icons'
 import { canDelete } from '../actions/message-actions'
 import { useChat } from '../chat-context'
@@ -19,6 +20,7 @@ export function SelectionFace({ type }: { type: string | undefined }) {
   const selected = useSelected(chat.messages, (state) => state.selected)
   const text = (id: string) => intl.formatMessage({ id })
   useEscape(chat.clearSelected)
+  useLayer(true, { close: () => void chat.clearSelected() })
   // Items of a group live in its tables; there each is deleted by its own view.
   const canChange = type === 'workgroup' || !selected.some(isItem)
   return (

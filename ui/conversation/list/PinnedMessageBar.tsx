@@ -66,7 +66,8 @@ export function PinnedMessageBar({
   const isShown = pinned !== null && pinned.rid !== closed
   const atHand = isShown ? messages.find(({ rid }) => rid === pinned.rid) : undefined
   const loaded = usePinned(peer, pinned, isShown && !atHand)
-  if (!isShown || (!atHand && loaded.isError)) return null
+  // One that was deleted is looked for again at each opening; until it is found there is nothing to show.
+  if (!isShown || (!atHand && !loaded.data && loaded.errorUpdateCount > 0)) return null
   const message = atHand ?? loaded.data
 
   const text = (id: string) => intl.formatMessage({ id })
