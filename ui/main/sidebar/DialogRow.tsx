@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsDialog, type JsGroup, type JsMessageState } from '../../../api'
 import { useGroup, useTyping, useUser } from '../../../app/peers/live'
@@ -34,7 +35,15 @@ const isTextHidden = (group: JsGroup | null, uid: number): boolean =>
   group.ownerId !== uid &&
   !group.members.some(({ isAdmin, peerInfo }) => isAdmin && peerInfo.peer.id === uid)
 
-export function DialogRow({ dialog, ...state }: { dialog: JsDialog; isCurrent: boolean; isActive: boolean; isSelected: boolean }) {
+interface DialogRowProps {
+  dialog: JsDialog
+  isCurrent: boolean
+  isActive: boolean
+  isSelected: boolean
+}
+
+/** Every message makes a new list, in which most conversations are the same: those aren't drawn again. */
+export const DialogRow = memo(function DialogRow({ dialog, ...state }: DialogRowProps) {
   const intl = useIntl()
   const { peer: info, type, parentId } = dialog
   const { peer } = info
@@ -113,7 +122,7 @@ export function DialogRow({ dialog, ...state }: { dialog: JsDialog; isCurrent: b
       }
     />
   )
-}
+})
 
 /** Who said it, or in which group below this one, and what. */
 function Summary({ dialog: { peer, header, showSender, sender, text }, uid }: { dialog: JsDialog; uid: number }) {
