@@ -70,9 +70,14 @@ export const emptyList: MessageListState = {
   isNewestChosen: false,
 }
 
+/** All but how far the own user has read: that changes with every message, and the rows don't show it. */
+export const listedPart = ({ readByMeDate: _date, unreadCount: _count, ...listed }: MessageListState) => listed
+
+type Place = Pick<MessageListState, 'extent'>
+
 /** Nothing was written before the first of these messages, or after the last. */
-export const isBeginning = ({ extent }: MessageListState): boolean => !extent.hasOlder && extent.piece.from === Number.NEGATIVE_INFINITY
-export const isNewest = ({ extent }: MessageListState): boolean => !extent.hasNewer && extent.piece.to === Number.POSITIVE_INFINITY
+export const isBeginning = ({ extent }: Place): boolean => !extent.hasOlder && extent.piece.from === Number.NEGATIVE_INFINITY
+export const isNewest = ({ extent }: Place): boolean => !extent.hasNewer && extent.piece.to === Number.POSITIVE_INFINITY
 
 /** The conversation has no messages at all. */
 export const isBlank = (state: MessageListState): boolean => state.isLoaded && state.count === 0 && isBeginning(state)

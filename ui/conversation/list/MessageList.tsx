@@ -6,13 +6,12 @@ import { getDisplayState, isBeginning } from '../../../app/chat/message-list'
 import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
-import { useStore } from '../../../app/state'
 import { dayChangeLabels } from '../../../app/texts'
 import { useBreakpoint } from '../../kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { useKitTexts } from '../../kit/texts'
 import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
-import { MessageExtrasContext, useChat } from '../chat-context'
+import { MessageExtrasContext, useChat, useListed } from '../chat-context'
 import type { RowActions } from '../row/MessageItem'
 import { SearchPanel } from '../search/SearchPanel'
 import { onListKey, useRowFocus } from './keys'
@@ -47,7 +46,7 @@ export function MessageList({
 }) {
   const chat = useChat()
   const { mark } = useContext(MessageExtrasContext)
-  const state = useStore(chat.messages)
+  const state = useListed()
   const { selected, unreadId, receiveDate, readDate } = state
   const isThread = Boolean(chat.target()?.parentId)
   const isCompact = useBreakpoint() === 'mobile'
@@ -57,7 +56,7 @@ export function MessageList({
   // Where the unread messages began. Once they are read it fades, and goes when nobody sees it: nothing moves under the reader.
   const [unreadLine, setUnreadLine] = useState(unreadId)
   if (unreadId !== null && unreadId !== unreadLine) setUnreadLine(unreadId)
-  const { unreadCount, see } = useReadMarking(peer, group?.type === 'channel' && !isThread)
+  const see = useReadMarking(peer, group?.type === 'channel' && !isThread)
   const scroll = useMessagesScroll(
     messages,
     isThread,
@@ -148,9 +147,7 @@ export function MessageList({
             ))}
           </div>
         </div>
-        {(!scroll.isAtEnd || scroll.isLoading) && (
-          <ScrollToBottomButton unreadCount={isThread ? 0 : unreadCount} isLoading={scroll.isLoading} onClick={scroll.toEnd} />
-        )}
+        {(!scroll.isAtEnd || scroll.isLoading) && <ScrollToBottomButton isLoading={scroll.isLoading} onClick={scroll.toEnd} />}
         <NewMessages messages={messages} />
         <MessageMenu menu={menu} onClose={() => setMenu(null)} />
       </Wallpaper>

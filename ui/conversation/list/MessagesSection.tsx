@@ -7,12 +7,11 @@ import { isBeginning } from '../../../app/chat/message-list'
 import { useLoadStatus } from '../../../app/history/load-status'
 import { useGroup } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
-import { useStore } from '../../../app/state'
 import { clockDigits, dayChangeLabels } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { EmojiText } from '../../kit/text/EmojiText'
-import { useChat } from '../chat-context'
+import { useChat, useListed } from '../chat-context'
 import { DateDivider, OfflineNotice } from './dividers'
 import { type MessageFilter, MessageList, type RenderPinnedMessage } from './MessageList'
 import { MessageListSkeleton } from './MessageListSkeleton'
@@ -33,7 +32,7 @@ export function MessagesSection({
 }) {
   const chat = useChat()
   const target = chat.target()
-  const state = useStore(chat.messages)
+  const state = useListed()
   const group = useGroup(target && isGroupPeer(target.peer) ? target.peer.id : null)
   const messages = useMemo(() => filter?.(state.messages) ?? state.messages, [filter, state.messages])
   // A group that carries work is loaded whole when it is opened for the first time.

@@ -1,20 +1,18 @@
 import { useIntl } from 'react-intl'
+import { unreadAfter } from '../../../app/chat/message-list'
+import { useSelected } from '../../../app/state'
 import { commaText, localizeDigits } from '../../../app/texts'
 import { CountBadge } from '../../kit/components/CountBadge'
 import { Spinner } from '../../kit/components/Spinner'
 import { ChevronDownIcon } from '../../kit/icons'
+import { useChat } from '../chat-context'
 
 /** The way back to the newest messages, with the number of those that weren't read. */
-export function ScrollToBottomButton({
-  unreadCount,
-  isLoading,
-  onClick,
-}: {
-  unreadCount: number
-  isLoading: boolean
-  onClick: () => void
-}) {
+export function ScrollToBottomButton({ isLoading, onClick }: { isLoading: boolean; onClick: () => void }) {
   const intl = useIntl()
+  const chat = useChat()
+  const isThread = Boolean(chat.target()?.parentId)
+  const unreadCount = useSelected(chat.messages, (state) => (isThread ? 0 : unreadAfter(state, state.readByMeDate)))
   return (
     <button
       type="button"

@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { MessageState, UiMessage } from '../../../app/messages/message'
+import { newestEvery } from '../../../app/state'
 import { commaText } from '../../../app/texts'
 import { type KitText, useKitTexts } from '../../kit/texts'
 import { summarize } from '../content/summary'
@@ -43,10 +44,8 @@ export function NewMessages({ messages }: { messages: readonly UiMessage[] }) {
   const intl = useIntl()
   const newest = messages.at(-1)?.rid
   const heard = useRef(newest)
-  const due = useRef<ReturnType<typeof setTimeout>>(undefined)
   const [news, setNews] = useState('')
   const say = () => {
-    due.current = undefined
     const latest = messages.slice(-MOST - 1)
     const place = latest.findIndex(({ rid }) => rid === heard.current)
     heard.current = newest
@@ -63,10 +62,11 @@ export function NewMessages({ messages }: { messages: readonly UiMessage[] }) {
   }
   const latestSay = useRef(say)
   latestSay.current = say
-  useEffect(() => {
-    if (newest !== heard.current) due.current ??= setTimeout(() => latestSay.current(), SAY_EVERY)
-  }, [newest])
-  useEffect(() => () => clearTimeout(due.current), [])
+  const [saySoon] = useState(() => newestEvery(SAY_EVERY, () => latestSay.current()))
+  // In the same picture as the message: one of its own would cost as much again.
+  useLayoutEffect(() => {
+    if (newest !== heard.current) saySoon(null)
+  }, [newest, saySoon])
   return (
     <div aria-live="polite" className="sr-only">
       {news}

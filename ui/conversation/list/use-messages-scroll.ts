@@ -1,8 +1,7 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { isBeginning, isNewest, type Way } from '../../../app/chat/message-list'
 import type { UiMessage } from '../../../app/messages/message'
-import { useStore } from '../../../app/state'
-import { useChat } from '../chat-context'
+import { useChat, useListed } from '../chat-context'
 import { Place } from './place'
 import { type ListWindow, newerWindow, newestWindow, olderWindow, rangeOf, trimmedWindow, windowAround } from './window'
 
@@ -53,7 +52,7 @@ export function useMessagesScroll(
 ): Scroll {
   const trace = debug ? traceScroll : silent
   const chat = useChat()
-  const state = useStore(chat.messages)
+  const state = useListed()
   const { unreadId, hasFailed } = state
   const hasNewest = isNewest(state)
 

@@ -3,7 +3,7 @@ import { Api } from '../../../api'
 import { mayMarkRead, unreadAfter } from '../../../app/chat/message-list'
 import { MessagesDB } from '../../../app/messages/database'
 import type { UiPeer } from '../../../app/peers/peer'
-import { useStore } from '../../../app/state'
+import { useSelected } from '../../../app/state'
 import { useChat } from '../chat-context'
 import { createChannelViews } from './channel-views'
 import { createReadMarking } from './read-marking'
@@ -18,10 +18,9 @@ const OPENING = 500
 /** The unread line goes so long after its reader has come to the end. */
 const READ_AFTER = 1000
 
-/** Tells the service what the person reads. Gives the number of unread messages, and what takes the rows in view. */
-export function useReadMarking(peer: UiPeer, isChannel: boolean): { unreadCount: number; see: (rids: readonly string[]) => void } {
+/** Tells the service what the person reads. Gives what takes the rows in view. */
+export function useReadMarking(peer: UiPeer, isChannel: boolean): (rids: readonly string[]) => void {
   const chat = useChat()
-  const state = useStore(chat.messages)
   const isThread = Boolean(chat.target()?.parentId)
   const visible = useRef<readonly string[]>([])
   const due = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -94,13 +93,13 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean): { unreadCount:
     return () => clearInterval(timer)
   }, [take, showViews])
 
-  return { unreadCount: useMemo(() => unreadAfter(state, state.readByMeDate), [state]), see }
+  return see
 }
 
 /** Lets the unread line go once its reader has been at the end for a moment. */
 export function useUnreadLine(isAtEnd: boolean): void {
   const chat = useChat()
-  const isShown = useStore(chat.messages).unreadId !== null && !chat.target()?.parentId
+  const isShown = useSelected(chat.messages, ({ unreadId }) => unreadId !== null) && !chat.target()?.parentId
   useEffect(() => {
     if (!isShown || !isAtEnd) return
     traceScroll(`User reached bottom, hiding unread divider in ${READ_AFTER}ms`)
