@@ -1,5 +1,8 @@
 import { useEffect, useMemo } from 'react'
 import { useLocation } from 'react-router'
+import { loadDraft, saveDraft } from '../../../app/chat/drafts'
+import { tellDeleted } from '../../../app/features/items'
+import type { UiPeer } from '../../../app/peers/peer'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 
 /** Where somebody is inside a group's outline. */
@@ -58,12 +61,20 @@ export function usePlace(): Place & { go: (place: Place, options?: { replace?: b
 /** News may still bring what the address names. */
 const PATIENCE = 2000
 
-/** Leads back to the top level from an address that names nothing, as after a deletion. */
-export function useWayBack(isMissing: boolean): void {
-  const { go } = usePlace()
+/**
+ * Leads back to the top level from an address that names nothing, as after a deletion. What somebody was writing there stays in sight.
+ */
+export function useWayBack(peer: UiPeer, isMissing: boolean): void {
+  const { go, itemId } = usePlace()
   useEffect(() => {
     if (!isMissing) return
-    const timer = setTimeout(() => go({}, { replace: true }), PATIENCE)
+    const timer = setTimeout(() => {
+      go({}, { replace: true })
+      if (!itemId) return
+      const discussion = { peer, parentId: itemId }
+      tellDeleted(loadDraft(discussion).draft)
+      saveDraft(discussion, '', null)
+    }, PATIENCE)
     return () => clearTimeout(timer)
-  }, [isMissing, go])
+  }, [peer, isMissing, itemId, go])
 }
