@@ -50,12 +50,16 @@ const NOTICE_LASTS = 6000
 /** Shows in passing what the program has to tell. */
 function Notices() {
   const notices = useStore(NoticeStore)
-  const shown = useRef(0)
+  const shown = useRef(new Map<number, () => void>())
   useEffect(() => {
+    for (const [id, close] of shown.current) {
+      if (notices.some((notice) => notice.id === id)) continue
+      close()
+      shown.current.delete(id)
+    }
     for (const { id, textId, values } of notices) {
-      if (id <= shown.current) continue
-      shown.current = id
-      showSnackBar({ text: formatText(textId, values), duration: NOTICE_LASTS })
+      if (shown.current.has(id)) continue
+      shown.current.set(id, showSnackBar({ text: formatText(textId, values), duration: NOTICE_LASTS }))
       setTimeout(dismissNotice, NOTICE_LASTS, id)
     }
   }, [notices])
