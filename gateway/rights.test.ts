@@ -243,6 +243,11 @@ describe('single fields', () => {
     add('A', peer, 'wg_form', filled('5'))
   })
 
+  test('a survey takes so many answers in all', () => {
+    const peer = make('SURVEY', { 'meta-schema': JSON.stringify({ submission_limit: 2 }) })
+    expect(['m', 'o', 'm'].map((who) => isDone(() => add(who, peer, 'submission', {})))).toEqual([true, true, false])
+  })
+
   test('a form may keep the discussion of its submissions to administrators', () => {
     const peer = make('FORM', { 'meta-settings': JSON.stringify({ can_write_timeline: false }) })
     const parentId = add('m', peer, 'wg_form', {})

@@ -85,19 +85,20 @@ const SAID = new Set(['longpost', 'user', 'contact', 'location', 'album', 'vouch
 const led: Rights = { create: admins, change: admins }
 const shared: Rights = { create: everybody, change: everybody }
 
-/** What a form, exam or survey asks of its members, who may answer so many times. */
+/** What a form, exam or survey asks of its members. Forms and exams take so many answers of each, a survey so many in all. */
 const mayAnswer =
   (setting: string, limitOf: (rules: Data) => Json | undefined, isClosed: (rules: Data) => boolean = () => false): Rule =>
   (asked) => {
     const rules = record(read(settingIn(asked.group, setting)))
     const limit = Number(limitOf(rules)) || 0
-    return admins(asked) || (!isClosed(rules) && (limit <= 0 || answersBy(asked) < limit))
+    return admins(asked) || (!isClosed(rules) && (limit <= 0 || answersFor(asked) < limit))
   }
 
-const answersBy = ({ service, group, member }: Asked): number =>
+const answersFor = ({ service, group, member }: Asked): number =>
   service.store.get<{ count: number }>(
-    "SELECT count(*) AS count FROM messages WHERE chat = ? AND sender = ? AND data_type IN ('wg_form', 'submission') AND is_deleted = 0",
+    "SELECT count(*) AS count FROM messages WHERE chat = ? AND (? OR sender = ?) AND data_type IN ('wg_form', 'submission') AND is_deleted = 0",
     `g${group.id}`,
+    group.type === 'SURVEY' ? 1 : 0,
     member.user,
   )!.count
 

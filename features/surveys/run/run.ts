@@ -75,6 +75,11 @@ export function useRun(peer: UiPeer, survey: Survey, all: readonly Sheet[]) {
     setGiven({})
     setAt(0)
     setRun({ rid, startedAt, sent })
+    // Members see no answers but their own, so only the service knows that there are enough.
+    sent.catch(() => {
+      setRun((now) => (now?.rid === rid ? null : now))
+      tell(survey.submission_limit > 0 ? 'survey.exceeded' : 'message.notSent')
+    })
   }
 
   const save = async (fields: object = {}) => {
