@@ -204,6 +204,11 @@ test('an answer or edit ends when its message is deleted, also by somebody else'
   expect(compose.getState()).toMatchObject({ replySource: second, editMessage: third })
   await MessagesDB(ANNA.key).deleteMessages([second!.rid, third!.rid])
   expect(compose.getState()).toMatchObject({ text: 'well', replySource: null, editMessage: null })
+  conversation.startEdit(first!)
+  conversation.type('a better first')
+  await MessagesDB(ANNA.key).addMessages([row(ANNA, 1)], true)
+  await MessagesDB(ANNA.key).deleteMessages([first!.rid])
+  expect(compose.getState()).toMatchObject({ text: 'well\na better first', editMessage: null })
 })
 
 test('two conversations with one number have load records of their own, which outlive the page', () => {

@@ -8,7 +8,7 @@ import type { SelectedMessage } from '../modals'
 import { tell } from '../notices'
 import { type UiPeer, userPeer } from '../peers/peer'
 import { Bus, createStore, type Store } from '../state'
-import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer, withText } from './composer'
+import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer, withText, writtenText } from './composer'
 import { keepEdit, loadDraft, loadEdit, saveDraft } from './drafts'
 import { type History, openHistory } from './history'
 import {
@@ -165,9 +165,14 @@ export function createChat() {
 
   /** What is being answered or edited was deleted, perhaps by somebody else. */
   function forget(isGone: (message: UiMessage) => boolean): void {
-    const { replySource, editMessage } = compose.getState()
+    const { replySource, editMessage, text, editText } = compose.getState()
     if (replySource && isGone(replySource)) cancelReply()
-    if (editMessage && isGone(editMessage)) cancelEdit()
+    if (!editMessage || !isGone(editMessage)) return
+    cancelEdit()
+    if (editText === writtenText(editMessage)) return
+    // What was rewritten of it stays with its writer.
+    dispatch({ type: 'COMPOSE_TYPING', text: [text, editText].filter(Boolean).join('\n') })
+    keepDraftSoon()
   }
 
   const quoteOf = ({ rid, sender, content }: UiMessage): QuoteArg => ({ peer: here().peer, rid, sender, content })
