@@ -114,7 +114,8 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
       hasArrived = await addOrUpdateSubmission({ peer, rid, elements, isShown: counts, given, edited })
     } catch (error) {
       console.error('The form was not sent', error)
-      tell(error instanceof FileTooLarge ? 'file.tooLarge' : error instanceof Refusal ? error.textId : 'message.notSent')
+      // The reason of a refusal was told already, with what was written.
+      if (!(error instanceof Refusal)) tell(error instanceof FileTooLarge ? 'file.tooLarge' : 'message.notSent')
       return
     }
     onSent({ rid, isUpdate: edited !== null, hasArrived })
