@@ -75,8 +75,8 @@ function Correction({
         <dt className="text-typo-secondary text-xs">
           <FormattedMessage id="modals.examCorrection.question" />
         </dt>
-        <dd dir="auto" className="mb-2 font-medium text-typo-primary">
-          {question.title}
+        <dd className="mb-2 font-medium text-typo-primary">
+          <bdi>{question.title}</bdi>
         </dd>
         <dt className="text-typo-secondary text-xs">
           <FormattedMessage id="modals.examCorrection.answer" />

@@ -170,9 +170,9 @@ function QuestionCard({
   const score = scoreOf(question, answer)
   const inside = (
     <>
-      <span className="block font-medium text-sm text-typo-primary leading-6" dir="auto">
+      <bdi className="block font-medium text-sm text-typo-primary leading-6">
         {localizeDigits(number)}. <LongText text={question.title} />
-      </span>
+      </bdi>
       <span className="my-1.5 block text-sm text-typo-primary leading-6">
         <AnswerView question={question} answer={answer} />
       </span>
