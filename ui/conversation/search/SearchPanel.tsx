@@ -9,6 +9,7 @@ import { IconButton } from '../../kit/components/IconButton'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
 import { SearchBar } from '../../kit/components/SearchBar'
 import { VirtualList } from '../../kit/components/VirtualList'
+import { useLayer } from '../../kit/hooks/layers'
 import { ArrowDownIcon, ArrowUpIcon, CloseIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { useKitTexts } from '../../kit/texts'
@@ -39,6 +40,7 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
   const [at, setAt] = useState<number | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: other words, other results
   useEffect(() => setAt(null), [results])
+  useLayer(true, { close: closeMessageSearch })
   // It belongs to this conversation.
   useEffect(() => closeMessageSearch, [])
   useLayoutEffect(() => {
