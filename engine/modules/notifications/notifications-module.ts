@@ -60,12 +60,16 @@ export class NotificationsModule extends CoreModule {
     const mentionsMe = mentions.includes(this.modules.auth.myUid)
     const isWorthIt = isNotificationWanted(this.modules, peer, mentionsMe)
     const isUpdate = isWorthIt && this.pending.some((other) => other.rid === rid)
-    if (isUpdate) this.keep(this.pending.map((other) => (other.rid === rid ? notification : other)))
-    else if (isWorthIt) this.keep([...this.pending, notification].slice(-MOST))
+    if (isUpdate) this.pending = this.pending.map((other) => (other.rid === rid ? notification : other))
+    else if (isWorthIt) this.pending = [...this.pending, notification].slice(-MOST)
+    let isShown = false
     if (this.holds > 0) {
       const id = uniqueId(peer)
       this.held.set(id, { peer, mentionsMe: mentionsMe || (this.held.get(id)?.mentionsMe ?? false) })
-    } else if (!this.playTone(peer) && isWorthIt) this.show(peer, isUpdate)
+    } else isShown = !this.playTone(peer) && isWorthIt
+    // Showing it stores it, too.
+    if (isShown) this.show(peer, isUpdate)
+    else if (isWorthIt) this.keep(this.pending)
   }
 
   /** Withdraws what the own user has read, here or elsewhere. */
