@@ -44,7 +44,7 @@ export function NewMessages({ messages }: { messages: readonly UiMessage[] }) {
   const intl = useIntl()
   const newest = messages.at(-1)?.rid
   const heard = useRef(newest)
-  const [news, setNews] = useState('')
+  const live = useRef<HTMLDivElement>(null)
   const say = () => {
     const latest = messages.slice(-MOST - 1)
     const place = latest.findIndex(({ rid }) => rid === heard.current)
@@ -58,18 +58,14 @@ export function NewMessages({ messages }: { messages: readonly UiMessage[] }) {
         // What the program says of somebody names them already.
         return content.content === 'service' ? text : `${sender.title}: ${text}`
       })
-    if (said.length > 0) setNews(said.join('\n'))
+    if (said.length > 0 && live.current) live.current.textContent = said.join('\n')
   }
   const latestSay = useRef(say)
   latestSay.current = say
   const [saySoon] = useState(() => newestEvery(SAY_EVERY, () => latestSay.current()))
-  // In the same picture as the message: one of its own would cost as much again.
+  // Written at once and by hand: the browser then measures and draws it together with the message.
   useLayoutEffect(() => {
     if (newest !== heard.current) saySoon(null)
   }, [newest, saySoon])
-  return (
-    <div aria-live="polite" className="sr-only">
-      {news}
-    </div>
-  )
+  return <div ref={live} aria-live="polite" className="sr-only" />
 }
