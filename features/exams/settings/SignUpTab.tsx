@@ -20,6 +20,11 @@ export function SignUpTab({ fields, set }: TabProps) {
     )
   return (
     <>
+      {elements.length === 0 && (
+        <p className="pb-4 text-center text-sm text-typo-secondary">
+          <FormattedMessage id="exam.settings.settingsModal.signupEmpty" />
+        </p>
+      )}
       <Rows
         rows={elements.map(({ tag, title = '', type }) => ({
           id: tag,
