@@ -67,8 +67,8 @@ async function arrive(page: Page, processor: CDPSession, send: (text: string) =>
   await page.getByTestId('recent-item').getByText(`${name} ${count}.`).waitFor()
   await page.waitForTimeout(1000)
   const spent = (await used()) - before
-  // So many at once are waited for at the first of them.
-  await page.getByTestId('to-end').click()
+  // A reader at the end stays at the first of more than he can have seen.
+  if (await page.getByTestId('to-end').isVisible()) await page.getByTestId('to-end').click()
   await page.getByTestId('message-list').getByText(`${name} ${count}.`).waitFor()
   return spent / count
 }
