@@ -1,4 +1,4 @@
-import { createContext, useCallback, useContext, useEffect, useId, useRef, useState } from 'react'
+import { createContext, useCallback, useContext, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import type { Json } from '../../../../api/exact-json'
 import type { Field } from '../../../../app/features/fields'
 import { equal } from '../../../../app/state'
@@ -27,11 +27,18 @@ interface Typed {
   first: object
 }
 
+/** The first form in a dialog. React may begin to draw one several times before it shows it, each time under another id. */
+interface Owner {
+  id: string
+  fields: string
+  isShown: boolean
+}
+
 /**
- * The dialog around a form: it keeps what is typed, so that it can be opened again as it was left. `owner` is the first form in it;
+ * The dialog around a form: it keeps what is typed, so that it can be opened again as it was left. That goes for its first form;
  * others, such as the editor of a row that opens above, begin anew each time.
  */
-export const DialogContext = createContext<{ draft: { current: Typed | undefined }; reopen: () => void; owner?: string } | null>(null)
+export const DialogContext = createContext<{ draft: { current: Typed | undefined }; reopen: () => void; owner?: Owner } | null>(null)
 
 /**
  * The fields of a form over a record that may change while the form is open: what the person typed stays, all else follows the record.
@@ -41,9 +48,14 @@ export function useDraft<Fields extends object>(stored: Fields, lists: Lists<Fie
   const dialog = useContext(DialogContext)
   const id = useId()
   const [draft] = useState(() => {
-    if (dialog) dialog.owner ??= id
-    return dialog?.owner === id ? dialog.draft : undefined
+    if (!dialog) return
+    const fields = Object.keys(stored).join()
+    if (!dialog.owner || (!dialog.owner.isShown && dialog.owner.fields === fields)) dialog.owner = { id, fields, isShown: false }
+    return dialog.owner.id === id ? dialog.draft : undefined
   })
+  useLayoutEffect(() => {
+    if (draft && dialog?.owner) dialog.owner.isShown = true
+  }, [draft, dialog])
   const [left] = useState(draft?.current)
   const [typed, setTyped] = useState<Partial<Record<keyof Fields, unknown>>>(left?.typed ?? {})
   /** The stored values when the person began to change them. */
