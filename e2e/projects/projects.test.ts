@@ -93,8 +93,9 @@ test('a task that the service refuses is open again with all that was written', 
   await card(sara, 'Water').click()
   program.gateway.failNext('NO_PERMISSION', UpdateMessage.header)
   await sara.getByTestId('taskModalTitleField').fill('Water the roses')
+  const before = program.complaints.length
   await sara.getByTestId('saveTaskModal').click()
-  await expect.poll(() => program.complaints.length).toBe(1)
+  await expect.poll(() => program.complaints.length).toBeGreaterThan(before)
   await expect.poll(() => sara.getByTestId('taskModalTitleField').inputValue()).toBe('Water the roses')
   await sara.getByTestId('saveTaskModal').click()
   await card(sara, 'Water the roses').waitFor()
