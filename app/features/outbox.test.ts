@@ -125,10 +125,16 @@ test.each([
   ['one account', [SARA, SARA, SARA], 'calm'],
   ['two accounts', [SARA, DANIEL, SARA], 'calm'],
   ['two accounts, with cut lines and programs that end', [SARA, DANIEL, SARA], 'rough'],
+  ['two accounts, with cuts and ends every few changes', [SARA, DANIEL, SARA], 8],
 ])('what three devices of %s do at the same moments all stays', async (_, people, weather) => {
   const { clock, gateway } = await start()
   const { devices, engines } = await openItem(gateway, clock, people, { text: 'x', steps: [{ title: 'all', checked: false }] })
   let count = 0
+  let chance = Number(weather) * 7919
+  const strikes = (of: number) => {
+    chance = (chance * 1103515245 + 12345) % 2147483648
+    return Math.floor((chance / 2147483648) * of)
+  }
   for (let round = 0; round < 28; round++) {
     for (const [index, device] of devices.entries()) {
       if ((round * 7 + index * 3) % 4 === 0) continue
@@ -144,6 +150,8 @@ test.each([
     if (round % 3 === 0) await clock.pass([0, 1, 5, 20, 50, 400][(round * 5) % 6]!)
     if (weather === 'rough' && round % 10 === 4) gateway.cut()
     if (weather === 'rough' && round % 10 === 7) devices[round % 3]!.restart()
+    if (typeof weather === 'number' && strikes(4) === 0) gateway.cut()
+    if (typeof weather === 'number' && strikes(4) === 0) devices[strikes(3)]!.restart()
   }
   await clock.pass(120_000)
   const [first] = devices as [Device]

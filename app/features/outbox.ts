@@ -87,6 +87,8 @@ export interface Queue {
   rid: string
   changes: Waiting[]
   write?: Write | undefined
+  /** While nothing is being written: the versions known by then. */
+  known?: Data[] | undefined
 }
 
 export type Kinds = Readonly<Record<string, ItemKind>>
@@ -134,17 +136,26 @@ export class Outbox {
   private readonly outcomes = new Map<string, { resolve(): void; reject(error: unknown): void }>()
   /** The latest versions of the items that were changed last, the oldest first. */
   private readonly versions = new Map<string, Version[]>()
+  /** Versions that only an earlier run of the program heard of. What others write may still be made from them. */
+  private readonly older = new Map<string, Data[]>()
 
   constructor(private readonly world: World) {
     for (const queue of world.load()) {
       const key = keyOf(queue.peer, queue.rid)
       this.queues.set(key, queue)
+      if (queue.known) this.older.set(key, queue.known)
       if (queue.write) this.versions.set(key, [...queue.write.earlier.map((data) => ({ data, by: 0 })), ...queue.write.heard])
     }
   }
 
   private save(queue: Queue): void {
-    this.world.save(keyOf(queue.peer, queue.rid), queue)
+    const key = keyOf(queue.peer, queue.rid)
+    queue.known = queue.write ? undefined : latest(this.known(key))
+    this.world.save(key, queue)
+  }
+
+  private known(key: string): Data[] {
+    return [...(this.older.get(key) ?? []), ...(this.versions.get(key) ?? []).map(({ data }) => data)]
   }
 
   /** Resolves once the service has taken the change, and rejects when that or the kind of the item refuses it. */
@@ -337,8 +348,7 @@ export class Outbox {
       }
       steps = kept
       if (equal(data, item.data)) break
-      const versions = this.versions.get(keyOf(peer, rid)) ?? []
-      const earlier = latest([...versions.map((version) => version.data).filter((one) => one !== item.data), item.data])
+      const earlier = latest([...this.known(keyOf(peer, rid)).filter((one) => one !== item.data), item.data])
       queue.write = { earlier, data, steps, count: batch.length, heard: [] }
       this.save(queue)
       // Nobody is notified of a change that is only done again.
