@@ -45,6 +45,19 @@ async function startPage(engine: TestMessenger) {
   }
 }
 
+/** Sara's phone, whose page is open and whose network can be cut, and her computer at the office. */
+async function startTwoDevices() {
+  const { gateway, network, surroundings } = await startService()
+  const phone = await new TestMessenger(gateway, clock, { surroundings }).logIn(SARA)
+  const office = await new TestMessenger(gateway, clock).logIn(SARA)
+  ends.push(
+    () => phone.stop(),
+    () => office.stop(),
+  )
+  const page = await startPage(phone)
+  return { gateway, network, phone, office, page }
+}
+
 test('two people talk and one keeps notes; all of it is there after a restart without a network', async () => {
   for (const level of ['debug', 'info', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   const { gateway, network, surroundings } = await startService()
@@ -119,14 +132,7 @@ test('settings made on another device hold here as soon as they are made', async
 })
 
 test('what is changed without a connection leaves alone what another device changed meanwhile', async () => {
-  const { gateway, network, surroundings } = await startService()
-  const phone = await new TestMessenger(gateway, clock, { surroundings }).logIn(SARA)
-  const office = await new TestMessenger(gateway, clock).logIn(SARA)
-  ends.push(
-    () => phone.stop(),
-    () => office.stop(),
-  )
-  const page = await startPage(phone)
+  const { gateway, network, phone, office, page } = await startTwoDevices()
   const group = await phone.wait(phone.api.createGroup('Notes', null, [], 'note'))
   const state = page.featureState<{ notes: { rid: string; text: string; isDone: boolean; pending: boolean }[] }>(group.id)
   state.subscribe(() => {})
@@ -150,14 +156,7 @@ test('what is changed without a connection leaves alone what another device chan
 })
 
 test('what is changed without a connection is handed over by the next start', async () => {
-  const { gateway, network, surroundings } = await startService()
-  const phone = await new TestMessenger(gateway, clock, { surroundings }).logIn(SARA)
-  const office = await new TestMessenger(gateway, clock).logIn(SARA)
-  ends.push(
-    () => phone.stop(),
-    () => office.stop(),
-  )
-  const page = await startPage(phone)
+  const { gateway, network, phone, office, page } = await startTwoDevices()
   const group = await phone.wait(phone.api.createGroup('Notes', null, [], 'note'))
   const follow = (from: typeof page) => {
     const state = from.featureState<{ notes: { rid: string; text: string; isDone: boolean; pending: boolean }[] }>(group.id)
@@ -219,14 +218,7 @@ test('a text that could not be sent outlives its writer being invited to the gro
 })
 
 test('what was changed in an absence so long that everything is loaded anew is done on what others made of it meanwhile', async () => {
-  const { gateway, network, surroundings } = await startService()
-  const phone = await new TestMessenger(gateway, clock, { surroundings }).logIn(SARA)
-  const office = await new TestMessenger(gateway, clock).logIn(SARA)
-  ends.push(
-    () => phone.stop(),
-    () => office.stop(),
-  )
-  const page = await startPage(phone)
+  const { gateway, network, phone, office, page } = await startTwoDevices()
   const group = await phone.wait(phone.api.createGroup('Notes', null, [], 'note'))
   const state = page.featureState<{ notes: { rid: string; text: string; pending: boolean }[] }>(group.id)
   state.subscribe(() => {})
