@@ -196,15 +196,9 @@ const outlineOf = (row: GroupRow, count: number): Group =>
 
 export const groupRecord = (row: GroupRow, member: MemberRow | undefined, count: number): Group =>
   Group({
-    id: row.id,
-    accessHash: BigInt(row.hash),
-    title: row.title,
-    avatar: readAvatar(row.avatar),
-    membersCount: count,
+    ...outlineOf(row, count),
     isMember: member !== undefined,
-    groupType: row.type,
     permissions: permissionsOf(row, member),
-    isDeleted: row.is_deleted === 1 || undefined,
     ext: extFor(readMap(row.ext), member?.is_admin === 1),
     parentId: row.parent ?? undefined,
     accessInParent: row.access_in_parent === 1,

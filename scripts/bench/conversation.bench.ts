@@ -1,11 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import { type CDPSession, chromium, type Page } from 'playwright-core'
-import { build, preview } from 'vite'
 import { MessageRead, SendMessage, TextMessage } from '../../engine/schema'
 import { type Gateway, startGateway } from '../../gateway'
+import { serveBuilt } from './built-page'
 import type { Row } from './run'
 
 const { ensureChromium } = createRequire(import.meta.url)('../setup.mjs') as { ensureChromium(): string | undefined }
@@ -114,24 +111,16 @@ async function typeLetters(page: Page): Promise<number> {
 export async function rows(): Promise<Row[]> {
   const executablePath = ensureChromium()
   if (!executablePath) return [{ name: 'Conversation', value: 'not measured', note: 'needs a Chromium' }]
-  const root = path.resolve(import.meta.dirname, '../..')
-  const outDir = mkdtempSync(path.join(tmpdir(), 'conversation-'))
   const gateway = await startGateway({ seed: 'small' })
   talk(gateway, '989350000001', FEW, 100)
   talk(gateway, '989350000002', MANY, 10_000)
-  Object.assign(process.env, {
-    NODE_ENV: 'production',
-    VITE_GATEWAY: gateway.url.replace(/\/$/, ''),
-    VITE_TRUSTED_KEYS: gateway.publicKey,
-  })
-  await build({ root, logLevel: 'error', build: { outDir, emptyOutDir: true } })
-  const server = await preview({ root, logLevel: 'error', build: { outDir }, preview: { port: 0, host: '127.0.0.1' } })
+  const server = await serveBuilt(gateway)
   const browser = await chromium.launch({ executablePath, args: process.getuid?.() === 0 ? ['--no-sandbox'] : [] })
   try {
     const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
     // The loader of this file names the functions that are sent into the page, with a helper that only it has.
     await page.addInitScript('globalThis.__name = (named) => named')
-    await page.goto(server.resolvedUrls!.local[0]!)
+    await page.goto(server.url)
     await page.getByTestId('phone-number').fill(gateway.demo.phones[0].replaceAll(' ', '').slice(1))
     await page.keyboard.press('Enter')
     await page.getByTestId('login-code').fill(gateway.demo.code)
@@ -205,6 +194,5 @@ export async function rows(): Promise<Row[]> {
     await browser.close()
     await server.close()
     await gateway.close()
-    rmSync(outDir, { recursive: true, force: true, maxRetries: 5 })
   }
 }

@@ -1,12 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { tmpdir } from 'node:os'
-import path from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { build, preview } from 'vite'
 import { CreateGroup, SendMessage, UpdateMessage } from '../../engine/schema'
-import { type Account, type Gateway, startGateway } from '../../gateway'
+import { type Account, startGateway } from '../../gateway'
 import { jsonMessage } from '../../gateway/contents'
+import { serveBuilt } from './built-page'
 import type { Row } from './run'
 
 // What work in groups costs somebody who looks on: the page as it ships, in a browser.
@@ -20,23 +17,6 @@ const AMOUNT = 1000
 
 let lastRid = 1000n
 const content = (dataType: string, data: object) => jsonMessage(JSON.stringify({ dataType, data }))
-
-async function serve(gateway: Gateway) {
-  const root = path.resolve(import.meta.dirname, '../..')
-  const outDir = mkdtempSync(path.join(tmpdir(), 'bench-'))
-  Object.assign(process.env, {
-    NODE_ENV: 'production',
-    VITE_GATEWAY: gateway.url.replace(/\/$/, ''),
-    VITE_TRUSTED_KEYS: gateway.publicKey,
-  })
-  await build({ root, logLevel: 'error', build: { outDir, emptyOutDir: true } })
-  const server = await preview({ root, logLevel: 'error', build: { outDir }, preview: { port: 0, host: '127.0.0.1' } })
-  const close = async () => {
-    await server.close()
-    rmSync(outDir, { recursive: true, force: true, maxRetries: 5 })
-  }
-  return { url: server.resolvedUrls!.local[0]!, close }
-}
 
 async function logIn(browser: Browser, url: string, phone: string, code: string): Promise<Page> {
   const context = await browser.newContext({ reducedMotion: 'reduce' })
@@ -121,7 +101,7 @@ export async function rows(): Promise<Row[]> {
   const executablePath = ensureChromium()
   if (!executablePath) return [{ name: 'Items of groups', value: 'not measured', note: 'needs a Chromium' }]
   const gateway = await startGateway({ seed: 'small' })
-  const server = await serve(gateway)
+  const server = await serveBuilt(gateway)
   const browser = await chromium.launch({ executablePath, args: process.getuid?.() === 0 ? ['--no-sandbox'] : [] })
   try {
     const { phones, code } = gateway.demo
