@@ -66,8 +66,11 @@ async function process({ items }: Database<Rows>, events: readonly ItemEvent[]):
   if (gone.length > 0) await items.bulkDelete([...gone])
 }
 
-/** Sort keys are numbers written as text; without one the date decides. */
-const orderOf = ({ data, date }: ItemRow) => Number(data.sort_key ?? data._sort_key ?? date)
+/** Sort keys are numbers written as text; without a readable one the date decides. */
+const orderOf = ({ data, date }: ItemRow) => {
+  const key = Number(data.sort_key ?? data._sort_key ?? date)
+  return Number.isFinite(key) ? key : date
+}
 const orders = new WeakMap<ItemBase, number>()
 const byOrder = (a: ItemBase, b: ItemBase) => orders.get(a)! - orders.get(b)!
 

@@ -1,4 +1,8 @@
 const DAY = 86_400_000
+/** So far from its beginning a calendar can count. */
+const FARTHEST = 8.64e15
+
+export const isTime = (time: number): boolean => Math.abs(time) <= FARTHEST
 
 export const startOfDay = (time: number): number => new Date(time).setHours(0, 0, 0, 0)
 

@@ -1,4 +1,5 @@
 import type { ProjectTaskRow } from '../../app/tables/projects'
+import { isTime } from './days'
 
 // A task may follow another one: some of its dates then come from its parent's, and are never stored.
 
@@ -18,10 +19,11 @@ type Task = Pick<
 >
 type Dates = Pick<ProjectTaskRow, 'startDate' | 'dueDate'>
 
-export function addDaysToDate(date: string | undefined, days: number | undefined): string | undefined {
-  if (!date || !days || days < 0 || Number.isNaN(Number(date))) return undefined
-  return String(Number(date) + days * DAY)
-}
+/** Nothing for what lies beyond every calendar: another program may have written any number of days. */
+const dateAt = (time: number): string | undefined => (isTime(time) ? String(time) : undefined)
+
+export const addDaysToDate = (date: string | undefined, days: number | undefined): string | undefined =>
+  !date || !days || days < 0 ? undefined : dateAt(Number(date) + days * DAY)
 
 /** When a task ends: its due date, or its start and how long it takes. */
 export const getTaskEndDate = (task: Pick<Task, 'startDate' | 'dueDate' | 'approximateTime'>): string | undefined =>
@@ -35,15 +37,16 @@ export function computeDependentTaskDates(parent: Omit<Task, 'rid'>, child: Omit
   if (type === TaskRelationshipType.END_END) {
     const end = getTaskEndDate(parent)
     if (!end) return {}
-    const due = Number(end) + offset
-    return { dueDate: String(due), ...(days && { startDate: String(due - days * DAY) }) }
+    const dueDate = dateAt(Number(end) + offset)
+    const startDate = dueDate && days && dateAt(Number(dueDate) - days * DAY)
+    return { ...(dueDate && { dueDate }), ...(startDate && { startDate }) }
   }
   const from =
     type === TaskRelationshipType.START_START ? parent.startDate : type === TaskRelationshipType.START_END ? getTaskEndDate(parent) : null
   if (!from) return {}
-  const start = String(Number(from) + offset)
-  const due = addDaysToDate(start, days)
-  return { startDate: start, ...(due && { dueDate: due }) }
+  const startDate = dateAt(Number(from) + offset)
+  const dueDate = addDaysToDate(startDate, days)
+  return { ...(startDate && { startDate }), ...(dueDate && { dueDate }) }
 }
 
 /** The tasks with the dates that follow from their parents. Tasks that wait for each other in a circle keep their own. */

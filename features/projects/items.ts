@@ -2,6 +2,7 @@ import type { Json } from '../../api/exact-json'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import { asText, ids, orNone, rows } from '../../app/features/fields'
 import { PROJECT_TABLES, ProjectDB, type ProjectListRow, type ProjectRows, type ProjectTagRow } from '../../app/tables/projects'
+import { isTime } from './days'
 import { bySortKey, isStatus, type ProjectState, type ProjectTask } from './model'
 
 const text = (value: Json | undefined): string | undefined =>
@@ -10,11 +11,13 @@ const number = (value: Json | undefined): number | undefined => {
   const read = text(value)
   return read === undefined || !Number.isFinite(Number(read)) ? undefined : Number(read)
 }
+const decimal = (value: Json | undefined): string | undefined => (number(value) === undefined ? undefined : text(value))
+const time = (value: Json | undefined): string | undefined => (isTime(Number(value)) ? text(value) : undefined)
 const flag = (value: Json | undefined): boolean => value === true || value === 'true'
 const list = (value: Json | undefined): Json[] => (Array.isArray(value) ? value : [])
 /** Ids that a task names twice count once. */
 const idsIn = <Id>(value: Json | undefined, read: (entry: Json) => Id): Id[] => [...new Set(list(value).map(read))]
-const people = (value: Json | undefined): number[] => idsIn(value, Number).filter(Number.isSafeInteger)
+const people = (value: Json | undefined): number[] => idsIn(value, Number).filter((id) => Number.isSafeInteger(id) && id > 0)
 
 /** A field that the item doesn't hold is no field of the row: an index leaves such rows out. */
 const given = <Row extends object>(row: Row): Row =>
@@ -33,10 +36,10 @@ export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }
     // Other programs write an accepted task so.
     status: isStatus(data._status) ? data._status : data._status === 'ACCEPTED' ? 'DONE' : 'NOT_STARTED',
     listId: text(data._list_id) ?? parentId ?? undefined,
-    sortKey: text(data._sort_key),
-    startDate: text(data._start_date),
-    dueDate: text(data._due_date),
-    supervisionDate: text(data._supervision_date),
+    sortKey: decimal(data._sort_key),
+    startDate: time(data._start_date),
+    dueDate: time(data._due_date),
+    supervisionDate: time(data._supervision_date),
     weight: number(data._weight),
     budget: text(data._budget),
     estimatedTime: number(data._estimated_time),
@@ -61,7 +64,7 @@ export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }
 const toList = ({ rid, date, isArchived, item }: ItemEvent): ProjectListRow => ({
   rid,
   title: text(item!.data.title) ?? '',
-  sortKey: text(item!.data.sort_key) ?? String(date),
+  sortKey: decimal(item!.data.sort_key) ?? String(date),
   isArchived,
 })
 
@@ -69,7 +72,7 @@ const toTag = ({ rid, date, item }: ItemEvent): ProjectTagRow => ({
   rid,
   title: text(item!.data.title) ?? '',
   color: text(item!.data.color) ?? '#757575',
-  sortKey: text(item!.data.sort_key) ?? String(date),
+  sortKey: decimal(item!.data.sort_key) ?? String(date),
 })
 
 const WRITTEN: readonly ItemEvent['kind'][] = ['messageload', 'messagereceive', 'messagesend', 'messagesent', 'messagechange']
