@@ -9,6 +9,7 @@ import { filterProjectTasks } from './board/filter'
 import { resolveTaskDependencyDates, withDescendants } from './dependencies'
 import code from './items'
 import { bySortKey, type CompiledTask, midpointSortKey, projectProgress, specialFields, taskRights } from './model'
+import { keysFor } from './task/Checklist'
 import { formOf, toTaskFields } from './task/form'
 import { NO_FILTERS } from './view'
 import { toItem } from './writes'
@@ -189,4 +190,15 @@ test('saving names only what was touched; a date that follows from the parent is
     is_confidential: false,
     member_user_ids: null,
   })
+})
+
+test.each([
+  ['a b c', 'b c', [1, 2]], // somebody else has removed one above
+  ['a b c', 'x a b c', [3, 0, 1, 2]],
+  ['a b c', 'a bb c', [0, 1, 2]], // being written
+  ['ab b', 'b b', [0, 1]], // and for a moment like another one
+  ['a b', 'b a', [1, 0]],
+])('steps of a checklist that were "%s" and are "%s" keep their rows', (before, after, keys) => {
+  const list = (titles: string) => titles.split(' ').map((title) => ({ title, checked: false }))
+  expect(keysFor(list(after), { value: list(before), keys: list(before).map((_, index) => index) })).toEqual(keys)
 })

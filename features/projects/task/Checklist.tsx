@@ -10,6 +10,20 @@ import type { ChecklistItem } from '../model'
 
 const INPUT = 'h-10 min-w-0 flex-1 bg-transparent text-sm text-typo-primary outline-none placeholder:text-typo-hint'
 
+/**
+ * Items have no ids. Each keeps its row by its title, or by its place while the title is being written: whoever types in one goes on
+ * typing there when somebody else adds or removes another.
+ */
+export function keysFor(value: readonly ChecklistItem[], before: { value: readonly ChecklistItem[]; keys: readonly number[] }): number[] {
+  const titles = before.value.map(({ title }) => title)
+  const left = new Set(titles.keys())
+  const take = (place: number) => (left.delete(place) ? place : undefined)
+  const stayed = value.map(({ title }, place) => (titles[place] === title ? take(place) : undefined))
+  const moved = value.map(({ title }, place) => stayed[place] ?? take([...left].find((old) => titles[old] === title) ?? -1))
+  let last = Math.max(-1, ...before.keys)
+  return moved.map((found, place) => before.keys[found ?? take(place) ?? -1] ?? ++last)
+}
+
 /** Small steps of a task, to be ticked one by one. */
 export function Checklist({
   typed,
@@ -24,17 +38,12 @@ export function Checklist({
   const intl = useIntl()
   const text = useKitTexts()
   const { frame } = useField(props)
-  // Items have no ids; an item keeps its row while its neighbours go.
-  const [keys, setKeys] = useState<readonly number[]>([])
-  if (keys.length < value.length)
-    setKeys([...keys, ...Array.from({ length: value.length - keys.length }, (_, index) => (keys.at(-1) ?? 0) + 1 + index)])
+  const [drawn, setDrawn] = useState({ value, keys: value.map((_, index) => index) })
+  if (drawn.value !== value) setDrawn({ value, keys: keysFor(value, drawn) })
 
   const change = (index: number, fields: Partial<ChecklistItem>) =>
     onChange(value.map((item, place) => (place === index ? { ...item, ...fields } : item)))
-  const remove = (index: number) => {
-    setKeys(keys.filter((_, place) => place !== index))
-    onChange(value.filter((_, place) => place !== index))
-  }
+  const remove = (index: number) => onChange(value.filter((_, place) => place !== index))
   const add = () => {
     if (!typed.trim()) return
     onChange([...value, { title: typed.trim(), checked: false }])
@@ -51,7 +60,7 @@ export function Checklist({
       <div className="rounded-xl border border-field px-3 py-1">
         <ul>
           {value.map(({ title, checked }, index) => (
-            <li key={keys[index] ?? -index} className="group flex items-center gap-1">
+            <li key={drawn.keys[index]} className="group flex items-center gap-1">
               <CheckboxField
                 value={checked}
                 onChange={(isOn) => change(index, { checked: isOn })}

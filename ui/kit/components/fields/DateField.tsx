@@ -53,6 +53,8 @@ export function DateField({ hour = 0, min, max, disableFuture, clearable = true,
   const text = useKitTexts()
   const intl = useIntl()
   const { frame, control, leave, isInvalid } = useField(props)
+  // Another program may have written a time that no calendar has.
+  const value = Number.isNaN(new Date(props.value ?? Number.NaN).getTime()) ? null : props.value
   const latest = disableFuture ? Math.min(max ?? Number.POSITIVE_INFINITY, Date.now()) : max
   const bound = (time: number | undefined) =>
     time === undefined ? undefined : hasTime ? toCalendarDateTime(fromAbsolute(time, zone())) : toDay(time)
@@ -62,7 +64,7 @@ export function DateField({ hour = 0, min, max, disableFuture, clearable = true,
         aria-label={control['aria-label']}
         aria-labelledby={control['aria-labelledby']}
         aria-describedby={control['aria-describedby']}
-        value={props.value === null ? null : hasTime ? toCalendarDateTime(fromAbsolute(props.value, zone())) : toDay(props.value)}
+        value={value === null ? null : hasTime ? toCalendarDateTime(fromAbsolute(value, zone())) : toDay(value)}
         onChange={(next) => props.onChange(next ? instantOf(next, hour) : null)}
         onBlur={leave}
         granularity={hasTime ? 'minute' : 'day'}
@@ -88,7 +90,7 @@ export function DateField({ hour = 0, min, max, disableFuture, clearable = true,
               />
             )}
           </DateInput>
-          {clearable && props.value !== null && !props.disabled && (
+          {clearable && value !== null && !props.disabled && (
             // Takes no part in the picker, whose own button opens the calendar.
             <IconButton slot={null} size="small" className="size-8" aria-label={text('clear')} onPress={() => props.onChange(null)}>
               <CloseIcon fontSize="small" />
