@@ -43,3 +43,20 @@ test('a list of any length draws what is in sight and asks for more near its end
   expect(screen.getByText('49999')).toBeTruthy()
   expect(more).toHaveBeenCalled()
 })
+
+test('rows that come further up leave those in sight where they are; another order begins where it was', () => {
+  const draw = (items: readonly number[]) => (
+    <VirtualList items={items} keyOf={(item) => item} rowHeight={50} testId="list">
+      {(item) => <span>{item}</span>}
+    </VirtualList>
+  )
+  const items = Array.from({ length: 1000 }, (_, index) => index)
+  const { rerender } = show(draw(items))
+  const area = screen.getByTestId('list')
+  area.scrollTop = 5010
+  fireEvent.scroll(area)
+  rerender(draw([-3, -2, -1, ...items]))
+  expect(area.scrollTop).toBe(5160)
+  rerender(draw([...items].reverse()))
+  expect(area.scrollTop).toBe(5160)
+})

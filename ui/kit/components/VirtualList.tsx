@@ -87,8 +87,26 @@ export function VirtualList<Item>({
     observer.observe(area.current!)
     return () => observer.disconnect()
   }, [])
+  const before = useRef({ items, starts })
+  /** Rows that come or go further up leave those that somebody is looking at in their place. */
+  const keepPlace = () => {
+    const old = before.current
+    before.current = { items, starts }
+    const element = area.current!
+    const top = element.scrollTop - list.current!.offsetTop
+    if (old.items === items || top <= 0 || old.items.length < 2) return
+    const row = Math.min(rowAt(old.starts, top), old.items.length - 2)
+    const [key, next] = [keyOf(old.items[row]!), keyOf(old.items[row + 1]!)]
+    const now = items.findIndex((item) => keyOf(item) === key)
+    // In another order, or after a search, it is another list.
+    if (now < 0 || now + 1 === items.length || keyOf(items[now + 1]!) !== next) return
+    if (starts[now] !== old.starts[row]) element.scrollTop += starts[now]! - old.starts[row]!
+  }
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows stand elsewhere
-  useLayoutEffect(measure, [starts])
+  useLayoutEffect(() => {
+    keepPlace()
+    measure()
+  }, [starts])
 
   useImperativeHandle(ref, () => ({
     element: area.current,
