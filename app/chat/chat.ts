@@ -2,14 +2,15 @@ import { Api, type ContentArg, type JsExt, type QuoteArg, type StickerArg, type 
 import { markPending } from '../bridge/pending'
 import { loadWhole } from '../history/load-status'
 import { type MessageBinding, MessagesDB } from '../messages/database'
-import { toUiMessage, type UiMessage, withOwnReaction } from '../messages/message'
+import { toUiMessage, type UiMessage, withOwnReaction, withText } from '../messages/message'
 import { showOwnFile } from '../messages/own-files'
 import type { SelectedMessage } from '../modals'
 import { tell } from '../notices'
+import { request } from '../own-requests'
 import { type UiPeer, userPeer } from '../peers/peer'
 import { Bus, createStore, type Store } from '../state'
-import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer, withText, writtenText } from './composer'
-import { keepEdit, loadDraft, loadEdit, saveDraft } from './drafts'
+import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer, writtenText } from './composer'
+import { editKey, keepEdit, loadDraft, loadEdit, saveDraft } from './drafts'
 import { type History, openHistory } from './history'
 import {
   emptyList,
@@ -55,9 +56,6 @@ const loadThread = (peer: UiPeer, parentId: string) =>
 export type Chat = ReturnType<typeof createChat>
 
 const openChats = new Set<() => void>()
-
-/** Messages whose edits the service hasn't answered yet. */
-const saving = new Set<string>()
 
 /** Stores the drafts of all open chats before the page is closed. */
 function keepAllDrafts(): void {
@@ -125,7 +123,7 @@ export function createChat() {
     dispatch({ type: 'DRAFT_LOAD', draft: loadDraft(next) })
     void findReply(next)
     const edit = loadEdit(next)
-    if (edit && !saving.has(edit.message.rid)) {
+    if (edit) {
       startEdit(edit.message)
       dispatch({ type: 'COMPOSE_TYPING', text: edit.text })
     }
@@ -219,17 +217,15 @@ export function createChat() {
     const at = here()
     const message = compose.getState().editMessage
     if (!message) return
-    keepEdit(at, { message, text })
-    saving.add(message.rid)
     dispatch({ type: 'MESSAGES_EDIT_END' })
+    keepEdit(at, null)
     const show = (content: UiMessage['content']) =>
       target === at && dispatch({ type: 'SINGLE_MESSAGE_CHANGED', rid: message.rid, parts: { content } })
     show(withText(message.content, text))
     try {
-      if (message.content.content === 'text') await Api.editMessage(at.peer, message.rid, text)
-      else await Api.editDocumentMessage(at.peer, message, text)
-      // Another edit may have begun here since.
-      if (loadEdit(at)?.message.rid === message.rid) keepEdit(at, null)
+      const written = { key: editKey(at), text: JSON.stringify({ message, text }) }
+      if (message.content.content === 'text') await request('editMessage', [at.peer, message.rid, text], written)
+      else await request('editDocumentMessage', [at.peer, message, text], written)
     } catch (error) {
       console.error('An edit was refused', error)
       tell('message.notSent')
@@ -238,8 +234,6 @@ export function createChat() {
       if (target !== at || compose.getState().editMessage) return
       dispatch({ type: 'MESSAGES_EDIT_START', message })
       dispatch({ type: 'COMPOSE_TYPING', text })
-    } finally {
-      saving.delete(message.rid)
     }
   }
 
@@ -298,7 +292,7 @@ export function createChat() {
     const isSet = !current().some(({ reaction, isOwnSet }) => isOwnSet && reaction === emoji)
     show(isSet)
     try {
-      await (isSet ? Api.addReaction(peer, rid, emoji) : Api.removeReaction(peer, rid, emoji))
+      await request(isSet ? 'addReaction' : 'removeReaction', [peer, rid, emoji])
     } catch (error) {
       console.error('A reaction was refused', error)
       tell('message.notSent')

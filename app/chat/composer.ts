@@ -1,5 +1,4 @@
 import type { JsDraft } from '../../api'
-import type { UiContent } from '../messages/content'
 import type { UiMessage } from '../messages/message'
 import type { MessageListAction } from './message-list'
 
@@ -28,12 +27,6 @@ export const emptyComposer: ComposerState = { text: '', editText: '', editMessag
 /** What its writer can change of a message: the text, or the words below a file. */
 export const writtenText = ({ content }: UiMessage): string =>
   content.content === 'text' ? content.text : 'caption' in content ? (content.caption?.text ?? '') : ''
-
-/** The same message with other words. */
-export function withText(content: UiContent, text: string): UiContent {
-  if (content.content === 'text') return { ...content, text }
-  return 'caption' in content ? { ...content, caption: text ? { ...content.caption, content: 'text', text } : null } : content
-}
 
 const write = (state: ComposerState, text: string): ComposerState => (state.editMessage ? { ...state, editText: text } : { ...state, text })
 

@@ -24,9 +24,9 @@ interface OpenEdit {
   text: string
 }
 
-const editKey = ({ peer, parentId, receiverId }: ChatTarget) => `open-edit ${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
+export const editKey = ({ peer, parentId, receiverId }: ChatTarget) => `open-edit ${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
 
-/** An edit that was left unfinished, or that the service never confirmed. It stays on this device. */
+/** An edit that was left unfinished, or that the service refused. It stays on this device. */
 export function loadEdit(target: ChatTarget): OpenEdit | null {
   const stored = Api.preferencesGetString(editKey(target))
   if (!stored) return null

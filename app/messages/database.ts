@@ -1,3 +1,4 @@
+import { withOwnRequests } from '../own-requests'
 import { stringToPeer, type UiPeer } from '../peers/peer'
 import type { EngineContent } from './content'
 import { lookup } from './lookup'
@@ -209,12 +210,10 @@ export class ConversationMessages {
   }
 
   private convert(row: MessageRow, isAsking = true): UiMessage {
-    return toUiMessage(
-      row,
-      lookup((answer) => {
-        if (isAsking) void answer.then(() => this.completeSoon(row.rid))
-      }),
-    )
+    const look = lookup((answer) => {
+      if (isAsking) void answer.then(() => this.completeSoon(row.rid))
+    })
+    return withOwnRequests(toUiMessage(row, look))
   }
 
   /** Names, pictures and addresses that came after their message was shown. */
@@ -227,7 +226,7 @@ export class ConversationMessages {
       void this.turn(async () => {
         for (const row of await this.rows.get(rids)) {
           if (!row) continue
-          const { sender, content, quote } = toUiMessage(row)
+          const { sender, content, quote } = this.convert(row, false)
           this.notify(row, { sender, content, quote })
         }
       })

@@ -201,6 +201,12 @@ export function withOwnReaction(reactions: readonly UiReaction[], reaction: stri
   return others.filter((one) => one.uids.length > 0)
 }
 
+/** The same message with other words. */
+export function withText(content: UiContent, text: string): UiContent {
+  if (content.content === 'text') return { ...content, text }
+  return 'caption' in content ? { ...content, caption: text ? { ...content.caption, content: 'text', text } : null } : content
+}
+
 export function decodeExt(ext: EngineExt | null | undefined): UiExt | null {
   if (!ext) return null
   const decoded: UiExt = {}

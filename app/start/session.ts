@@ -6,6 +6,7 @@ import { onUpdate } from '../bridge/updates'
 import { LISTS_EVERY, setConversations } from '../chat/dialogs'
 import { resumeChanges } from '../features/items'
 import { DialogsProgressStore } from '../history/dialogs-progress'
+import { resumeRequests } from '../own-requests'
 import { newestEvery } from '../state'
 import { followLanguage } from '../texts'
 
@@ -42,6 +43,7 @@ export function startSession(): void {
   loadPreferences()
   void loadSessions()
   resumeChanges()
+  void resumeRequests()
 }
 
 /** Starts the session now or once somebody has logged in. */

@@ -47,6 +47,32 @@ test('what is written while the service is away arrives once, in order, and a dr
   }
 })
 
+test('a reaction, an edit and a name given without a connection outlive a restart', async () => {
+  const bubble = (page: Page, text: string) => page.getByTestId('bubble').filter({ hasText: text })
+  const open = (text: string) => bubble(sara, text).click({ button: 'right' })
+  await program.stopGateway()
+  await open('Yes, at ten.')
+  await sara.getByTestId('emoji-button-Heart').click()
+  await open('offline 2')
+  await sara.getByTestId('message-edit').click()
+  await write(sara, 'offline 2, mended')
+  await sara.keyboard.press('Control+s')
+  await sara.getByTestId('settings-editInfo-button').click()
+  await sara.getByTestId('profile-bio').fill('An hour away')
+  await sara.getByTestId('submit-button').click()
+  await sara.getByTestId('confirm-modal-confirm-button').click()
+  await sara.reload()
+  await bubble(sara, 'offline 2, mended').waitFor()
+  await bubble(sara, 'Yes, at ten.').getByTestId('reaction').waitFor()
+
+  await program.startGateway()
+  await bubble(daniel, 'offline 2, mended').waitFor()
+  await bubble(daniel, 'Yes, at ten.').getByTestId('reaction').waitFor()
+  await sara.keyboard.press('Control+s')
+  await sara.getByText('An hour away').waitFor()
+  await sara.keyboard.press('Escape')
+})
+
 test('a tab that gave way to another one comes back when that is closed', async () => {
   const other = await sara.context().newPage()
   await other.goto(program.url)

@@ -33,6 +33,7 @@ const api = {
   },
   editMyName: vi.fn(async () => {}),
   editMyNick: vi.fn(async (_nick: string) => {}),
+  preferencesPutString: () => {},
   editMyAbout: vi.fn(async () => {}),
   deleteAccount: vi.fn(async (_code: string) => {}),
   loadSessions: vi.fn(async () => [] as JsSession[]),

@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { Api } from '../../../api'
 import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
+import { request } from '../../../app/own-requests'
 import { useCurrentUser } from '../../../app/peers/live'
 import { Failure } from '../../kit/components/Failure'
 import { useDraft } from '../../kit/components/fields/draft'
@@ -48,21 +48,19 @@ export default function EditProfileModal({ isOpen, onClose }: DialogProps<'editP
     setTakenNick(null)
     // Only what was changed: the rest may have been changed on another device meanwhile.
     const edits = {
-      name: (changes.name ?? changes.surname) !== undefined && (() => Api.editMyName(fields.name.trim(), fields.surname.trim())),
-      nick: changes.nick !== undefined && (() => Api.editMyNick(fields.nick)),
-      about: changes.about !== undefined && (() => Api.editMyAbout(fields.about.trim())),
+      name: (changes.name ?? changes.surname) !== undefined && request('editMyName', [fields.name.trim(), fields.surname.trim()]),
+      nick: changes.nick !== undefined && request('editMyNick', [fields.nick]),
+      about: changes.about !== undefined && request('editMyAbout', [fields.about.trim()]),
     }
-    let isDone = true
-    for (const [name, edit] of Object.entries(edits)) {
-      try {
-        if (edit) await edit()
-      } catch (error) {
-        console.error(`The ${name} was not changed`, error)
-        isDone = false
-        // The service refuses a username for one reason that we did not check.
-        if (name === 'nick' && tagOf(error) && tagOf(error) !== 'INTERNAL_ERROR') setTakenNick(fields.nick)
-        else setFailed(true)
-      }
+    const outcomes = await Promise.allSettled(Object.values(edits))
+    const isDone = outcomes.every(({ status }) => status === 'fulfilled')
+    for (const [at, name] of Object.keys(edits).entries()) {
+      const outcome = outcomes[at]!
+      if (outcome.status === 'fulfilled') continue
+      console.error(`The ${name} was not changed`, outcome.reason)
+      // The service refuses a username for one reason that we did not check.
+      if (name === 'nick' && tagOf(outcome.reason) && tagOf(outcome.reason) !== 'INTERNAL_ERROR') setTakenNick(fields.nick)
+      else setFailed(true)
     }
     setSaving(false)
     if (!isShown.current) isDone || tell('menu.errors.UNKNOWN_ERROR')

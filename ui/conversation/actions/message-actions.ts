@@ -5,6 +5,7 @@ import { isDesktop } from '../../../app/host'
 import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
+import { request } from '../../../app/own-requests'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { editorOf } from '../../composer/attach/speed-dial'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
@@ -118,7 +119,7 @@ export function messageActions({ message, chat, group, canWrite, link }: Message
       testId: 'message-pin',
       run: () => {
         const pin = writeJson({ rid: BigInt(message.rid), date: BigInt(message.sortKey) })
-        void (isPinned ? Api.unpinMessage(peer) : Api.pinMessage(peer, pin)).catch(failed)
+        void (isPinned ? request('unpinMessage', [peer]) : request('pinMessage', [peer, pin])).catch(failed)
       },
     },
     // Everybody sees the colour, so it's for whoever may change the message.

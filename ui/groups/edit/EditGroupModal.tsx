@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api, type JsGroup } from '../../../api'
 import { changeUi } from '../../../app/frame/ui'
+import { request } from '../../../app/own-requests'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
@@ -58,8 +59,10 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
       await changeNetworkImage(group.id, newImage)
       setNewImage(undefined)
     }
-    if (changes.title !== undefined) await Api.editGroupTitle(group.id, changes.title.trim())
-    if (changes.about !== undefined) await Api.editGroupAbout(group.id, changes.about)
+    await Promise.all([
+      changes.title !== undefined && request('editGroupTitle', [group.id, changes.title.trim()]),
+      changes.about !== undefined && request('editGroupAbout', [group.id, changes.about]),
+    ])
     if (changes.color) {
       await changeSetting(group.id, 'meta-network-color', colorToName(changes.color)!)
       // Inside the network the whole screen wears its colour.

@@ -1,0 +1,97 @@
+import { Api } from '../api'
+import { type UiMessage, withOwnReaction, withText } from './messages/message'
+import { tell } from './notices'
+import { isGroupPeer, type UiPeer } from './peers/peer'
+
+// What somebody asks of the service and takes for done at once. It is kept until there is an answer, and asked again at the next start.
+
+/** Each says how something is to be, so asking twice or late does no harm. */
+type Name =
+  | 'addReaction'
+  | 'removeReaction'
+  | 'editMessage'
+  | 'editDocumentMessage'
+  | 'addMessageExt'
+  | 'removeMessageExt'
+  | 'pinMessage'
+  | 'unpinMessage'
+  | 'editGroupTitle'
+  | 'editGroupAbout'
+  | 'editMyName'
+  | 'editMyNick'
+  | 'editMyAbout'
+  | 'editContactName'
+
+interface Request {
+  readonly name: Name
+  readonly args: readonly unknown[]
+  /** Goes into the preferences when the service refuses: nobody else has what was written. */
+  readonly written: { readonly key: string; readonly text: string } | null
+}
+
+const STORED = 'own-requests'
+let waiting: readonly Request[] = []
+
+function keep(requests: readonly Request[]): void {
+  waiting = requests
+  Api.preferencesPutString(STORED, requests.length > 0 ? JSON.stringify(requests) : null)
+}
+
+async function send(request: Request): Promise<void> {
+  const { name, args, written } = request
+  try {
+    await (Api[name] as (...args: readonly unknown[]) => Promise<void>)(...args)
+  } catch (error) {
+    if (written) Api.preferencesPutString(written.key, written.text)
+    throw error
+  } finally {
+    keep(waiting.filter((one) => one !== request))
+  }
+}
+
+/** Rejects when the service refuses. */
+export function request<Asked extends Name>(
+  name: Asked,
+  args: Parameters<(typeof Api)[Asked]>,
+  written: Request['written'] = null,
+): Promise<void> {
+  const request = { name, args, written }
+  keep([...waiting, request])
+  return send(request)
+}
+
+/** Asks again for what the last run got no answer to, in the same order. */
+export async function resumeRequests(): Promise<void> {
+  const stored = Api.preferencesGetString(STORED)
+  try {
+    // Only this file writes it, so it has this form.
+    waiting = stored ? (JSON.parse(stored) as Request[]) : []
+  } catch (error) {
+    console.warn("What the last run asked for can't be read", error)
+  }
+  for (const request of waiting) {
+    const [about] = request.args as [UiPeer | number]
+    // After a reset of the storage nobody is known yet. Whoever can't be had has the request refused.
+    if (typeof about === 'object') await (isGroupPeer(about) ? Api.loadAndGetGroup(about.id) : Api.loadAndGetUser(about.id)).catch(() => {})
+    send(request).catch((error) => {
+      console.error('A change was refused', error)
+      tell('message.notSent')
+    })
+  }
+}
+
+/** A message as it will be once the service has agreed to what was asked. */
+export function withOwnRequests(message: UiMessage): UiMessage {
+  let shown = message
+  for (const { name, args } of waiting) {
+    const [, about, value] = args
+    const rid = name === 'editDocumentMessage' ? (about as UiMessage).rid : about
+    if (rid !== message.rid) continue
+    if (name === 'addReaction' || name === 'removeReaction') {
+      shown = { ...shown, reactions: withOwnReaction(shown.reactions, value as string, name === 'addReaction') }
+    } else if (name === 'editMessage' || name === 'editDocumentMessage') {
+      shown = { ...shown, content: withText(shown.content, value as string) }
+    }
+  }
+  return shown
+}
