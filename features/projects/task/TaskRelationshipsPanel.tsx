@@ -32,7 +32,8 @@ export function TaskRelationshipsPanel({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: TEXTS + id })
   const excluded = taskId ? withDescendants(taskId, tasks) : new Set<string>()
-  const candidates = tasks.filter(({ rid }) => !excluded.has(rid))
+  // Two people may have let two tasks follow each other at once: the chosen one stands there, so that it can be taken away.
+  const candidates = tasks.filter(({ rid }) => !excluded.has(rid) || rid === form.relatedTaskId)
   const hasParent = candidates.some(({ rid }) => rid === form.relatedTaskId)
   const choose = (parent: string | null) => {
     set('relatedTaskId', parent || null)
