@@ -2,6 +2,7 @@ import { createValue, useStore } from '../../../app/state'
 import { CloseIcon } from '../icons'
 import { useKitTexts } from '../texts'
 import { Button } from './Button'
+import { cx } from './cx'
 import { IconButton } from './IconButton'
 
 export interface SnackBarContent {
@@ -32,8 +33,40 @@ export function showSnackBar(content: SnackBarContent): () => void {
   return close
 }
 
-export function SnackBars() {
+function Bar({ bar: { id, text: line, action, duration, isError }, className }: { bar: Shown; className: string }) {
   const text = useKitTexts()
+  return (
+    <div
+      data-testid="snackbar"
+      className={cx(
+        'pointer-events-auto min-h-12 w-full animate-[pop-in_160ms_ease-out] items-center gap-2 bg-[#24333f] py-1.5 ps-4 pe-2 text-sm text-white [--color-text-primary:#fff] [--icon-color:#fff]',
+        className,
+      )}
+    >
+      {isError && <span className="size-2 shrink-0 rounded-full bg-[#ff8096]" />}
+      <span className="min-w-0 flex-1 py-1 pe-2">{line}</span>
+      {action && (
+        <Button
+          size="small"
+          color="#9cc2ff"
+          onPress={() => {
+            remove(id)
+            action.run()
+          }}
+        >
+          {action.text}
+        </Button>
+      )}
+      {duration === 0 && (
+        <IconButton size="small" aria-label={text('close')} tooltip={false} onPress={() => remove(id)}>
+          <CloseIcon fontSize="small" />
+        </IconButton>
+      )}
+    </div>
+  )
+}
+
+export function SnackBars() {
   const bars = useStore(ShownBars)
   return (
     // Stays in the page while it is empty: only a region that was there before is read out.
@@ -44,33 +77,23 @@ export function SnackBars() {
       // Clear of the buttons that people need next: on phones below the header, elsewhere above the round one.
       className="pointer-events-none fixed inset-x-4 top-16 z-[200] flex flex-col items-center gap-2 tablet:top-auto tablet:bottom-22 tablet:items-start"
     >
-      {bars.map(({ id, text: line, action, duration, isError }) => (
-        <div
-          key={id}
-          data-testid="snackbar"
-          className="pointer-events-auto flex min-h-12 w-full max-w-md animate-[pop-in_160ms_ease-out] items-center gap-2 rounded-xl bg-[#24333f] py-1.5 ps-4 pe-2 text-sm text-white shadow-8 [--color-text-primary:#fff] [--icon-color:#fff] tablet:w-auto"
-        >
-          {isError && <span className="size-2 shrink-0 rounded-full bg-[#ff8096]" />}
-          <span className="min-w-0 flex-1 py-1 pe-2">{line}</span>
-          {action && (
-            <Button
-              size="small"
-              color="#9cc2ff"
-              onPress={() => {
-                remove(id)
-                action.run()
-              }}
-            >
-              {action.text}
-            </Button>
-          )}
-          {duration === 0 && (
-            <IconButton size="small" aria-label={text('close')} tooltip={false} onPress={() => remove(id)}>
-              <CloseIcon fontSize="small" />
-            </IconButton>
-          )}
-        </div>
+      {bars.map((bar) => (
+        <Bar
+          key={bar.id}
+          bar={bar}
+          className={cx('max-w-md rounded-xl shadow-8 tablet:flex tablet:w-auto', bar.duration === 0 ? 'hidden' : 'flex')}
+        />
       ))}
+    </div>
+  )
+}
+
+/** On phones there is no free corner: what stays until it is closed has a line of its own there, and covers nothing. */
+export function StandingBars() {
+  const bars = useStore(ShownBars)
+  return (
+    <div role="status" className="shrink-0 tablet:hidden">
+      {bars.map((bar) => bar.duration === 0 && <Bar key={bar.id} bar={bar} className="flex" />)}
     </div>
   )
 }

@@ -7,6 +7,7 @@ import { peerFromPath } from '../../../app/peers/routes'
 import { useSelected } from '../../../app/state'
 import { cx } from '../../kit/components/cx'
 import { FullHeight } from '../../kit/components/FullHeight'
+import { StandingBars } from '../../kit/components/SnackBar'
 import { SplitPanel } from '../../kit/components/SplitPanel'
 import { useBreakpoint } from '../../kit/hooks/layout'
 import { nameToColor } from '../../kit/theme/palettes'
@@ -29,6 +30,7 @@ export default function Main() {
   return (
     <FullHeight fullWidth>
       <div className="main relative flex h-full w-full flex-col bg-background-background text-typo-primary">
+        <StandingBars />
         <Panes />
         <ConnectionStateBar />
       </div>
