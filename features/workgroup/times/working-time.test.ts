@@ -28,6 +28,13 @@ test('hours are summed over both days of a range', () => {
   expect([totals.operating, totals.miscellaneous, totals.net].map(hoursText)).toEqual(['۲۵:۳۰', '۰۱:۳۰', '۲۴:۰۰'])
 })
 
+test('what another program wrote without an end, swapped or as no time leaves the sum of the others right', () => {
+  const ends = ['', 'soon', '1e18', String(at(1, 0))]
+  const broken = ends.map((end_date) => ({ ...track(3, 510), end_date, miscellaneous_duration: -600 }))
+  const totals = totalsOf([...broken, track(3, 510)], at(3, 0), at(3, 0))
+  expect([totals.operating, totals.miscellaneous].map(hoursText)).toEqual(['۰۸:۳۰', '۰۰:۳۰'])
+})
+
 test('abroad, where the clock passes midnight in between, the hours are the same', () => {
   const night = { ...track(3, 510), start_date: String(at(3, 22, 30)), end_date: String(at(4, 7)) }
   expect(hoursText(totalsOf([night], at(3, 0), at(3, 0)).operating)).toBe('۰۸:۳۰')

@@ -1,4 +1,5 @@
 import { clockDigits } from '../../../app/texts'
+import { readTime } from '../../../ui/elements/form/element'
 import type { TimeTrack } from '../items'
 
 /** A working time as its editor shows it. Times of day are minutes after midnight. */
@@ -15,17 +16,25 @@ export interface WorkingTime {
 export const minutesOfDay = (time: number): number => new Date(time).getHours() * 60 + new Date(time).getMinutes()
 export const atMinutes = (day: number, minutes: number): number => new Date(day).setHours(0, minutes, 0, 0)
 
-export const timeOf = (track: TimeTrack | undefined, now: number): WorkingTime => ({
-  day: new Date(track ? Number(track.start_date) : now).setHours(0, 0, 0, 0),
-  entrance: track ? minutesOfDay(Number(track.start_date)) : null,
-  leaving: track ? minutesOfDay(Number(track.end_date)) : null,
-  miscellaneous: track?.miscellaneous_duration ?? 0,
-  description: track?.description ?? '',
-})
+export function timeOf(track: TimeTrack | undefined, now: number): WorkingTime {
+  const [start, end] = [readTime(track?.start_date), readTime(track?.end_date)]
+  return {
+    day: new Date(start ?? now).setHours(0, 0, 0, 0),
+    entrance: start === null ? null : minutesOfDay(start),
+    leaving: end === null ? null : minutesOfDay(end),
+    miscellaneous: track?.miscellaneous_duration ?? 0,
+    description: track?.description ?? '',
+  }
+}
 
-/** Minutes between two instants. The times of day that a clock abroad shows for them may lie the other way round. */
-export const minutesOf = ({ start_date, end_date }: Pick<TimeTrack, 'start_date' | 'end_date'>): number =>
-  Math.round((Number(end_date) - Number(start_date)) / 60_000)
+/**
+ * Minutes between two instants. The times of day that a clock abroad shows for them may lie the other way round. Where another program
+ * left one out, or swapped them, nobody knows how long it was: it must not spoil the sum of the others.
+ */
+export function minutesOf({ start_date, end_date }: Pick<TimeTrack, 'start_date' | 'end_date'>): number {
+  const [start, end] = [readTime(start_date), readTime(end_date)]
+  return start === null || end === null ? 0 : Math.max(0, Math.round((end - start) / 60_000))
+}
 
 /** What is wrong with a working time, by field: the last part of a message id. Times that are stored, and stay, are right. */
 export function mistakesOf({ day, entrance, leaving, miscellaneous }: WorkingTime, now: number, stored?: TimeTrack | null) {
@@ -55,8 +64,9 @@ export function totalsOf(tracks: readonly TimeTrack[], from: number, until: numb
   for (const track of tracks) {
     const time = Number(track.start_date)
     if (!(time >= start && time <= end)) continue
-    operating += minutesOf(track)
-    miscellaneous += track.miscellaneous_duration
+    const minutes = minutesOf(track)
+    operating += minutes
+    miscellaneous += Math.min(minutes, Math.max(0, track.miscellaneous_duration))
   }
   return { operating, miscellaneous, net: operating - miscellaneous }
 }

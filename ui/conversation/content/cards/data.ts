@@ -9,3 +9,9 @@ export const numberOf = (value: unknown): number | null => {
   const number = lineOf(value).trim() === '' ? Number.NaN : Number(value)
   return Number.isFinite(number) ? number : null
 }
+
+/** A time in epoch milliseconds, if any calendar has it. */
+export function timeOf(value: unknown): number | null {
+  const time = numberOf(value)
+  return time === null || Number.isNaN(new Date(time).getTime()) ? null : time
+}
