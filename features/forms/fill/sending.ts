@@ -17,22 +17,9 @@ const SendingStore = createValue<readonly number[]>([])
 
 export const useIsSending = (gid: number): boolean => useSelected(SendingStore, (gids) => gids.includes(gid))
 
-// A file that has arrived isn't sent again when another one fails.
-const arrived = new WeakMap<File, Promise<string>>()
-
-function sendOnce(place: FormPlace, file: File): Promise<string> {
-  let sent = arrived.get(file)
-  if (!sent) {
-    sent = sendAnswerFile(place, file)
-    arrived.set(file, sent)
-    sent.catch(() => arrived.delete(file))
-  }
-  return sent
-}
-
 async function withoutFiles(place: FormPlace, value: FieldValue): Promise<FieldValue> {
   if (!Array.isArray(value) || !value.some((answer) => answer instanceof File)) return value
-  return Promise.all(value.map((answer) => (answer instanceof File ? sendOnce(place, answer) : answer)))
+  return Promise.all(value.map((answer) => (answer instanceof File ? sendAnswerFile(place, answer) : answer)))
 }
 
 export interface FilledForm {
@@ -74,6 +61,8 @@ export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> 
   const keep = () => saveDraft(key, given, elements, edited !== null)
   SendingStore.change((gids) => [...gids, peer.id])
   try {
+    // Files may take long, and the page may be closed meanwhile.
+    await keep()
     const fields = await cellsOf({ peer, submissionId: rid, senderId: edited?.senderId ?? null }, form)
     let sent: Promise<void>
     if (edited) sent = changeItem(peer, rid, { content: { ...edited.content, fields } }, { seen: { content: edited.content } })

@@ -19,8 +19,23 @@ export interface FormPlace {
 export const FormPlaceContext = createContext<FormPlace>({ peer: null })
 export const useFormPlace = (): FormPlace => useContext(FormPlaceContext)
 
-/** Sends a file that an answer will name. Resolves with the id of its message once the service has it. */
-export async function sendAnswerFile({ peer, submissionId, senderId }: FormPlace, file: File): Promise<string> {
+const sending = new WeakMap<File, Promise<string>>()
+
+/**
+ * Sends a file that an answer will name. Resolves with the id of its message once the service has it. One that is on its way, or has
+ * arrived, isn't sent again.
+ */
+export function sendAnswerFile(place: FormPlace, file: File): Promise<string> {
+  let sent = sending.get(file)
+  if (!sent) {
+    sent = sendNow(place, file)
+    sending.set(file, sent)
+    sent.catch(() => sending.delete(file))
+  }
+  return sent
+}
+
+async function sendNow({ peer, submissionId, senderId }: FormPlace, file: File): Promise<string> {
   if (!peer) throw new Error('A file needs a group to be sent to')
   const rid = Api.createRandomId()
   const sent = whenSent(rid)
