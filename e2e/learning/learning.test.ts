@@ -119,3 +119,23 @@ test('an exam is taken once, on whichever device, and what comes after it was ha
   expect(await sheet.getByText('At the gate').count()).toBe(1)
   expect(await sara.getByTestId('exam-submission-card').count()).toBe(1)
 })
+
+test('a file that is on its way keeps nobody from the next question', async () => {
+  const question = { title: 'Your plan', score: 5, choices: [], correct_ids: [], sort_key: 1 }
+  const questions = [
+    { ...question, id: 'q1', q_type: 3 },
+    { ...question, id: 'q2', q_type: 0 },
+  ]
+  await openGroup('EXAM', 'An exam with a plan', { questions })
+  await daniel.getByTestId('exam-start-button').click()
+  const plan = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Two rooms') }
+  await daniel.locator('input[type=file]').setInputFiles(plan)
+  await daniel.context().setOffline(true)
+  await daniel.getByTestId('form-submitButton').click()
+  await daniel.getByTestId('exam-answer').fill('With a window')
+  await daniel.context().setOffline(false)
+  await daniel.getByTestId('form-submitButton').click()
+  await daniel.getByTestId('exam-finish-page').waitFor()
+  await sara.getByTestId('exam-submission-card').click()
+  for (const answer of ['plan.txt', 'With a window']) await sara.getByTestId('exam-question-card').filter({ hasText: answer }).waitFor()
+})

@@ -23,7 +23,7 @@ import {
   updateExamSubmission,
   withAnswers,
 } from './sheets'
-import { TakePage } from './TakePage'
+import { type Failure, TakePage } from './TakePage'
 
 export interface ExamRunProps {
   peer: UiPeer
@@ -43,14 +43,14 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   const [questions] = useState(() => questionOrder(definition, rid))
   const [at, setAt] = useState(0)
   const [isSending, setSending] = useState(false)
-  const [hasFailed, setFailed] = useState(false)
+  const [failure, setFailure] = useState<Failure | null>(null)
   const [given, setGiven] = useState<readonly ExamAnswer[]>(() => keptAnswers(rid))
   const [files, setFiles] = useState<Readonly<Record<string, File | null>>>({})
   // What is answered on another device comes with the sheet.
   const saved = sheet?.answers
   const answers = useMemo(() => withAnswers(saved ?? [], given), [saved, given])
-  const latest = useRef({ answers, given, files })
-  latest.current = { answers, given, files }
+  const latest = useRef({ saved, answers, given, files })
+  latest.current = { saved, answers, given, files }
   const keep = (next: readonly ExamAnswer[]) => {
     latest.current.given = next
     setGiven(next)
@@ -76,52 +76,55 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   const begin = (info: Cell[] | null) => void signingUp.save(() => addExamSubmission(peer, rid, info))
   const signUp = (info: Cell[]) => (sheet ? void signingUp.save(() => updateExamSubmission(peer, rid, { info })) : begin(info))
 
-  const sendFiles = async () => {
-    for (const [q_id, file] of Object.entries(latest.current.files)) {
-      if (!file) continue
-      answer({ q_id, f_id: await sendAnswerFile({ peer, submissionId: rid }, file) })
-      setFiles(({ [q_id]: _, ...others }) => others)
-    }
-  }
-
-  const turn = async (): Promise<boolean> => {
-    setFailed(false)
+  const sendFile = async (q_id: string, file: File): Promise<boolean> => {
     try {
-      await sendFiles()
+      const f_id = await sendAnswerFile({ peer, submissionId: rid }, file)
+      // Another one may have been picked meanwhile.
+      if (latest.current.files[q_id] !== file) return true
+      answer({ q_id, f_id })
+      setFiles(({ [q_id]: _, ...others }) => others)
+      return true
     } catch (error) {
       console.error('A file was not sent', error)
-      setFailed(true)
+      setFailure({ questionId: q_id })
       return false
     }
-    if (latest.current.given.every((one) => saved?.some((other) => equal(one, other)))) return true
-    // Nobody waits for it: what isn't taken now goes along with the next answer, and is kept here as well.
-    updateExamSubmission(peer, rid, { answers: latest.current.answers }, saved ?? []).catch((error) =>
-      console.warn('The answers are not saved yet', error),
-    )
-    return true
+  }
+  const sendFiles = async (): Promise<boolean> => {
+    const sent = await Promise.all(Object.entries(latest.current.files).map(([q_id, file]) => !file || sendFile(q_id, file)))
+    return !sent.includes(false)
+  }
+
+  // Nobody waits for it: what isn't taken now goes along with the next answer, and is kept here as well.
+  const save = () => {
+    const { saved = [], answers, given } = latest.current
+    if (given.every((one) => saved.some((other) => equal(one, other)))) return
+    updateExamSubmission(peer, rid, { answers }, saved).catch((error) => console.warn('The answers are not saved yet', error))
+  }
+  const turn = () => {
+    setFailure(null)
+    save()
+    if (Object.values(files).some((file) => file !== null)) void sendFiles().then(save)
   }
 
   const deadline = sheet && deadlineOf(definition, sheet.startTime)
   /** Hands the sheet in. Where the time is up, a file that can't be sent doesn't hold it. */
   const send = async (isLate: boolean): Promise<boolean> => {
     setSending(true)
-    setFailed(false)
+    setFailure(null)
     try {
-      await sendFiles().catch((error) => {
-        if (!isLate) throw error
-        console.error('A file was not sent in time', error)
-      })
+      if (!(await sendFiles()) && !isLate) return false
       const endTime = Math.min(Date.now(), deadline ?? Number.POSITIVE_INFINITY)
       const changes = { answers: latest.current.answers, status: ExamAnswerState.ANSWERED, endTime }
-      await updateExamSubmission(peer, rid, changes, saved ?? [])
+      await updateExamSubmission(peer, rid, changes, latest.current.saved ?? [])
       keepAnswers(rid, [])
-      setSending(false)
       return true
     } catch (error) {
       console.error('The answers were not sent', error)
-      setSending(false)
-      setFailed(true)
+      setFailure({})
       return false
+    } finally {
+      setSending(false)
     }
   }
   const afterQuestions = () => setAt(pages.indexOf('examTakePage') + 1)
@@ -195,7 +198,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
             onTurn={turn}
             onSend={() => void send(false).then((isSent) => isSent && afterQuestions())}
             isBusy={isBusy}
-            hasFailed={hasFailed}
+            failure={failure}
             deadline={definition.durationLimit > 0 ? deadline : null}
           />
         )}

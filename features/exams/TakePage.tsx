@@ -1,4 +1,4 @@
-import { useId, useState } from 'react'
+import { useEffect, useId, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { useNow } from '../../app/state'
 import { localizeDigits } from '../../app/texts'
@@ -18,45 +18,51 @@ import type { ExamAnswer } from './sheets'
 import { clockText } from './texts'
 import { Words } from './Words'
 
+export interface Failure {
+  /** Whose file was not sent. */
+  questionId?: string
+}
+
 export interface TakePageProps {
   questions: readonly ExamQuestion[]
   answers: readonly ExamAnswer[]
   files: Readonly<Record<string, File | null>>
   onAnswer: (answer: ExamAnswer) => void
   onFile: (questionId: string, file: File | null) => void
-  /** Keeps what was answered so far. False when a file was not taken. */
-  onTurn: () => Promise<boolean>
+  /** Keeps what was answered so far. */
+  onTurn: () => void
   onSend: () => void
   isBusy: boolean
-  hasFailed: boolean
+  failure: Failure | null
   /** When the time is up; null shows no clock. */
   deadline: number | null
 }
 
 /** The questions, one at a time. */
-export function TakePage({ questions, answers, files, onAnswer, onFile, onTurn, onSend, isBusy, hasFailed, deadline }: TakePageProps) {
+export function TakePage({ questions, answers, files, onAnswer, onFile, onTurn, onSend, isBusy, failure, deadline }: TakePageProps) {
   const [at, setAt] = useState(0)
-  const [isTurning, setTurning] = useState(false)
   const titleId = useId()
   const question = questions[Math.min(at, questions.length - 1)]!
   const isLast = at >= questions.length - 1
-  const turn = async (to: number) => {
-    setTurning(true)
-    const isKept = await onTurn()
-    setTurning(false)
-    if (isKept) setAt(to)
+  const turn = (to: number) => {
+    setAt(to)
+    onTurn()
   }
+  useEffect(() => {
+    const index = questions.findIndex(({ id }) => id === failure?.questionId)
+    if (index >= 0) setAt(index)
+  }, [failure, questions])
   return (
     <>
       {deadline !== null && <Countdown until={deadline} />}
       <Page
         testId="exam-take-page"
-        onSubmit={() => !isTurning && !isBusy && (isLast ? onSend() : void turn(at + 1))}
+        onSubmit={() => !isBusy && (isLast ? onSend() : turn(at + 1))}
         foot={
           <>
             {questions.length > 1 && (
               <>
-                <Button disabled={at === 0 || isTurning || isBusy} onPress={() => void turn(at - 1)} className="first-letter:uppercase">
+                <Button disabled={at === 0 || isBusy} onPress={() => turn(at - 1)} className="first-letter:uppercase">
                   <Words id="button.previous" />
                 </Button>
                 <span className="text-sm text-typo-secondary tabular-nums" data-testid="exam-place">
@@ -64,7 +70,7 @@ export function TakePage({ questions, answers, files, onAnswer, onFile, onTurn, 
                 </span>
               </>
             )}
-            <Button variant="contained" isBusy={isBusy || isTurning} type="submit" className="min-w-24" data-testid="form-submitButton">
+            <Button variant="contained" isBusy={isBusy} type="submit" className="min-w-24" data-testid="form-submitButton">
               <Words id={isLast ? 'button.send' : 'button.next'} />
             </Button>
           </>
@@ -85,7 +91,7 @@ export function TakePage({ questions, answers, files, onAnswer, onFile, onTurn, 
             onFile={(file) => onFile(question.id, file)}
           />
         </div>
-        {hasFailed && (
+        {failure && (
           <p role="alert" className="text-error text-sm">
             <FormattedMessage id="common.simpleError" />
           </p>
