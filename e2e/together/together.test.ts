@@ -232,3 +232,25 @@ test('a laptop that comes back after the exam was handed in and graded changes n
   const [{ answers }] = stored('submission') as [{ answers: string }]
   expect(JSON.parse(answers)).toMatchObject([{ text: 'Because of the slope', admin_score: 8, admin_comment: 'Well seen' }])
 })
+
+test('what is written in a survey after it was finished on another device comes back to its writer', async () => {
+  const question = { id: 'q1', q_type: 3, title: 'What is missing?', isRequired: false, sort_key: 1, choices: [] }
+  const schema = { questions: ['q1', 'q2', 'q3'].map((id) => ({ ...question, id })) }
+  const stored = await openGroup('SURVEY', 'Lunch', { 'meta-schema': JSON.stringify(schema) }, () => {})
+  await daniel.getByTestId('survey-start').click()
+  await expect.poll(() => stored('submission').length).toBe(1)
+  const phone = await program.open()
+  await logIn(phone, '9122222222')
+  await phone.goto(daniel.url())
+  await phone.getByTestId('survey-start').click()
+  await daniel.context().setOffline(true)
+  await daniel.getByTestId('survey-text').fill('Fresh herbs')
+  await daniel.getByTestId('survey-next').click()
+  await daniel.getByTestId('survey-text').fill('Better bread')
+  await phone.getByTestId('survey-text').fill('Nothing')
+  for (const _ of schema.questions) await phone.getByTestId('survey-next').click()
+  await expect.poll(() => stored('submission')[0]?.status).toBe(1)
+  await daniel.context().setOffline(false)
+  await daniel.getByTestId('info-modal').filter({ hasText: 'Fresh herbs' }).filter({ hasText: 'Better bread' }).waitFor()
+  expect(JSON.parse(String(stored('submission')[0]!.answers))).toEqual([{ q_id: 'q1', text: 'Nothing' }])
+})

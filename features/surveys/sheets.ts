@@ -1,5 +1,7 @@
-import { asText, rows } from '../../app/features/fields'
+import { asText, type Data, rows } from '../../app/features/fields'
+import { Refusal } from '../../app/features/outbox'
 import { groupItems, type Item, long, number, text } from '../../app/features/plain-items'
+import type { JsonEnvelope } from '../../app/messages/json'
 import { isRecord, readList } from '../../ui/elements/form/element'
 
 const FIELDS = { start_time: long, end_time: long, status: number, answers: text }
@@ -9,9 +11,21 @@ export type Sheet = Item<typeof FIELDS>
 
 export const sheets = groupItems({ submission: FIELDS })
 
-export default { ...sheets.code, kinds: { submission: { fields: { answers: asText(rows('q_id')) } } } }
-
 export const FINISHED = 1
+
+/** It may have been finished on another device. */
+const admit = ({ data }: JsonEnvelope, change: Data): Data | Refusal =>
+  Number(data.status) === FINISHED && 'answers' in change ? new Refusal('survey.refused') : change
+
+/** Answers that were written anew, as texts. */
+function words(to: Data, from: Data): string {
+  const [after, before] = [to, from].map(({ answers }) => readAnswers(String(answers ?? ''))) as [Answers, Answers]
+  return Object.entries(after)
+    .flatMap(([question, { text }]) => (text && text !== before[question]?.text ? text : []))
+    .join('\n\n')
+}
+
+export default { ...sheets.code, kinds: { submission: { fields: { answers: asText(rows('q_id')) }, admit, words } } }
 
 /** An answer in the field that belongs to the question's type. */
 export interface Answer {

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { Api } from '../../../api'
 import { whileOnline } from '../../../app/account/online'
 import { changeItem } from '../../../app/features/items'
+import { Refusal } from '../../../app/features/outbox'
 import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { equal } from '../../../app/state'
@@ -55,10 +56,16 @@ export function useRun(peer: UiPeer, survey: Survey, all: readonly Sheet[]) {
     if (left.length < Object.keys(given).length) hold(Object.fromEntries(left))
   }, [saved])
 
-  // It may be finished there, too.
+  // It may be finished there, too. What was written here since then is refused, and given back to be read.
   const isOver = sheet !== undefined && !isUnfinished(sheet) && !isBusy
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once
   useEffect(() => {
-    if (isOver) setRun(null)
+    if (!isOver) return
+    setRun(null)
+    if (Object.values(given).some(({ text }) => text))
+      changeItem(peer, sheet.rid, { answers: writeAnswers(answers) }, { seen: { answers: writeAnswers(saved) } }).catch((error) =>
+        console.warn('Answers came too late', error),
+      )
   }, [isOver])
 
   const begin = async () => {
@@ -97,7 +104,8 @@ export function useRun(peer: UiPeer, survey: Survey, all: readonly Sheet[]) {
     setBusy(true)
     const failed = (error: unknown) => {
       console.error('The answers were not sent', error)
-      tell('message.notSent')
+      // Its reason was told already, with what was written.
+      if (!(error instanceof Refusal)) tell('message.notSent')
     }
     try {
       const sent = save({ end_time: Date.now(), status: FINISHED }).then(() => {
