@@ -33,6 +33,9 @@ import { messageFromUpdate, onNewMessage } from './router/incoming'
 import { markAsRead, onLeft } from './router/receipts'
 import { type NewMessage, SenderActor, type SenderMessage } from './sender/sender-actor'
 
+/** Emptying a conversation is given up after this: later it would also take what others have written since. */
+const EMPTYING_MS = 30_000
+
 /** What a message may carry beside its content. */
 export type Extras = Partial<Pick<NewMessage, 'quote' | 'parentId' | 'ext' | 'forcePublic' | 'receiverUserId'>> & { readonly rid?: bigint }
 
@@ -202,12 +205,16 @@ export class MessagesModule extends CoreModule {
   async deleteChat(peer: Peer): Promise<void> {
     await this.emptied(
       peer,
-      await this.request(api.DeleteChat({ peer: this.outPeer(peer) })),
+      await this.request(api.DeleteChat({ peer: this.outPeer(peer) }), EMPTYING_MS),
       updates.ChatDelete({ peer: peerToApi(peer) }),
     )
   }
   async clearChat(peer: Peer): Promise<void> {
-    await this.emptied(peer, await this.request(api.ClearChat({ peer: this.outPeer(peer) })), updates.ChatClear({ peer: peerToApi(peer) }))
+    await this.emptied(
+      peer,
+      await this.request(api.ClearChat({ peer: this.outPeer(peer) }), EMPTYING_MS),
+      updates.ChatClear({ peer: peerToApi(peer) }),
+    )
   }
   private async emptied(peer: Peer, answer: Of<typeof api.ClearChat.answer>, update: Update): Promise<void> {
     this.chats.noteEmptying(peer, answer.seq)

@@ -1,5 +1,6 @@
 import { Api, type JsDialog } from '../../../api'
 import { replaceRoute } from '../../../app/account/login'
+import { isOnline } from '../../../app/account/online'
 import { deleteChat } from '../../../app/chat/conversation'
 import { ask, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
@@ -12,6 +13,13 @@ import type { MenuCommand } from '../../kit/components/CommandMenu'
 const report = (error: unknown) => {
   console.error('A conversation could not be changed', error)
   tell('common.simpleError')
+}
+
+/** Nothing is deleted without a connection: later it would also take what others write until then. */
+async function confirmEnd(question: Parameters<typeof ask>[0]): Promise<boolean> {
+  if (isOnline()) return ask(question)
+  tell('common.offline')
+  return false
 }
 
 const openPath = () => location.hash.slice(1)
@@ -88,7 +96,7 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
       textId: 'clearHistory',
       icon: 'Broom',
       startsGroup: true,
-      run: async () => (await ask(question('clear'))) && Api.clearChat(peer).catch(report),
+      run: async () => (await confirmEnd(question('clear'))) && Api.clearChat(peer).catch(report),
     },
     // Also what is left of a group after one was removed from it.
     (!isGroup || (group !== null && !isMember && !isOwn)) && {
@@ -96,7 +104,7 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
       testId: 'delete-conversation',
       icon: 'Delete',
       isDanger: true,
-      run: async () => (await ask(question('delete'))) && end(remove(peer)),
+      run: async () => (await confirmEnd(question('delete'))) && end(remove(peer)),
     },
     isMember &&
       !isOwn &&
@@ -104,13 +112,13 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
         text: formatText('menu.groupActions.leave', { type: kind }),
         icon: 'LogOut',
         isDanger: true,
-        run: async () => (await ask({ id: 'modals.confirm.leaveSubsystem', values })) && end(leave(peer)),
+        run: async () => (await confirmEnd({ id: 'modals.confirm.leaveSubsystem', values })) && end(leave(peer)),
       },
     isOwn && {
       text: formatText('menu.groupActions.delete', { type: kind }),
       icon: 'Delete',
       isDanger: true,
-      run: async () => (await ask({ id: 'modals.confirm.deleteSubsystem', values })) && end(remove(peer)),
+      run: async () => (await confirmEnd({ id: 'modals.confirm.deleteSubsystem', values })) && end(remove(peer)),
     },
   ]
 }
@@ -123,7 +131,7 @@ export async function confirmDeletion(peers: readonly UiPeer[], done: () => void
     own.length > 0
       ? { id: 'modals.confirm.deleteChatsForAll', values: { names } }
       : `modals.confirm.${peers.length === 1 ? 'deleteChat' : 'deleteChats'}`
-  if (!(await ask(question))) return
+  if (!(await confirmEnd(question))) return
   done()
   for (const peer of peers) void remove(peer)
 }
