@@ -222,7 +222,8 @@ class Inbox {
 
   private async deleted(rids: readonly string[], dates: readonly Date[]): Promise<void> {
     const newest = await this.messages.deleteMessages(rids)
-    for (const rid of rids) settle(rid, false)
+    // Whoever takes back what still waited to be sent needs no word of it.
+    for (const rid of rids) settle(rid, true)
     unmarkPending(rids)
     await handleItems(this.peer, [{ ...this.about('messagedelete'), rids }])
     // When the newest message was deleted, the list of conversations shows the one before.

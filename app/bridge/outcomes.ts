@@ -5,7 +5,7 @@ interface Waiting {
 
 const waiting = new Map<string, Waiting[]>()
 
-/** Resolves once the service has taken a message that was sent under this id, and rejects when it refuses it. */
+/** Resolves once the service has taken a message that was sent under this id, or its author has taken it back; rejects when it is refused. */
 export const whenSent = (rid: string): Promise<void> =>
   new Promise((resolve, reject) => waiting.set(rid, [...(waiting.get(rid) ?? []), { resolve, reject }]))
 
