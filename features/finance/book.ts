@@ -13,6 +13,7 @@ export type FinanceTagType = 'CAT_IN' | 'CAT_OUT' | 'TAG'
 /** A category or a tag: they differ by type, and only tags have a colour. */
 export interface Label {
   rid: string
+  isNew: boolean
   title: string
   color: string
   type: FinanceTagType
@@ -21,6 +22,7 @@ export interface Label {
 /** Where the money is: a bank account or a cash box. */
 export interface Source {
   rid: string
+  isNew: boolean
   title: string
   type: 'BANK' | 'CASH'
   card: string
@@ -79,15 +81,15 @@ type Items = Awaited<ReturnType<typeof items.code.read>>
 
 export function toBook({ transaction, admin_source, admin_tag }: Items): Book {
   const sources = admin_source.map(
-    ({ rid, title, type, card_num, account_num }): Source => ({
-      rid,
+    ({ rid, isNew, title, type, card_num, account_num }): Source => ({
+      ...{ rid, isNew },
       title,
       type: type === 'CASH' ? 'CASH' : 'BANK',
       card: card_num,
       account: account_num,
     }),
   )
-  const labels = admin_tag.map(({ rid, title, color, type }): Label => ({ rid, title, color, type: type as FinanceTagType }))
+  const labels = admin_tag.map(({ rid, isNew, title, color, type }): Label => ({ rid, isNew, title, color, type: type as FinanceTagType }))
   const labelOf = new Map(labels.map((label) => [label.rid, label]))
   const sourceOf = new Map(sources.map((source) => [source.rid, source]))
   const transactions = transaction.map((item): Transaction => {

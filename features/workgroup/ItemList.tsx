@@ -5,7 +5,9 @@ import { useUpToDate } from '../../app/history/up-to-date'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatDateByLocale } from '../../app/texts'
 import { PersonName, PersonPicture } from '../../ui/elements/Person'
+import { FADED_WHILE_BUSY, UnderWay } from '../../ui/elements/UnderWay'
 import { Button } from '../../ui/kit/components/Button'
+import { cx } from '../../ui/kit/components/cx'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { VirtualList } from '../../ui/kit/components/VirtualList'
@@ -64,7 +66,10 @@ export function ItemList<Item extends ItemBase>({
               type="button"
               onClick={() => open(item.rid)}
               data-testid={`${testId}-item`}
-              className="flex h-[calc(100%-8px)] w-full flex-col justify-center gap-1.5 rounded-xl border border-dividerBorder px-3 text-start transition-colors hover:bg-background-backgroundLight"
+              className={cx(
+                'flex h-[calc(100%-8px)] w-full flex-col justify-center gap-1.5 rounded-xl border border-dividerBorder px-3 text-start transition-colors hover:bg-background-backgroundLight',
+                FADED_WHILE_BUSY,
+              )}
             >
               <span className="flex w-full items-center gap-2.5">
                 <PersonPicture uid={item.senderId} size="xs" />
@@ -76,6 +81,7 @@ export function ItemList<Item extends ItemBase>({
                     {formatDateByLocale(item.date, 'dddd D MMMM YYYY', 'dddd jD jMMMM jYYYY')}
                   </span>
                 </span>
+                <UnderWay item={item} className="text-primary" />
                 {end?.(item)}
               </span>
               <span className="flex w-full min-w-0 items-center gap-2 text-sm text-typo-primary leading-6">{line(item)}</span>

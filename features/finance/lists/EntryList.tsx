@@ -3,7 +3,9 @@ import { useIntl } from 'react-intl'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
+import { FADED_WHILE_BUSY, UnderWay } from '../../../ui/elements/UnderWay'
 import { Button } from '../../../ui/kit/components/Button'
+import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -13,7 +15,7 @@ import { Icon, type IconName } from '../../../ui/kit/icons/Icon'
 import { removeEntry } from '../book'
 
 /** The categories, sources or tags of a group, each with its ways to change and delete it. */
-export function EntryList<Entry extends { rid: string; title: string }>({
+export function EntryList<Entry extends { rid: string; isNew: boolean; title: string }>({
   isOpen,
   onClose,
   peer,
@@ -70,8 +72,11 @@ export function EntryList<Entry extends { rid: string; title: string }>({
       ) : (
         <VirtualList items={entries ?? []} keyOf={({ rid }) => rid} rowHeight={56} className="px-3 pt-2" aria-label={text(titleId)}>
           {(entry) => (
-            <div className="flex h-full items-center gap-1 rounded-lg ps-3 pe-1 hover:bg-background-backgroundLight">
+            <div
+              className={cx('flex h-full items-center gap-1 rounded-lg ps-3 pe-1 hover:bg-background-backgroundLight', FADED_WHILE_BUSY)}
+            >
               <div className="min-w-0 flex-1 text-sm text-typo-primary">{children(entry)}</div>
+              <UnderWay item={entry} className="text-primary" />
               <IconButton
                 size="small"
                 color="secondary"

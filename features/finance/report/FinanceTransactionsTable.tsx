@@ -5,6 +5,7 @@ import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { formatDateByLocale } from '../../../app/texts'
 import { PersonName, PersonPicture } from '../../../ui/elements/Person'
+import { FADED_WHILE_BUSY, UnderWay } from '../../../ui/elements/UnderWay'
 import { useName } from '../../../ui/elements/use-name'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { cx } from '../../../ui/kit/components/cx'
@@ -24,14 +25,19 @@ const TABLE_WIDTH = 720
 export const dateText = (time: number): string => formatDateByLocale(time, 'YYYY/MM/DD', 'jYYYY/jMM/jDD')
 
 /** Income and expense, told apart at a glance, and by name for those who don't see the colour. */
-function Mark({ type }: Pick<Transaction, 'type'>) {
+function Mark({ transaction }: { transaction: Transaction }) {
   const intl = useIntl()
+  const isIncome = transaction.type === 'IN'
   return (
     <span
       role="img"
-      aria-label={intl.formatMessage({ id: type === 'IN' ? 'finance.income' : 'finance.expense' })}
-      className={cx('h-9 w-1 shrink-0 rounded-full', type === 'IN' ? 'bg-success' : 'bg-error')}
-    />
+      aria-label={intl.formatMessage({ id: isIncome ? 'finance.income' : 'finance.expense' })}
+      className="inline-flex shrink-0"
+    >
+      <UnderWay item={transaction} className={isIncome ? 'text-success' : 'text-error'}>
+        <span className={cx('h-9 w-1 rounded-full', isIncome ? 'bg-success' : 'bg-error')} />
+      </UnderWay>
+    </span>
   )
 }
 
@@ -97,7 +103,7 @@ function Table({ rows, group, open, emptyText }: RowsProps & { emptyText: string
       width: '1.7fr',
       render: (transaction) => (
         <span className="flex items-center gap-2.5">
-          <Mark type={transaction.type} />
+          <Mark transaction={transaction} />
           <PersonPicture uid={personOf(transaction)} size="xs" />
           <bdi className="truncate">
             <PersonName uid={personOf(transaction)} />
@@ -176,9 +182,12 @@ function Row({ transaction, open }: { transaction: Transaction; open: RowsProps[
     <button
       type="button"
       onClick={() => open(transaction)}
-      className="flex h-full w-full items-center gap-3 border-divider border-b px-3 text-start outline-offset-[-2px] hover:bg-background-backgroundLight"
+      className={cx(
+        'flex h-full w-full items-center gap-3 border-divider border-b px-3 text-start outline-offset-[-2px] hover:bg-background-backgroundLight',
+        FADED_WHILE_BUSY,
+      )}
     >
-      <Mark type={type} />
+      <Mark transaction={transaction} />
       <PersonPicture uid={personOf(transaction)} size="sm" />
       <span className="min-w-0 flex-1">
         <bdi className="block truncate text-sm text-typo-primary leading-6">

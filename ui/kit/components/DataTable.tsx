@@ -92,7 +92,9 @@ export function DataTable<Row>({
                   {column.render(row)}
                 </span>
               ))
-              const look = 'grid h-full w-full items-center gap-4 border-divider border-b px-4 text-start text-sm text-typo-primary'
+              // Whatever is still under way is faded.
+              const look =
+                'grid h-full w-full items-center gap-4 border-divider border-b px-4 text-start text-sm text-typo-primary has-[[aria-busy=true]]:opacity-60'
               return onOpen ? (
                 <button type="button" onClick={() => onOpen(row)} className={cx(look, 'hover:bg-background-backgroundLight')} style={grid}>
                   {cells}
