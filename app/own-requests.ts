@@ -60,8 +60,8 @@ export function request<Asked extends Name>(
   return send(request)
 }
 
-/** Asks again for what the last run got no answer to, in the same order. */
-export async function resumeRequests(): Promise<void> {
+/** Asks again for what the last run got no answer to, in the same order. `onRefused` draws a message again as it was. */
+export async function resumeRequests(onRefused: (peer: UiPeer, rid: string) => void): Promise<void> {
   const stored = Api.preferencesGetString(STORED)
   try {
     // Only this file writes it, so it has this form.
@@ -76,17 +76,23 @@ export async function resumeRequests(): Promise<void> {
     send(request).catch((error) => {
       console.error('A change was refused', error)
       tell('message.notSent')
+      const rid = messageOf(request)
+      if (rid) onRefused(about as UiPeer, rid)
     })
   }
 }
 
+/** Requests about messages begin with a conversation, and then name one. */
+const messageOf = ({ name, args: [peer, message] }: Request): string | null =>
+  typeof peer !== 'object' ? null : name === 'editDocumentMessage' ? (message as UiMessage).rid : (message as string)
+
 /** A message as it will be once the service has agreed to what was asked. */
 export function withOwnRequests(message: UiMessage): UiMessage {
   let shown = message
-  for (const { name, args } of waiting) {
-    const [, about, value] = args
-    const rid = name === 'editDocumentMessage' ? (about as UiMessage).rid : about
-    if (rid !== message.rid) continue
+  for (const request of waiting) {
+    if (messageOf(request) !== message.rid) continue
+    const { name, args } = request
+    const value = args[2]
     if (name === 'addReaction' || name === 'removeReaction') {
       shown = { ...shown, reactions: withOwnReaction(shown.reactions, value as string, name === 'addReaction') }
     } else if (name === 'editMessage' || name === 'editDocumentMessage') {

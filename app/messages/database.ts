@@ -211,13 +211,13 @@ export class ConversationMessages {
 
   private convert(row: MessageRow, isAsking = true): UiMessage {
     const look = lookup((answer) => {
-      if (isAsking) void answer.then(() => this.completeSoon(row.rid))
+      if (isAsking) void answer.then(() => this.drawAgain(row.rid))
     })
     return withOwnRequests(toUiMessage(row, look))
   }
 
-  /** Names, pictures and addresses that came after their message was shown. */
-  private completeSoon(rid: string): void {
+  /** For names, pictures and addresses that came after their message was shown. */
+  drawAgain(rid: string): void {
     this.incomplete.add(rid)
     if (this.incomplete.size > 1) return
     setTimeout(() => {
@@ -226,8 +226,8 @@ export class ConversationMessages {
       void this.turn(async () => {
         for (const row of await this.rows.get(rids)) {
           if (!row) continue
-          const { sender, content, quote } = this.convert(row, false)
-          this.notify(row, { sender, content, quote })
+          const { sender, content, quote, reactions } = this.convert(row, false)
+          this.notify(row, { sender, content, quote, reactions })
         }
       })
     }, GATHER)

@@ -6,6 +6,7 @@ import { onUpdate } from '../bridge/updates'
 import { LISTS_EVERY, setConversations } from '../chat/dialogs'
 import { resumeChanges } from '../features/items'
 import { DialogsProgressStore } from '../history/dialogs-progress'
+import { MessagesDB } from '../messages/database'
 import { resumeRequests } from '../own-requests'
 import { newestEvery } from '../state'
 import { followLanguage } from '../texts'
@@ -43,7 +44,7 @@ export function startSession(): void {
   loadPreferences()
   void loadSessions()
   resumeChanges()
-  void resumeRequests()
+  void resumeRequests((peer, rid) => MessagesDB(peer.key).drawAgain(rid))
 }
 
 /** Starts the session now or once somebody has logged in. */

@@ -11,7 +11,7 @@ import { asError, logWarning } from '../../runtime/log'
 import { nextRandomId } from '../../runtime/random'
 import type { JsListEngine } from '../../runtime/storage/list-engine'
 import * as api from '../../schema'
-import type { Of } from '../../schema/codec'
+import type { Call, Of } from '../../schema/codec'
 import * as updates from '../../schema/updates'
 import { CoreModule } from '../container/core-module'
 import type { Modules } from '../container/modules'
@@ -168,24 +168,24 @@ export class MessagesModule extends CoreModule {
   private async edit(peer: Peer, rid: bigint, updatedMessage: api.MessageContentUnion, more: object = {}): Promise<void> {
     this.modules.typing.onMessageSent()
     const request = api.UpdateMessage({ peer: this.outPeer(peer), rid, updatedMessage, setParentId: false, ...more })
-    const answer = await this.request(request)
+    const answer = await this.requestFor(rid, request)
     await this.applied(answer, updates.MessageContentChanged({ peer: peerToApi(peer), rid, message: updatedMessage }))
   }
 
   async addReaction(peer: Peer, rid: bigint, code: string): Promise<void> {
-    const answer = await this.request(api.MessageSetReaction({ peer: this.outPeer(peer), rid, code }))
+    const answer = await this.requestFor(rid, api.MessageSetReaction({ peer: this.outPeer(peer), rid, code }))
     await this.applied(answer, updates.ReactionsUpdate({ peer: peerToApi(peer), rid, reactions: answer.reactions }))
   }
   async removeReaction(peer: Peer, rid: bigint, code: string): Promise<void> {
-    const answer = await this.request(api.MessageRemoveReaction({ peer: this.outPeer(peer), rid, code }))
+    const answer = await this.requestFor(rid, api.MessageRemoveReaction({ peer: this.outPeer(peer), rid, code }))
     await this.applied(answer, updates.ReactionsUpdate({ peer: peerToApi(peer), rid, reactions: answer.reactions }))
   }
   async addMessageExt(peer: Peer, rid: bigint, ext: api.MapValueItem): Promise<void> {
-    const answer = await this.request(api.AddMessageExt({ peer: this.outPeer(peer), rid, ext }))
+    const answer = await this.requestFor(rid, api.AddMessageExt({ peer: this.outPeer(peer), rid, ext }))
     await this.applied(answer, updates.MessageExtChanged({ peer: peerToApi(peer), rid, ext: answer.ext }))
   }
   async removeMessageExt(peer: Peer, rid: bigint, key: string): Promise<void> {
-    const answer = await this.request(api.RemoveMessageExt({ peer: this.outPeer(peer), rid, key }))
+    const answer = await this.requestFor(rid, api.RemoveMessageExt({ peer: this.outPeer(peer), rid, key }))
     await this.applied(answer, updates.MessageExtChanged({ peer: peerToApi(peer), rid, ext: answer.ext }))
   }
 
@@ -372,6 +372,12 @@ export class MessagesModule extends CoreModule {
   /** What the interface asks for may come in the middle of an event that it is being told. */
   private later(work: () => void): void {
     this.sender.run(work)
+  }
+
+  /** The service knows a message only once it was sent. */
+  private async requestFor<A>(rid: bigint, call: Call<A>): Promise<A> {
+    await this.sender.ask({ type: 'WaitFor', rid })
+    return this.request(call)
   }
 
   private applied({ seq, state }: Answered, update: Update): Promise<void> {

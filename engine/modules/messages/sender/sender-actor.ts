@@ -34,6 +34,8 @@ export type SenderMessage =
   | { readonly type: 'Sent'; readonly peer: Peer; readonly rid: bigint }
   /** Takes messages back. Once this is answered, they are no longer sent. */
   | { readonly type: 'Stop'; readonly peer: Peer; readonly rids: readonly bigint[] }
+  /** Answered once the message no longer waits, for whatever reason. */
+  | { readonly type: 'WaitFor'; readonly rid: bigint }
   | UploadResult
 
 /**
@@ -52,6 +54,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   private readonly delayed = new Set<bigint>()
   /** Messages whose receiver isn't known here and is being loaded. */
   private readonly meeting = new Set<bigint>()
+  private readonly waiters = new Map<bigint, (() => void)[]>()
   private resend: Cancellable | null = null
   private isAnnouncing = false
 
@@ -93,6 +96,9 @@ export class SenderActor extends ModuleActor<SenderMessage> {
       case 'Stop':
         for (const rid of message.rids) this.stop(message.peer, rid)
         return
+      case 'WaitFor':
+        if (!this.pending.get(message.rid)) return
+        return new Promise<void>((done) => this.waiters.set(message.rid, [...(this.waiters.get(message.rid) ?? []), done]))
       case 'UploadCompleted':
         return this.onUploaded(message.rid, message.file)
       case 'UploadFailed':
@@ -247,7 +253,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   }
 
   private fail(rid: bigint): void {
-    const message = this.pending.settle(rid)
+    const message = this.settle(rid)
     if (!message) return
     this.announce()
     onMessageError(this.modules, message.peer, rid)
@@ -267,10 +273,16 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   }
 
   private remove(rid: bigint): PendingMessage | undefined {
-    const known = this.pending.settle(rid)
+    const known = this.settle(rid)
     this.pending.forget(rid)
     if (known) this.announce()
     return known
+  }
+
+  private settle(rid: bigint): PendingMessage | undefined {
+    for (const done of this.waiters.get(rid) ?? []) done()
+    this.waiters.delete(rid)
+    return this.pending.settle(rid)
   }
 
   /** Tells the interface of all messages that wait. Several changes in a row are told once. */
