@@ -25,6 +25,22 @@ const FLAGS = [
 
 const GROUP_PERMISSIONS_CHANGED = 2663
 
+const MOST_ROUNDS = 3
+
+/**
+ * The service takes all flags together, so another administrator who saves in the same moment may undo the own ones. Whoever finds that
+ * writes them again, beside the other's.
+ */
+async function saveFlags(gid: number, changes: Partial<JsGroupAdminSettings>): Promise<JsGroupAdminSettings> {
+  let flags = await Api.loadGroupPermission(gid)
+  const isMissing = () => FLAGS.some((flag) => changes[flag] !== undefined && changes[flag] !== flags[flag])
+  for (let round = 0; round < MOST_ROUNDS && isMissing(); round++) {
+    await Api.saveGroupPermissions(gid, { ...flags, ...changes })
+    flags = await Api.loadGroupPermission(gid)
+  }
+  return flags
+}
+
 export function DialogManagementModalPermissionsBody({ gid, onDone }: { gid: number; onDone: () => void }) {
   const intl = useIntl()
   const queryKey = ['GROUP_PERMISSION', gid]
@@ -36,10 +52,7 @@ export function DialogManagementModalPermissionsBody({ gid, onDone }: { gid: num
       <Flags
         stored={data}
         onDone={onDone}
-        save={async (flags) => {
-          await Api.saveGroupPermissions(gid, flags)
-          queryClient.setQueryData(queryKey, flags)
-        }}
+        save={async (changes) => void queryClient.setQueryData(queryKey, await saveFlags(gid, changes))}
       />
     )
   return (
@@ -57,13 +70,13 @@ function Flags({
   onDone,
 }: {
   stored: JsGroupAdminSettings
-  save: (flags: JsGroupAdminSettings) => Promise<void>
+  save: (changes: Partial<JsGroupAdminSettings>) => Promise<void>
   onDone: () => void
 }) {
-  const { fields, set, hasChanges } = useDraft(stored)
+  const { fields, set, changes, hasChanges } = useDraft(stored)
   useUnsaved(hasChanges)
   return (
-    <SavePage save={() => save(fields)} onDone={onDone} isDisabled={!hasChanges} failureId="common.simpleError">
+    <SavePage save={() => save(changes)} onDone={onDone} isDisabled={!hasChanges} failureId="common.simpleError">
       {FLAGS.map((flag) => (
         <SwitchField
           key={flag}
