@@ -1,4 +1,5 @@
 import { Api, type JsGroup, type JsGroupMember } from '../../../api'
+import { isOnline } from '../../../app/account/online'
 import { ask, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
@@ -10,21 +11,27 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
   const uid = peerInfo.peer.id
   // The owner's rights can't be changed, nor one's own.
   const isFixed = uid === ownerId || uid === Api.getUid()
-  const change = (work: Promise<unknown>) =>
-    void work
-      .then(() => (group.asyncMembers ? reloadMembers(gid) : undefined))
-      .catch((error: unknown) => {
-        console.error('A member could not be changed', error)
-        tell('common.simpleError')
-      })
-  const changeIf = async (id: string, run: () => Promise<unknown>) => (await ask({ id, values: { name: peerInfo.title } })) && change(run())
+  const change = async (run: () => Promise<unknown>) => {
+    // Nothing would show that it waits, and later it might surprise.
+    if (!isOnline()) return tell('common.offline')
+    try {
+      await run()
+      if (group.asyncMembers) await reloadMembers(gid)
+    } catch (error) {
+      console.error('A member could not be changed', error)
+      tell('common.simpleError')
+    }
+  }
+  const changeIf = async (id: string, run: () => Promise<unknown>) => {
+    if (await ask({ id, values: { name: peerInfo.title } })) await change(run)
+  }
   const commands: (MenuCommand | false)[] = [
     canEditAdmins && {
       textId: `contextmenu.groupmember.${isAdmin ? 'revoke' : 'make'}Admin`,
       icon: 'Admin',
       isDisabled: isFixed,
       testId: 'member-admin',
-      run: () => change(isAdmin ? Api.revokeMemberRole(gid, uid) : Api.makeAdmin(gid, uid)),
+      run: () => void change(() => (isAdmin ? Api.revokeMemberRole(gid, uid) : Api.makeAdmin(gid, uid))),
     },
     canEditAdmins &&
       !isAdmin && {
@@ -32,7 +39,7 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
         icon: 'Eye',
         isDisabled: isFixed,
         testId: 'member-guest',
-        run: () => change(isGuest ? Api.revokeMemberRole(gid, uid) : Api.makeGuest(gid, uid)),
+        run: () => void change(() => (isGuest ? Api.revokeMemberRole(gid, uid) : Api.makeGuest(gid, uid))),
       },
     canEditAdmins &&
       group.type === 'network' && {
@@ -48,7 +55,7 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
         isDanger: true,
         startsGroup: canEditAdmins,
         testId: 'member-remove',
-        run: () => changeIf('modal.confirm.group.kick', () => Api.kickMember(gid, uid)),
+        run: () => void changeIf('modal.confirm.group.kick', () => Api.kickMember(gid, uid)),
       },
     canEditAdmins &&
       !isFixed && {
@@ -56,7 +63,7 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
         icon: 'Block',
         isDanger: true,
         testId: 'member-block',
-        run: () => changeIf('modal.confirm.user.block', () => Api.blockMember(gid, uid)),
+        run: () => void changeIf('modal.confirm.user.block', () => Api.blockMember(gid, uid)),
       },
   ]
   return commands.filter((command) => command !== false)
