@@ -32,7 +32,8 @@ function FinanceView({ peer, group, isGuest }: FeatureViewProps) {
       </div>
     )
   }
-  const buttons = !isGuest && (
+  // Whoever was removed may still read what is here.
+  const buttons = !isGuest && group.isMember && (
     <div className="flex justify-center gap-3">
       <AddButton type="IN" peer={peer} />
       <AddButton type="OUT" peer={peer} />
