@@ -16,6 +16,7 @@ import {
   emptyList,
   getLastOwnTextMessage,
   isBeginning,
+  isGone,
   isNewest,
   type MessageListAction,
   type MessageListState,
@@ -131,6 +132,7 @@ export function createChat() {
       setMessages(list, extent) {
         const hadMessages = messages.getState().count > 0
         dispatch({ type: 'MESSAGES_CHANGED', messages: list, extent })
+        forget((message) => isGone(messages.getState(), message))
         if (!hadMessages || list.length > 0) return
         forget(() => true)
         if (!isBeginning(messages.getState())) history?.refill()
@@ -162,10 +164,10 @@ export function createChat() {
   }
 
   /** What is being answered or edited was deleted, perhaps by somebody else. */
-  function forget(isGone: (message: UiMessage) => boolean): void {
+  function forget(isLost: (message: UiMessage) => boolean): void {
     const { replySource, editMessage, text, editText } = compose.getState()
-    if (replySource && isGone(replySource)) cancelReply()
-    if (!editMessage || !isGone(editMessage)) return
+    if (replySource && isLost(replySource)) cancelReply()
+    if (!editMessage || !isLost(editMessage)) return
     cancelEdit()
     if (editText === writtenText(editMessage)) return
     // What was rewritten of it stays with its writer.
@@ -234,6 +236,7 @@ export function createChat() {
       if (target !== at || compose.getState().editMessage) return
       dispatch({ type: 'MESSAGES_EDIT_START', message })
       dispatch({ type: 'COMPOSE_TYPING', text })
+      forget((message) => isGone(messages.getState(), message))
     }
   }
 
@@ -375,9 +378,8 @@ export function deleteMessage(peer: UiPeer, rid: string, isForBoth: boolean): vo
 export function forwardMessage(to: UiPeer, { message, peer }: SelectedMessage): void {
   const { quote, content, rid, sender } = message
   // A message that was forwarded before keeps its first origin, of which only the name may be known.
-  const origin: QuoteArg =
-    quote?.isForward && !quote.isRemoved
-      ? { peer: quote.peer, rid: quote.rid, sender: quote.sender ?? { peer: userPeer(0), title: quote.senderName } }
-      : { peer, rid, sender }
+  const origin: QuoteArg = quote?.isForward
+    ? { peer: quote.peer, rid: quote.rid, sender: quote.sender ?? { peer: userPeer(0), title: quote.senderName } }
+    : { peer, rid, sender }
   Api.forwardMessage(to, content as ContentArg, { ...origin, content: null })
 }

@@ -79,6 +79,15 @@ type Place = Pick<MessageListState, 'extent'>
 export const isBeginning = ({ extent }: Place): boolean => !extent.hasOlder && extent.piece.from === Number.NEGATIVE_INFINITY
 export const isNewest = ({ extent }: Place): boolean => !extent.hasNewer && extent.piece.to === Number.POSITIVE_INFINITY
 
+/** The list reaches over the place of a message that isn't in it: somebody has deleted it. */
+export function isGone(state: MessageListState, { rid, sortDate }: UiMessage): boolean {
+  const { messages, isLoaded } = state
+  if (!isLoaded || messages.some((message) => message.rid === rid)) return false
+  const from = isBeginning(state) ? Number.NEGATIVE_INFINITY : (messages[0]?.sortDate ?? Number.POSITIVE_INFINITY)
+  const to = isNewest(state) ? Number.POSITIVE_INFINITY : (messages.at(-1)?.sortDate ?? Number.NEGATIVE_INFINITY)
+  return from <= sortDate && sortDate <= to
+}
+
 /** The conversation has no messages at all. */
 export const isBlank = (state: MessageListState): boolean => state.isLoaded && state.count === 0 && isBeginning(state)
 

@@ -309,21 +309,26 @@ export class ConversationMessages {
   /** The messages that answer an edited one quote it as it is now. */
   updateMessagesQuote(rid: string, content: EngineContent): Promise<void> {
     return this.turn(async () => {
-      const quoting = (await this.rows.quoting([rid])).filter((row) => row.quotedMessage?.quotedMessageContent)
+      const answers = await this.answersTo([rid])
       await this.change(
-        quoting.map((row) => row.rid),
+        answers.map((row) => row.rid),
         (row) => ({ quotedMessage: { ...row.quotedMessage!, quotedMessageContent: content } }),
       )
     })
+  }
+
+  /** Without what was forwarded: that stands by itself. */
+  private async answersTo(rids: readonly string[]): Promise<MessageRow[]> {
+    return (await this.rows.quoting(rids)).filter((row) => row.quotedMessage?.quotedMessageContent)
   }
 
   /** Gives the newest message that is left. */
   deleteMessages(rids: readonly string[]): Promise<UiMessage | null> {
     return this.write(async () => {
       await this.rows.remove(rids)
-      const quoting = await this.rows.quoting(rids)
+      const answers = await this.answersTo(rids)
       await this.change(
-        quoting.map(({ rid }) => rid),
+        answers.map(({ rid }) => rid),
         () => ({ quotedMessage: REMOVED_QUOTE }),
       )
       for (const bound of [...this.bound]) {

@@ -166,7 +166,7 @@ export function toUiQuote(quote: EngineQuote | null | undefined, look: Lookup = 
   const { quotedMessageContent: content, senderUserId, peer } = quote
   return {
     content: content ? toUiContent(content, look, { peer, senderId: senderUserId }) : null,
-    isForward: !content,
+    isForward: !content && !quote.isRemoved,
     isRemoved: quote.isRemoved,
     peer: peer ? toUiPeer(peer) : null,
     rid: quote.messageId,

@@ -374,9 +374,9 @@ export class MessagesModule extends CoreModule {
     this.sender.run(work)
   }
 
-  /** The service knows a message only once it was sent. */
+  /** The service knows a message only once it was sent. When the engine stops before, this ends as little as a request does. */
   private async requestFor<A>(rid: bigint, call: Call<A>): Promise<A> {
-    await this.sender.ask({ type: 'WaitFor', rid })
+    await new Promise<void>((done) => this.sender.send({ type: 'WaitFor', rid, done }))
     return this.request(call)
   }
 

@@ -34,8 +34,8 @@ export type SenderMessage =
   | { readonly type: 'Sent'; readonly peer: Peer; readonly rid: bigint }
   /** Takes messages back. Once this is answered, they are no longer sent. */
   | { readonly type: 'Stop'; readonly peer: Peer; readonly rids: readonly bigint[] }
-  /** Answered once the message no longer waits, for whatever reason. */
-  | { readonly type: 'WaitFor'; readonly rid: bigint }
+  /** `done` is called once the message no longer waits, for whatever reason. */
+  | { readonly type: 'WaitFor'; readonly rid: bigint; readonly done: () => void }
   | UploadResult
 
 /**
@@ -97,8 +97,8 @@ export class SenderActor extends ModuleActor<SenderMessage> {
         for (const rid of message.rids) this.stop(message.peer, rid)
         return
       case 'WaitFor':
-        if (!this.pending.get(message.rid)) return
-        return new Promise<void>((done) => this.waiters.set(message.rid, [...(this.waiters.get(message.rid) ?? []), done]))
+        if (!this.pending.get(message.rid)) return message.done()
+        return void this.waiters.set(message.rid, [...(this.waiters.get(message.rid) ?? []), message.done])
       case 'UploadCompleted':
         return this.onUploaded(message.rid, message.file)
       case 'UploadFailed':
