@@ -119,7 +119,7 @@ function toSheet(item: Item<typeof submission>): Sheet {
   const sheet = known.get(item) ?? {
     rid: item.rid,
     senderId: item.senderId,
-    startTime: item.start_time,
+    startTime: item.start_time || item.date,
     endTime: item.end_time || null,
     status: item.status,
     adminPassed: item.admin_passed,
