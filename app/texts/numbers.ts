@@ -42,6 +42,9 @@ export function readNumber(typed: string): string | null {
   return `${whole.replace(/\D/g, '') || '0'}${part && `.${part}`}`
 }
 
+/** More digits than money has; a text of a million would keep the page busy. */
+const MOST_DIGITS = 60
+
 /** A number for people: in groups, with the digits and signs of the page. What is no number stays as it is. */
 export function numberText(value: string | number, groupBy: 3 | null = 3): string {
   const text = String(value)
@@ -50,12 +53,9 @@ export function numberText(value: string | number, groupBy: 3 | null = 3): strin
   const { group, decimal } = numberSigns()
   const [whole, part] = number.split('.') as [string, string?]
   // Beginning with a zero it is a code or a phone number.
-  const grouped = groupBy && !/^0\d/.test(whole) ? whole.replace(/\B(?=(\d{3})+$)/g, group) : whole
+  const grouped = groupBy && whole.length <= MOST_DIGITS && !/^0\d/.test(whole) ? whole.replace(/\B(?=(\d{3})+$)/g, group) : whole
   return localizeDigits(sign + grouped + (part === undefined ? '' : decimal + part))
 }
-
-/** More digits than money has; a text of a million would keep the page busy. */
-const MOST_DIGITS = 60
 
 /** A number that another program wrote, as plain decimal text; "0" for anything else. */
 export function decimalText(value: unknown): string {

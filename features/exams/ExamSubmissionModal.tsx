@@ -206,7 +206,12 @@ export function AnswerView({ question, answer, hasLink }: { question: ExamQuesti
   const files = useMessagesByRids(answer?.f_id ? [answer.f_id] : [])
   if (question.q_type === ExamQuestionType.MULTIPLE_CHOICE)
     return <bdi>{question.choices.find(({ id }) => id === answer?.c_id)?.title || '-'}</bdi>
-  if (question.q_type === ExamQuestionType.NUMERIC) return <bdi>{localizeDigits(answer?.text || '-')}</bdi>
+  if (question.q_type === ExamQuestionType.NUMERIC)
+    return (
+      <bdi>
+        <LongText text={answer?.text || '-'}>{localizeDigits}</LongText>
+      </bdi>
+    )
   if (question.q_type !== ExamQuestionType.FILE)
     return (
       <bdi className="whitespace-pre-line [overflow-wrap:anywhere]">

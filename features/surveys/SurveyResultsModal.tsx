@@ -6,6 +6,7 @@ import { groupPeer } from '../../app/peers/peer'
 import { localizeDigits, percentText } from '../../app/texts'
 import { CatchingUp } from '../../ui/elements/CatchingUp'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
+import { LongList } from '../../ui/kit/components/LongList'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../ui/kit/components/Tabs'
 import { ChartIcon, StarFilledIcon } from '../../ui/kit/icons'
@@ -100,16 +101,20 @@ function ResultView({ question, result: { count, bars, texts, average } }: { que
       )}
       {question.q_type === QuestionType.EXPLANATION &&
         (texts.length > 0 ? (
-          <ul className="flex flex-col gap-2.5">
-            {texts.map((answer, index) => (
-              <li
-                key={index}
-                className="select-text whitespace-pre-line rounded-xl bg-background-backgroundLight px-4 py-3 text-start text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]"
-              >
-                <LongText text={answer} />
-              </li>
-            ))}
-          </ul>
+          <LongList items={texts}>
+            {(shown) => (
+              <ul className="flex flex-col gap-2.5">
+                {shown.map((answer, index) => (
+                  <li
+                    key={index}
+                    className="select-text whitespace-pre-line rounded-xl bg-background-backgroundLight px-4 py-3 text-start text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]"
+                  >
+                    <LongText text={answer} />
+                  </li>
+                ))}
+              </ul>
+            )}
+          </LongList>
         ) : (
           <p className="py-8 text-center text-sm text-typo-secondary">{text('survey.noAnswers')}</p>
         ))}

@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { clockDigits, formatDateByLocale, localizeDigits, numberText } from '../../../app/texts'
 import { personOfUser } from '../../groups/people-selection/selection'
 import { PeerChip } from '../../kit/components/fields/PeoplePicker'
+import { LongList } from '../../kit/components/LongList'
 import { useUsers } from '../../kit/hooks/entities'
 import { LongText } from '../../kit/text/LongText'
 import { CascadeNames } from './CascadeField'
@@ -53,15 +54,20 @@ export function AnswerText({
       return <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: `form.yesNoTypes.${name}` })}</span>
     }
     case T.EDITTEXT_NUMBER:
-      return <bdi>{element.ext?.isMobileValidation ? localizeDigits(value) : numberText(value)}</bdi>
+      return (
+        <bdi>
+          <LongText text={value}>{element.ext?.isMobileValidation ? localizeDigits : (part) => numberText(part)}</LongText>
+        </bdi>
+      )
     case T.COUNTRY_DIVISION:
       return <DivisionNames value={value} />
     case T.CASCADE:
       return <CascadeNames element={element} value={value} />
     case T.USER:
-      return <People ids={readUserIds(value)} />
+      return <LongList items={readUserIds(value)}>{(ids) => <People ids={ids} />}</LongList>
     default:
-      if (FILE_TYPES.includes(element.type)) return <Files element={element} rids={readRids(value)} />
+      if (FILE_TYPES.includes(element.type))
+        return <LongList items={readRids(value)}>{(rids) => <Files element={element} rids={rids} />}</LongList>
       return (
         <bdi className="whitespace-pre-line [overflow-wrap:anywhere]">
           <LongText text={value} />

@@ -5,6 +5,7 @@ import { readVideo } from '../../composer/attach/video-file'
 import { Button } from '../../kit/components/Button'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
 import { IconButton } from '../../kit/components/IconButton'
+import { LongList } from '../../kit/components/LongList'
 import { CloseIcon, DocumentIcon, DownloadIcon } from '../../kit/icons'
 import { useKitTexts } from '../../kit/texts'
 import { type FileAnswer, FormFieldType } from './element'
@@ -18,7 +19,6 @@ const ANY: Readonly<Record<number, string>> = { [FormFieldType.PHOTO]: 'image/*'
 /** Files, photos or videos: those picked now beside those sent before. */
 export function FilesField(props: AnswerProps) {
   const intl = useIntl()
-  const text = useKitTexts()
   const input = useRef<HTMLInputElement>(null)
   const { element, disabled, onChange } = props
   const answers = (Array.isArray(props.value) ? props.value : props.value ? [props.value] : []) as FileAnswer[]
@@ -32,7 +32,6 @@ export function FilesField(props: AnswerProps) {
     error: tooLongText ?? props.error,
     showError: props.showError || answers.length > 0 || tooLong,
   })
-  const names = useNames(answers)
   const most = limitOf(element.ext?.maxFileCount)
   const takesSeveral = element.type === FormFieldType.PHOTO ? most !== 1 : most !== null && most !== 1
   const ownEndings = element.ext?.allowedTypes?.trim() ? allowedEndings(element) : []
@@ -66,37 +65,11 @@ export function FilesField(props: AnswerProps) {
           event.target.value = ''
         }}
       />
-      {answers.length > 0 &&
-        (element.type === FormFieldType.PHOTO ? (
-          <div className="mb-2">
-            <FormMediaGrid
-              items={answers.map((answer, index): MediaItem => {
-                const { name, url } = names[index] ?? { name: '', url: '' }
-                return { id: String(index), name, type: 'photo', source: answer instanceof File ? answer : url }
-              })}
-              {...(!disabled && { onDelete: (id) => remove(Number(id)) })}
-            />
-          </div>
-        ) : (
-          <ul className="mb-2 flex flex-col gap-1.5">
-            {answers.map((_, index) => (
-              <li key={index} className="flex h-11 items-center gap-3 rounded-lg border border-dividerBorder ps-3 pe-1 text-sm">
-                <DocumentIcon color="primary" className="w-5.5" />
-                <bdi className="min-w-0 flex-1 truncate">{names[index]?.name}</bdi>
-                {!disabled && (
-                  <IconButton
-                    size="small"
-                    aria-label={`${text('remove')} ${names[index]?.name}`}
-                    tooltip={false}
-                    onPress={() => remove(index)}
-                  >
-                    <CloseIcon fontSize="small" />
-                  </IconButton>
-                )}
-              </li>
-            ))}
-          </ul>
-        ))}
+      {answers.length > 0 && (
+        <LongList items={answers}>
+          {(shown) => <Picked type={element.type} answers={shown} {...(!disabled && { onRemove: remove })} />}
+        </LongList>
+      )}
       <div className="flex flex-wrap items-center gap-2">
         <Button
           variant="tonal"
@@ -118,6 +91,39 @@ export function FilesField(props: AnswerProps) {
         )}
       </div>
     </FieldFrame>
+  )
+}
+
+/** Photos in squares, other files in lines. */
+function Picked({ type, answers, onRemove }: { type: number; answers: readonly FileAnswer[]; onRemove?: (index: number) => void }) {
+  const text = useKitTexts()
+  const names = useNames(answers)
+  if (type === FormFieldType.PHOTO)
+    return (
+      <div className="mb-2">
+        <FormMediaGrid
+          items={answers.map((answer, index): MediaItem => {
+            const { name, url } = names[index] ?? { name: '', url: '' }
+            return { id: String(index), name, type: 'photo', source: answer instanceof File ? answer : url }
+          })}
+          {...(onRemove && { onDelete: (id) => onRemove(Number(id)) })}
+        />
+      </div>
+    )
+  return (
+    <ul className="mb-2 flex flex-col gap-1.5">
+      {names.map(({ name }, index) => (
+        <li key={index} className="flex h-11 items-center gap-3 rounded-lg border border-dividerBorder ps-3 pe-1 text-sm">
+          <DocumentIcon color="primary" className="w-5.5" />
+          <bdi className="min-w-0 flex-1 truncate">{name}</bdi>
+          {onRemove && (
+            <IconButton size="small" aria-label={`${text('remove')} ${name}`} tooltip={false} onPress={() => onRemove(index)}>
+              <CloseIcon fontSize="small" />
+            </IconButton>
+          )}
+        </li>
+      ))}
+    </ul>
   )
 }
 

@@ -4,6 +4,7 @@ import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
 import { IconButton } from '../../kit/components/IconButton'
+import { LongList } from '../../kit/components/LongList'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { AddIcon, DeleteIcon, EditIcon } from '../../kit/icons'
 import { useSaving } from '../use-saving'
@@ -98,35 +99,39 @@ export function TableView({
   actions?: (index: number) => React.ReactNode
 }) {
   return (
-    <div className="overflow-x-auto rounded-xl border border-dividerBorder">
-      <table className="w-full text-start text-sm text-typo-primary">
-        <thead>
-          <tr className="bg-background-backgroundLight text-typo-secondary text-xs">
-            {columns.map(({ tag, title }) => (
-              <th key={tag} className="whitespace-nowrap px-3 py-2.5 text-start font-medium">
-                {title}
-              </th>
-            ))}
-            {actions && <th className={cx('w-20 bg-background-backgroundLight', STICKY)} />}
-          </tr>
-        </thead>
-        <tbody>
-          {rows.map((row, index) => (
-            <tr key={index} className="border-dividerBorder border-t">
-              {columns.map((column) => (
-                <td key={column.tag} className="px-3 py-2">
-                  {/* Words and pictures keep their size, however many columns there are. */}
-                  <div className="min-w-24 [&_li]:size-16 [&_ul]:flex [&_ul]:flex-wrap">
-                    <AnswerText element={column} value={row.find(({ tag }) => tag === column.tag)?.value ?? ''} />
-                  </div>
-                </td>
+    <LongList items={rows}>
+      {(shown) => (
+        <div className="overflow-x-auto rounded-xl border border-dividerBorder">
+          <table className="w-full text-start text-sm text-typo-primary">
+            <thead>
+              <tr className="bg-background-backgroundLight text-typo-secondary text-xs">
+                {columns.map(({ tag, title }) => (
+                  <th key={tag} className="whitespace-nowrap px-3 py-2.5 text-start font-medium">
+                    {title}
+                  </th>
+                ))}
+                {actions && <th className={cx('w-20 bg-background-backgroundLight', STICKY)} />}
+              </tr>
+            </thead>
+            <tbody>
+              {shown.map((row, index) => (
+                <tr key={index} className="border-dividerBorder border-t">
+                  {columns.map((column) => (
+                    <td key={column.tag} className="px-3 py-2">
+                      {/* Words and pictures keep their size, however many columns there are. */}
+                      <div className="min-w-24 [&_li]:size-16 [&_ul]:flex [&_ul]:flex-wrap">
+                        <AnswerText element={column} value={row.find(({ tag }) => tag === column.tag)?.value ?? ''} />
+                      </div>
+                    </td>
+                  ))}
+                  {actions && <td className={cx('bg-background-backgroundPaper px-1', STICKY)}>{actions(index)}</td>}
+                </tr>
               ))}
-              {actions && <td className={cx('bg-background-backgroundPaper px-1', STICKY)}>{actions(index)}</td>}
-            </tr>
-          ))}
-        </tbody>
-      </table>
-    </div>
+            </tbody>
+          </table>
+        </div>
+      )}
+    </LongList>
   )
 }
 

@@ -1,6 +1,7 @@
 import { useIntl } from 'react-intl'
 import { useContacts } from '../../../app/account/live'
 import { openModal } from '../../../app/modals'
+import { localizeDigits } from '../../../app/texts'
 import { idOf, personOfContact, personOfUser } from '../../groups/people-selection/selection'
 import { box, FieldFrame, useField } from '../../kit/components/fields/field'
 import { PeerChip } from '../../kit/components/fields/PeoplePicker'
@@ -11,13 +12,17 @@ import { readUserIds, writeUserIds } from './element'
 import type { AnswerProps } from './FormField'
 import { limitOf } from './rules'
 
+/** Of what others may have sent in any number. */
+const MOST_SHOWN = 100
+
 /** People as chips; a press opens the list to choose from. */
 export function UsersField(props: AnswerProps) {
   const intl = useIntl()
   const { frame, control, leave, isInvalid } = useField({ ...props, value: readUserIds(props.value) })
   const contacts = useContacts()
   const ids = readUserIds(props.value)
-  const users = useUsers({ ids })
+  const first = ids.slice(0, MOST_SHOWN)
+  const users = useUsers({ ids: first })
   const isSingle = limitOf(props.element.ext?.maxUserCount) === 1
   const choose = () => {
     const people = new Map([...users.map(personOfUser), ...contacts.map(personOfContact)].map((person) => [person.key, person]))
@@ -51,7 +56,10 @@ export function UsersField(props: AnswerProps) {
             {...(!props.disabled && { onRemove: () => props.onChange(writeUserIds(ids.filter((id) => id !== user.id))) })}
           />
         ))}
-        {users.length < ids.length && <MissingUsers />}
+        {users.length < first.length && <MissingUsers />}
+        {ids.length > first.length && (
+          <span className="px-1 text-typo-secondary text-xs leading-8">+{localizeDigits(ids.length - first.length)}</span>
+        )}
         <button
           {...control}
           type="button"

@@ -184,19 +184,22 @@ export const elementsFor = (elements: readonly FormElement[], isAdmin: boolean):
 
 const SEPARATOR = ', '
 
+/** Choices that a form doesn't offer. It may have changed since, but nobody has made more of them. */
+const MOST_UNKNOWN = 100
+
 /** Choices stand in one text. An option that holds the separator itself is found whole. */
 export function splitChoices(text: string, options: readonly string[] = []): string[] {
   const longestFirst = [...options].sort((a, b) => b.length - a.length)
-  const choices: string[] = []
+  const choices = new Set<string>()
   let rest = text
-  while (rest !== '') {
+  while (rest !== '' && choices.size < options.length + MOST_UNKNOWN) {
     const option = longestFirst.find((one) => one !== '' && (rest === one || rest.startsWith(one + SEPARATOR)))
     const end = rest.indexOf(SEPARATOR)
     const choice = option ?? (end < 0 ? rest : rest.slice(0, end))
-    if (choice) choices.push(choice)
+    if (choice) choices.add(choice)
     rest = rest.slice(choice.length + SEPARATOR.length)
   }
-  return choices
+  return [...choices]
 }
 
 /** The ids of file messages: a list, or as single fields of other clients write it, one id. */

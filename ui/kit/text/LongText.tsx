@@ -1,6 +1,6 @@
 import { type ReactNode, useMemo, useState } from 'react'
-import { FormattedMessage } from 'react-intl'
 import { textParts } from '../../../app/chat/text-parts'
+import { ShowMore } from '../components/LongList'
 
 /** Nothing that people write for each other comes near this. */
 const LONGEST = 8000
@@ -26,19 +26,7 @@ export function LongText({ text, children = (part) => part }: { text: string; ch
           {children(part)}
         </span>
       ))}
-      {text.length > shown && (
-        <button
-          type="button"
-          data-testid="show-more"
-          onClick={(event) => {
-            event.stopPropagation()
-            setShown(shown + MORE)
-          }}
-          className="block py-1 text-(--link,var(--color-primary)) hover:underline"
-        >
-          <FormattedMessage id="text.showMore" />
-        </button>
-      )}
+      {text.length > shown && <ShowMore onPress={() => setShown(shown + MORE)} />}
     </>
   )
 }

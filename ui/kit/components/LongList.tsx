@@ -1,0 +1,31 @@
+import { type ReactNode, useState } from 'react'
+import { FormattedMessage } from 'react-intl'
+
+const FIRST = 100
+/** What each press adds. */
+const MORE = 500
+
+/** A list of others, however long. Only the beginning of an endless one is drawn until the reader asks for more. */
+export function LongList<Item>({ items, children }: { items: readonly Item[]; children: (items: readonly Item[]) => ReactNode }) {
+  const [shown, setShown] = useState(FIRST)
+  return (
+    <>
+      {children(items.length > shown ? items.slice(0, shown) : items)}
+      {items.length > shown && <ShowMore onPress={() => setShown(shown + MORE)} />}
+    </>
+  )
+}
+
+export const ShowMore = ({ onPress }: { onPress: () => void }) => (
+  <button
+    type="button"
+    data-testid="show-more"
+    onClick={(event) => {
+      event.stopPropagation()
+      onPress()
+    }}
+    className="block py-1 text-(--link,var(--color-primary)) hover:underline"
+  >
+    <FormattedMessage id="text.showMore" />
+  </button>
+)
