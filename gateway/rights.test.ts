@@ -256,6 +256,26 @@ describe('single fields', () => {
     expect([isDone(write('m')), isDone(write('A'))]).toEqual([false, true])
   })
 
+  test('what administrators say about a submission stays among them where its form says so', () => {
+    const peer = make('FORM', { 'meta-settings': JSON.stringify({ can_read_timeline: false }) })
+    const parentId = add('m', peer, 'wg_form', {})
+    const write = (text: string, ext?: MapValue) =>
+      people.A!.call(
+        rpc.SendMessage({
+          ...{ peer, rid: ++lastRid, parentId, message: TextMessage({ text }), isOnlyForUser: people.m!.id },
+          ...(ext && { ext }),
+        }),
+      )
+    write('Too many days')
+    write('The signed copy', MapValue({ items: [MapValueItem({ key: 'attachment', value: StringValue({ text: 'file' }) })] }))
+    const read = (who: string) =>
+      people[who]!.call(rpc.LoadHistory({ peer, date: 2n ** 62n, loadMode: 'BACKWARD', limit: 20 })).history.flatMap(({ message }) =>
+        message.$ === 'TextMessage' ? message.text : [],
+      )
+    expect([read('m'), read('A').sort()]).toEqual([['The signed copy'], ['The signed copy', 'Too many days']])
+    expect(JSON.stringify(people.m!.updates, (_, value) => (typeof value === 'bigint' ? `${value}` : value))).not.toContain('Too many days')
+  })
+
   test.each<[WireGroupType, string, string, object, boolean]>([
     ['FORM', 'wg_form', 'meta-settings', { disabled: true }, false],
     ['FORM', 'wg_form', 'meta-settings', { disabled: false }, true],

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { type Json, parseJson, writeJson } from '../api/exact-json'
-import type { JsonMessage, MessageContentUnion, WireGroupType } from '../engine/schema/structs'
+import type { JsonMessage, MapValue, MessageContentUnion, WireGroupType } from '../engine/schema/structs'
 import { type Data, itemIn, readContent, withFields, writtenField } from './contents'
 import { type GroupRow, isConfidential, isConversation, isSharedWork, type MemberRow, maySend, maySendFiles, settingIn } from './groups'
 import { findMessage, type MessageRow } from './messages'
@@ -73,8 +73,9 @@ const rowsIn = (value: Json | undefined): Data[] => {
 const textOf = (value: Json | undefined): string => (value === undefined || value === null ? '' : String(value))
 
 /** A form may keep the discussion of its submissions to administrators. Forms from before there was such a rule have none. */
-const mayDiscuss = (group: GroupRow, member: MemberRow): boolean =>
-  group.type !== 'FORM' || member.is_admin === 1 || textOf(record(read(settingIn(group, 'meta-settings'))).can_write_timeline) !== 'false'
+const isDenied = (group: GroupRow, rule: 'can_read_timeline' | 'can_write_timeline'): boolean =>
+  group.type === 'FORM' && textOf(record(read(settingIn(group, 'meta-settings')))[rule]) === 'false'
+const mayDiscuss = (group: GroupRow, member: MemberRow): boolean => member.is_admin === 1 || !isDenied(group, 'can_write_timeline')
 
 // ---- Kinds --------------------------------------------------------------------------------------------------------------
 
@@ -280,6 +281,10 @@ export interface Place {
   readonly group: GroupRow
   readonly member: MemberRow
 }
+
+/** Whether only administrators read what is said about an item. Files that are answers belong to the item. */
+export const isAmongAdmins = (group: GroupRow, parent: bigint | undefined, ext: MapValue | undefined): boolean =>
+  Boolean(parent) && isDenied(group, 'can_read_timeline') && !ext?.items.some(({ key }) => key === 'attachment')
 
 /** In groups of answers and homework only administrators speak to everybody. */
 export const mayPublish = ({ group, member }: Place): boolean => !isConfidential(group) || member.is_admin === 1

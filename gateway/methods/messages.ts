@@ -39,7 +39,7 @@ import {
   WITH_ADMINS,
 } from '../messages'
 import { isKnownTo, readMap, withEntry, writeMap } from '../people'
-import { admitChange, admitNew, mayChange, mayPublish, mayRemove, type Place } from '../rights'
+import { admitChange, admitNew, isAmongAdmins, mayChange, mayPublish, mayRemove, type Place } from '../rights'
 import { type Context, refuse, type Service } from '../service'
 import { listed } from '../store'
 
@@ -132,6 +132,7 @@ function meantFor(
     ext = withEntry(ext, 'receiver-id', MapValueItem({ key: 'receiver-id', value: LongValue({ value: BigInt(receiver) }) }))
   if (!chat.group || !isConfidential(chat.group)) return { ext, receiver, audience: receiver === undefined ? EVERYBODY : ONLY_RECEIVER }
   if (request.forcePublic && !mayPublish(placeIn(chat)!)) refuse('NO_PERMISSION')
+  if (isAmongAdmins(chat.group, request.parentId, ext)) return { ext, receiver: undefined, audience: WITH_ADMINS }
   const isForAll = request.forcePublic || (chat.member?.is_admin === 1 && receiver === undefined)
   return { ext, receiver, audience: isForAll ? EVERYBODY : WITH_ADMINS }
 }
