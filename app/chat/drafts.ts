@@ -19,6 +19,13 @@ export function saveDraft(target: ChatTarget, draft: string, rid: string | null)
   else Api.saveDraft(target.peer, draft, rid, target.parentId)
 }
 
+/** What was being written where nothing can be written any more. */
+export function takeDraft(target: ChatTarget): string {
+  const { draft } = loadDraft(target)
+  if (draft) saveDraft(target, '', null)
+  return draft
+}
+
 interface OpenEdit {
   message: UiMessage
   text: string

@@ -115,6 +115,18 @@ test('what two people do to one task at once stays, also when one of them has no
   await daniel.context().setOffline(false)
   await expect.poll(() => values().steps).toEqual(['Measure', 'Water'])
   expect(program.complaints).toEqual([])
+
+  // What was being written in a task that somebody deletes, and in its discussion, stays in sight.
+  await open(daniel)
+  await daniel.getByTestId('checkListTitle').fill('Ask the gardener')
+  await daniel.getByTestId('comments').click()
+  await daniel.getByTestId('thread').getByRole('textbox').fill('The ground is frozen')
+  await sara.getByTestId('project-task-Dig').click({ button: 'right' })
+  await sara.getByTestId('context-menu-status-delete').click()
+  await sara.getByTestId('confirm-modal-confirm-button').click()
+  const told = daniel.getByTestId('info-modal').filter({ hasText: 'Ask the gardener' }).filter({ hasText: 'The ground is frozen' })
+  await told.getByRole('button').click()
+  await daniel.getByTestId('task-modal').getByTestId('close-modal').click()
 })
 
 test('marks of two people stay, and so do minutes that were closed while one of them had no network', async () => {

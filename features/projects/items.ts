@@ -1,9 +1,10 @@
 import type { Json } from '../../api/exact-json'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
-import { asText, ids, orNone, rows } from '../../app/features/fields'
+import { asText, type Data, ids, orNone, rows } from '../../app/features/fields'
+import { writtenWords } from '../../app/features/outbox'
 import { PROJECT_TABLES, ProjectDB, type ProjectListRow, type ProjectRows, type ProjectTagRow } from '../../app/tables/projects'
 import { isTime } from './days'
-import { bySortKey, isStatus, type ProjectState, type ProjectTask } from './model'
+import { bySortKey, isStatus, type ProjectState, type ProjectTask, readChecklist, readCustomValues } from './model'
 
 const text = (value: Json | undefined): string | undefined =>
   value === undefined || value === null || value === '' ? undefined : String(value)
@@ -84,6 +85,16 @@ const written = (events: readonly ItemEvent[], dataType: string) => [
   ).values(),
 ]
 
+/** What a person has written in a task, steps and own fields too. */
+export function taskWords(to: Data, from: Data): string {
+  const before = new Set(readChecklist(from._checklist).map(({ title }) => title))
+  const steps = readChecklist(to._checklist).flatMap(({ title }) => (before.has(title) ? [] : [title]))
+  const [was, is] = [readCustomValues(from._custom_fields), readCustomValues(to._custom_fields)]
+  // Others hold numbers, or what was chosen.
+  const answers = Object.entries(is).flatMap(([tag, value]) => (value !== was[tag] && /^\s*[^[{].*\p{L}/u.test(value) ? [value] : []))
+  return [writtenWords(to, from), ...steps, ...answers].filter(Boolean).join('\n')
+}
+
 const code: FeatureCode<ProjectRows, ProjectState> = {
   tables: PROJECT_TABLES,
   kinds: {
@@ -95,6 +106,7 @@ const code: FeatureCode<ProjectRows, ProjectState> = {
         _checklist: orNone(asText(rows('title', {}, true))),
         _custom_fields: orNone(asText(rows('tag'))),
       },
+      words: taskWords,
     },
   },
   async process(database, events) {

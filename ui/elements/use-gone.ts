@@ -1,16 +1,21 @@
-import { useContext, useEffect } from 'react'
+import { useContext, useEffect, useRef } from 'react'
+import type { ChatTarget } from '../../app/chat/chat'
+import { takeDraft } from '../../app/chat/drafts'
 import type { Data } from '../../app/features/fields'
 import { tellDeleted } from '../../app/features/items'
 import { writtenWords } from '../../app/features/outbox'
 import { DialogContext } from '../kit/components/fields/draft'
 
-/** Closes the dialog of an item that somebody else has deleted. What was written in it stays in sight. */
-export function useGone(isGone: boolean, { isOpen, onClose }: { isOpen: boolean; onClose: () => void }): void {
+/** Closes the dialog of an item that somebody else has deleted. What was written in it, or in its discussion, stays in sight. */
+export function useGone(isGone: boolean, { isOpen, onClose }: { isOpen: boolean; onClose: () => void }, discussion?: ChatTarget): void {
   const dialog = useContext(DialogContext)
+  const about = useRef(discussion)
+  about.current = discussion
   useEffect(() => {
     if (!isGone || !isOpen) return
     const typed = dialog?.draft.current?.typed
     onClose()
-    if (typed) tellDeleted(writtenWords(typed as Data, {}))
+    const words = [typed ? writtenWords(typed as Data, {}) : '', about.current ? takeDraft(about.current) : '']
+    tellDeleted(words.filter(Boolean).join('\n\n'))
   }, [isGone, isOpen, onClose, dialog])
 }

@@ -47,7 +47,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   const draft = useDraft(entryOf(transaction, type, openedAt), LISTS)
 
   const isGone = Boolean(rid && book && !transaction)
-  useGone(isGone, { isOpen, onClose })
+  useGone(isGone, { isOpen, onClose }, rid ? { peer, parentId: rid } : undefined)
   if (!group || !book || isGone) return null
 
   const canEdit = !isGuest(group) && (!transaction || canEditTransaction(transaction, group))

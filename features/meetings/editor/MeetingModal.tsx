@@ -26,7 +26,7 @@ export default function MeetingModal({ isOpen, onClose, gid, rid }: DialogProps<
   const meeting = state?.meetings.find((one) => one.rid === rid)
   // Somebody may delete it while it is open here.
   const isGone = rid !== null && state !== null && !meeting
-  useGone(isGone, { isOpen, onClose })
+  useGone(isGone, { isOpen, onClose }, rid === null ? undefined : { peer: groupPeer(gid), parentId: rid })
   if (!group || !state || isGone) return null
   const shared = { group, state, isOpen, onClose }
   return meeting ? <OpenMeeting {...shared} meeting={meeting} /> : <NewMeeting {...shared} />

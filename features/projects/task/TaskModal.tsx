@@ -1,8 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
+import { takeDraft } from '../../../app/chat/drafts'
+import type { Data } from '../../../app/features/fields'
 import { useFeatureState } from '../../../app/features/group-items'
+import { tellDeleted } from '../../../app/features/items'
 import { loadWhole } from '../../../app/history/load-status'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { MessagesDB } from '../../../app/messages/database'
@@ -21,9 +24,10 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { HotkeyDefinitions, useScopedHotkeys } from '../../../ui/main/hotkeys'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { taskWords } from '../items'
 import { type CompiledTask, customFields, type ProjectState, taskRights } from '../model'
 import { type Project, useProject } from '../use-project'
-import { addTask, archive, removeItems, updateTask } from '../writes'
+import { addTask, archive, removeItems, toItem, updateTask } from '../writes'
 import { areCustomFieldsValid, formOf, NO_PARENT, TASK_LISTS, toTaskFields } from './form'
 import { TaskFields } from './TaskFields'
 
@@ -98,11 +102,22 @@ function TaskEditor({
   const { fields: form, set, changes, seen, hasChanges } = useDraft(stored, TASK_LISTS)
   const handOver = useHandingOver(onClose)
   const [newItem, setNewItem] = useState('')
-  const [tab, setTab] = useState<Tab>('details')
+  const [chosen, setTab] = useState<Tab>('details')
+  // Its discussion is gone with a task.
+  const tab = isGone ? 'details' : chosen
   const [showError, setShowError] = useState(false)
   const { unseen } = useThreadCount(peer.key, rid ?? '')
   const isTouched = hasChanges || newItem.trim() !== ''
   const hasOwnErrors = !areCustomFieldsValid(ownFields, form.customFields, group.canEditAdmins)
+
+  const wordsLeft = useRef((): string => '')
+  wordsLeft.current = () => {
+    const typed = taskWords(toItem(toTaskFields(changes, form, ownFields)) as Data, toItem(toTaskFields(seen, stored, ownFields)) as Data)
+    return [typed, newItem.trim(), rid ? takeDraft({ peer, parentId: rid }) : ''].filter(Boolean).join('\n\n')
+  }
+  useEffect(() => {
+    if (isGone && isOpen) tellDeleted(wordsLeft.current())
+  }, [isGone, isOpen])
 
   const submit = () => {
     setShowError(true)
@@ -170,7 +185,7 @@ function TaskEditor({
     </div>
   )
   const thread = (filter: typeof comments, isWritable: boolean) =>
-    rid && <ThreadSection target={{ peer, parentId: rid }} filter={filter} canWrite={isWritable} onLeave={onClose} />
+    rid && !isGone && <ThreadSection target={{ peer, parentId: rid }} filter={filter} canWrite={isWritable} onLeave={onClose} />
   return (
     <ModalFrame
       isOpen={isOpen}

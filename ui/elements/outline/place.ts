@@ -1,6 +1,6 @@
 import { useEffect, useMemo } from 'react'
 import { useLocation } from 'react-router'
-import { loadDraft, saveDraft } from '../../../app/chat/drafts'
+import { takeDraft } from '../../../app/chat/drafts'
 import { tellDeleted } from '../../../app/features/items'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
@@ -70,10 +70,7 @@ export function useWayBack(peer: UiPeer, isMissing: boolean): void {
     if (!isMissing) return
     const timer = setTimeout(() => {
       go({}, { replace: true })
-      if (!itemId) return
-      const discussion = { peer, parentId: itemId }
-      tellDeleted(loadDraft(discussion).draft)
-      saveDraft(discussion, '', null)
+      if (itemId) tellDeleted(takeDraft({ peer, parentId: itemId }))
     }, PATIENCE)
     return () => clearTimeout(timer)
   }, [peer, isMissing, itemId, go])
