@@ -30,7 +30,7 @@ import {
 } from './element'
 import { FilesField } from './FilesField'
 import { Guide } from './media'
-import { problemOf } from './rules'
+import { asAsked, problemOf } from './rules'
 import { TableField } from './TableField'
 import { NumberInput, TextInput } from './text-inputs'
 import { UsersField } from './UsersField'
@@ -104,7 +104,15 @@ export function FormField({
       )
     case T.EDITTEXT_TEXT_SINGLELINE:
     case T.EDITTEXT_TEXT_MULTILINE:
-      return <TextInput {...shared} value={text} onChange={onChange} ext={ext} lines={type === T.EDITTEXT_TEXT_MULTILINE ? 4 : 1} />
+      return (
+        <TextInput
+          {...shared}
+          value={text}
+          onChange={(typed) => onChange(asAsked(element, typed))}
+          ext={ext}
+          lines={type === T.EDITTEXT_TEXT_MULTILINE ? 4 : 1}
+        />
+      )
     case T.EDITTEXT_NUMBER:
       return <NumberInput {...shared} value={text} onChange={onChange} ext={ext} />
     case T.QRCODE:

@@ -10,7 +10,7 @@ import {
   toStoredValue,
 } from './element'
 import { applyMask } from './mask'
-import { problemOf } from './rules'
+import { asAsked, problemOf } from './rules'
 
 const file = (name: string, size = 10) => new File([new Uint8Array(size)], name)
 
@@ -45,6 +45,16 @@ test.each<[string, Partial<FormElement>, FieldValue, string | null]>([
   ['a sent file has passed', { type: T.PHOTO, ext: { fileSizeLimit: '5' } }, ['55'], null],
 ])('%s', (_, element, value, problem) => {
   expect(problemOf({ tag: 'f1', type: T.EDITTEXT_TEXT_SINGLELINE, ...element }, value)?.id ?? null).toBe(problem)
+})
+
+test.each<[string, Partial<FormElement>, string]>([
+  ['۰۰۱۲', { ext: { regexValidation: '^[0-9]{4}$' } }, '0012'],
+  ['۰۹۱۲۳۴۵۶۷۸۹', { ext: { isMobileValidation: true } }, '09123456789'],
+  ['۰۰۱', { ext: { regexValidation: '^[0-9]{4}$' } }, '۰۰۱'],
+  ['کوچهٔ ۱۲', { ext: { regexValidation: '^کوچه.*$' } }, 'کوچهٔ ۱۲'],
+  ['کوچهٔ ۱۲', {}, 'کوچهٔ ۱۲'],
+])('%s typed under the rules %o is %s', (typed, rules, expected) => {
+  expect(asAsked({ tag: 'f1', type: T.EDITTEXT_TEXT_SINGLELINE, ...rules }, typed)).toBe(expected)
 })
 
 test('an answer comes back as it was given', () => {

@@ -1,3 +1,4 @@
+import { latinDigits } from '../../../app/texts'
 import {
   FILE_TYPES,
   type FieldValue,
@@ -95,6 +96,12 @@ function problemOfText({ type, ext = {} }: FormElement, text: string): Problem |
   if (ext.isMobileValidation && !MOBILE.test(text)) return { id: 'formValidation.mobileNotSatisfied' }
   if (!isNumber && ext.mask && text.length !== maskLength(ext.mask)) return { id: 'formValidation.maskError' }
   return null
+}
+
+/** A text as it was typed, but with Latin digits where the form's rules only take those: not every keyboard writes them. */
+export function asAsked(element: FormElement, typed: string): string {
+  const latin = latinDigits(typed)
+  return latin !== typed && problemOf(element, typed) && !problemOf(element, latin) ? latin : typed
 }
 
 /** Files that were sent before have passed already. */
