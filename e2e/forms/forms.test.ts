@@ -44,8 +44,13 @@ test('a form is designed, filled in with a file, read, answered and corrected', 
   await saveField()
   await addField('One-line text', 'Which?')
   await saveField()
+  await addField('Headline', 'Draft')
+  await saveField()
   await addField('File', 'Recipe')
   await saveField()
+  // What was added last stays when an earlier field is taken away.
+  await sara.getByTestId('form-field-row').filter({ hasText: 'Draft' }).getByTestId('form-field-delete').click()
+  await sara.getByTestId('confirm-modal-confirm-button').click()
   await sara.getByTestId('form-fields-save').click()
 
   await daniel.getByTestId('recent-item').filter({ hasText: 'Lunch' }).click()

@@ -34,6 +34,8 @@ export function FieldList({
     <GridList
       aria-label={intl.formatMessage({ id: 'modals.formFields.modalTitle' })}
       items={fields}
+      // Rows of unchanged fields are kept, and would go on with the list as it was before the last change.
+      dependencies={[onEdit, onDelete]}
       dragAndDropHooks={dragAndDropHooks}
       className="flex flex-col outline-none"
     >
