@@ -69,7 +69,7 @@ async function process({ items }: Database<Rows>, events: readonly ItemEvent[]):
 /** Sort keys are numbers written as text; without a readable one the date decides. */
 const orderOf = ({ data, date }: ItemRow) => {
   const key = Number(data.sort_key ?? data._sort_key ?? date)
-  return Number.isFinite(key) ? key : date
+  return Math.abs(key) <= Number.MAX_SAFE_INTEGER ? key : date
 }
 const orders = new WeakMap<ItemBase, number>()
 const byOrder = (a: ItemBase, b: ItemBase) => orders.get(a)! - orders.get(b)!

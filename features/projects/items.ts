@@ -12,7 +12,9 @@ const number = (value: Json | undefined): number | undefined => {
   const read = text(value)
   return read === undefined || !Number.isFinite(Number(read)) ? undefined : Number(read)
 }
-const decimal = (value: Json | undefined): string | undefined => (number(value) === undefined ? undefined : text(value))
+/** A place among others; what is dropped beside it gets a number of its own. */
+const place = (value: Json | undefined): string | undefined =>
+  Math.abs(Number(value)) <= Number.MAX_SAFE_INTEGER ? text(value) : undefined
 const time = (value: Json | undefined): string | undefined => (isTime(Number(value)) ? text(value) : undefined)
 const flag = (value: Json | undefined): boolean => value === true || value === 'true'
 const list = (value: Json | undefined): Json[] => (Array.isArray(value) ? value : [])
@@ -37,7 +39,7 @@ export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }
     // Other programs write an accepted task so.
     status: isStatus(data._status) ? data._status : data._status === 'ACCEPTED' ? 'DONE' : 'NOT_STARTED',
     listId: text(data._list_id) ?? parentId ?? undefined,
-    sortKey: decimal(data._sort_key),
+    sortKey: place(data._sort_key),
     startDate: time(data._start_date),
     dueDate: time(data._due_date),
     supervisionDate: time(data._supervision_date),
@@ -65,7 +67,7 @@ export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }
 const toList = ({ rid, date, isArchived, item }: ItemEvent): ProjectListRow => ({
   rid,
   title: text(item!.data.title) ?? '',
-  sortKey: decimal(item!.data.sort_key) ?? String(date),
+  sortKey: place(item!.data.sort_key) ?? String(date),
   isArchived,
 })
 
@@ -73,7 +75,7 @@ const toTag = ({ rid, date, item }: ItemEvent): ProjectTagRow => ({
   rid,
   title: text(item!.data.title) ?? '',
   color: text(item!.data.color) ?? '#757575',
-  sortKey: decimal(item!.data.sort_key) ?? String(date),
+  sortKey: place(item!.data.sort_key) ?? String(date),
 })
 
 const WRITTEN: readonly ItemEvent['kind'][] = ['messageload', 'messagereceive', 'messagesend', 'messagesent', 'messagechange']

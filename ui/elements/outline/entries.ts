@@ -50,7 +50,7 @@ const toEntry = (kind: string, item: EntryItem): Entry => ({
   sectionId: item.section_id && item.section_id !== '0' ? item.section_id : '',
   picture: readPicture(item.avatar_info),
   isNew: item.isNew,
-  sortKey: Number(item.sort_key) || 0,
+  sortKey: Math.abs(Number(item.sort_key)) <= Number.MAX_SAFE_INTEGER ? Number(item.sort_key) : 0,
 })
 
 export function readPicture(info: Json | undefined): StoredPicture | null {
