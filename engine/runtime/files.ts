@@ -15,6 +15,11 @@ export class LocalFiles {
     return address
   }
 
+  /** A file that an earlier start knew by this address. */
+  restore(address: string, file: File): void {
+    this.files.set(address, file)
+  }
+
   lookup(address: string): LocalFile | null {
     const file = this.files.get(address)
     return file ? { file, address } : null

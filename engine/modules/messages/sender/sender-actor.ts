@@ -14,7 +14,7 @@ import type { Modules } from '../../container/modules'
 import type { UploadResult } from '../../files/upload-manager'
 import { onContentChanged, onMessagesDeleted } from '../router/changes'
 import { onMessageError, onOutgoingMessage } from '../router/outgoing'
-import { databasePendingCopy } from './pending-copy'
+import { databasePendingCopy, type PendingCopy } from './pending-copy'
 import { type PendingMessage, PendingStore, pendingAsMessage } from './pending-store'
 
 const TAG = 'SenderActor'
@@ -44,6 +44,7 @@ export type SenderMessage =
  */
 export class SenderActor extends ModuleActor<SenderMessage> {
   private readonly pending: PendingStore
+  private readonly copy: PendingCopy | null
   private lastDate = 0
   private readonly expected = new Map<bigint, { readonly peer: Peer; readonly date: number }>()
   /** Whether what was written after the file still waits for it. */
@@ -60,8 +61,8 @@ export class SenderActor extends ModuleActor<SenderMessage> {
 
   constructor(modules: Modules) {
     super(modules)
-    const copy = typeof indexedDB === 'undefined' ? null : databasePendingCopy(modules.auth.myUid)
-    this.pending = new PendingStore(modules.preferences, copy)
+    this.copy = typeof indexedDB === 'undefined' ? null : databasePendingCopy(modules.auth.myUid)
+    this.pending = new PendingStore(modules.preferences, this.copy)
   }
 
   override onStart(): void {
@@ -76,9 +77,20 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     for (const message of messages) {
       this.lastDate = Math.max(this.lastDate, message.date)
       onOutgoingMessage(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
-      // The file itself was only lent for as long as the program ran. The message stays and says that it wasn't sent.
-      if (fileOf(message.content)) this.fail(message.rid)
+      const file = fileOf(message.content)
+      if (file) void this.findAgain(message.rid, file.fileDescriptor)
     }
+    this.sendAll()
+  }
+
+  /** The browser lent the file for as long as the program ran. Without a copy the message stays, and says that it wasn't sent. */
+  private async findAgain(rid: bigint, address: string): Promise<void> {
+    // What was written after it goes on waiting.
+    this.uploading.set(rid, true)
+    const file = await this.turn(this.copy?.findFile(address) ?? Promise.resolve(null))
+    this.uploading.delete(rid)
+    if (file) this.modules.files.local.restore(address, file)
+    else this.fail(rid)
     this.sendAll()
   }
 
@@ -113,6 +125,9 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.expected.delete(given.rid)
     const message: PendingMessage = { ...given, date: place?.date ?? this.nextDate(given.peer) }
     this.pending.put(message)
+    const picked = fileOf(message.content)
+    const local = picked && this.modules.files.local.lookup(picked.fileDescriptor)
+    if (local) this.copy?.keepFile(local.address, local.file)
     onOutgoingMessage(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
     this.announce()
     // All of them: an earlier one may wait for another try, and has to go first.
@@ -244,6 +259,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.uploading.delete(rid)
     const known = this.pending.get(rid)
     if (!known || !('mimeType' in known.content)) return
+    this.dropFile(known)
     const message = { ...known, content: uploadedContent(known.content, file) }
     this.pending.put(message)
     this.announce()
@@ -282,7 +298,14 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   private settle(rid: bigint): PendingMessage | undefined {
     for (const done of this.waiters.get(rid) ?? []) done()
     this.waiters.delete(rid)
-    return this.pending.settle(rid)
+    const known = this.pending.settle(rid)
+    if (known) this.dropFile(known)
+    return known
+  }
+
+  private dropFile({ content }: PendingMessage): void {
+    const file = fileOf(content)
+    if (file) this.copy?.dropFile(file.fileDescriptor)
   }
 
   /** Tells the interface of all messages that wait. Several changes in a row are told once. */
