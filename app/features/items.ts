@@ -125,7 +125,7 @@ export const showWith = (work: typeof show): void => {
 }
 
 /** Several changes may be refused one after the other: what was written in each stays in sight. */
-function tellRefusal({ textId, words }: Refusal): void {
+export function tellRefusal({ textId, words }: Refusal): void {
   if (!words) {
     tell(textId)
     return
