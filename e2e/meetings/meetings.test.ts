@@ -67,11 +67,19 @@ test('without the service the meetings are there after a restart, and a new one 
   await sara.getByTestId('new-meeting-button').click()
   await sara.getByTestId('meeting-title').fill('ناهار')
   await sara.keyboard.press('Enter')
-  await sara.getByTestId('pending-meeting-card').filter({ hasText: 'ناهار' }).waitFor()
+  // It can be prepared all the same.
+  await sara.getByTestId('pending-meeting-card').filter({ hasText: 'ناهار' }).locator('[data-open]').click()
+  await sara.getByTestId('add-button-modals.meetingAgenda.modalTitle').click()
+  await sara.getByTestId('item-title').fill('سوپ')
+  await sara.keyboard.press('Enter')
+  await sara.getByTestId('agenda-card').getByTestId('edit-item').click()
+  await sara.getByTestId('item-title').fill('سوپ جو')
+  await sara.keyboard.press('Enter')
 
   await program.startGateway()
   await daniel.getByTestId('close-modal').click()
-  await card(daniel).filter({ hasText: 'ناهار' }).waitFor()
+  await card(daniel).filter({ hasText: 'ناهار' }).locator('[data-open]').click()
+  await daniel.getByTestId('agenda-card').filter({ hasText: 'سوپ جو' }).waitFor()
 })
 
 test('on a new device the workspace gathers the meetings of the month, and the notes that another device wrote', async () => {

@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
-import { useIsPending } from '../../../app/bridge/pending'
+import { usePending } from '../../../app/bridge/pending'
 import { openLink } from '../../../app/host'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
@@ -23,7 +23,8 @@ import { MeetingStatusChip } from './MeetingStatusChip'
 export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting: Meeting; state: MeetingsState }) {
   const peer = groupPeer(group.id)
   const people = useAttendees(peer, meeting, state.guests)
-  const isPending = useIsPending(meeting.rid) || meeting.isNew
+  const pending = usePending(meeting.rid)
+  const isPending = pending !== undefined || meeting.isNew
   const { canEdit } = rightsIn(meeting, viewerOf(group))
   const open = () => openModal('meeting', { gid: group.id, rid: meeting.rid })
   return (
@@ -42,7 +43,8 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
           <button
             type="button"
             data-open=""
-            disabled={isPending}
+            // Without a network a change may wait for hours, and the agenda is needed all the same.
+            disabled={pending === 'delete'}
             onClick={open}
             // The whole card opens it; what can be pressed by itself lies above.
             className="min-w-0 flex-1 basis-24 text-start font-semibold text-base text-typo-primary leading-6 outline-none after:absolute after:inset-0 after:rounded-2xl focus-visible:after:outline-2 focus-visible:after:outline-primary"

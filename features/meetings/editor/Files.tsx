@@ -61,9 +61,9 @@ function Rows({ peer, isAdmin, isClosed, files }: FilesProps & { files: readonly
   )
 }
 
-function FileRow({ peer, message: { rid, content }, canDelete }: { peer: UiPeer; message: UiMessage; canDelete: boolean }) {
+function FileRow({ peer, message: { rid, content, state }, canDelete }: { peer: UiPeer; message: UiMessage; canDelete: boolean }) {
   const intl = useIntl()
-  const isPending = useIsPending(rid)
+  const isPending = useIsPending(rid) || state === 'pending'
   const remove = async () => {
     if (await ask('modals.confirm.deleteItem')) removeItems(peer, [rid])
   }
@@ -75,6 +75,7 @@ function FileRow({ peer, message: { rid, content }, canDelete }: { peer: UiPeer;
         ) : (
           <MessageContent content={content} />
         )}
+        {state === 'error' && <p className="pb-1 text-error text-xs">{intl.formatMessage({ id: 'message.notSent' })}</p>}
       </div>
       {isPending ? (
         <Spinner className="m-2 text-typo-secondary" />

@@ -1,6 +1,6 @@
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
-import { useIsPending } from '../../../app/bridge/pending'
+import { usePending } from '../../../app/bridge/pending'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { durationText } from '../../../app/texts'
@@ -71,7 +71,7 @@ function MeetingItemCard({
 }) {
   const intl = useIntl()
   const users = useUsers({ ids: item.members })
-  const isPending = useIsPending(item.rid) || item.isNew
+  const pending = usePending(item.rid)
   const text = (id: string) => intl.formatMessage({ id })
   const { title, description } = item
   const dueDate = 'dueDate' in item ? item.dueDate : null
@@ -79,7 +79,7 @@ function MeetingItemCard({
   return (
     <li
       className="flex flex-col gap-2 rounded-xl border border-dividerBorder px-4 py-3 aria-busy:opacity-60"
-      aria-busy={isPending}
+      aria-busy={pending !== undefined || item.isNew}
       data-testid={'dueDate' in item ? 'approval-card' : 'agenda-card'}
     >
       <div className="flex items-start gap-2">
@@ -103,21 +103,19 @@ function MeetingItemCard({
             )}
           </span>
         </div>
-        {isPending ? (
-          <Spinner className="m-1.5 text-typo-secondary" />
-        ) : (
-          onEdit && (
-            <IconButton
-              size="small"
-              color="secondary"
-              className="-me-2 -mt-1"
-              aria-label={`${text('common.edit')}: ${title}`}
-              data-testid="edit-item"
-              onPress={onEdit}
-            >
-              <EditIcon className="w-5" />
-            </IconButton>
-          )
+        {(pending || item.isNew) && <Spinner className="m-1.5 text-typo-secondary" />}
+        {/* Without a network a change may wait for hours; another one can be made meanwhile. */}
+        {onEdit && pending !== 'delete' && (
+          <IconButton
+            size="small"
+            color="secondary"
+            className="-me-2 -mt-1"
+            aria-label={`${text('common.edit')}: ${title}`}
+            data-testid="edit-item"
+            onPress={onEdit}
+          >
+            <EditIcon className="w-5" />
+          </IconButton>
         )}
       </div>
       {description && (

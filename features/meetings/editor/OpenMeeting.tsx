@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
-import { useIsPending } from '../../../app/bridge/pending'
 import { ids } from '../../../app/features/fields'
 import { Refusal } from '../../../app/features/outbox'
 import type { UiMessage } from '../../../app/messages/message'
@@ -71,7 +70,6 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   const [hasFailed, setFailed] = useState(false)
   const isShown = useRef(isOpen)
   isShown.current = isOpen
-  const isPending = useIsPending(meeting.rid)
 
   const { fields, changes } = draft
   const hasChanges = draft.hasChanges || Object.keys(standings).length > 0
@@ -147,7 +145,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
 
   const own = standingOf(meeting, viewer.uid).role
   const isClosed = meeting.isFinalized && !isUnlocked
-  const canEdit = rights.canEdit && !meeting.isNew && !isClosed
+  const canEdit = rights.canEdit && !isClosed
   // Somebody may close the minutes meanwhile: what was typed can't be saved any more, but still be read and copied.
   const isEditor = isEditing && (canEdit || hasChanges)
 
@@ -233,13 +231,11 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
       {...(page === 'comments' && { backHandler: () => setPage('meeting') })}
       actions={
         rights.canEdit &&
-        !meeting.isNew &&
         !isEditing &&
         page === 'meeting' && (
           <IconButton
             size="small"
             aria-label={text('modals.meeting.editMeeting')}
-            disabled={isPending}
             onPress={() => void edit()}
             className="-my-1"
             data-testid="enable-edit-button"
