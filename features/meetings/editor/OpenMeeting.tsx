@@ -222,7 +222,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      canClose={mayForget}
+      hasChanges={hasChanges}
       width="lg"
       height="min(900px, 92vh)"
       fullScreenBelow="md"
