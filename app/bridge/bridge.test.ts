@@ -150,6 +150,19 @@ test('a message and a note arrive, and are there after a restart without a netwo
   await vi.waitFor(() => expect(stored.getState()?.notes).toHaveLength(1))
 })
 
+test('a new note that is refused after a restart comes back to its writer with its words', async () => {
+  const page = await startPage()
+  const { ModalStore } = await import('../modals')
+  for (const [rid, words] of [
+    [8n, 'milk'],
+    [9n, 'two loaves'],
+  ] as const) {
+    await page.hear(event('messagesend', NOTES, record({ rid, senderId: ME, messageState: 'PENDING', content: note(words) })))
+    await page.hear({ content: 'messageerror', peer: NOTES, senderId: ME, rid: String(rid), message: null })
+  }
+  expect(ModalStore.getState().info?.text).toMatch(/milk\s+two loaves/)
+})
+
 test('tables that fell behind are filled again from the stored messages', async () => {
   const page = await startPage()
   await page.hear(...[1n, 2n, 3n].map((rid) => event('messageload', NOTES, record({ rid, content: note(`note ${rid}`) }))))

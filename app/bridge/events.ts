@@ -3,7 +3,7 @@ import { loadPreferences } from '../account/preferences'
 import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
 import { handleItems, itemEvent, whenItemsKept } from '../features/group-items'
-import { archivingDone, recallVersion, refused } from '../features/items'
+import { archivingDone, recallVersion, refused, tellUnsent } from '../features/items'
 import { featureOf } from '../features/registry'
 import { DialogsProgressStore } from '../history/dialogs-progress'
 import { completeDialogLoad, failDialogLoad, forgetDialogLoads, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
@@ -150,10 +150,11 @@ class Inbox {
       case 'messageerror': {
         const rows = await messages.updateMessages([event.rid], { state: 'error' })
         const isKnown = settle(event.rid, false)
+        const item = rows[0] && itemOf(rows[0].message)
+        await this.changed('messageerror', rows)
         // Messages show by themselves that they weren't sent. Items would only vanish, so the person is told.
-        if (!isKnown && isGroupPeer(peer) && featureOf(Api.getGroup(peer.id)?.type) && rows.some(({ message }) => itemOf(message)))
-          tell('message.notSent')
-        return this.changed('messageerror', rows)
+        if (!isKnown && item && isGroupPeer(peer) && featureOf(Api.getGroup(peer.id)?.type)) await tellUnsent(peer, item)
+        return
       }
       case 'messagechange': {
         const row = this.rowOf(event)

@@ -13,7 +13,7 @@ import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
 import { formatText } from '../texts'
 import type { Data } from './fields'
-import { type Kinds, Outbox, type Queue, Refusal } from './outbox'
+import { type Kinds, Outbox, type Queue, Refusal, writtenWords } from './outbox'
 import { featureOf } from './registry'
 
 export interface ItemPlace {
@@ -125,7 +125,7 @@ export const showWith = (work: typeof show): void => {
 }
 
 /** Several changes may be refused one after the other: what was written in each stays in sight. */
-export function tellRefusal({ textId, words }: Refusal): void {
+export function tellRefusal({ textId, words }: Pick<Refusal, 'textId' | 'words'>): void {
   if (!words) {
     tell(textId)
     return
@@ -138,9 +138,13 @@ export function tellRefusal({ textId, words }: Refusal): void {
 
 /** Somebody is writing in an item that is gone. Nothing is said where nothing was written. */
 export function tellDeleted(words: string): void {
-  const refusal = new Refusal(DELETED)
-  refusal.words = words
-  if (words) tellRefusal(refusal)
+  if (words) tellRefusal({ textId: DELETED, words })
+}
+
+/** The service has refused a new item, and nobody waits for it any more: without this it would vanish with all that was written. */
+export async function tellUnsent(peer: UiPeer, { dataType, data }: JsonEnvelope): Promise<void> {
+  const { words = writtenWords } = (await kindsOf(peer))[dataType] ?? {}
+  tellRefusal({ textId: 'message.notSent', words: words(data, {}) })
 }
 
 let made: Outbox | undefined

@@ -6,6 +6,7 @@ import { groupItems, list, long, number, text } from '../../app/features/plain-i
 import type { UiPeer } from '../../app/peers/peer'
 import { decimalText } from '../../app/texts'
 import { readTime } from '../../ui/elements/form/element'
+import { moneyWords } from './currency'
 
 export type TransactionDirection = 'IN' | 'OUT'
 export type FinanceTagType = 'CAT_IN' | 'CAT_OUT' | 'TAG'
@@ -119,7 +120,7 @@ export function toBook({ transaction, admin_source, admin_tag }: Items): Book {
   }
 }
 
-export default { ...items.code, kinds: { transaction: { fields: { tag_ids: ids } } } }
+export default { ...items.code, kinds: { transaction: { fields: { tag_ids: ids }, words: moneyWords } } }
 
 const books = new WeakMap<Items, Book>()
 

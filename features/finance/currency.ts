@@ -1,4 +1,6 @@
 import type { JsGroup } from '../../api'
+import type { Data } from '../../app/features/fields'
+import { writtenWords } from '../../app/features/outbox'
 import { changeSetting, setting } from '../../app/peers/group'
 import { decimalText, getLanguage, numberText } from '../../app/texts'
 
@@ -31,3 +33,10 @@ export const setChartNumberPrecision = (gid: number, decimals: number): Promise<
 
 /** In groups of three, with the language's digits. */
 export const amountText = (amount: string | number): string => numberText(decimalText(amount))
+
+/** What somebody wrote of money: how much, and for what. */
+export const moneyWords = (to: Data, from: Data): string => {
+  const { amount } = to
+  const isNew = amount !== undefined && amount !== null && amount !== from.amount
+  return [isNew ? amountText(String(amount)) : '', writtenWords(to, from)].filter(Boolean).join('\n')
+}

@@ -42,6 +42,7 @@ const written = (events: readonly ItemEvent[]) =>
 
 export default {
   tables: { notes: '&rid, text, date, isDone, sortKey, pending' },
+  kinds: { note: { words: ({ text }, from) => (typeof text === 'string' && text !== from.text ? text : '') } },
   async process({ notes }, events) {
     await notes.bulkPut(written(events))
     await notes.bulkDelete([...removedBy(events)])

@@ -1,4 +1,5 @@
 import { groupItems, type Item, long, number, text } from '../../app/features/plain-items'
+import { moneyWords } from '../finance/currency'
 
 const task = { _title: text, _status: text, _description: text }
 const transaction = { title: text, amount: text, type: text }
@@ -11,4 +12,4 @@ export type Task = Item<typeof task>
 export type Payment = Item<typeof transaction>
 export type TimeTrack = Item<typeof time_track>
 
-export default work.code
+export default { ...work.code, kinds: { transaction: { words: moneyWords } } }
