@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { Api } from '../../../api'
@@ -13,6 +13,7 @@ import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { FormSubmissionView } from '../../../ui/elements/form/FormSubmissionView'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { ThreadMedia } from '../../../ui/elements/form/ThreadMedia'
+import { useGone } from '../../../ui/elements/use-gone'
 import { useName } from '../../../ui/elements/use-name'
 import { Avatar } from '../../../ui/kit/components/Avatar'
 import { Button } from '../../../ui/kit/components/Button'
@@ -45,13 +46,12 @@ export default function FormSubmissionModal({ isOpen, onClose, gid, rid }: Dialo
   const canRead = isAdmin || settings.canReadTimeLine
 
   // Deleted meanwhile, here or by somebody else.
-  const isGone = submissions !== null && !submission
-  useEffect(() => {
-    if (isGone) onClose()
-  }, [isGone, onClose])
+  const last = useRef(submission)
+  if (submission) last.current = submission
+  const target = last.current && { peer, parentId: rid, receiverId: last.current.senderId }
+  useGone(submissions !== null && !submission, { isOpen, onClose }, target)
   useMarkSeen(peer, submission)
 
-  const target = submission && { peer, parentId: rid, receiverId: submission.senderId }
   const thread = (filter: typeof talk, canWrite: boolean) =>
     target && <ThreadSection target={target} filter={filter} canWrite={canWrite} onLeave={closeAllModals} />
   const discussion = () => [
