@@ -1,5 +1,6 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
+import { tellDeleted } from '../../app/features/items'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
 import { numberText } from '../../app/texts'
@@ -20,19 +21,23 @@ export default function ExamCorrectionModal({ gid, rid, questionId, ...frame }: 
   const group = useGroup(gid)
   const sheet = useExam({ id: gid })?.sheets.find((one) => one.rid === rid)
   const question = definitionOf(group).questions.find(({ id }) => id === questionId)
-  return sheet && question && <Correction gid={gid} sheet={sheet} question={question} {...frame} />
+  const last = useRef<{ sheet: Sheet; question: ExamQuestion }>(undefined)
+  if (sheet && question) last.current = { sheet, question }
+  return last.current && <Correction gid={gid} {...last.current} isGone={!sheet || !question} {...frame} />
 }
 
 function Correction({
   gid,
   sheet,
   question,
+  isGone,
   isOpen,
   onClose,
 }: {
   gid: number
   sheet: Sheet
   question: ExamQuestion
+  isGone: boolean
   isOpen: boolean
   onClose: () => void
 }) {
@@ -50,6 +55,12 @@ function Correction({
         ? intl.formatMessage({ id: 'formValidation.numberShouldBeLessThanOrEqual' }, { value: numberText(question.score) })
         : null
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when somebody has deleted the sheet or the question
+  useEffect(() => {
+    if (!isGone || !isOpen) return
+    onClose()
+    tellDeleted(hasChanges ? fields.comment : '')
+  }, [isGone, isOpen])
   const handOver = useHandingOver(onClose)
   const save = () => {
     setShowError(true)

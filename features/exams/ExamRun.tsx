@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { tellDeleted } from '../../app/features/items'
 import { openModal } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
 import { equal, useNow } from '../../app/state'
@@ -40,7 +41,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   const isNarrow = useBreakpoint() === 'mobile'
   const [isContinuing] = useState(sheet !== null)
   const [pages] = useState(() => pagesOf(definition))
-  const [questions] = useState(() => questionOrder(definition, rid))
+  const questions = useMemo(() => questionOrder(definition, rid), [definition, rid])
   const [at, setAt] = useState(0)
   const [isSending, setSending] = useState(false)
   const [failure, setFailure] = useState<Failure | null>(null)
@@ -153,13 +154,17 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
     keep([])
   }, [isHandedIn])
 
-  // An attempt that was refused, or that an examiner deleted meanwhile, can't go on.
-  const hadSheet = useRef(false)
-  if (sheet) hadSheet.current = true
-  const isGone = !sheet && hadSheet.current
+  // An attempt that was refused, or that an examiner deleted meanwhile, can't go on. What was written in it stays in sight.
+  const written = useRef<readonly ExamAnswer[] | null>(null)
+  if (sheet) written.current = answers
+  const isGone = !sheet && written.current !== null
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once
   useEffect(() => {
-    if (isGone) closeRun(peer.id)
-  }, [isGone, peer.id])
+    if (!isGone) return
+    tellDeleted(written.current!.flatMap(({ text }) => text || []).join('\n\n'))
+    keep([])
+    closeRun(peer.id)
+  }, [isGone])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the person ends it
   useEffect(() => {

@@ -40,18 +40,20 @@ export interface TakePageProps {
 
 /** The questions, one at a time. */
 export function TakePage({ questions, answers, files, onAnswer, onFile, onTurn, onSend, isBusy, failure, deadline }: TakePageProps) {
-  const [at, setAt] = useState(0)
+  const [place, setPlace] = useState({ id: questions[0]!.id, at: 0 })
+  // Examiners may still change the questions; whoever answers one stays at it.
+  const found = questions.findIndex(({ id }) => id === place.id)
+  const at = found < 0 ? Math.min(place.at, questions.length - 1) : found
   const titleId = useId()
-  const question = questions[Math.min(at, questions.length - 1)]!
-  const isLast = at >= questions.length - 1
+  const question = questions[at]!
+  const isLast = at === questions.length - 1
   const turn = (to: number) => {
-    setAt(to)
+    setPlace({ id: questions[to]!.id, at: to })
     onTurn()
   }
   useEffect(() => {
-    const index = questions.findIndex(({ id }) => id === failure?.questionId)
-    if (index >= 0) setAt(index)
-  }, [failure, questions])
+    if (failure?.questionId) setPlace({ id: failure.questionId, at: 0 })
+  }, [failure])
   return (
     <>
       {deadline !== null && <Countdown until={deadline} />}
