@@ -2,16 +2,19 @@ import { changeItem } from '../../app/features/items'
 import { groupPeer } from '../../app/peers/peer'
 import { EntryModal } from '../../ui/elements/outline/EntryModal'
 import { nextSortKey } from '../../ui/elements/outline/entries'
+import { useGone } from '../../ui/elements/use-gone'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { forumItems, useForum } from './forum'
 
 /** A section or subject of a forum. */
 export default function ForumAddOrUpdateItemModal({ gid, rid, kind, sectionId, ...frame }: DialogProps<'forumAddOrUpdateItem'>) {
   const forum = useForum({ id: gid })
-  if (!forum) return null
+  const entry = rid === undefined ? undefined : forum?.outline.byRid.get(rid)
+  const isGone = rid !== undefined && !!forum && !entry
+  useGone(isGone, frame)
+  if (!forum || isGone) return null
   const peer = groupPeer(gid)
   const { outline } = forum
-  const entry = rid === undefined ? undefined : outline.byRid.get(rid)
   const shownKind = kind ?? (entry?.kind === 'section' ? 'section' : 'subject')
   return (
     <EntryModal

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup } from '../../api'
 import { useConversations } from '../../app/chat/dialogs'
+import type { Data } from '../../app/features/fields'
 import { flag, groupItems, type Item, list, long, raw, text } from '../../app/features/plain-items'
 import { ask, openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
@@ -31,7 +32,13 @@ const item = {
 }
 
 export const showcaseItems = groupItems({ admin_showcase: page, admin_row: row, admin_row_item: item })
-export default showcaseItems.code
+
+const WRITTEN = ['title', 'desc', 'text', 'url', 'live_stream_url']
+/** What a person wrote in a row or in one of its items. */
+export const showcaseWords = (to: Data, from: Data): string =>
+  WRITTEN.flatMap((name) => (to[name] && to[name] !== from[name] ? String(to[name]) : [])).join('\n')
+
+export default { ...showcaseItems.code, kinds: { admin_row: { words: showcaseWords }, admin_row_item: { words: showcaseWords } } }
 
 export type Page = Item<typeof page>
 export type Row = Item<typeof row>

@@ -7,15 +7,21 @@ import { writtenWords } from '../../app/features/outbox'
 import { DialogContext } from '../kit/components/fields/draft'
 
 /** Closes the dialog of an item that somebody else has deleted. What was written in it, or in its discussion, stays in sight. */
-export function useGone(isGone: boolean, { isOpen, onClose }: { isOpen: boolean; onClose: () => void }, discussion?: ChatTarget): void {
+export function useGone(
+  isGone: boolean,
+  { isOpen, onClose }: { isOpen: boolean; onClose: () => void },
+  discussion?: ChatTarget,
+  wordsIn = writtenWords,
+): void {
   const dialog = useContext(DialogContext)
-  const about = useRef(discussion)
-  about.current = discussion
+  const about = useRef({ discussion, wordsIn })
+  about.current = { discussion, wordsIn }
   useEffect(() => {
     if (!isGone || !isOpen) return
     const typed = dialog?.draft.current?.typed
     onClose()
-    const words = [typed ? writtenWords(typed as Data, {}) : '', about.current ? takeDraft(about.current) : '']
+    const { discussion, wordsIn } = about.current
+    const words = [typed ? wordsIn(typed as Data, {}) : '', discussion ? takeDraft(discussion) : '']
     tellDeleted(words.filter(Boolean).join('\n\n'))
   }, [isGone, isOpen, onClose, dialog])
 }

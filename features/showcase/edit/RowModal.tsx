@@ -1,6 +1,7 @@
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
+import { useGone } from '../../../ui/elements/use-gone'
 import { useHandingOver } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -11,7 +12,7 @@ import { AddIcon, DeleteIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { PeerEntry } from '../RowView'
 import { ShowcaseRowType } from '../rules'
-import { addItem, itemsOf, type Row, removeItems, type Showcase, showcaseItems, useShowcase } from '../showcase'
+import { addItem, itemsOf, type Row, removeItems, type Showcase, showcaseItems, showcaseWords, useShowcase } from '../showcase'
 
 /** What a row is called, and whom a list names. */
 export default function RowModal({ gid, rowId, ...frame }: DialogProps<'showcaseEditRow'>) {
@@ -24,6 +25,7 @@ type Frame = { isOpen: boolean; onClose: () => void }
 function Found({ group, rowId, ...frame }: Frame & { group: Showcase['group']; rowId: string }) {
   const showcase = useShowcase(group)
   const row = showcase?.rows.find(({ rid }) => rid === rowId)
+  useGone(!!showcase && !row, frame, undefined, showcaseWords)
   return showcase && row ? <Editor showcase={showcase} row={row} {...frame} /> : null
 }
 

@@ -8,6 +8,7 @@ import type { UiPeer } from '../../../app/peers/peer'
 import { formatFileSize } from '../../../app/texts'
 import { readVideo } from '../../../ui/composer/attach/video-file'
 import { usePictureUrl } from '../../../ui/elements/outline/EntryPicture'
+import { useGone } from '../../../ui/elements/use-gone'
 import { cx } from '../../../ui/kit/components/cx'
 import { Failure } from '../../../ui/kit/components/Failure'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
@@ -19,7 +20,7 @@ import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { Player } from '../MediaModal'
 import { cellOf, getShowcaseItemKind, mediaOf, NO_ACTION, ratioOf, ShowcaseItemKind, writeRoleIds } from '../rules'
-import { detachPages, pageOf, type RowItem, type Showcase, showcaseItems, useShowcase } from '../showcase'
+import { detachPages, pageOf, type RowItem, type Showcase, showcaseItems, showcaseWords, useShowcase } from '../showcase'
 import { paramsOf } from '../use-item-action'
 import { hasDuplicates, ItemParamsEditor } from './ItemParamsEditor'
 import { linkPage, type PageChoice, PageLink } from './PageLink'
@@ -37,6 +38,7 @@ export default function ShowcaseEditImageItemModal({ gid, itemId, ...frame }: Di
 function Found({ group, itemId, ...frame }: Frame & { group: Showcase['group']; itemId: string }) {
   const showcase = useShowcase(group)
   const item = showcase?.items.find(({ rid }) => rid === itemId)
+  useGone(!!showcase && !item, frame, undefined, showcaseWords)
   return showcase && item ? <Editor showcase={showcase} item={item} {...frame} /> : null
 }
 
