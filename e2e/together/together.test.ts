@@ -137,8 +137,8 @@ test('marks of two people stay, and so do minutes that were closed while one of 
     const meeting = add('admin_meeting', { title: 'Stairs', member_user_ids: people, user_info, status: 1, sort_key: '1' })
     add('admin_agenda', { title: 'Contract', description: '100 million', meeting_id: meeting, sort_key: '2' })
   })
-  // Whoever keeps the minutes must be able to write in the group.
-  one!.call(AddUserRole({ groupPeer: one!.group(stored.gid).groupPeer, userPeer: other!.userPeer, isModerator: true }))
+  // From an administrator the service takes everything, so the page has to look.
+  one!.call(AddUserRole({ groupPeer: one!.group(stored.gid).groupPeer, userPeer: other!.userPeer, isAdmin: true }))
   const pages = [sara, daniel]
   for (const page of pages) {
     await page.getByTestId('meeting-card').locator('[data-open]').click()
@@ -160,6 +160,13 @@ test('marks of two people stay, and so do minutes that were closed while one of 
   await daniel.context().setOffline(true)
   await daniel.getByTestId('submit-button').click()
   await daniel.getByTestId('agenda-card').filter({ hasText: '900 million' }).waitFor()
+  const addPoint = async (page: Page, title: string) => {
+    await page.getByTestId('add-button-modals.meetingAgenda.modalTitle').click()
+    await page.getByTestId('item-title').fill(title)
+    await page.getByTestId('submit-button').click()
+    await page.getByTestId('agenda-card').filter({ hasText: title }).waitFor()
+  }
+  await addPoint(daniel, 'A new car')
   await sara.getByTestId('meeting-modal').getByTestId('meeting-status-button').click()
   await sara.getByTestId('status-meeting.status.DONE').click()
   await sara.getByTestId('meeting-finalization-button').click()
@@ -168,10 +175,18 @@ test('marks of two people stay, and so do minutes that were closed while one of 
   await daniel.context().setOffline(false)
 
   // He reads why, and what he wrote.
-  await daniel.getByTestId('info-modal').filter({ hasText: '900 million' }).waitFor()
+  await daniel.getByTestId('info-modal').filter({ hasText: '900 million' }).filter({ hasText: 'A new car' }).waitFor()
   await daniel.getByTestId('agenda-card').filter({ hasText: '100 million' }).waitFor({ state: 'attached' })
-  expect(stored('admin_agenda')).toMatchObject([{ description: '100 million' }])
+  await expect.poll(() => stored('admin_agenda')).toMatchObject([{ description: '100 million' }])
   await daniel.getByTestId('info-modal').getByRole('button').click()
+
+  // Whoever knows that they are closed may go on.
+  await sara.getByTestId('enable-edit-button').click()
+  await sara.getByTestId('confirm-modal-confirm-button').click()
+  await sara.getByTestId('cancel-edit-button').click()
+  await addPoint(sara, 'Added later')
+  await daniel.getByTestId('agenda-card').filter({ hasText: 'Added later' }).waitFor()
+  expect(stored('admin_agenda')).toHaveLength(2)
   for (const page of pages) await page.getByTestId('close-modal').click()
 })
 

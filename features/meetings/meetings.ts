@@ -1,12 +1,16 @@
 import { Api } from '../../api'
 import type { Json } from '../../api/exact-json'
-import { type FeatureCode, removedBy, withRows } from '../../app/features/feature'
+import { isOnline } from '../../app/account/online'
+import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import { type Data, ids, rows } from '../../app/features/fields'
 import { featureState, useFeatureState } from '../../app/features/group-items'
-import { addItem, changeItem, removeItems } from '../../app/features/items'
-import { type ItemKind, Refusal } from '../../app/features/outbox'
+import { addItem, changeItem, removeItems, tellRefusal, whenOnline } from '../../app/features/items'
+import { type ItemKind, Refusal, writtenWords } from '../../app/features/outbox'
 import { groupItems, type ItemRow, writtenBy } from '../../app/features/plain-items'
+import { whenUpToDate } from '../../app/history/up-to-date'
+import { MessagesDB } from '../../app/messages/database'
 import { followMessages } from '../../app/messages/follow'
+import { itemOf } from '../../app/messages/item'
 import type { JsonEnvelope } from '../../app/messages/json'
 import { tell } from '../../app/notices'
 import { membersAmong } from '../../app/peers/members'
@@ -65,9 +69,12 @@ function withItems(state: Partial<MeetingsState>, written: readonly ItemRow[], g
   return Object.fromEntries(lists) as unknown as MeetingsState
 }
 
+const CLOSED_MEANWHILE = 'modals.meetingFinalize.closedMeanwhile'
+const PARTS = ['admin_agenda', 'admin_approval']
+
 /** Closed minutes change no more, unless whoever changed them knew that they were closed. */
 const openMinutes = (minutes: JsonEnvelope | undefined, change: Data, knew: Json | undefined): Data | Refusal =>
-  minutes && read.meeting(minutes.data).isFinalized && knew !== CLOSED ? new Refusal('modals.meetingFinalize.closedMeanwhile') : change
+  minutes && read.meeting(minutes.data).isFinalized && knew !== CLOSED ? new Refusal(CLOSED_MEANWHILE) : change
 
 const part: ItemKind = {
   owner: 'meeting_id',
@@ -75,8 +82,37 @@ const part: ItemKind = {
   admit: (_, change, { owner, knew }) => openMinutes(owner, change, knew),
 }
 
+/** What was added to closed minutes by somebody who knew that they are closed. */
+const meant = new Set<string>()
+
+/**
+ * What an administrator adds without a network may reach the service after the minutes were closed, and signed. Nobody has signed that, so
+ * it is taken back. From others the service doesn't take it.
+ */
+async function takeBackLate({ peer, rid, date, item }: ItemEvent): Promise<void> {
+  const data = item!.data
+  await whenOnline()
+  await whenUpToDate(peer)
+  const [row] = await MessagesDB(peer.key).getMessages([String(data.meeting_id)])
+  const meeting = row && itemOf(row.message)
+  if (!meeting || !read.meeting(meeting.data).isFinalized) return
+  const closedAt = row.updateDate ?? 0
+  // A date that isn't later than the meeting's own says nothing of when it was changed.
+  if (closedAt <= row.date || closedAt > date) return
+  removeItems(peer, [rid])
+  tellRefusal({ textId: CLOSED_MEANWHILE, words: writtenWords(data, {}) })
+}
+
 export default {
   ...code,
+  async process(database, events) {
+    await code.process(database, events)
+    for (const event of events) {
+      const isPart = event.kind === 'messagesent' && PARTS.includes(event.item?.dataType ?? '')
+      if (isPart && !meant.has(event.rid))
+        takeBackLate(event).catch((error) => console.warn('Nobody knows whether minutes were closed', error))
+    }
+  },
   kinds: {
     admin_meeting: {
       fields: { tags: ids, member_user_ids: ids, guest_user_ids: ids, user_info: rows('id') },
@@ -115,9 +151,12 @@ const newKey = () => ({ sort_key: String(Date.now()) })
 /** What the list of conversations shows of an item that it has no words for. */
 const line = (kind: string, fields: object) => kind === 'position' && 'title' in fields && { text: fields.title }
 
-/** Adds an item. It shows at once, also without a connection. */
-export const add = <Kind extends keyof Given>(peer: UiPeer, kind: Kind, fields: Given[Kind]): Promise<void> =>
-  addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey(), ...line(kind, fields) }).sent
+/** Adds an item, to a meeting if it belongs to one. It shows at once, also without a connection. */
+export function add<Kind extends keyof Given>(peer: UiPeer, kind: Kind, fields: Given[Kind], meeting?: Meeting): Promise<void> {
+  const { rid, sent } = addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey(), ...line(kind, fields) })
+  if (meeting?.isFinalized) meant.add(rid)
+  return sent
+}
 
 /** `seen` is what the person saw of the same fields, `meeting` the one that the item belongs to. */
 export const change = <Kind extends keyof Given>(
@@ -200,8 +239,12 @@ export const addExternalMember = (
   return addItem(peer, 'admin_guest', fields, { parent: meetingId }).sent
 }
 
-/** Takes an item away, with everything that hangs on it. */
-export const deleteMeetingItem = (peer: UiPeer, state: MeetingsState, rid: string): void => removeItems(peer, getDependencies(state, rid))
+/** Takes an item away, with everything that hangs on it. Not without a connection: the minutes may be closed and signed by then. */
+export function deleteMeetingItem(peer: UiPeer, state: MeetingsState, rid: string): void {
+  const items: readonly ItemBase[] = Object.values(state).flat()
+  if (isOnline() || items.some((item) => item.rid === rid && item.isNew)) removeItems(peer, getDependencies(state, rid))
+  else tell('common.offline')
+}
 
 type Signatures = Readonly<Record<string, readonly number[]>>
 

@@ -84,7 +84,9 @@ function ItemForm({
     const { title, description, members, duration, dueDate, agendaId } = fields
     if (!item) {
       const shared = { meetingId, title: title.trim(), description, members }
-      return handOver(isAgenda ? add(peer, 'agenda', { ...shared, duration }) : add(peer, 'approval', { ...shared, dueDate, agendaId }))
+      return handOver(
+        isAgenda ? add(peer, 'agenda', { ...shared, duration }, meeting) : add(peer, 'approval', { ...shared, dueDate, agendaId }, meeting),
+      )
     }
     handOver(hasChanges ? change(peer, kind, item.rid, { ...changes, meetingId }, { seen, meeting }) : undefined)
   }
