@@ -20,10 +20,23 @@ function takeStill(name: string, image: HTMLImageElement): void {
 export function ReactionPicture({ native, className }: { native: string; className?: string }) {
   const reaction = knownReaction(native)
   const name = reaction?.animationName
-  return name ? <Moving name={name} className={className} /> : <EmojiPicture native={reaction?.native ?? native} className={className} />
+  const [hasFailed, setFailed] = useState(false)
+  return name && !hasFailed ? (
+    <Moving name={name} className={className} onError={() => setFailed(true)} />
+  ) : (
+    <EmojiPicture native={reaction?.native ?? native} className={className} />
+  )
 }
 
-function Moving({ name, className = 'h-(--emoji-height) w-(--emoji-width)' }: { name: string; className?: string | undefined }) {
+function Moving({
+  name,
+  className = 'h-(--emoji-height) w-(--emoji-width)',
+  onError,
+}: {
+  name: string
+  className?: string | undefined
+  onError: () => void
+}) {
   const [isMoving, setMoving] = useState(true)
   const animation = `./emoji-data/animated/${encodeURIComponent(name)}.webp`
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -45,6 +58,7 @@ function Moving({ name, className = 'h-(--emoji-height) w-(--emoji-width)' }: { 
       alt=""
       draggable={false}
       onLoad={loaded}
+      onError={onError}
       onPointerEnter={play}
       className={className}
     />
