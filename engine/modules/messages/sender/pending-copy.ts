@@ -15,6 +15,8 @@ export interface PendingCopy {
   keepFile(address: string, file: File): void
   findFile(address: string): Promise<File | null>
   dropFile(address: string): void
+  /** Drops what an earlier run had no time for. */
+  dropOtherFiles(addresses: readonly string[]): void
 }
 
 /** Each account has its own copy: after another login nothing of the last account is sent. */
@@ -38,5 +40,6 @@ export function databasePendingCopy(uid: number): PendingCopy {
     keepFile: (address, file) => void (file.size <= LARGEST_KEPT && next(() => files.put({ address, file }))),
     findFile: async (address) => (await next(() => files.get(address)))?.file ?? null,
     dropFile: (address) => void next(() => files.delete(address)),
+    dropOtherFiles: (addresses) => void next(() => files.where('address').noneOf(addresses).delete()),
   }
 }

@@ -45,6 +45,8 @@ export type SenderMessage =
 export class SenderActor extends ModuleActor<SenderMessage> {
   private readonly pending: PendingStore
   private readonly copy: PendingCopy | null
+  /** Addresses of the files that have a copy, by message. */
+  private readonly files = new Map<bigint, string>()
   private lastDate = 0
   private readonly expected = new Map<bigint, { readonly peer: Peer; readonly date: number }>()
   /** Whether what was written after the file still waits for it. */
@@ -68,7 +70,10 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   override onStart(): void {
     const recovered = this.turn(this.pending.recover())
     this.takeUp(this.pending.all)
-    void recovered.then((lost) => lost.length > 0 && this.takeUp(lost))
+    void recovered.then((lost) => {
+      if (lost.length > 0) this.takeUp(lost)
+      this.copy?.dropOtherFiles([...this.files.values()])
+    })
   }
 
   /** Goes on with what the last run left. */
@@ -85,6 +90,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
 
   /** The browser lent the file for as long as the program ran. Without a copy the message stays, and says that it wasn't sent. */
   private async findAgain(rid: bigint, address: string): Promise<void> {
+    this.files.set(rid, address)
     // What was written after it goes on waiting.
     this.uploading.set(rid, true)
     const file = await this.turn(this.copy?.findFile(address) ?? Promise.resolve(null))
@@ -127,7 +133,10 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.pending.put(message)
     const picked = fileOf(message.content)
     const local = picked && this.modules.files.local.lookup(picked.fileDescriptor)
-    if (local) this.copy?.keepFile(local.address, local.file)
+    if (local) {
+      this.files.set(message.rid, local.address)
+      this.copy?.keepFile(local.address, local.file)
+    }
     onOutgoingMessage(this.modules, message.peer, pendingAsMessage(message, this.modules.auth.myUid))
     this.announce()
     // All of them: an earlier one may wait for another try, and has to go first.
@@ -259,7 +268,6 @@ export class SenderActor extends ModuleActor<SenderMessage> {
     this.uploading.delete(rid)
     const known = this.pending.get(rid)
     if (!known || !('mimeType' in known.content)) return
-    this.dropFile(known)
     const message = { ...known, content: uploadedContent(known.content, file) }
     this.pending.put(message)
     this.announce()
@@ -298,14 +306,11 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   private settle(rid: bigint): PendingMessage | undefined {
     for (const done of this.waiters.get(rid) ?? []) done()
     this.waiters.delete(rid)
-    const known = this.pending.settle(rid)
-    if (known) this.dropFile(known)
-    return known
-  }
-
-  private dropFile({ content }: PendingMessage): void {
-    const file = fileOf(content)
-    if (file) this.copy?.dropFile(file.fileDescriptor)
+    const file = this.files.get(rid)
+    // Not before: after a sudden end the file may have to be uploaded once more.
+    if (file) this.copy?.dropFile(file)
+    this.files.delete(rid)
+    return this.pending.settle(rid)
   }
 
   /** Tells the interface of all messages that wait. Several changes in a row are told once. */
