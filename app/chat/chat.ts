@@ -2,7 +2,7 @@ import { Api, type ContentArg, type JsExt, type QuoteArg, type StickerArg, type 
 import { markPending } from '../bridge/pending'
 import { loadWhole } from '../history/load-status'
 import { type MessageBinding, MessagesDB } from '../messages/database'
-import { toUiMessage, type UiMessage, withOwnReaction, withText } from '../messages/message'
+import { isOnItsWay, toUiMessage, type UiMessage, withOwnReaction, withText } from '../messages/message'
 import { showOwnFile } from '../messages/own-files'
 import type { SelectedMessage } from '../modals'
 import { tell } from '../notices'
@@ -374,9 +374,10 @@ export function deleteMessage(peer: UiPeer, rid: string, isForBoth: boolean): vo
   Api.deleteMessage(peer, rid, isForBoth)
 }
 
-/** Sends a message on to another conversation, with its origin. */
+/** Sends a message on to another conversation, with its origin. Throws for one that can't be. */
 export function forwardMessage(to: UiPeer, { message, peer }: SelectedMessage): void {
   const { quote, content, rid, sender } = message
+  if (isOnItsWay(message)) throw new Error('The file is not on the server yet')
   // A message that was forwarded before keeps its first origin, of which only the name may be known.
   const origin: QuoteArg = quote?.isForward
     ? { peer: quote.peer, rid: quote.rid, sender: quote.sender ?? { peer: userPeer(0), title: quote.senderName } }

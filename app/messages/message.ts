@@ -201,6 +201,9 @@ export function withOwnReaction(reactions: readonly UiReaction[], reaction: stri
   return others.filter((one) => one.uids.length > 0)
 }
 
+/** Its file isn't on the server, so it can't be sent on. */
+export const isOnItsWay = ({ content }: UiMessage): boolean => 'isUploading' in content && content.isUploading
+
 /** The same message with other words. */
 export function withText(content: UiContent, text: string): UiContent {
   if (content.content === 'text') return { ...content, text }

@@ -2,7 +2,7 @@ import { Api, type JsGroup } from '../../../api'
 import { writeJson } from '../../../api/exact-json'
 import type { Chat } from '../../../app/chat/chat'
 import { isDesktop } from '../../../app/host'
-import type { UiMessage } from '../../../app/messages/message'
+import { isOnItsWay, type UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { request } from '../../../app/own-requests'
@@ -131,8 +131,7 @@ export function messageActions({ message, chat, group, canWrite, link }: Message
         testId: 'message-color-select',
         run: () => openModal('messageColorSelect', { peer, message }),
       },
-    // The file of a message that was never sent is nowhere.
-    (isSent || !('isUploading' in content && content.isUploading)) && {
+    !isOnItsWay(message) && {
       textId: 'message.forward',
       icon: 'Forward',
       testId: 'message-forward',

@@ -2,7 +2,7 @@ import { type CSSProperties, type MouseEvent, memo, type ReactNode } from 'react
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import type { UiContent } from '../../../app/messages/content'
-import type { MessageState, UiMessage, UiSender } from '../../../app/messages/message'
+import { isOnItsWay, type MessageState, type UiMessage, type UiSender } from '../../../app/messages/message'
 import { useUser } from '../../../app/peers/live'
 import { localizeDigits } from '../../../app/texts'
 import { Avatar } from '../../kit/components/Avatar'
@@ -88,7 +88,7 @@ export const MessageItem = memo(function MessageItem(props: MessageItemProps) {
       {!isCompact && <SelectionMark isSelected={props.isSelected} onClick={select} />}
       <SenderFace {...props} />
       <Bubble {...props} onMenu={openMenu} />
-      {!isCompact && actions.forward && !isSelecting && <ForwardButton onClick={() => actions.forward!(message)} />}
+      {!isCompact && actions.forward && !isSelecting && !isOnItsWay(message) && <ForwardButton onClick={() => actions.forward!(message)} />}
     </div>
   )
   if (!isCompact) return row
