@@ -65,13 +65,13 @@ const PATIENCE = 2000
  * Leads back to the top level from an address that names nothing, as after a deletion. What somebody was writing there stays in sight.
  */
 export function useWayBack(peer: UiPeer, isMissing: boolean): void {
-  const { go, itemId } = usePlace()
+  const { go, itemId, studentId } = usePlace()
   useEffect(() => {
     if (!isMissing) return
     const timer = setTimeout(() => {
       go({}, { replace: true })
-      if (itemId) tellDeleted(takeDraft({ peer, parentId: itemId }))
+      if (itemId) tellDeleted(takeDraft({ peer, parentId: itemId, receiverId: studentId ?? null }))
     }, PATIENCE)
     return () => clearTimeout(timer)
-  }, [peer, isMissing, itemId, go])
+  }, [peer, isMissing, itemId, studentId, go])
 }
