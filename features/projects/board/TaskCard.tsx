@@ -162,7 +162,7 @@ function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
           <span className="text-typo-secondary text-xs tabular-nums">{percentText(progress, 0)}</span>
         </div>
       )}
-      <div className="flex min-h-7 items-center gap-1 empty:hidden">
+      <div className="flex min-h-7 flex-wrap items-center gap-1 empty:hidden">
         {people.slice(0, MOST_PEOPLE).map((uid) => (
           <PersonAvatar key={uid} uid={uid} className="not-first:-ms-2 ring-2 ring-background-backgroundPaper" />
         ))}
