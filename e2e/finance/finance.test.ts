@@ -32,7 +32,11 @@ test('what one writes down and corrects, the other sees in the same money', asyn
   await sara.getByTestId('transaction-modal').getByText('لطفاً عدد وارد کنید').waitFor()
   await sara.getByTestId('transaction-amount').pressSequentially('۱۲۰۰')
   await sara.getByTestId('transaction-description').fill('Tea')
-  await sara.getByTestId('transaction-save').click()
+  // Some press everything twice, and meet the dialog as it fades out.
+  await sara.emulateMedia({ reducedMotion: 'no-preference' })
+  await sara.getByTestId('transaction-save').dblclick()
+  await sara.getByTestId('transaction-modal').waitFor({ state: 'detached' })
+  await sara.emulateMedia({ reducedMotion: 'reduce' })
 
   await row(daniel, 'تنخواه').click()
   await expect.poll(() => total(daniel, 'OUT')).toMatch(/1,200.Toman/)

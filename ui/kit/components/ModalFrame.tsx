@@ -107,7 +107,8 @@ export function ModalFrame({
     event.preventDefault()
     // A form inside a dialog opened from this one bubbles up to here through the component tree.
     event.stopPropagation()
-    if (!isBusy && !isSubmitDisabled) onSubmit?.()
+    // Saved already while it fades out: whoever presses twice means one.
+    if (isOpen && !isBusy && !isSubmitDisabled) onSubmit?.()
   }
   const Body = onSubmit ? 'form' : 'div'
   const overlay = (
@@ -123,7 +124,7 @@ export function ModalFrame({
     >
       <Modal
         className={cx(
-          'm-4 flex max-h-[calc(100%-2rem)] w-full min-w-0 flex-col overflow-hidden rounded-2xl bg-background-backgroundPaper shadow-16 data-entering:animate-[pop-in_180ms_cubic-bezier(0.2,0,0,1)]',
+          'm-4 flex max-h-[calc(100%-2rem)] w-full min-w-0 flex-col overflow-hidden rounded-2xl bg-background-backgroundPaper shadow-16 data-entering:animate-[pop-in_180ms_cubic-bezier(0.2,0,0,1)] data-exiting:pointer-events-none',
           height && 'h-(--height)',
           WIDTHS[width],
           FULL_SCREEN_BELOW[fullScreenBelow],
