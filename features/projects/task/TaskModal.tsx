@@ -5,7 +5,7 @@ import { Api, type JsGroup } from '../../../api'
 import { takeDraft } from '../../../app/chat/drafts'
 import type { Data } from '../../../app/features/fields'
 import { useFeatureState } from '../../../app/features/group-items'
-import { tellDeleted } from '../../../app/features/items'
+import { tellRefusal } from '../../../app/features/items'
 import { loadWhole } from '../../../app/history/load-status'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { MessagesDB } from '../../../app/messages/database'
@@ -94,12 +94,11 @@ function TaskEditor({
   const peer = groupPeer(group.id)
   const rid = task?.rid
   const ownFields = customFields(group)
-  const isReadOnly = !!task?.isArchived || isGone
   const guest = isGuest(group)
   const rights = taskRights(task ?? null, group, guest, Api.getUid())
   const isLeft = useIsLeft(group, task)
   const stored = { ...formOf(task, listId ?? null, ownFields), ...(isLeft && NO_PARENT) }
-  const { fields: form, set, changes, seen, hasChanges } = useDraft(stored, TASK_LISTS)
+  const { fields: form, set, changes, seen, hasChanges, reset } = useDraft(stored, TASK_LISTS)
   const handOver = useHandingOver(onClose)
   const [newItem, setNewItem] = useState('')
   const [chosen, setTab] = useState<Tab>('details')
@@ -108,16 +107,25 @@ function TaskEditor({
   const [showError, setShowError] = useState(false)
   const { unseen } = useThreadCount(peer.key, rid ?? '')
   const isTouched = hasChanges || newItem.trim() !== ''
+  // What is being written when somebody takes the task into the archive can still be saved.
+  const isArchived = !!task?.isArchived
+  const isReadOnly = isGone || (isArchived && !isTouched)
   const hasOwnErrors = !areCustomFieldsValid(ownFields, form.customFields, group.canEditAdmins)
 
-  const wordsLeft = useRef((): string => '')
-  wordsLeft.current = () => {
+  // Whoever was writing when the task was deleted, or given to others, gets back what was written.
+  const endedBy = isGone ? 'message.deletedMeanwhile' : rid && !rights.canEdit ? 'message.notYoursMeanwhile' : null
+  const end = useRef((_reason: string) => {})
+  end.current = (reason) => {
     const typed = taskWords(toItem(toTaskFields(changes, form, ownFields)) as Data, toItem(toTaskFields(seen, stored, ownFields)) as Data)
-    return [typed, newItem.trim(), rid ? takeDraft({ peer, parentId: rid }) : ''].filter(Boolean).join('\n\n')
+    const comment = isGone && rid ? takeDraft({ peer, parentId: rid }) : ''
+    const words = [typed, newItem.trim(), comment].filter(Boolean).join('\n\n')
+    if (words) tellRefusal({ textId: reason, words })
+    reset()
+    setNewItem('')
   }
   useEffect(() => {
-    if (isGone && isOpen) tellDeleted(wordsLeft.current())
-  }, [isGone, isOpen])
+    if (endedBy && isOpen) end.current(endedBy)
+  }, [endedBy, isOpen])
 
   const submit = () => {
     setShowError(true)
@@ -152,7 +160,7 @@ function TaskEditor({
   useScopedHotkeys('task_modal', [
     { shortcut: HotkeyDefinitions.taskModal.hotkeys.deleteTask, handler: () => !isGone && rights.canEdit && remove() },
   ])
-  const canWrite = !isReadOnly && !guest && (group.canEditAdmins || setting(group, 'meta-project-guest-can-send-message', true))
+  const canWrite = !isGone && !isArchived && !guest && (group.canEditAdmins || setting(group, 'meta-project-guest-can-send-message', true))
 
   const details = (
     <div className="h-full overflow-y-auto px-6 pt-4 pb-2">
@@ -214,10 +222,10 @@ function TaskEditor({
                 color="secondary"
                 data-testid="archiveTaskButton"
                 onPress={() =>
-                  confirm(`modals.confirm.${isReadOnly ? 'unarchiveTask' : 'archiveTask'}`, () => archive(peer, [rid], !isReadOnly))
+                  confirm(`modals.confirm.${isArchived ? 'unarchiveTask' : 'archiveTask'}`, () => archive(peer, [rid], !isArchived))
                 }
               >
-                {text(isReadOnly ? 'button.unarchive' : 'button.archive')}
+                {text(isArchived ? 'button.unarchive' : 'button.archive')}
               </Button>
             )}
             <span className="flex-1" />
