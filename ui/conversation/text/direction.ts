@@ -3,10 +3,13 @@ import { EmojiRegex } from '../../../emoji-data/regex'
 const PASSED_OVER = / |[\d.\u06F1-\u06F9#$%&'()*+,\-/:;<=>?@[\]^_`{|}~\u066B\uFDFC\u066A\u00D7\u060C\u061B\u00AB\u00BB\u061F]/
 const RIGHT_TO_LEFT = /[\u0621-\u063A\u0641-\u0654\u0670\u067E\u0686\u0698\u06A9\u06AF\u06C0\u06CC\u060C\u200C\u06F0\u066C!]|[^\S ]/
 
-/** Whether a text is written from right to left: its first letter decides. Emoji, digits and punctuation before it don't count. */
+/** Whom or what a text is about often stands before it, in Latin letters. */
+const NAMED_FIRST = /^(?:\s*(?:@\w+|https?:\/\/\S+))+/i
+
+/** Whether a text is written from right to left: its first letter decides. Emoji, digits, punctuation, mentions and links before it don't count. */
 export function isRtlText(text: string): boolean {
   // The beginning tells; nobody puts more than this before the first letter.
-  const beginning = text.slice(0, 1000).replace(EmojiRegex, '')
+  const beginning = text.slice(0, 1000).replace(NAMED_FIRST, '').replace(EmojiRegex, '')
   for (const character of beginning) if (!PASSED_OVER.test(character)) return RIGHT_TO_LEFT.test(character)
   return false
 }

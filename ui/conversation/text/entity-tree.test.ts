@@ -37,6 +37,9 @@ describe('direction', () => {
     ['123 سلام', true],
     ['🎉 (۱۲) سلام', true],
     ['!hello', true],
+    ['@daniel_novak https://example.com/a بیا ببین', true],
+    ['@daniel_novak come', false],
+    ['https://example.com', false],
     ['', false],
     ['🎉🎉', false],
   ])('%j: right to left is %s', (text, expected) => expect(isRtlText(text)).toBe(expected))
