@@ -118,6 +118,8 @@ export function ModalFrame({
         if (!next) void close()
       }}
       isDismissable
+      // A second press on what fades out is no press beside the dialog below.
+      {...(!isOpen && { 'data-react-aria-top-layer': true })}
       UNSTABLE_portalContainer={document.querySelector('.main') ?? document.body}
       // A dialog on a dialog darkens the page only a little more.
       className="modal-layer fixed inset-x-0 top-0 z-[100] flex h-(--visual-viewport-height) items-center justify-center bg-black/45 [.modal-layer~&]:bg-black/20 data-entering:animate-[fade-in_160ms_ease-out] data-exiting:animate-[fade-in_120ms_ease-in_reverse]"
