@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { groupPeer } from '../../../app/peers/peer'
 import { formatDateByLocale } from '../../../app/texts'
-import { Button } from '../../../ui/kit/components/Button'
+import { SendButton } from '../../../ui/elements/SendButton'
 import { Failure } from '../../../ui/kit/components/Failure'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { useRequest } from '../../../ui/kit/hooks/request'
@@ -34,11 +34,15 @@ export default function MinutesModal({ isOpen, onClose, gid, rid, step }: Dialog
       foot={
         <>
           <Failure error={error} className="w-full" />
-          <Button variant="contained" color="success" fullWidth isBusy={isBusy} onPress={() => void run()} data-testid="confirm-minutes">
-            <span className="first-letter:uppercase">
-              {intl.formatMessage({ id: `modals.meeting.meetingCardButtons.${isSigning ? 'confirmConclusion' : 'finishMeeting'}` })}
-            </span>
-          </Button>
+          {/* Later somebody else may have changed what is to be closed or signed now. */}
+          <SendButton
+            textId={`modals.meeting.meetingCardButtons.${isSigning ? 'confirmConclusion' : 'finishMeeting'}`}
+            color="success"
+            fullWidth
+            isBusy={isBusy}
+            onPress={() => void run()}
+            data-testid="confirm-minutes"
+          />
         </>
       }
     >

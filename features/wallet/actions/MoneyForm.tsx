@@ -2,13 +2,13 @@ import { type FormEvent, type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsWalletAccount } from '../../../api'
 import { compareNumbers } from '../../../app/texts'
+import { SendButton } from '../../../ui/elements/SendButton'
 import { Failure } from '../../../ui/kit/components/Failure'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFoot } from '../../../ui/kit/components/ModalFrame'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import { currencyId, failureText, moneyText } from '../accounts'
-import { SendButton } from './SendButton'
 
 export interface MoneyFormProps {
   account: JsWalletAccount

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { useIntl } from 'react-intl'
-import { useOnline } from '../../../app/account/online'
-import { Button } from '../../../ui/kit/components/Button'
+import { useOnline } from '../../app/account/online'
+import { Button } from '../kit/components/Button'
 
 /** For what must not be kept and sent later: without a connection it says so and does nothing. */
 export function SendButton({ textId, disabled, ...button }: Omit<ComponentProps<typeof Button>, 'children'> & { textId: string }) {
