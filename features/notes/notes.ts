@@ -1,6 +1,7 @@
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import { useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
+import { flag } from '../../app/features/plain-items'
 import type { UiPeer } from '../../app/peers/peer'
 
 export interface Note {
@@ -26,9 +27,9 @@ const toNote = ({ rid, kind, item, date: sentAt }: ItemEvent): Note => {
   return {
     rid,
     text: String(text ?? ''),
-    // A note moves to the day on which it was sent.
-    date: kind === 'messagesent' ? sentAt : Number(date),
-    isDone: !!is_done,
+    // The day for which it was written, also when it is sent on another one.
+    date: Number(date) || sentAt,
+    isDone: flag(is_done),
     sortKey: String(sort_key ?? ''),
     pending: kind === 'messagesend',
   }
