@@ -61,6 +61,9 @@ export interface FeatureCode<Rows, State extends object, Action extends FeatureA
 export const removedBy = (events: readonly ItemEvent[]): readonly string[] =>
   events.flatMap(({ kind, rid, rids }) => (kind === 'messagedelete' ? (rids ?? []) : kind === 'messageerror' ? [rid] : []))
 
+/** Of rows that have the same place, as after two people put something there at once: everybody sees them in one order. */
+export const byId = (a: { rid: string }, b: { rid: string }): number => (a.rid < b.rid ? -1 : a.rid > b.rid ? 1 : 0)
+
 /** The rows with some changed, added or gone, in their order. The others stay the same records, and so does a list that nothing touched. */
 export function withRows<Row>(
   rows: readonly Row[],

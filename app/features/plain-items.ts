@@ -1,7 +1,7 @@
 import type { Json } from '../../api/exact-json'
 import type { UiPeer } from '../peers/peer'
 import type { Database } from '../storage/database'
-import { type FeatureCode, type ItemEvent, removedBy, withRows } from './feature'
+import { byId, type FeatureCode, type ItemEvent, removedBy, withRows } from './feature'
 import { useFeatureState } from './group-items'
 import { addItem, changeItem, type HowToChange, type ItemPlace, removeItems } from './items'
 
@@ -72,7 +72,7 @@ const orderOf = ({ data, date }: ItemRow) => {
   return Math.abs(key) <= Number.MAX_SAFE_INTEGER ? key : date
 }
 const orders = new WeakMap<ItemBase, number>()
-const byOrder = (a: ItemBase, b: ItemBase) => orders.get(a)! - orders.get(b)!
+const byOrder = (a: ItemBase, b: ItemBase) => orders.get(a)! - orders.get(b)! || byId(a, b)
 
 /**
  * `groupItems({ section: { title: text, sort_key: long } })` gives what a feature's `code` needs, and the ways to read and change

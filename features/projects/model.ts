@@ -1,5 +1,6 @@
 import type { JsGroup } from '../../api'
 import { parseJson } from '../../api/exact-json'
+import { byId } from '../../app/features/feature'
 import { setting } from '../../app/peers/group'
 import type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, ProjectTaskStatus } from '../../app/tables/projects'
 import { withTexts } from '../../ui/elements/form/element'
@@ -66,7 +67,11 @@ export const isTaskOverdue = ({ dueDate, status }: Pick<ProjectTaskRow, 'dueDate
 
 // Order. Sort keys are decimal texts of whole numbers, compared as numbers.
 
-export const bySortKey = (a: { sortKey?: string }, b: { sortKey?: string }): number => Number(a.sortKey ?? 0) - Number(b.sortKey ?? 0)
+export interface Placed {
+  rid: string
+  sortKey?: string
+}
+export const bySortKey = (a: Placed, b: Placed): number => Number(a.sortKey ?? 0) - Number(b.sortKey ?? 0) || byId(a, b)
 
 export function midpointSortKey(a: string | number, b: string | number): string {
   const middle = (Number(a) + Number(b)) / 2

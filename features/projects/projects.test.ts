@@ -8,7 +8,7 @@ import { placeBefore } from './board/drop'
 import { filterProjectTasks } from './board/filter'
 import { resolveTaskDependencyDates, withDescendants } from './dependencies'
 import code from './items'
-import { bySortKey, type CompiledTask, midpointSortKey, projectProgress, specialFields, taskRights } from './model'
+import { bySortKey, type CompiledTask, midpointSortKey, type Placed, projectProgress, specialFields, taskRights } from './model'
 import { keysFor } from './task/Checklist'
 import { formOf, toTaskFields } from './task/form'
 import { NO_FILTERS } from './view'
@@ -43,6 +43,12 @@ describe('places on the board', () => {
   test('a new one in an empty list, and one from another list', () => {
     expect(placeBefore([], 'x', null, 1000)).toEqual(new Map([['x', '-1000']]))
     expect(placeBefore(items, 'x', 'b', 1000)).toEqual(new Map([['x', '-20']]))
+  })
+
+  test('what two people drop into one place at once stands in one order for everybody', () => {
+    const [d, e] = ['d', 'e'].map((rid) => ({ rid, sortKey: placeBefore(items, rid, 'b', 1000).get(rid)! })) as [Placed, Placed]
+    expect(d.sortKey).toBe(e.sortKey)
+    expect([e, d].sort(bySortKey)).toEqual([d, e].sort(bySortKey))
   })
 
   test('halves go away from zero', () => {

@@ -1,20 +1,15 @@
-import { bySortKey, midpointSortKey } from '../model'
-
-interface Sorted {
-  rid: string
-  sortKey?: string
-}
+import { bySortKey, midpointSortKey, type Placed } from '../model'
 
 /** The distance between keys where nothing is before or behind them. */
 const STEP = 1000
 
-const keyOf = ({ sortKey }: Sorted): number => Number(sortKey ?? 0)
+const keyOf = ({ sortKey }: Placed): number => Number(sortKey ?? 0)
 
 /**
  * The sort keys that put an item directly before another one, or last for `null`: nearly always only its own. Empty where it
  * stands there already. `items` holds all that stand there, also those that a filter hides.
  */
-export function placeBefore(items: readonly Sorted[], moved: string, before: string | null, now = Date.now()): ReadonlyMap<string, string> {
+export function placeBefore(items: readonly Placed[], moved: string, before: string | null, now = Date.now()): ReadonlyMap<string, string> {
   const sorted = [...items].sort(bySortKey)
   const others = sorted.filter(({ rid }) => rid !== moved)
   const found = others.findIndex(({ rid }) => rid === before)
@@ -35,7 +30,7 @@ export function placeBefore(items: readonly Sorted[], moved: string, before: str
  * Where neighbours have no number left between them, the items around the place are moved apart: as few as find enough room, and the
  * more of them, the more room they get, so that it lasts for many drops into the same place.
  */
-function spread(others: readonly Sorted[], place: number, moved: string): ReadonlyMap<string, string> {
+function spread(others: readonly Placed[], place: number, moved: string): ReadonlyMap<string, string> {
   const keys = others.map(keyOf)
   /** The distance before an item; beyond both ends there is plenty. */
   const gap = (index: number) => (index > 0 && index < keys.length ? keys[index]! - keys[index - 1]! : STEP)
