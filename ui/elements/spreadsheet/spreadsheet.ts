@@ -48,6 +48,11 @@ const properties = (title: string): Feature<Blob> => ({
   },
 })
 
+/** So many characters fit into a cell. Spreadsheets call a workbook with more of them damaged. */
+const LONGEST_CELL = 32_767
+const cut = (value: SheetCell): SheetCell =>
+  typeof value === 'string' && value.length > LONGEST_CELL ? `${value.slice(0, LONGEST_CELL - 1)}…` : value
+
 /** `title`: plain words, among the workbook's properties. */
 export async function toXlsx(rows: readonly (readonly (SheetCell | MergedCell | null)[])[], sheet: string, title: string): Promise<Blob> {
   const { default: write } = await import('write-excel-file/universal')
@@ -56,7 +61,7 @@ export async function toXlsx(rows: readonly (readonly (SheetCell | MergedCell | 
       if (cell === null) return null
       const { value, rows: rowSpan = 1, columns: columnSpan = 1 }: MergedCell = typeof cell === 'object' ? cell : { value: cell }
       return {
-        value,
+        value: cut(value),
         type: typeof value === 'number' ? Number : String,
         wrap: true,
         ...(rowSpan > 1 && { rowSpan, alignVertical: 'top' as const }),
