@@ -136,6 +136,7 @@ test('marks of two people stay, and so do minutes that were closed while one of 
     const user_info = people.map((id) => ({ id, roles: id === other!.id ? 'SECRETARY' : 'ADMIN', presence_status: 'UNSET' }))
     const meeting = add('admin_meeting', { title: 'Stairs', member_user_ids: people, user_info, status: 1, sort_key: '1' })
     add('admin_agenda', { title: 'Contract', description: '100 million', meeting_id: meeting, sort_key: '2' })
+    for (const title of ['Money', 'Site']) add('admin_tag', { title, color: '#e57373', sort_key: '3' })
   })
   // From an administrator the service takes everything, so the page has to look.
   one!.call(AddUserRole({ groupPeer: one!.group(stored.gid).groupPeer, userPeer: other!.userPeer, isAdmin: true }))
@@ -144,6 +145,21 @@ test('marks of two people stay, and so do minutes that were closed while one of 
     await page.getByTestId('meeting-card').locator('[data-open]').click()
     await page.getByTestId('enable-edit-button').click()
   }
+  // One still chooses while the other saves.
+  const tick = async (page: Page, title: string) => {
+    await page.getByTestId('tag-row').filter({ hasText: title }).locator('label').click()
+    await page.getByTestId('save-tags').click()
+    await page.getByTestId('save-meeting').click()
+    await page.getByTestId('enable-edit-button').click()
+  }
+  const tags = () => stored('admin_meeting').flatMap((one) => one.tags ?? [])
+  for (const page of pages) await page.getByTestId('add-button-modals.meeting.tags').click()
+  await tick(daniel, 'Money')
+  await expect.poll(tags).toHaveLength(1)
+  await sara.getByTestId('tag-label').filter({ hasText: 'Money' }).waitFor({ state: 'attached' })
+  await tick(sara, 'Site')
+  await expect.poll(tags).toHaveLength(2)
+
   const present = () => {
     const [{ user_info }] = stored('admin_meeting') as [{ user_info: { id: number; presence_status: string }[] }]
     return user_info.map(({ presence_status }) => presence_status)

@@ -55,6 +55,12 @@ const fieldsOf = ({ title, date, duration, location, place, link, note, status, 
   members,
 })
 
+/** What somebody did to a list, done to it as it is by now: others may have changed it while a dialog was open. */
+const withChoice = <Id,>(now: readonly Id[], before: readonly Id[], chosen: readonly Id[]): Id[] => [
+  ...now.filter((id) => chosen.includes(id) || !before.includes(id)),
+  ...chosen.filter((id) => !now.includes(id) && !before.includes(id)),
+]
+
 export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   const intl = useIntl()
   const { isMobile } = useLayoutKind()
@@ -72,6 +78,8 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   isShown.current = isOpen
 
   const { fields, changes } = draft
+  const latest = useRef(fields)
+  latest.current = fields
   const hasChanges = draft.hasChanges || Object.keys(standings).length > 0
   const guests = state.guests.filter(({ meetingId }) => meetingId === meeting.rid)
   const known = useMembership(group, meeting.members)
@@ -130,7 +138,8 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
       meetingId: meeting.rid,
       members: fields.members,
       // Saved with the rest where the meeting is being edited; otherwise nothing else would save it.
-      onChoose: (members) => (isEditing ? draft.set('members', members) : send({ members })),
+      onChoose: (members) =>
+        isEditing ? draft.set('members', withChoice(latest.current.members, fields.members, members)) : send({ members }),
     })
 
   const edit = async () => {
@@ -163,7 +172,12 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
         {isEditor ? (
           <>
             <MeetingForm fields={fields} set={draft.set} canMove={rights.canMove} showError={hasFailed} />
-            <TagsSection gid={group.id} tags={state.tags} chosen={fields.tags} onChoose={(tags) => draft.set('tags', tags)} />
+            <TagsSection
+              gid={group.id}
+              tags={state.tags}
+              chosen={fields.tags}
+              onChoose={(tags) => draft.set('tags', withChoice(latest.current.tags, fields.tags, tags))}
+            />
           </>
         ) : (
           <Facts peer={peer} meeting={meeting} tags={state.tags} canEdit={canEdit} />
