@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { asText, type Data, type Field, ids, members, orNone, rows } from './fields'
+import { answer as answerField, asText, type Data, type Field, ids, members, orNone, rows } from './fields'
 
 const task = members({
   tags: ids,
   checklist: orNone(asText(rows('title', {}, true))),
-  answers: rows('tag'),
+  answers: rows('tag', { value: answerField }),
   content: members({ fields: rows('tag') }),
 })
 const list = (...titles: string[]) =>
@@ -74,6 +74,27 @@ const CASES: [what: string, before: Data, mine: Data, theirs: Data, both: Data][
     { answers: [answer('1', 'c', { type: 4 }), answer('2', 'b')] },
     { answers: [answer('2', 'b')] },
     { answers: [answer('1', 'c', { type: 4 }), answer('2', 'b')] },
+  ],
+  [
+    'rows that both add to the table of one answer, and one that is changed',
+    { answers: [answer('1', '[["a"],["b"]]')] },
+    { answers: [answer('1', '[["a"],["x"],["c"]]')] },
+    { answers: [answer('1', '[["a"],["b"],["d"]]')] },
+    { answers: [answer('1', '[["a"],["x"],["c"],["d"]]')] },
+  ],
+  [
+    'the first files of both',
+    { answers: [answer('1', '')] },
+    { answers: [answer('1', '["5"]')] },
+    { answers: [answer('1', '["6"]')] },
+    { answers: [answer('1', '["5","6"]')] },
+  ],
+  [
+    'a text that only looks like a list',
+    { answers: [answer('1', '')] },
+    { answers: [answer('1', '[1, 2')] },
+    { answers: [answer('1', '["6"]')] },
+    { answers: [answer('1', '[1, 2')] },
   ],
   [
     'another order, and a new row',

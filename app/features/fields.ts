@@ -52,9 +52,9 @@ export const idsOf = <Id extends string | number>(read: (stored: Json) => Id): F
 /** Ids as they are stored: decimal texts, or the numbers of people. */
 export const ids = idsOf((stored) => (typeof stored === 'number' ? stored : String(stored)))
 
-/** A record whose members are changed one by one. Those without a description are single values. */
-export function members(fields: Fields = {}): Field<Data> {
-  const of = (name: string): Field<unknown> => (Object.hasOwn(fields, name) ? fields[name]! : untouched)
+/** A record whose members are changed one by one. Those without a description are single values, or what `others` says. */
+export function members(fields: Fields = {}, others: Field<Json | null> = untouched): Field<Data> {
+  const of = (name: string): Field<unknown> => (Object.hasOwn(fields, name) ? fields[name]! : others)
   return {
     read: (stored) => (isRecord(stored) ? stored : {}),
     write: (value) => value as Json,
@@ -171,6 +171,43 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
       return list.map(({ one }) => one)
     },
   }
+}
+
+/** Entries of a list that have no ids: each is known by all that it holds. */
+const entries = rows('text', {}, true)
+
+function entriesOf(value: Json | null): Data[] | null {
+  if (value === null || value === '') return []
+  try {
+    const list = typeof value === 'string' && value.startsWith('[') ? parseJson(value) : value
+    return Array.isArray(list) ? list.map((one) => ({ text: writeJson(one) })) : null
+  } catch {
+    return null // a text that only begins like a list
+  }
+}
+
+interface AnswerChange {
+  whole: [from: Json | null, to: Json | null]
+  entries: Json
+}
+
+/** The answer to a question. Where it is a list (rows of a table, files, people), its entries are added, changed and removed one by one. */
+export const answer: Field<Json | null> = {
+  ...untouched,
+  diff(from, to, isGuess) {
+    const [was, is] = [entriesOf(from), entriesOf(to)]
+    if (!was || !is || was.length + is.length === 0) return untouched.diff(from, to)
+    const change = entries.diff(was, is, isGuess)
+    return change && ({ whole: [from, to], entries: change } satisfies AnswerChange as unknown as Json)
+  },
+  apply(now, change) {
+    if (!isRecord(change) || !change.entries) return change
+    const { whole, entries: done } = change as unknown as AnswerChange
+    const present = entriesOf(now)
+    if (!present || whole.some((one) => equal(one, now))) return whole[1]
+    const next = entries.apply(present, done).map(({ text }) => parseJson(text as string))
+    return whole.some(Array.isArray) ? next : writeJson(next)
+  },
 }
 
 /** Which columns a change of rows is about. */

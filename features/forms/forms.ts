@@ -1,5 +1,5 @@
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
-import { type Data, members, rows } from '../../app/features/fields'
+import { answer, type Data, members, rows } from '../../app/features/fields'
 import { useFeatureState } from '../../app/features/group-items'
 import type { UiPeer } from '../../app/peers/peer'
 import type { Database } from '../../app/storage/database'
@@ -71,7 +71,7 @@ function words(to: Data, from: Data): string {
 
 export default {
   tables: FORM_TABLES,
-  kinds: { wg_form: { fields: { content: members({ fields: rows('tag') }) }, words } },
+  kinds: { wg_form: { fields: { content: members({ fields: rows('tag', { value: answer }) }) }, words } },
   process,
   read: async (database) => {
     const rows = await FormDB(database).getAllData()

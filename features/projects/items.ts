@@ -1,6 +1,6 @@
 import type { Json } from '../../api/exact-json'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
-import { asText, type Data, ids, orNone, rows } from '../../app/features/fields'
+import { answer, asText, type Data, ids, orNone, rows } from '../../app/features/fields'
 import { writtenWords } from '../../app/features/outbox'
 import { PROJECT_TABLES, ProjectDB, type ProjectListRow, type ProjectRows, type ProjectTagRow } from '../../app/tables/projects'
 import { isTime } from './days'
@@ -106,7 +106,7 @@ const code: FeatureCode<ProjectRows, ProjectState> = {
         member_user_ids: orNone(ids),
         supervisor_ids: orNone(ids),
         _checklist: orNone(asText(rows('title', {}, true))),
-        _custom_fields: orNone(asText(rows('tag'))),
+        _custom_fields: orNone(asText(rows('tag', { value: answer }))),
       },
       words: taskWords,
     },

@@ -1,4 +1,4 @@
-import { ids, members, rows } from '../../../app/features/fields'
+import { answer, ids, members, rows } from '../../../app/features/fields'
 import { type FieldValue, type FormElement, parseStoredValue, toStoredValue } from '../../../ui/elements/form/element'
 import { problemOf } from '../../../ui/elements/form/rules'
 import { computeDependentTaskDates, TaskRelationshipType } from '../dependencies'
@@ -84,7 +84,7 @@ export const TASK_LISTS = {
   memberIds: ids,
   supervisorIds: ids,
   checklist: rows('title', {}, true),
-  customFields: members(),
+  customFields: members({}, answer),
 }
 
 /** Which dates follow from the parent task, and what they are. */

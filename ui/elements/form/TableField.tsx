@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { equal } from '../../../app/state'
 import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
@@ -31,7 +32,7 @@ export function TableField({ element, value, onChange, ...props }: AnswerProps) 
   const { frame, leave } = useField({ ...props, value })
   const rows = readRows(value)
   const columns = readElements(element.schema)
-  const [editing, setEditing] = useState<{ index: number } | null>(null)
+  const [editing, setEditing] = useState<{ row?: Row | undefined } | null>(null)
   const save = (next: readonly Row[]) => onChange(JSON.stringify(next))
   return (
     <FieldFrame {...frame}>
@@ -44,7 +45,7 @@ export function TableField({ element, value, onChange, ...props }: AnswerProps) 
               size="small"
               aria-label={intl.formatMessage({ id: 'button.edit' })}
               disabled={props.disabled}
-              onPress={() => setEditing({ index })}
+              onPress={() => setEditing({ row: rows[index] })}
             >
               <EditIcon fontSize="small" color="secondary" />
             </IconButton>
@@ -64,7 +65,7 @@ export function TableField({ element, value, onChange, ...props }: AnswerProps) 
         className="mx-auto mt-3"
         startIcon={<AddIcon className="w-5" />}
         disabled={props.disabled || columns.length === 0}
-        onPress={() => setEditing({ index: rows.length })}
+        onPress={() => setEditing({})}
         data-testid={props.testId}
       >
         {intl.formatMessage({ id: 'form.addNewRow' })}
@@ -73,12 +74,16 @@ export function TableField({ element, value, onChange, ...props }: AnswerProps) 
         <FormTableModal
           title={props.label ?? ''}
           columns={columns}
-          row={rows[editing.index] ?? []}
+          row={editing.row ?? []}
           onClose={() => {
             leave()
             setEditing(null)
           }}
-          onSave={(row) => save(rows.toSpliced(editing.index, 1, row))}
+          onSave={(row) => {
+            // Others may have added and removed rows meanwhile.
+            const place = rows.findIndex((one) => equal(one, editing.row))
+            save(place < 0 ? [...rows, row] : rows.toSpliced(place, 1, row))
+          }}
         />
       )}
     </FieldFrame>
