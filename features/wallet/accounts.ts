@@ -36,7 +36,7 @@ export const setAllWallets = (accounts: readonly JsWalletAccount[]): Promise<voi
 /** The own accounts, the default one first. Until the service has answered they are those of the last time. */
 export function useAccounts() {
   useUpdates({ [WALLET_CHANGED]: refreshWallet })
-  const stored = useQuery({ queryKey: ['storedWallets'], queryFn: getAllWallets, networkMode: 'always' })
+  const stored = useQuery({ queryKey: ['storedWallets'], queryFn: getAllWallets })
   const { data, error, isPending, refetch } = useQuery({
     queryKey: ['getWalletAccounts'],
     queryFn: async () => {

@@ -9,7 +9,7 @@ import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { capital, formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { AnswerText } from '../../../ui/elements/form/AnswerText'
-import { elementsFor, type FormElement } from '../../../ui/elements/form/element'
+import { elementsFor, type FormElement, FormFieldType } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { personOfUser } from '../../../ui/groups/people-selection/selection'
 import { Avatar } from '../../../ui/kit/components/Avatar'
@@ -31,7 +31,8 @@ import { type Submission, useSubmissions } from '../forms'
 import { useUnseen } from './seen'
 
 const HEADER = 76
-const LINE = 26
+/** People stand there with their pictures. */
+const lineOf = ({ type }: FormElement): number => (type === FormFieldType.USER ? 36 : 26)
 
 /** What was sent with a form: everybody's for its administrators, one's own otherwise. */
 export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll }: DialogProps<'formSubmissions'>) {
@@ -176,7 +177,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
             key={`${tab} ${senderId} ${search}`}
             items={found}
             keyOf={({ rid }) => rid}
-            rowHeight={HEADER + summary.length * LINE + 12}
+            rowHeight={HEADER + summary.reduce((sum, element) => sum + lineOf(element), 12)}
             aria-label={text('modals.formSubmissions.modalTitle')}
           >
             {(one) => {
@@ -222,7 +223,7 @@ export const whenText = (time: number, at: string): string =>
 
 const Summary = ({ elements, submission }: { elements: readonly FormElement[]; submission: Submission }) =>
   elements.map((element) => (
-    <span key={element.tag} className="flex w-full min-w-0 gap-1.5 text-xs" style={{ height: LINE }}>
+    <span key={element.tag} className="flex w-full min-w-0 items-center gap-1.5 text-xs" style={{ height: lineOf(element) }}>
       <span className="max-w-1/2 shrink-0 truncate text-typo-secondary">
         <bdi>{element.title}</bdi>:
       </span>

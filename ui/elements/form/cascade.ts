@@ -85,6 +85,7 @@ export function useCascade(element: FormElement): Cascade {
     queryKey: ['cascade', gid, element.tag, fetchURL, dataVersionHeaderKey],
     queryFn: () => loadRows(gid!, element),
     staleTime: DAY,
+    networkMode: 'online',
     ...shared,
   })
   const rows = (loaded.data ?? stored.data ?? {}) as Record<string, CascadeRow[]>
