@@ -1,12 +1,14 @@
 // @vitest-environment jsdom
 import 'fake-indexeddb/auto'
-import { configure, fireEvent, screen, waitFor } from '@testing-library/react'
+import { onlineManager } from '@tanstack/react-query'
+import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
 import { completeDialogLoad } from '../../../app/history/load-status'
 import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { SharedDB } from '../../../app/storage/shared'
 import { getMessages, loadTexts } from '../../../app/texts'
+import { queryClient } from '../../kit/query'
 import { show } from '../../kit/testing'
 import { FormFieldType } from './element'
 import { FormField } from './FormField'
@@ -35,4 +37,13 @@ test('a field that a form gained while it was open asks once for the provinces, 
   fireEvent.click(await screen.findByTestId('field-f1-1'))
   expect(await screen.findByRole('option', { name: 'Fars' })).toBeTruthy()
   expect(asked).toBe(1)
+
+  // What is stored here is offered without a network, too.
+  cleanup()
+  queryClient.clear()
+  onlineManager.setOnline(false)
+  show(<FormField element={element} value={null} onChange={() => {}} />, getMessages())
+  await waitFor(() => expect(screen.getByTestId('field-f1-1')).toBeTruthy())
+  fireEvent.click(screen.getByTestId('field-f1-1'))
+  expect(await screen.findByRole('option', { name: 'Fars' })).toBeTruthy()
 })
