@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup } from '../../api'
@@ -114,9 +114,14 @@ function OpenPage({ showcase, isComplete }: { showcase: Showcase; isComplete: bo
   const canEdit = isAdmin || (group.canSendMessage && !!owner && roles.some(({ id }) => owner.edit_role_ids.includes(id)))
   const isEditing = canEdit && wantsEditing
   const rows = page ? showcase.rows.filter(({ showcase_id }) => showcase_id === page.rid) : []
+  const isAwaited = useRef(false)
+  if (page) isAwaited.current = false
   const toggle = () => {
-    // The first page comes with the first edit, once it is sure that there is none.
-    if (!page && isComplete) addPage(peer, null, '')
+    // The first page comes with the first edit, once it is sure that there is none; pressed twice, it is still one.
+    if (!page && isComplete && !isAwaited.current) {
+      isAwaited.current = true
+      addPage(peer, null, '')
+    }
     setEditing(!isEditing)
   }
   const back = () => {

@@ -137,7 +137,12 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
                   size="large"
                   startIcon={<AddIcon className="w-5" />}
                   data-testid="addItemButton"
-                  onPress={() => addList(peer, intl.formatMessage({ id: 'entities.project.newListDefault' }))}
+                  onPress={() => {
+                    // Pressed twice, it still makes one.
+                    if (awaited.current) return
+                    awaited.current = 1
+                    addList(peer, intl.formatMessage({ id: 'entities.project.newListDefault' }))
+                  }}
                 >
                   {intl.formatMessage({ id: 'entities.project.newListBtn' })}
                 </Button>

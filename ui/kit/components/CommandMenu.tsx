@@ -64,7 +64,11 @@ export function CommandMenu({
   }, [anchor, isPoint])
 
   const entries = commands.filter((command) => Boolean(command)) as MenuCommand[]
+  const isOpen = useRef(false)
+  isOpen.current = anchor !== null
   const run = (command: MenuCommand) => {
+    // The second press of a double one, while the menu fades out.
+    if (!isOpen.current) return
     const element = anchor instanceof Element ? anchor : (document.elementFromPoint(point?.x ?? 0, point?.y ?? 0) ?? document.body)
     onClose()
     command.run(element)
