@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { whileOnline } from '../../app/account/online'
 import { tellDeleted } from '../../app/features/items'
 import { openModal } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
@@ -74,7 +75,8 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
 
   const signingUp = useSaving(() => setAt((before) => before + 1))
   const isBusy = isSending || signingUp.isBusy
-  const begin = (info: Cell[] | null) => void signingUp.save(() => addExamSubmission(peer, rid, info))
+  // Its time runs from the press, so nobody waits for a connection first.
+  const begin = (info: Cell[] | null) => void signingUp.save(() => whileOnline(addExamSubmission(peer, rid, info)))
   const signUp = (info: Cell[]) => (sheet ? void signingUp.save(() => updateExamSubmission(peer, rid, { info })) : begin(info))
 
   const sendFile = async (q_id: string, file: File): Promise<boolean> => {
