@@ -45,7 +45,8 @@ export function MessageText({
   return (
     <div
       dir={isRtlText(text) ? 'rtl' : 'ltr'}
-      className={`flow-root ${look.noLineBreaks ? '' : 'whitespace-pre-wrap'} text-start [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
+      // Letters with hundreds of marks would reach over other messages.
+      className={`flow-root overflow-clip [overflow-clip-margin:0.4rem] ${look.noLineBreaks ? '' : 'whitespace-pre-wrap'} text-start [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
     >
       <LongText text={text}>{(part) => <Marked text={part} onCommand={onCommand} {...look} />}</LongText>
       {foot && <span className={endsInBlock(text) ? 'flex justify-end' : 'float-end ms-2.5 translate-y-0.5'}>{foot}</span>}

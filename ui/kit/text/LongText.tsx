@@ -8,6 +8,21 @@ const LONGEST = 8000
 const MORE = 32_000
 /** The time that a browser takes for a Persian paragraph grows with the square of its length. */
 const PARAGRAPH = 2000
+/** A line takes at least as much room as so many characters. */
+const LINE = 40
+
+/** Where the beginning of a text ends that has this much room. */
+function endOf(text: string, room: number): number {
+  let left = room
+  for (let at = 0; at < text.length; ) {
+    if (left <= 0) return at
+    const next = text.indexOf('\n', at) + 1 || text.length
+    if (next - at > left) return at + left
+    left -= Math.max(next - at, LINE)
+    at = next
+  }
+  return text.length
+}
 
 /**
  * A text of others, however long. Only the beginning of an endless one is drawn until the reader asks for more. `children` draws a
@@ -15,8 +30,9 @@ const PARAGRAPH = 2000
  */
 export function LongText({ text, children = (part) => part }: { text: string; children?: (part: string) => ReactNode }) {
   const [shown, setShown] = useState(LONGEST)
-  const isLong = text.length > LONGEST
-  const parts = useMemo(() => (isLong ? textParts(text.slice(0, shown), PARAGRAPH) : []), [isLong, text, shown])
+  const isLong = useMemo(() => endOf(text, LONGEST) < text.length, [text])
+  const end = isLong ? endOf(text, shown) : text.length
+  const parts = useMemo(() => (isLong ? textParts(text.slice(0, end), PARAGRAPH) : []), [isLong, text, end])
   if (!isLong) return children(text)
   return (
     <>
@@ -26,7 +42,7 @@ export function LongText({ text, children = (part) => part }: { text: string; ch
           {children(part)}
         </span>
       ))}
-      {text.length > shown && <ShowMore onPress={() => setShown(shown + MORE)} />}
+      {text.length > end && <ShowMore onPress={() => setShown(shown + MORE)} />}
     </>
   )
 }

@@ -61,6 +61,13 @@ test('an endless text begins, and goes on when its reader asks', () => {
   expect(shown()).toEqual(words)
 })
 
+test('three thousand empty lines are no desert to scroll through', () => {
+  const { container, getByText } = show(<LongText text={`${'\n'.repeat(3000)}x`} />, { 'text.showMore': 'more' })
+  expect(container.textContent.split('\n').length).toBeLessThan(300)
+  fireEvent.click(getByText('more'))
+  expect(container.textContent.split('\n').length).toBeGreaterThan(300)
+})
+
 describe('searching', () => {
   const find = (query: string, ...texts: string[]) => fuzzyFilter(query, texts, (text) => [text])
 
