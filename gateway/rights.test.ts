@@ -256,6 +256,17 @@ describe('single fields', () => {
     expect([isDone(write('m')), isDone(write('A'))]).toEqual([false, true])
   })
 
+  test.each<[WireGroupType, string]>([
+    ['FORM', 'wg_form'],
+    ['EXAM', 'submission'],
+    ['SURVEY', 'submission'],
+  ])('%s: what an administrator answers is not for its members', (type, kind) => {
+    const peer = make(type)
+    add('A', peer, kind, { reason: 'A surgery' })
+    const { history } = people.m!.call(rpc.LoadHistory({ peer, date: 2n ** 62n, loadMode: 'BACKWARD', limit: 20 }))
+    expect(history.filter(({ message }) => message.$ === 'JsonMessage')).toEqual([])
+  })
+
   test('what administrators say about a submission stays among them where its form says so', () => {
     const peer = make('FORM', { 'meta-settings': JSON.stringify({ can_read_timeline: false }) })
     const parentId = add('m', peer, 'wg_form', {})

@@ -282,6 +282,10 @@ export interface Place {
   readonly member: MemberRow
 }
 
+/** Also what an administrator answers to a form, exam or survey isn't for everybody. */
+export const isAnswer = (content: MessageContentUnion): boolean =>
+  content.$ === 'JsonMessage' && ['wg_form', 'submission'].includes(itemIn(content).dataType ?? '')
+
 /** Whether only administrators read what is said about an item. Files that are answers belong to the item. */
 export const isAmongAdmins = (group: GroupRow, parent: bigint | undefined, ext: MapValue | undefined): boolean =>
   Boolean(parent) && isDenied(group, 'can_read_timeline') && !ext?.items.some(({ key }) => key === 'attachment')

@@ -33,5 +33,7 @@ export function changeSetting(gid: number, key: string, value: string | boolean 
 /** The own user's standing in a group. Large groups don't list their members, so the group's own flags decide where they can. */
 export const isMember = (group: JsGroup | null | undefined): boolean => !!group?.isMember
 export const isGroupAdmin = (group: JsGroup | null | undefined): boolean => !!group?.canEditAdmins
+/** For whom an own answer in a group of answers is, besides the administrators. One of their own would go to everybody otherwise. */
+export const answerReceiver = (gid: number): number | null => (isGroupAdmin(Api.getGroup(gid)) ? Api.getUid() : null)
 export const isGuest = (group: JsGroup | null | undefined): boolean =>
   !!group && group.members.some(({ isGuest, peerInfo }) => isGuest && peerInfo.peer.id === Api.getUid())

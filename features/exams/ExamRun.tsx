@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { Api } from '../../api'
 import { whileOnline } from '../../app/account/online'
 import { tellDeleted } from '../../app/features/items'
 import { openModal } from '../../app/modals'
@@ -81,7 +82,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
 
   const sendFile = async (q_id: string, file: File): Promise<boolean> => {
     try {
-      const f_id = await sendAnswerFile({ peer, submissionId: rid }, file)
+      const f_id = await sendAnswerFile({ peer, submissionId: rid, senderId: Api.getUid() }, file)
       // Another one may have been picked meanwhile.
       if (latest.current.files[q_id] !== file) return true
       answer({ q_id, f_id })

@@ -8,7 +8,7 @@ import { changeItem } from '../../app/features/items'
 import { type Circumstances, Refusal } from '../../app/features/outbox'
 import { flag, groupItems, type Item, number, text } from '../../app/features/plain-items'
 import type { JsonEnvelope } from '../../app/messages/json'
-import { isGroupAdmin } from '../../app/peers/group'
+import { answerReceiver, isGroupAdmin } from '../../app/peers/group'
 import type { UiPeer } from '../../app/peers/peer'
 import { type Cell, isRecord, readCells, readList } from '../../ui/elements/form/element'
 import { followAttempts } from './running'
@@ -165,11 +165,10 @@ export const openRun = (gid: number, rid: string): void => dispatch(gid, { type:
 export const endRun = (gid: number): void => dispatch(gid, { type: 'END_RUN' })
 export const closeRun = (gid: number): void => dispatch(gid, { type: 'CLOSE_RUN' })
 
-/** Begins an attempt. It is between its writer and the administrators, also when an administrator tries the exam. */
+/** Begins an attempt. */
 export function addExamSubmission(peer: UiPeer, rid: string, info: readonly Cell[] | null): Promise<void> {
-  const isAdmin = isGroupAdmin(Api.getGroup(peer.id))
   const fields = { start_time: Date.now(), status: ExamAnswerState.ANSWERING, ...(info && { info: writeJson(info) }) }
-  return items.add(peer, 'submission', fields, { rid, ...(isAdmin && { receiver: Api.getUid() }) }).sent
+  return items.add(peer, 'submission', fields, { rid, receiver: answerReceiver(peer.id) }).sent
 }
 
 export interface SheetChanges {

@@ -39,7 +39,7 @@ import {
   WITH_ADMINS,
 } from '../messages'
 import { isKnownTo, readMap, withEntry, writeMap } from '../people'
-import { admitChange, admitNew, isAmongAdmins, mayChange, mayPublish, mayRemove, type Place } from '../rights'
+import { admitChange, admitNew, isAmongAdmins, isAnswer, mayChange, mayPublish, mayRemove, type Place } from '../rights'
 import { type Context, refuse, type Service } from '../service'
 import { listed } from '../store'
 
@@ -133,7 +133,7 @@ function meantFor(
   if (!chat.group || !isConfidential(chat.group)) return { ext, receiver, audience: receiver === undefined ? EVERYBODY : ONLY_RECEIVER }
   if (request.forcePublic && !mayPublish(placeIn(chat)!)) refuse('NO_PERMISSION')
   if (isAmongAdmins(chat.group, request.parentId, ext)) return { ext, receiver: undefined, audience: WITH_ADMINS }
-  const isForAll = request.forcePublic || (chat.member?.is_admin === 1 && receiver === undefined)
+  const isForAll = request.forcePublic || (chat.member?.is_admin === 1 && receiver === undefined && !isAnswer(request.message))
   return { ext, receiver, audience: isForAll ? EVERYBODY : WITH_ADMINS }
 }
 

@@ -59,7 +59,8 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   const [isTried, setTried] = useState(false)
   const [lacking, setLacking] = useState<Readonly<Record<string, boolean>>>({})
   const area = useRef<HTMLDivElement>(null)
-  const place = useMemo((): FormPlace => ({ peer, submissionId: rid, senderId: edited?.senderId ?? null }), [peer, rid, edited?.senderId])
+  const senderId = edited?.senderId ?? Api.getUid()
+  const place = useMemo((): FormPlace => ({ peer, submissionId: rid, senderId }), [peer, rid, senderId])
 
   if (settings.disabled && !isAdmin) return <EmptyScreen className="h-full" title={text('form.errors.general.disabled')} />
   if (!answers) return <FormSkeleton />

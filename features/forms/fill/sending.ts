@@ -1,10 +1,9 @@
 import { Api } from '../../../api'
 import { whileOnline } from '../../../app/account/online'
-import { whenSent } from '../../../app/bridge/outcomes'
-import { changeItem } from '../../../app/features/items'
+import { addItem, changeItem } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/outbox'
-import { buildJsonMessage } from '../../../app/messages/json'
 import { tell } from '../../../app/notices'
+import { answerReceiver } from '../../../app/peers/group'
 import type { UiPeer } from '../../../app/peers/peer'
 import { createValue, useSelected } from '../../../app/state'
 import { type Cell, type FieldValue, type FormElement, toStoredValue } from '../../../ui/elements/form/element'
@@ -63,13 +62,10 @@ export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> 
   try {
     // Files may take long, and the page may be closed meanwhile.
     await keep()
-    const fields = await cellsOf({ peer, submissionId: rid, senderId: edited?.senderId ?? null }, form)
+    const fields = await cellsOf({ peer, submissionId: rid, senderId: edited?.senderId ?? Api.getUid() }, form)
     let sent: Promise<void>
     if (edited) sent = changeItem(peer, rid, { content: { ...edited.content, fields } }, { seen: { content: edited.content } })
-    else {
-      sent = whenSent(rid)
-      Api.sendJsonMessage(peer, buildJsonMessage('wg_form', { content: { fields } }), null, rid)
-    }
+    else sent = addItem(peer, 'wg_form', { content: { fields } }, { rid, receiver: answerReceiver(peer.id) }).sent
     // From here on it is kept elsewhere, also through a restart.
     await removeDraft(key)
     if ((await whileOnline(sent.then(() => true))) === null) {

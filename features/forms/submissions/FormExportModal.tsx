@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { Api } from '../../../api'
 import { readFeature } from '../../../app/features/group-items'
 import { useUpToDate, whenUpToDate } from '../../../app/history/up-to-date'
 import { offerFile } from '../../../app/host'
@@ -35,10 +36,14 @@ export default function FormExportModal({ isOpen, onClose, gid, format }: Dialog
       await whenUpToDate(peer)
       const submissions = (await readFeature<FormState>(gid))?.submissions ?? []
       // The last day counts as a whole.
-      const chosen = submissions.filter(({ date }) => (start === null || date >= start) && (end === null || date < end + DAY))
+      const isAdmin = isGroupAdmin(group)
+      const chosen = submissions.filter(
+        ({ date, senderId }) =>
+          (isAdmin || senderId === Api.getUid()) && (start === null || date >= start) && (end === null || date < end + DAY),
+      )
       setEmpty(chosen.length === 0)
       if (chosen.length === 0) return false
-      const rows = await toRows(elementsFor(elements, isGroupAdmin(group)), chosen)
+      const rows = await toRows(elementsFor(elements, isAdmin), chosen)
       const content =
         format === 'csv'
           ? new Blob([toCsv(rows)], { type: 'text/csv;charset=utf-8' })

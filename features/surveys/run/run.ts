@@ -4,6 +4,7 @@ import { whileOnline } from '../../../app/account/online'
 import { changeItem } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/outbox'
 import { tell } from '../../../app/notices'
+import { answerReceiver } from '../../../app/peers/group'
 import type { UiPeer } from '../../../app/peers/peer'
 import { equal } from '../../../app/state'
 import { SharedDB } from '../../../app/storage/shared'
@@ -78,7 +79,12 @@ export function useRun(peer: UiPeer, survey: Survey, all: readonly Sheet[]) {
       return setRun({ rid: unfinished.rid, startedAt: Number(unfinished.start_time) || unfinished.date, sent: Promise.resolve() })
     }
     const startedAt = Date.now()
-    const { rid, sent } = sheets.add(peer, 'submission', { start_time: String(startedAt), status: 0 })
+    const { rid, sent } = sheets.add(
+      peer,
+      'submission',
+      { start_time: String(startedAt), status: 0 },
+      { receiver: answerReceiver(peer.id) },
+    )
     setGiven({})
     setAt(0)
     setRun({ rid, startedAt, sent })

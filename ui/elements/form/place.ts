@@ -6,13 +6,14 @@ import { FileTooLarge } from '../../../app/chat/upload'
 import { followMessages } from '../../../app/messages/follow'
 import { lookup } from '../../../app/messages/lookup'
 import { toUiMessage, type UiMessage } from '../../../app/messages/message'
+import { answerReceiver } from '../../../app/peers/group'
 import type { UiPeer } from '../../../app/peers/peer'
 
 /** The group that a form belongs to, and the item that its answers make up. Files are sent there, as answers to that item. */
 export interface FormPlace {
   peer: UiPeer | null
   submissionId?: string | null
-  /** Who gave the answers, where somebody else adds to them: the files are for that person's eyes too. */
+  /** Who gives the answers, where they are for that person and the administrators alone. */
   senderId?: number | null
 }
 
@@ -41,8 +42,9 @@ async function sendNow({ peer, submissionId, senderId }: FormPlace, file: File):
   const sent = whenSent(rid)
   sent.catch(() => {})
   const ext = submissionId ? [Api.createExtString('attachment', 'file')] : []
-  const receiver = senderId && senderId !== Api.getUid() ? String(senderId) : null
-  if (!sendFile({ peer, parentId: submissionId, ext, receiver }, { kind: 'document', file }, { rid })) throw new FileTooLarge()
+  const receiver = senderId === Api.getUid() ? answerReceiver(peer.id) : senderId
+  if (!sendFile({ peer, parentId: submissionId, ext, receiver: receiver ? String(receiver) : null }, { kind: 'document', file }, { rid }))
+    throw new FileTooLarge()
   await sent
   return rid
 }
