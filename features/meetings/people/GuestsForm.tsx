@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
+import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { Button } from '../../../ui/kit/components/Button'
 import { Failure } from '../../../ui/kit/components/Failure'
@@ -34,7 +35,7 @@ export function GuestsForm({ group, meetingId }: { group: JsGroup; meetingId: st
       {found.isLoading ? (
         <Spinner className="mx-auto my-8 text-primary" />
       ) : isThere ? (
-        <InvitationForm group={group} meetingId={meetingId} isBusy={isBusy} attempt={attempt} />
+        <InvitationForm group={group} meetingId={meetingId} />
       ) : (
         <>
           <Typography variant="body2" color="textSecondary" className="mb-4 leading-6">
@@ -61,22 +62,13 @@ export function GuestsForm({ group, meetingId }: { group: JsGroup; meetingId: st
   )
 }
 
-function InvitationForm({
-  group,
-  meetingId,
-  isBusy,
-  attempt,
-}: {
-  group: JsGroup
-  meetingId: string
-  isBusy: boolean
-  attempt: (work: () => Promise<unknown>) => Promise<void>
-}) {
+function InvitationForm({ group, meetingId }: { group: JsGroup; meetingId: string }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: `modals.MeetingInviteMemberModal.${id}` })
   const guests = useMeetings(group)?.guests ?? []
   const [fields, setFields] = useState(EMPTY)
   const [showError, setShowError] = useState(false)
+  const [hasSent, setSent] = useState(false)
   const set = (name: keyof typeof EMPTY) => (value: string) => setFields({ ...fields, [name]: value })
 
   const number = mobileOf(fields.phone)
@@ -93,16 +85,18 @@ function InvitationForm({
     email: !fields.email.trim() || isEmail(fields.email.trim()) ? null : text('emailInvalid'),
   }
   const send = () => {
+    if (hasSent && fields === EMPTY) return // pressed twice
     setShowError(true)
-    if (isBusy || Object.values(errors).some(Boolean)) return
-    void attempt(async () => {
-      await addExternalMember(groupPeer(group.id), meetingId, {
-        name: fields.name.trim(),
-        phone: `0${number}`,
-        email: fields.email.trim(),
-      })
-      setFields(EMPTY)
-      setShowError(false)
+    if (Object.values(errors).some(Boolean)) return
+    const guest = { name: fields.name.trim(), phone: `0${number}`, email: fields.email.trim() }
+    // The next one can be written at once, also while there is no connection.
+    setFields(EMPTY)
+    setShowError(false)
+    setSent(true)
+    addExternalMember(groupPeer(group.id), meetingId, guest).catch((error) => {
+      console.error('An invitation failed', error)
+      tell('common.simpleError')
+      setFields((now) => (now === EMPTY ? fields : now))
     })
   }
   return (
@@ -143,7 +137,7 @@ function InvitationForm({
         showError={showError}
         testId="guest-email"
       />
-      <Button type="submit" variant="tonal" isBusy={isBusy} data-testid="send-invitation">
+      <Button type="submit" variant="tonal" data-testid="send-invitation">
         {text('sendInvitation')}
       </Button>
     </form>
