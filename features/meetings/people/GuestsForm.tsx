@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { type Ref, useImperativeHandle, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { tell } from '../../../app/notices'
@@ -9,6 +9,7 @@ import { Failure } from '../../../ui/kit/components/Failure'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { Typography } from '../../../ui/kit/components/Typography'
+import { useUnsaved } from '../../../ui/kit/hooks/layers'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import { addExternalMember, useMeetings } from '../meetings'
 import { INVITATION_BOT } from '../model'
@@ -17,7 +18,18 @@ import { isEmail, mobileOf } from '../rules'
 const EMPTY = { name: '', phone: '', email: '' }
 
 /** Invites people who don't belong to the group, by their mobile number. */
-export function GuestsForm({ group, meetingId }: { group: JsGroup; meetingId: string }) {
+export interface GuestsHandle {
+  /** Sends an invitation that was written, but not sent. False where something in it is wrong. */
+  finish(): boolean
+}
+
+interface Props {
+  group: JsGroup
+  meetingId: string
+  ref: Ref<GuestsHandle>
+}
+
+export function GuestsForm({ group, meetingId, ref }: Props) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: `modals.MeetingInviteMemberModal.${id}` })
   const isKnown = group.members.some(({ peerInfo }) => peerInfo.peer.id === INVITATION_BOT)
@@ -35,7 +47,7 @@ export function GuestsForm({ group, meetingId }: { group: JsGroup; meetingId: st
       {found.isLoading ? (
         <Spinner className="mx-auto my-8 text-primary" />
       ) : isThere ? (
-        <InvitationForm group={group} meetingId={meetingId} />
+        <InvitationForm group={group} meetingId={meetingId} ref={ref} />
       ) : (
         <>
           <Typography variant="body2" color="textSecondary" className="mb-4 leading-6">
@@ -62,7 +74,7 @@ export function GuestsForm({ group, meetingId }: { group: JsGroup; meetingId: st
   )
 }
 
-function InvitationForm({ group, meetingId }: { group: JsGroup; meetingId: string }) {
+function InvitationForm({ group, meetingId, ref }: Props) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: `modals.MeetingInviteMemberModal.${id}` })
   const guests = useMeetings(group)?.guests ?? []
@@ -84,10 +96,12 @@ function InvitationForm({ group, meetingId }: { group: JsGroup; meetingId: strin
           : null,
     email: !fields.email.trim() || isEmail(fields.email.trim()) ? null : text('emailInvalid'),
   }
-  const send = () => {
-    if (hasSent && fields === EMPTY) return // pressed twice
+  const isWritten = Object.values(fields).some((text) => text.trim())
+  useUnsaved(isWritten)
+  const send = (): boolean => {
+    if (hasSent && fields === EMPTY) return true // pressed twice
     setShowError(true)
-    if (Object.values(errors).some(Boolean)) return
+    if (Object.values(errors).some(Boolean)) return false
     const guest = { name: fields.name.trim(), phone: `0${number}`, email: fields.email.trim() }
     // The next one can be written at once, also while there is no connection.
     setFields(EMPTY)
@@ -98,7 +112,9 @@ function InvitationForm({ group, meetingId }: { group: JsGroup; meetingId: strin
       tell('common.simpleError')
       setFields((now) => (now === EMPTY ? fields : now))
     })
+    return true
   }
+  useImperativeHandle(ref, () => ({ finish: () => !isWritten || send() }))
   return (
     <form
       noValidate

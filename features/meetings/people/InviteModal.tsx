@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useGroup } from '../../../app/peers/live'
 import { MembersPicker } from '../../../ui/elements/MembersPicker'
@@ -7,7 +7,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Typography } from '../../../ui/kit/components/Typography'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { INVITATION_BOT } from '../model'
-import { GuestsForm } from './GuestsForm'
+import { GuestsForm, type GuestsHandle } from './GuestsForm'
 
 /** Who takes part in a meeting: members of the group, and people from outside. */
 export default function InviteModal({ isOpen, onClose, gid, meetingId, members, onChoose }: DialogProps<'meetingInvite'>) {
@@ -15,6 +15,7 @@ export default function InviteModal({ isOpen, onClose, gid, meetingId, members, 
   const text = (id: string) => intl.formatMessage({ id: `modals.MeetingInviteMemberModal.${id}` })
   const group = useGroup(gid)
   const [chosen, setChosen] = useState(members)
+  const guests = useRef<GuestsHandle>(null)
   if (!group) return null
   return (
     <ModalFrame
@@ -29,6 +30,7 @@ export default function InviteModal({ isOpen, onClose, gid, meetingId, members, 
         <Button
           variant="contained"
           onPress={() => {
+            if (guests.current?.finish() === false) return
             onChoose(chosen)
             onClose()
           }}
@@ -53,7 +55,7 @@ export default function InviteModal({ isOpen, onClose, gid, meetingId, members, 
             testId="meeting-members-search"
           />
         </section>
-        {meetingId && <GuestsForm group={group} meetingId={meetingId} />}
+        {meetingId && <GuestsForm group={group} meetingId={meetingId} ref={guests} />}
       </div>
     </ModalFrame>
   )
