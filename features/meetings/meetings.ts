@@ -152,10 +152,15 @@ const newKey = () => ({ sort_key: String(Date.now()) })
 const line = (kind: string, fields: object) => kind === 'position' && 'title' in fields && { text: fields.title }
 
 /** Adds an item, to a meeting if it belongs to one. It shows at once, also without a connection. */
-export function add<Kind extends keyof Given>(peer: UiPeer, kind: Kind, fields: Given[Kind], meeting?: Meeting): Promise<void> {
-  const { rid, sent } = addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey(), ...line(kind, fields) })
-  if (meeting?.isFinalized) meant.add(rid)
-  return sent
+export function add<Kind extends keyof Given>(
+  peer: UiPeer,
+  kind: Kind,
+  fields: Given[Kind],
+  meeting?: Meeting,
+): ReturnType<typeof addItem> {
+  const added = addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey(), ...line(kind, fields) })
+  if (meeting?.isFinalized) meant.add(added.rid)
+  return added
 }
 
 /** `seen` is what the person saw of the same fields, `meeting` the one that the item belongs to. */

@@ -84,9 +84,10 @@ function ItemForm({
     const { title, description, members, duration, dueDate, agendaId } = fields
     if (!item) {
       const shared = { meetingId, title: title.trim(), description, members }
-      return handOver(
-        isAgenda ? add(peer, 'agenda', { ...shared, duration }, meeting) : add(peer, 'approval', { ...shared, dueDate, agendaId }, meeting),
-      )
+      const added = isAgenda
+        ? add(peer, 'agenda', { ...shared, duration }, meeting)
+        : add(peer, 'approval', { ...shared, dueDate, agendaId }, meeting)
+      return handOver(added.sent)
     }
     handOver(hasChanges ? change(peer, kind, item.rid, { ...changes, meetingId }, { seen, meeting }) : undefined)
   }

@@ -57,7 +57,7 @@ function NewMeeting({ group, state, isOpen, onClose }: { group: JsGroup; state: 
   const save = () => {
     setShowError(true)
     if (isNameless) return
-    handOver(add(groupPeer(group.id), 'meeting', { ...fields, title: fields.title.trim() }))
+    handOver(add(groupPeer(group.id), 'meeting', { ...fields, title: fields.title.trim() }).sent)
   }
   return (
     <ModalFrame

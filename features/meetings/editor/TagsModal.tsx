@@ -39,15 +39,17 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
     setColor(tag?.color || GREEN)
     setShowError(false)
   }
-  const keep = () => {
-    if (title.trim() === '') return setShowError(true)
+  const isWritten = title.trim() !== (edited?.title ?? '')
+  /** Gives the tag's id. */
+  const keep = (): string => {
     const fields = { title: title.trim(), color: color.slice(0, 7) }
-    const sent = edited ? change(peer, 'tag', edited.rid, fields) : add(peer, 'tag', fields)
+    const { rid, sent } = edited ? { rid: edited.rid, sent: change(peer, 'tag', edited.rid, fields) } : add(peer, 'tag', fields)
     sent.catch((error) => {
       console.error('The tag was not changed', error)
       tell('common.simpleError')
     })
     begin(null)
+    return rid
   }
   const removeTag = async ({ rid }: Tag) => {
     if (!state || !(await ask('modals.confirm.deleteTag'))) return
@@ -56,13 +58,17 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
   }
   const save = () => {
     // What was deleted meanwhile is no longer there to be ticked.
-    onChoose?.(ticked.filter((rid) => state?.tags.some((tag) => tag.rid === rid)))
+    const left = ticked.filter((rid) => state?.tags.some((tag) => tag.rid === rid))
+    // Whoever has written one, but not added it, means that one too.
+    const written = isWritten && title.trim() ? keep() : null
+    onChoose?.(written && !edited ? [...left, written] : left)
     onClose()
   }
   return (
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={isWritten}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.meeting.tags"
@@ -80,7 +86,8 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
         onSubmit={(event) => {
           event.preventDefault()
           event.stopPropagation()
-          keep()
+          if (title.trim()) keep()
+          else setShowError(true)
         }}
       >
         <TextField
