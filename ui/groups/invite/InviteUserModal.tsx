@@ -6,6 +6,7 @@ import { createSearch } from '../../../app/chat/search'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { useStore } from '../../../app/state'
+import { SendButton } from '../../elements/SendButton'
 import { Button } from '../../kit/components/Button'
 import { Failure } from '../../kit/components/Failure'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -77,9 +78,7 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
           >
             {text('invite.inviteByLink')}
           </Button>
-          <Button variant="contained" isBusy={isBusy} onPress={() => void save()} data-testid="inviteUserModal-save">
-            {text('button.save')}
-          </Button>
+          <SendButton textId="button.save" isBusy={isBusy} onPress={() => void save()} data-testid="inviteUserModal-save" />
         </>
       }
     >

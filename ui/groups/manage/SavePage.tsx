@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
-import { useIntl } from 'react-intl'
-import { Button } from '../../kit/components/Button'
+import { SendButton } from '../../elements/SendButton'
 import { Failure } from '../../kit/components/Failure'
 import { ModalFoot } from '../../kit/components/ModalFrame'
 import { useRequest } from '../../kit/hooks/request'
@@ -20,7 +19,6 @@ export function SavePage({
   isDisabled?: boolean
   children: ReactNode
 }) {
-  const intl = useIntl()
   const { isBusy, error, run } = useRequest('A group was not changed', async () => {
     const work = save()
     if (!work) return
@@ -39,9 +37,7 @@ export function SavePage({
       <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-3">{children}</div>
       <ModalFoot>
         <Failure error={error} textId={failureId} className="min-w-0 flex-1" />
-        <Button type="submit" variant="contained" isBusy={isBusy} disabled={isDisabled} data-testid="management-save">
-          {intl.formatMessage({ id: 'button.save' })}
-        </Button>
+        <SendButton type="submit" textId="button.save" isBusy={isBusy} disabled={isDisabled} data-testid="management-save" />
       </ModalFoot>
     </form>
   )
