@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
-import { answer as answerField, asText, type Data, type Field, ids, members, orNone, rows } from './fields'
+import { answer as answerField, asText, type Data, type Field, ids, lines, members, orNone, rows } from './fields'
 
 const task = members({
   tags: ids,
   checklist: orNone(asText(rows('title', {}, true))),
   answers: rows('tag', { value: answerField }),
+  description: lines,
   content: members({ fields: rows('tag') }),
 })
 const list = (...titles: string[]) =>
@@ -14,6 +15,22 @@ const answer = (tag: string, value: string, more = {}) => ({ tag, value, ...more
 const CASES: [what: string, before: Data, mine: Data, theirs: Data, both: Data][] = [
   ['different fields', { a: 1, b: 1 }, { a: 2, b: 1 }, { a: 1, b: 2 }, { a: 2, b: 2 }],
   ['the same field: the last one counts', { a: 1 }, { a: 2 }, { a: 3 }, { a: 2 }],
+  ['what both write below a text', { description: 'a' }, { description: 'a\nb' }, { description: 'a\nc' }, { description: 'a\nb\nc' }],
+  ['the first lines of both', {}, { description: 'b' }, { description: 'c\nd' }, { description: 'b\nc\nd' }],
+  [
+    'a line put right, and one taken away',
+    { description: 'a\n\nb\nc' },
+    { description: 'A\n\nb\nc' },
+    { description: 'a\n\nc' },
+    { description: 'A\n\nc' },
+  ],
+  [
+    'the same line: the last one counts',
+    { description: 'a\nb' },
+    { description: 'a\nx' },
+    { description: 'a\ny' },
+    { description: 'a\nx' },
+  ],
   ['a field taken away', { a: 1, b: 1 }, { b: 1 }, { a: 1, b: 2 }, { b: 2 }],
   ['tags of both', { tags: ['1', '2'] }, { tags: ['2', '3'] }, { tags: ['1', '2', '4'] }, { tags: ['2', '4', '3'] }],
   ['a person taken off stays off', { tags: [1, 2] }, { tags: [1, 2, 3] }, { tags: [2] }, { tags: [2, 3] }],

@@ -173,42 +173,64 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
   }
 }
 
-/** Entries of a list that have no ids: each is known by all that it holds. */
-const entries = rows('text', {}, true)
+/** Parts that have no ids: each is known by all that it holds, and a changed one is found by its place. */
+const parts = rows('text', {}, true)
 
-function entriesOf(value: Json | null): Data[] | null {
-  if (value === null || value === '') return []
-  try {
-    const list = typeof value === 'string' && value.startsWith('[') ? parseJson(value) : value
-    return Array.isArray(list) ? list.map((one) => ({ text: writeJson(one) })) : null
-  } catch {
-    return null // a text that only begins like a list
+interface PartsChange {
+  /** What somebody saw and wrote. Where nobody else was at it, that is what stays, to the letter. */
+  whole?: [from: Json | null, to: Json | null]
+  parts: Json
+}
+
+/** A value that several people may write in: its parts are added, changed and removed one by one. What `split` can't part is a single value. */
+const parted = (
+  split: (value: Json | null) => string[] | null,
+  join: (texts: string[], like: Json | null) => Json | null,
+): Field<Json | null> => {
+  const partsOf = (value: Json | null) => split(value)?.map((text): Data => ({ text })) ?? null
+  return {
+    ...untouched,
+    diff(from, to, isGuess) {
+      const [was, is] = [partsOf(from), partsOf(to)]
+      if (!was || !is || was.length + is.length === 0) return untouched.diff(from, to)
+      const change = parts.diff(was, is, isGuess)
+      return change && ({ parts: change, ...(!isGuess && { whole: [from, to] }) } satisfies PartsChange as unknown as Json)
+    },
+    apply(now, change) {
+      if (!isRecord(change) || !change.parts) return change
+      const { whole, parts: done } = change as unknown as PartsChange
+      const present = partsOf(now)
+      if (whole && (!present || whole.some((one) => equal(one, now)))) return whole[1]
+      return join(
+        parts.apply(present ?? [], done).map(({ text }) => text as string),
+        now ?? whole?.[1] ?? null,
+      )
+    },
   }
 }
 
-interface AnswerChange {
-  whole: [from: Json | null, to: Json | null]
-  entries: Json
-}
+/** The answer to a question. Where it is a list (rows of a table, files, people), its entries are the parts. */
+export const answer = parted(
+  (value) => {
+    if (value === null || value === '') return []
+    try {
+      const list = typeof value === 'string' && value.startsWith('[') ? parseJson(value) : value
+      return Array.isArray(list) ? list.map(writeJson) : null
+    } catch {
+      return null // a text that only begins like a list
+    }
+  },
+  (texts, like) => {
+    const list = texts.map(parseJson)
+    return Array.isArray(like) ? list : writeJson(list)
+  },
+)
 
-/** The answer to a question. Where it is a list (rows of a table, files, people), its entries are added, changed and removed one by one. */
-export const answer: Field<Json | null> = {
-  ...untouched,
-  diff(from, to, isGuess) {
-    const [was, is] = [entriesOf(from), entriesOf(to)]
-    if (!was || !is || was.length + is.length === 0) return untouched.diff(from, to)
-    const change = entries.diff(was, is, isGuess)
-    return change && ({ whole: [from, to], entries: change } satisfies AnswerChange as unknown as Json)
-  },
-  apply(now, change) {
-    if (!isRecord(change) || !change.entries) return change
-    const { whole, entries: done } = change as unknown as AnswerChange
-    const present = entriesOf(now)
-    if (!present || whole.some((one) => equal(one, now))) return whole[1]
-    const next = entries.apply(present, done).map(({ text }) => parseJson(text as string))
-    return whole.some(Array.isArray) ? next : writeJson(next)
-  },
-}
+/** A longer text. Its lines are the parts. */
+export const lines = parted(
+  (value) => (value === null || value === '' ? [] : typeof value === 'string' ? value.split('\n') : null),
+  (texts) => texts.join('\n') || null,
+)
 
 /** Which columns a change of rows is about. */
 export const changedColumns = (change: Json | undefined): readonly string[] =>

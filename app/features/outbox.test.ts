@@ -8,12 +8,12 @@ import type { EngineContent } from '../messages/content'
 import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
 import { groupPeer, type UiPeer } from '../peers/peer'
-import { type Data, ids, rows } from './fields'
+import { type Data, ids, lines, rows } from './fields'
 import { type Kinds, Outbox, type Queue, Refusal } from './outbox'
 
 const SARA = '09121111111'
 const DANIEL = '09122222222'
-const KINDS: Kinds = { note: { fields: { tags: ids, steps: rows('title', {}, true) } } }
+const KINDS: Kinds = { note: { fields: { tags: ids, steps: rows('title', {}, true), story: lines } } }
 type Gateway = Awaited<ReturnType<typeof startGateway>>
 
 /** One item on one device, and the outbox over its engine. Both can be ended and started again. */
@@ -128,7 +128,9 @@ test.each([
   ['two accounts, with cuts and ends every few changes', [SARA, DANIEL, SARA], 8],
 ])('what three devices of %s do at the same moments all stays', async (_, people, weather) => {
   const { clock, gateway } = await start()
-  const { devices, engines } = await openItem(gateway, clock, people, { text: 'x', steps: [{ title: 'all', checked: false }] })
+  const { devices, engines } = await openItem(gateway, clock, people, {
+    ...{ text: 'x', steps: [{ title: 'all', checked: false }], story: 'Once upon a time' },
+  })
   let count = 0
   let chance = Number(weather) * 7919
   const strikes = (of: number) => {
@@ -139,10 +141,13 @@ test.each([
     for (const [index, device] of devices.entries()) {
       if ((round * 7 + index * 3) % 4 === 0) continue
       count++
-      const { tags = [], steps = [] } = device.newest.data as { tags?: string[]; steps?: Json[] }
+      const { tags = [], steps = [], story = '' } = device.newest.data as { tags?: string[]; steps?: Json[]; story?: string }
       const name = `${index}-${round}`
       // Nobody waits for it: a program that ends takes its promises with it.
-      void device.change({ [`f${name}`]: round, tags: [...tags, name], steps: [...steps, { title: name, checked: true }] }, { tags, steps })
+      void device.change(
+        { [`f${name}`]: round, tags: [...tags, name], steps: [...steps, { title: name, checked: true }], story: `${story}\n${name}` },
+        { tags, steps, story },
+      )
       // All press the same switch and the same tag.
       const isOn = tags.includes('all')
       void device.change({ isOn: !isOn, tags: isOn ? tags.filter((tag) => tag !== 'all') : [...tags, 'all'] }, { isOn, tags })
@@ -159,10 +164,11 @@ test.each([
     expect(device.newest).toEqual(first.newest)
     expect([device.isIdle, device.refused]).toEqual([true, []])
   }
-  const { tags, steps, ...fields } = first.newest.data as unknown as { tags: string[]; steps: { title: string }[] }
+  const { tags, steps, story, ...fields } = first.newest.data as unknown as { tags: string[]; steps: { title: string }[]; story: string }
   expect(Object.keys(fields).filter((name) => /^f\d/.test(name))).toHaveLength(count)
   expect(tags.filter((tag) => tag !== 'all')).toHaveLength(count)
   expect(steps).toHaveLength(count + 1)
+  expect(story.split('\n')).toHaveLength(count + 1)
   for (const engine of engines) engine.stop()
   await gateway.close()
 })

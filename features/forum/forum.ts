@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { FeatureCode } from '../../app/features/feature'
+import { lines } from '../../app/features/fields'
 import { dispatchFeature, useFeatureState } from '../../app/features/group-items'
 import { groupItems, type Item, long, raw, text } from '../../app/features/plain-items'
 import { openModal } from '../../app/modals'
@@ -19,6 +20,7 @@ type State = Items & { isEditing?: boolean }
 
 export default {
   ...forumItems.code,
+  kinds: { section: { fields: { description: lines } }, subject: { fields: { description: lines } } },
   reduce: (state) => ({ ...state, isEditing: !state.isEditing }),
 } as FeatureCode<never, State, { type: 'TOGGLE_EDITING' }>
 

@@ -22,7 +22,7 @@ export default function AddOrUpdateNoteModal({ editingNoteId, initialText, isOpe
     handOver(
       editingNoteId === null
         ? sendNoteMessage(group.peer, text.trim(), Date.now(), false)
-        : editNoteMessage(group.peer, editingNoteId, { text: text.trim() }),
+        : editNoteMessage(group.peer, editingNoteId, { text: text.trim() }, initialText),
     )
   }
   return (

@@ -1,4 +1,5 @@
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
+import { lines } from '../../app/features/fields'
 import { useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
 import { flag } from '../../app/features/plain-items'
@@ -43,7 +44,7 @@ const written = (events: readonly ItemEvent[]) =>
 
 export default {
   tables: { notes: '&rid, text, date, isDone, sortKey, pending' },
-  kinds: { note: { words: ({ text }, from) => (typeof text === 'string' && text !== from.text ? text : '') } },
+  kinds: { note: { fields: { text: lines }, words: ({ text }, from) => (typeof text === 'string' && text !== from.text ? text : '') } },
   async process({ notes }, events) {
     await notes.bulkPut(written(events))
     await notes.bulkDelete([...removedBy(events)])
@@ -66,12 +67,18 @@ export const useNotes = (peer: Pick<UiPeer, 'id'>): readonly Note[] | null => us
 export const sendNoteMessage = (peer: UiPeer, text: string, date: number, isDone: boolean): Promise<void> =>
   addItem(peer, 'note', { text, date, is_done: isDone, sort_key: String(Date.now()) }).sent
 
-export const editNoteMessage = (peer: UiPeer, rid: string, { text, date, isDone, sortKey }: Partial<Note>): Promise<void> =>
-  changeItem(peer, rid, {
-    ...(text !== undefined && { text }),
-    ...(date !== undefined && { date }),
-    ...(isDone !== undefined && { is_done: isDone }),
-    ...(sortKey !== undefined && { sort_key: sortKey }),
-  })
+/** `seen`: the text from which the new one was made. */
+export const editNoteMessage = (peer: UiPeer, rid: string, { text, date, isDone, sortKey }: Partial<Note>, seen?: string): Promise<void> =>
+  changeItem(
+    peer,
+    rid,
+    {
+      ...(text !== undefined && { text }),
+      ...(date !== undefined && { date }),
+      ...(isDone !== undefined && { is_done: isDone }),
+      ...(sortKey !== undefined && { sort_key: sortKey }),
+    },
+    seen === undefined ? {} : { seen: { text: seen } },
+  )
 
 export const deleteNoteMessage = (peer: UiPeer, rid: string): void => removeItems(peer, [rid])

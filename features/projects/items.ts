@@ -1,6 +1,6 @@
 import type { Json } from '../../api/exact-json'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
-import { answer, asText, type Data, ids, orNone, rows } from '../../app/features/fields'
+import { answer, asText, type Data, ids, lines, orNone, rows } from '../../app/features/fields'
 import { writtenWords } from '../../app/features/outbox'
 import { PROJECT_TABLES, ProjectDB, type ProjectListRow, type ProjectRows, type ProjectTagRow } from '../../app/tables/projects'
 import { isTime } from './days'
@@ -102,6 +102,7 @@ const code: FeatureCode<ProjectRows, ProjectState> = {
   kinds: {
     task: {
       fields: {
+        _description: lines,
         _tag_ids: orNone(ids),
         member_user_ids: orNone(ids),
         supervisor_ids: orNone(ids),

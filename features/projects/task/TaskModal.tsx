@@ -143,8 +143,8 @@ function TaskEditor({
     // In another list it comes last.
     const moved = changes.listId && { sortKey: String(Date.now()) }
     const before = { ...seen, ...(added && { checklist: stored.checklist }) }
-    const lists = Object.fromEntries(Object.entries(before).filter(([name]) => name in TASK_LISTS))
-    handOver(updateTask(peer, rid, { ...written, ...moved }, toTaskFields(lists, stored, ownFields)))
+    const shared = Object.fromEntries(Object.entries(before).filter(([name]) => name in TASK_LISTS || name === 'description'))
+    handOver(updateTask(peer, rid, { ...written, ...moved }, toTaskFields(shared, stored, ownFields)))
   }
   const canClose = () => {
     const answers = { answerId: 'button.save', other: { answerId: 'button.dontSave', run: onClose } }
