@@ -77,6 +77,7 @@ export const operationKinds: { readonly [Name in keyof Operations]: KindOf<Opera
   addMessageExt: 'promise',
   removeMessageExt: 'promise',
   deleteMessage: 'plain',
+  waitingDeletions: 'plain',
   archiveMessages: 'plain',
   unarchiveMessages: 'plain',
   readMessages: 'plain',

@@ -7,6 +7,7 @@ import type {
   JsMention,
   JsMessageViews,
   LongArg,
+  LongText,
   MessageViewsArg,
   OptionalLong,
   PeerArg,
@@ -22,6 +23,8 @@ export interface LinkClick {
 export interface MessageOperations {
   /** `revoke` deletes for everyone. Kept over restarts until the server agrees; only then the message disappears. */
   deleteMessage: (peer: PeerArg, rids: LongArg | readonly LongArg[], revoke?: boolean) => void
+  /** What was deleted here, and the server doesn't know of yet. */
+  waitingDeletions: () => readonly LongText[]
   archiveMessages: (peer: PeerArg, rids: readonly LongArg[]) => void
   unarchiveMessages: (peer: PeerArg, rids: readonly LongArg[]) => void
   /** Marks single items as seen. */

@@ -2,6 +2,7 @@ import { Api, type BindingHandle } from '../../api'
 import { LoginStore } from '../account/login'
 import { loadPreferences } from '../account/preferences'
 import { onEntityEvent } from '../bridge/events'
+import { markPending } from '../bridge/pending'
 import { onUpdate } from '../bridge/updates'
 import { LISTS_EVERY, setConversations } from '../chat/dialogs'
 import { resumeChanges } from '../features/items'
@@ -41,6 +42,7 @@ export function startSession(): void {
     Api.bindAllDialogs(newestEvery(LISTS_EVERY, setConversations)),
     Api.bindUser(Api.getUid(), ({ preferredLanguages }) => followLanguage(preferredLanguages[0]?.split('-')[0])),
   ]
+  markPending(Api.waitingDeletions(), 'delete')
   loadPreferences()
   void loadSessions()
   resumeChanges()

@@ -1,4 +1,5 @@
 import type { JsMention, LinkClick, LongArg, MessageOperations, PeerArg } from '../../../api'
+import { longText } from '../../../api/exact-json'
 import { contentFromBytes, contentToBytes } from '../../model/content/factory'
 import type { MentionFilterResult } from '../../model/search-items'
 import { loadDraft, saveDraft } from '../../modules/messages/drafts'
@@ -34,6 +35,7 @@ export function messageOperations(core: Core): MessageOperations {
 
   return {
     deleteMessage: (peer, rids, revoke) => account(modules).messages.deleteMessage(fromJsPeer(peer), [rids].flat().map(long), revoke),
+    waitingDeletions: () => account(modules).messages.waitingDeletions().map(longText),
     archiveMessages: (peer, rids) => account(modules).messages.archiveMessage(fromJsPeer(peer), rids.map(long)),
     unarchiveMessages: (peer, rids) => account(modules).messages.unarchiveMessage(fromJsPeer(peer), rids.map(long)),
     seenMessages: (peer, rids) => run('seen', ({ messages }, to, ids) => messages.seenMessages(to, ids), fromJsPeer(peer), rids.map(long)),

@@ -18,7 +18,7 @@ import type { Modules } from '../container/modules'
 import type { Update } from '../container/update'
 import { Chats } from './chats'
 import { CursorActor, type CursorMessage } from './cursors/cursor-actor'
-import { type QueueMessage, RidQueueActor } from './cursors/rid-queue'
+import { type QueueMessage, RidQueueActor, waitingDeletions } from './cursors/rid-queue'
 import { ArchivedDialogs } from './dialogs/archived-dialogs'
 import { DialogList } from './dialogs/dialog-list'
 import { DialogHistoryActor } from './dialogs/dialog-loader'
@@ -54,6 +54,8 @@ export class MessagesModule extends CoreModule {
   /** How far the own user has read, and received. */
   read!: ActorHandle<CursorMessage>
   received!: ActorHandle<CursorMessage>
+  /** Messages that the service has yet to delete. */
+  waitingDeletions!: () => readonly bigint[]
   private queues!: Readonly<Record<'delete' | 'archive' | 'unarchive', ActorHandle<QueueMessage>>>
   readonly loads: LoadStore
   private readonly hotLoads: HotLoads
@@ -86,6 +88,7 @@ export class MessagesModule extends CoreModule {
     this.followMuting()
 
     const cursors = provider.cachedKeyValue('chat_cursor')
+    this.waitingDeletions = () => waitingDeletions(cursors)
     const queue = (path: string, work: keyof MessagesModule['queues']) =>
       system.actorOf(path, () => new RidQueueActor(modules, work, cursors))
     system.actorOf('actor/dialogs/history', () => new DialogHistoryActor(modules))

@@ -97,6 +97,10 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
 
 const isSame = (a: Entry, b: Entry): boolean => uniqueId(a.peer) === uniqueId(b.peer) && !a.revoke === !b.revoke
 
+/** What waits there to be deleted. */
+export const waitingDeletions = (store: CachedKeyValueStore): readonly bigint[] =>
+  readQueue(store.get(keys.delete)).flatMap(({ rids }) => rids)
+
 function readQueue(data: Uint8Array | null): Entry[] {
   try {
     return data ? decode(StoredQueue, data).entries.map(({ peer, rids, revoke }) => ({ peer: restorePeer(peer), rids, revoke })) : []
