@@ -137,7 +137,7 @@ test('a message and a note arrive, and are there after a restart without a netwo
   await page.hear(event('messagesend', NOTES, record({ rid: 8n, senderId: ME, messageState: 'PENDING', content: note('milk') })))
   await vi.waitFor(() => expect(state.getState()?.notes).toMatchObject([{ text: 'milk', pending: true }]))
   await page.hear({ content: 'messagesent', peer: NOTES, senderId: ME, date: new Date(start + 9), rid: '8' })
-  await vi.waitFor(() => expect(state.getState()?.notes).toMatchObject([{ rid: '8', pending: false, date: start + 9 }]))
+  await vi.waitFor(() => expect(state.getState()?.notes).toMatchObject([{ rid: '8', pending: false, date: start }]))
 
   // The engine remembers what it has loaded and only announces the end.
   const next = await startPage()
@@ -148,6 +148,17 @@ test('a message and a note arrive, and are there after a restart without a netwo
   stored.subscribe(() => {})
   await next.hear({ content: 'loadcomplete', peer: NOTES, conductorId: '1' })
   await vi.waitFor(() => expect(stored.getState()?.notes).toHaveLength(1))
+})
+
+test('an item that somebody forwards is none of the group that has the same number', async () => {
+  const page = await startPage()
+  const state = page.featureState<{ notes: unknown[] }>(NOTES.id)
+  state.subscribe(() => {})
+  await page.hear(event('messagereceive', NOTES, record({ rid: 8n, content: note('milk') })))
+  await page.hear(event('messagereceive', userPeer(NOTES.id), record({ rid: 9n, content: note('forwarded') })))
+  await page.hear(event('messagereceive', NOTES, record({ rid: 10n, content: note('bread') })))
+  await vi.waitFor(() => expect(JSON.stringify(state.getState())).toContain('bread'))
+  expect(state.getState()?.notes).toMatchObject([{ text: 'milk' }, { text: 'bread' }])
 })
 
 test('a new note that is refused after a restart comes back to its writer with its words', async () => {

@@ -2,7 +2,7 @@ import { Api, type JsGroup } from '../../api'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import type { MessageRow } from '../messages/message'
-import { groupPeer, type UiPeer } from '../peers/peer'
+import { groupPeer, isGroupPeer, type UiPeer } from '../peers/peer'
 import { follow, followEach, type Store, useStore } from '../state'
 import { type Database, isStorageError, openDatabase, reopenDatabase } from '../storage/database'
 import type { Feature, FeatureAction, FeatureCode, ItemEvent } from './feature'
@@ -255,7 +255,8 @@ function itemsOf(gid: number): GroupItems {
 
 /** Hands events to the feature that the group belongs to. */
 export function handleItems(peer: UiPeer, events: readonly ItemEvent[]): Promise<void> {
-  const entry = itemFeatureOf(Api.getGroup(peer.id)?.type)
+  // A user may have the same number.
+  const entry = isGroupPeer(peer) ? itemFeatureOf(Api.getGroup(peer.id)?.type) : undefined
   return entry ? itemsOf(peer.id).handle(entry, events) : Promise.resolve()
 }
 
