@@ -131,7 +131,8 @@ test('a file that is on its way keeps nobody from the next question', async () =
   const plan = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Two rooms') }
   await daniel.locator('input[type=file]').setInputFiles(plan)
   await daniel.context().setOffline(true)
-  await daniel.getByTestId('form-submitButton').click()
+  // Pressed twice it still goes on by one, and hands nothing in.
+  await daniel.getByTestId('form-submitButton').dblclick()
   await daniel.getByTestId('exam-answer').fill('With a window')
   await daniel.context().setOffline(false)
   await daniel.getByTestId('form-submitButton').click()

@@ -290,10 +290,16 @@ test('what is written in a survey after it was finished on another device comes 
   await daniel.getByTestId('survey-text').fill('Fresh herbs')
   await daniel.getByTestId('survey-next').click()
   await daniel.getByTestId('survey-text').fill('Better bread')
-  await phone.getByTestId('survey-text').fill('Nothing')
-  for (const _ of schema.questions) await phone.getByTestId('survey-next').click()
+  for (const { id } of schema.questions) {
+    await phone.getByTestId('survey-text').fill(`Nothing, ${id}`)
+    await phone.getByTestId('survey-next').click()
+  }
   await expect.poll(() => stored('submission')[0]?.status).toBe(1)
   await daniel.context().setOffline(false)
   await daniel.getByTestId('info-modal').filter({ hasText: 'Fresh herbs' }).filter({ hasText: 'Better bread' }).waitFor()
-  expect(JSON.parse(String(stored('submission')[0]!.answers))).toEqual([{ q_id: 'q1', text: 'Nothing' }])
+  expect(JSON.parse(String(stored('submission')[0]!.answers))).toMatchObject([
+    { text: 'Nothing, q1' },
+    { text: 'Nothing, q2' },
+    { text: 'Nothing, q3' },
+  ])
 })

@@ -10,6 +10,7 @@ import { CodeField } from '../../ui/kit/components/fields/CodeField'
 import { RadioField } from '../../ui/kit/components/fields/choices'
 import { FileField } from '../../ui/kit/components/fields/FileField'
 import { TextField } from '../../ui/kit/components/fields/TextField'
+import { useSecondPress } from '../../ui/kit/hooks/second-press'
 import { type ExamQuestion, ExamQuestionType } from './definition'
 import { FilePicture } from './FilePicture'
 import { Page } from './run-pages'
@@ -47,6 +48,7 @@ export function TakePage({ questions, answers, files, onAnswer, onFile, onTurn, 
   const titleId = useId()
   const question = questions[at]!
   const isLast = at === questions.length - 1
+  const isSecondPress = useSecondPress()
   const turn = (to: number) => {
     setPlace({ id: questions[to]!.id, at: to })
     onTurn()
@@ -59,7 +61,7 @@ export function TakePage({ questions, answers, files, onAnswer, onFile, onTurn, 
       {deadline !== null && <Countdown until={deadline} />}
       <Page
         testId="exam-take-page"
-        onSubmit={() => !isBusy && (isLast ? onSend() : turn(at + 1))}
+        onSubmit={() => !isBusy && !isSecondPress() && (isLast ? onSend() : turn(at + 1))}
         foot={
           <>
             {questions.length > 1 && (

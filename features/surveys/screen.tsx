@@ -11,6 +11,7 @@ import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
+import { useSecondPress } from '../../ui/kit/hooks/second-press'
 import { AddIcon, ChartIcon } from '../../ui/kit/icons'
 import { hasContent, openingOf, QuestionType as T, useSurveySchema } from './definition'
 import { Countdown } from './run/Countdown'
@@ -224,7 +225,9 @@ function Questions({
   const answer = run.answers[question.id]
   const isLast = at === survey.questions.length - 1
   const isAnswered = answer !== undefined && answer.text?.trim() !== ''
+  const isSecondPress = useSecondPress()
   const next = () => {
+    if (isSecondPress()) return
     const isOpen = question.isRequired && !isAnswered
     setMissing(isOpen)
     if (isOpen) return

@@ -16,6 +16,7 @@ import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { useIsTouch } from '../../../ui/kit/hooks/layout'
+import { useSecondPress } from '../../../ui/kit/hooks/second-press'
 import { evaluateDisplayConditions } from '../conditions'
 import { type FormDefinition, type FormSettings, limitPerMember } from '../definition'
 import { disableEditMode } from '../editing'
@@ -59,6 +60,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   const [isTried, setTried] = useState(false)
   const [lacking, setLacking] = useState<Readonly<Record<string, boolean>>>({})
   const area = useRef<HTMLDivElement>(null)
+  const isSecondPress = useSecondPress()
   const senderId = edited?.senderId ?? Api.getUid()
   const place = useMemo((): FormPlace => ({ peer, submissionId: rid, senderId }), [peer, rid, senderId])
 
@@ -129,6 +131,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     await form.begin()
   }
   const next = async () => {
+    if (isSecondPress()) return
     const unfit = fields.find((element) => isUnfit(element))
     if (unfit) return complain(unfit)
     // What others refused doesn't keep anybody from asking them once more.

@@ -1,0 +1,21 @@
+import { useRef } from 'react'
+
+/** As long as a double press takes. */
+const DOUBLE_PRESS = 400
+
+let lastInput = 0
+globalThis.window?.addEventListener('input', () => (lastInput = performance.now()), true)
+
+/**
+ * Tells the second press of a double one, for a button that goes on page by page and sends at the last: a habit must not send what nobody
+ * has seen. Whoever has filled in something since then means the press.
+ */
+export function useSecondPress(): () => boolean {
+  const last = useRef(Number.NEGATIVE_INFINITY)
+  return () => {
+    const now = performance.now()
+    if (now - last.current < DOUBLE_PRESS && lastInput < last.current) return true
+    last.current = now
+    return false
+  }
+}
