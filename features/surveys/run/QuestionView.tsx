@@ -20,7 +20,7 @@ export function QuestionView({
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const shared = { label: question.title, required: question.isRequired, error: problem, showError: problem !== null }
+  const shared = { label: question.title, required: question.isRequired, error: problem, showError: problem !== null, autoFocus: true }
   switch (question.q_type) {
     case T.POINT:
       return (
@@ -62,7 +62,6 @@ export function QuestionView({
         <TextField
           {...shared}
           lines={5}
-          autoFocus
           placeholder={capital(text('survey.answer'))}
           value={answer?.text ?? ''}
           onChange={(typed) => onAnswer({ text: typed })}

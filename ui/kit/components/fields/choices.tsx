@@ -213,6 +213,8 @@ export function StarsField({ count = 5, ...props }: FieldProps<number | null> & 
               onChange={() => props.onChange(star)}
               onClick={() => props.value === star && props.onChange(null)}
               disabled={props.disabled}
+              // biome-ignore lint/a11y/noAutofocus: asked for by the form, for its first field
+              autoFocus={props.autoFocus && star === (props.value ?? 1)}
               className="peer sr-only"
             />
             <span className={cx('block rounded', FOCUS)}>
