@@ -43,6 +43,8 @@ export function MessageMenu({ menu, onClose }: { menu: OpenMessageMenu | null; o
     reactions: isService || message.state === 'error' ? [] : allowedReactions(isGroup ? setting(group, 'meta-reaction') : null),
     own: message.reactions.filter(({ isOwnSet }) => isOwnSet).map(({ reaction }) => reaction),
     onToggle: (emoji: string) => {
+      // The second press of a double click, while the menu fades out, would take it back.
+      if (!menu) return
       onClose()
       void chat.react(message, emoji)
     },
