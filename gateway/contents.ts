@@ -159,3 +159,20 @@ export function withFields(content: JsonMessage, fields: ReadonlyMap<string, str
   const written = all.map(([name, value]) => `${JSON.stringify(name)}:${value}`)
   return jsonMessage(`${text.slice(0, open + 1)}${written.join(',')}${text.slice(end)}`)
 }
+
+export const record = (value: Json | undefined): Data => (typeof value === 'object' && value !== null && !Array.isArray(value) ? value : {})
+
+/** Lists and records stand in items and settings as they are, or as their JSON text. */
+export function read(value: Json | undefined): Json | undefined {
+  if (typeof value !== 'string') return value
+  try {
+    return parseJson(value)
+  } catch {
+    return undefined
+  }
+}
+export const rowsIn = (value: Json | undefined): Data[] => {
+  const rows = read(value)
+  return Array.isArray(rows) ? rows.map(record) : []
+}
+export const textOf = (value: Json | undefined): string => (value === undefined || value === null ? '' : String(value))

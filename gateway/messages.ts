@@ -1,3 +1,4 @@
+import { writeJson } from '../api/exact-json'
 import { decode, encode, type Of, of, str, struct } from '../engine/schema/codec'
 import {
   EmptyMessage,
@@ -11,8 +12,8 @@ import {
 import { Message, MessageReadByMe } from '../engine/schema/updates'
 import { own, type Position, tell, type Update } from './changes'
 import { type Chat, chatOfKey, dialogOf, peerSeenBy, peopleIn, sidesOf, VISIBLE, type View, viewOf } from './chats'
-import { hiddenSize, readContent, summaryOf, writeContent } from './contents'
-import { adminsOf, findGroup, isConversation } from './groups'
+import { hiddenSize, itemIn, readContent, record, rowsIn, summaryOf, textOf, withFields, writeContent } from './contents'
+import { adminsOf, findGroup, isConversation, memberOf, settingIn } from './groups'
 import { displayName, findUser, readMap, writeMap } from './people'
 import { type Context, fitting, randomLong, type Service } from './service'
 import { listed } from './store'
@@ -40,6 +41,9 @@ export interface MessageRow {
 /** The quoted message and the chat it came from. */
 const StoredQuote = struct('StoredQuote', { chat: str(1), quote: of(2, QuotedMessage) })
 export type StoredQuote = Of<typeof StoredQuote>
+
+/** A filled form. */
+const FORM = 'wg_form'
 
 export const EVERYBODY = 0
 export const WITH_ADMINS = 1
@@ -107,20 +111,35 @@ export function audienceOf(service: Service, row: MessageRow): number[] {
 }
 
 /** Tells all devices of these people of something in a chat, each in the form in which they know it. */
-export function tellIn(service: Service, key: string, people: number[], make: (reader: number) => Update, date?: number): void {
-  if (key[0] === 'g') tell(service, people, make(0), date)
+export function tellIn(
+  service: Service,
+  key: string,
+  people: number[],
+  make: (reader: number) => Update,
+  date?: number,
+  isEach = key[0] !== 'g',
+): void {
+  if (!isEach) tell(service, people, make(0), date)
   else for (const reader of people) tell(service, [reader], make(reader), date)
 }
 
 /** The same for something that the asking device applies from its answer. */
-export function ownIn(context: Context, key: string, people: number[], make: (reader: number) => Update, date?: number): Position {
-  if (key[0] === 'g') return own(context, make(context.me), people, date)
+export function ownIn(
+  context: Context,
+  key: string,
+  people: number[],
+  make: (reader: number) => Update,
+  date?: number,
+  isEach = key[0] !== 'g',
+): Position {
+  if (!isEach) return own(context, make(context.me), people, date)
   tellIn(
     context.service,
     key,
     people.filter((user) => user !== context.me),
     make,
     date,
+    isEach,
   )
   return own(context, make(context.me), [], date)
 }
@@ -132,6 +151,30 @@ export function post(service: Service, key: string, draft: Draft): MessageRow {
   return row
 }
 
+/** What a reader gets of a message: some answers of a form are for its administrators alone. */
+export function contentFor(service: Service, row: MessageRow, reader: number): MessageContentUnion {
+  const content = readContent(row.content)
+  if (row.data_type !== FORM || content.$ !== 'JsonMessage') return content
+  const gid = Number(row.chat.slice(1))
+  const group = findGroup(service, gid)
+  if (!group || memberOf(service, gid, reader)?.is_admin) return content
+  const elements = rowsIn(settingIn(group, 'meta-schema'))
+  // Fields may be shown by what administrators answer, as the next step after an approval.
+  const conditions = elements.map(({ displayConditions }) => textOf(displayConditions)).join()
+  const hidden = new Set(
+    elements.flatMap(({ tag, forAdmin, readOnlyForNonAdmins }) =>
+      forAdmin === true && readOnlyForNonAdmins !== true && !conditions.includes(`"${textOf(tag)}"`) ? textOf(tag) : [],
+    ),
+  )
+  const answers = record(itemIn(content).data?.content)
+  const all = rowsIn(answers.fields)
+  const fields = all.filter(({ tag }) => !hidden.has(textOf(tag)))
+  return fields.length === all.length ? content : withFields(content, new Map([['content', writeJson({ ...answers, fields })]]))
+}
+
+/** Whether each reader has a version of their own. */
+export const isPersonal = (row: MessageRow): boolean => row.chat[0] !== 'g' || row.data_type === FORM
+
 // ---- As records ------------------------------------------------------------------------------------------------------
 
 export const messageUpdate = (service: Service, row: MessageRow, reader: number): Of<typeof Message> =>
@@ -140,7 +183,7 @@ export const messageUpdate = (service: Service, row: MessageRow, reader: number)
     senderUid: row.sender,
     date: row.date,
     rid: BigInt(row.rid),
-    message: readContent(row.content),
+    message: contentFor(service, row, reader),
     attributes: row.audience === ONLY_RECEIVER ? { $: 'MessageAttributes', isOnlyForYou: true } : undefined,
     quotedMessage: quoteSeenBy(service, row, reader),
     parentId: row.parent === null ? undefined : BigInt(row.parent),
@@ -156,7 +199,7 @@ export function quoteOf(service: Service, source: MessageRow, isForward: boolean
       senderUserId: source.sender,
       senderName: sender ? displayName(sender) : '',
       messageDate: source.date,
-      quotedMessageContent: isForward ? undefined : readContent(source.content),
+      quotedMessageContent: isForward ? undefined : contentFor(service, source, 0),
     }),
   })
 }
@@ -198,7 +241,7 @@ export function containersOf(service: Service, reader: number, key: string, rows
       senderUid: row.sender,
       rid: BigInt(row.rid),
       date: row.date,
-      message: row.is_deleted ? EmptyMessage({}) : readContent(row.content),
+      message: row.is_deleted ? EmptyMessage({}) : contentFor(service, row, reader),
       state: stateOfMessage(row, reader, marks),
       reactions: reactions.get(row.rid) ?? [],
       ext: readMap(row.ext),

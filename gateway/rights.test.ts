@@ -235,6 +235,12 @@ describe('single fields', () => {
     const rid = add('m', peer, 'wg_form', { ...filled('1', 'approved'), num: 7 })
     expect(dataOf(peer, rid)).toEqual({ ...filled('1'), num: 1 })
     edit('A', peer, rid, 'wg_form', filled('1', 'refused'))
+    // Its writer doesn't get to read it, and leaves it as it is.
+    const heard = (name: string, value: unknown) => (name === 'ext' ? undefined : typeof value === 'bigint' ? `${value}` : value)
+    expect(JSON.stringify(people.m!.updates, heard)).not.toContain('refused')
+    expect(JSON.stringify(people.o!.updates, heard)).not.toContain('refused')
+    const own = people.m!.call(rpc.LoadHistory({ peer, date: 2n ** 62n, limit: 5, randomIds: [rid] })).history[0]!.message
+    expect(JSON.parse((own as JsonMessage).rawJson).data).toEqual({ ...filled('1'), num: 1 })
     edit('m', peer, rid, 'wg_form', { ...filled('2', 'approved'), num: 9 })
     expect(dataOf(peer, rid)).toEqual({ ...filled('2', 'refused'), num: 1 })
     expect(isDone(() => people.m!.call(rpc.DeleteMessage({ peer, rids: [rid] })))).toBe(false)

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
-import { type Json, parseJson, writeJson } from '../api/exact-json'
+import { type Json, writeJson } from '../api/exact-json'
 import type { JsonMessage, MapValue, MessageContentUnion, WireGroupType } from '../engine/schema/structs'
-import { type Data, itemIn, readContent, withFields, writtenField } from './contents'
+import { type Data, itemIn, read, readContent, record, rowsIn, textOf, withFields, writtenField } from './contents'
 import { type GroupRow, isConfidential, isConversation, isSharedWork, type MemberRow, maySend, maySendFiles, settingIn } from './groups'
 import { findMessage, type MessageRow } from './messages'
 import { refuse, type Service } from './service'
@@ -54,23 +54,6 @@ const any =
 
 const idsIn = (value: Json | undefined): string[] => (Array.isArray(value) ? value.map(String) : [])
 const isOn = (group: GroupRow, key: string, otherwise: boolean): boolean => (settingIn(group, key) ?? `${otherwise}`) === 'true'
-
-const record = (value: Json | undefined): Data => (typeof value === 'object' && value !== null && !Array.isArray(value) ? value : {})
-
-/** Lists and records stand in items and settings as they are, or as their JSON text. */
-function read(value: Json | undefined): Json | undefined {
-  if (typeof value !== 'string') return value
-  try {
-    return parseJson(value)
-  } catch {
-    return undefined
-  }
-}
-const rowsIn = (value: Json | undefined): Data[] => {
-  const rows = read(value)
-  return Array.isArray(rows) ? rows.map(record) : []
-}
-const textOf = (value: Json | undefined): string => (value === undefined || value === null ? '' : String(value))
 
 /** A form may keep the discussion of its submissions to administrators. Forms from before there was such a rule have none. */
 const isDenied = (group: GroupRow, rule: 'can_read_timeline' | 'can_write_timeline'): boolean =>

@@ -5,11 +5,11 @@ import { Dialog, DialogGroup, DialogShort, type OutPeer, TextMessage } from '../
 import * as update from '../../engine/schema/updates'
 import { namedIn, own, positionOf, tell, tellMyOthers } from '../changes'
 import { chatOfKey, type DialogRow, dialogOf, groupKey, namedChat, openDialog, pairKey, peerSeenBy, VISIBLE, viewOf } from '../chats'
-import { hiddenSize, readContent } from '../contents'
+import { hiddenSize } from '../contents'
 import { groupsSeenBy } from '../groups'
 import { on } from '../handlers'
 import { openChildren } from '../membership'
-import { lastMessage, othersMarks, stateOfMessage, unreadOf } from '../messages'
+import { contentFor, lastMessage, othersMarks, stateOfMessage, unreadOf } from '../messages'
 import { usersSeenBy } from '../people'
 import { type Context, fitting } from '../service'
 import { listed } from '../store'
@@ -47,7 +47,7 @@ function dialogRecord({ service, me }: Context, row: DialogRow): Dialog {
     senderUid: last?.sender ?? 0,
     rid: BigInt(last?.rid ?? 0),
     date: last?.date ?? row.cleared,
-    message: last ? readContent(last.content) : TextMessage({ text: '' }),
+    message: last ? contentFor(service, last, me) : TextMessage({ text: '' }),
     state: last && stateOfMessage(last, me, othersMarks(service, row.chat, me)),
     firstUnreadDate: unread.first,
     unseenCount: 0,

@@ -2,6 +2,7 @@ import { Int, MessageSearchResponse } from '../../engine/schema/answers'
 import * as rpc from '../../engine/schema/messages'
 import { MessageSearch, SearchInDialog } from '../../engine/schema/search'
 import {
+  type MessageContentUnion,
   MessageSearchItem,
   MessageSearchResult,
   MessageViewsModel,
@@ -11,10 +12,20 @@ import {
 } from '../../engine/schema/structs'
 import { namedIn } from '../changes'
 import { type Chat, namedChat, peerSeenBy, VISIBLE, viewOf } from '../chats'
-import { jsonOf, readContent } from '../contents'
+import { jsonOf } from '../contents'
 import { groupsSeenBy } from '../groups'
 import { on } from '../handlers'
-import { containersOf, countHistory, deletedWithin, type Filter, loadHistory, type MessageRow, type Page, sizeOf } from '../messages'
+import {
+  containersOf,
+  contentFor,
+  countHistory,
+  deletedWithin,
+  type Filter,
+  loadHistory,
+  type MessageRow,
+  type Page,
+  sizeOf,
+} from '../messages'
 import { usersSeenBy } from '../people'
 import { type Context, fitting, refuse } from '../service'
 
@@ -114,7 +125,7 @@ const search = on(MessageSearch, (context, request) => {
         rid: BigInt(row.rid),
         date: row.date,
         senderId: row.sender,
-        content: readContent(row.content),
+        content: contentFor(service, row, me),
       }),
     }),
   )
@@ -142,13 +153,18 @@ const searchInDialog = on(SearchInDialog, (context, request) => {
     limit,
     Math.max(request.offset, 0),
   )
-  return SearchInDialog.answer({ items: fitting(rows.map(foundItem), (item) => item.content.length), count })
+  return SearchInDialog.answer({
+    items: fitting(
+      rows.map((row) => foundItem(row, contentFor(service, row, me))),
+      (item) => item.content.length,
+    ),
+    count,
+  })
 })
 
 const HEADERS: Record<string, number> = { text: 1, json: 4, sticker: 6 }
 
-function foundItem(row: MessageRow): SearchItem {
-  const content = readContent(row.content)
+function foundItem(row: MessageRow, content: MessageContentUnion): SearchItem {
   const text =
     content.$ === 'TextMessage'
       ? content.text

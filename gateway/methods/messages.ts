@@ -4,6 +4,7 @@ import type { Of } from '../../engine/schema/codec'
 import * as rpc from '../../engine/schema/messages'
 import {
   BoolValue,
+  type JsonMessage,
   LongValue,
   type MapValue,
   MapValueItem,
@@ -22,8 +23,10 @@ import { type GroupRow, isConfidential, type MemberRow } from '../groups'
 import { on, once } from '../handlers'
 import {
   audienceOf,
+  contentFor,
   EVERYBODY,
   findMessage,
+  isPersonal,
   type MessageRow,
   messageUpdate,
   ONLY_RECEIVER,
@@ -75,7 +78,7 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
     })
     if (!chat.group) for (const side of [me, chat.other!.id]) openDialog(service, side, chat.key)
     const people = audienceOf(service, row)
-    const position = ownIn(context, chat.key, people, (reader) => messageUpdate(service, row, reader), row.date)
+    const position = ownIn(context, chat.key, people, (reader) => messageUpdate(service, row, reader), row.date, isPersonal(row))
 
     // The writer's device holds what it sent; what the gateway added follows as changes of their own.
     const named = (reader: number) => ({ peer: peerSeenBy(chat.key, reader), rid: request.rid })
@@ -178,8 +181,13 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
     readSize(message, quoteIn(row)),
   )
   const people = audienceOf(service, row)
-  const changed = (reader: number) => update.MessageContentChanged({ peer: peerSeenBy(chat.key, reader), rid, message, modifierUserId: me })
-  const position = ownIn(context, chat.key, people, changed, date)
+  const stored = findMessage(service, chat.key, rid)!
+  const changed = (reader: number) =>
+    update.MessageContentChanged({
+      ...{ peer: peerSeenBy(chat.key, reader), rid, modifierUserId: me },
+      message: contentFor(service, stored, reader),
+    })
+  const position = ownIn(context, chat.key, people, changed, date, isPersonal(stored))
   if (message !== request.updatedMessage) tellMe(context, changed(me), date)
   if (request.setParentId) {
     tellIn(
@@ -192,7 +200,8 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
   }
   // Under an item of a group stands who changed what.
   if (request.withoutAct === false && chat.group && before.$ === 'JsonMessage' && message.$ === 'JsonMessage') {
-    const texts = { before: jsonOf(before), after: jsonOf(message) }
+    const [was, is] = [contentFor(service, row, me), contentFor(service, stored, me)] as JsonMessage[]
+    const texts = { before: jsonOf(was!), after: jsonOf(is!) }
     const isShort = (texts.before?.length ?? 0) + (texts.after?.length ?? 0) < LONGEST_CONTENT / 3
     const ext = ServiceExAct({ who: me, where: rid, ...(isShort && texts) })
     const { audience, receiver } = row
