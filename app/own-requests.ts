@@ -1,4 +1,4 @@
-import { Api } from '../api'
+import { Api, type JsError } from '../api'
 import { type UiMessage, withOwnReaction, withText } from './messages/message'
 import { tell } from './notices'
 import { isGroupPeer, type UiPeer } from './peers/peer'
@@ -42,6 +42,8 @@ async function send(request: Request): Promise<void> {
   try {
     await (Api[name] as (...args: readonly unknown[]) => Promise<void>)(...args)
   } catch (error) {
+    // A reaction to what somebody has deleted meanwhile is missed by nobody.
+    if (name.endsWith('Reaction') && (error as JsError | null)?.tag === 'MESSAGE_NOT_FOUND') return
     if (written) Api.preferencesPutString(written.key, written.text)
     throw error
   } finally {
