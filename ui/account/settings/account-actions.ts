@@ -43,8 +43,8 @@ export async function confirmClearLocalStorage(): Promise<void> {
   await clearCache()
 }
 
-/** The engine keeps here what still has to be sent. */
-const hasUnsent = () => Boolean(Api.preferencesGetString('sender_pending'))
+/** What still has to be sent is kept here: messages, changes of items, and other requests. */
+const hasUnsent = () => ['sender_pending', 'item-changes', 'own-requests'].some((name) => Boolean(Api.preferencesGetString(name)))
 
 export async function confirmLogout(): Promise<void> {
   closeModal('settings')
