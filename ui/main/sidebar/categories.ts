@@ -10,11 +10,13 @@ const TYPES: readonly GroupTypeName[] = [...offeredTypes.flat(), 'organ']
 
 type CategoryCounts = Readonly<Record<string, number>>
 
-/** The lists worth offering: those that hold something, the most used ones first. */
+/**
+ * The lists worth offering: those that hold something, the most used ones first. That of unread conversations is always among them: the
+ * others would move with every message that is read.
+ */
 export function categoriesOf(dialogs: readonly JsDialog[], counts: CategoryCounts, chosen: DialogCategory): readonly DialogCategory[] {
   const present = new Set<string>(dialogs.map(({ peer, type }) => (peer.peer.type === 'user' ? 'chat' : type)))
-  const offered = ['chat', ...TYPES].filter((type) => present.has(type) || type === chosen)
-  if (dialogs.some(({ counter }) => counter > 0) || chosen === 'unread') offered.unshift('unread')
+  const offered = ['unread', 'chat', ...TYPES].filter((type) => type === 'unread' || present.has(type) || type === chosen)
   // Sorting keeps the order of those that were chosen equally often.
   return ['all', ...offered.toSorted((a, b) => (counts[b] ?? 0) - (counts[a] ?? 0))]
 }

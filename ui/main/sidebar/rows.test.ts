@@ -55,7 +55,7 @@ test('the filters offer what there is, the most used first', () => {
   expect(categoriesOf(dialogs.slice(0, 2), {}, 'all')).toEqual(['all', 'unread', 'chat', 'group'])
   expect(categoriesOf(dialogs.slice(0, 2), { group: 3, chat: 1 }, 'all')).toEqual(['all', 'group', 'chat', 'unread'])
   // The chosen one stays, also when its list has become empty.
-  expect(categoriesOf([], {}, 'project')).toEqual(['all', 'project'])
+  expect(categoriesOf([], {}, 'project')).toEqual(['all', 'unread', 'project'])
 })
 
 test.each([
