@@ -1,5 +1,6 @@
 import { parseJson } from '../../api/exact-json'
 import { loadPreferences } from '../account/preferences'
+import { hearLiveUpdate } from '../account/service-time'
 import { hearEdit } from '../features/items'
 import { setBrandConfigs } from '../frame/brand-configs'
 import type { EngineContent, Long } from '../messages/content'
@@ -43,7 +44,11 @@ interface Update {
 
 /** Takes one update of the service, before the engine itself applies it. */
 export function onUpdate(json: string): void {
-  if (!OURS.test(json)) return // most are typing and presence
+  // Most are typing and presence.
+  if (!OURS.test(json)) {
+    hearLiveUpdate(json)
+    return
+  }
   const update = parseJson(json) as unknown as Update
   if (update.headerKey === UpdateHeaderKey.BRAND_CONFIG) {
     setBrandConfigs((typeof update.jsConfig === 'string' ? parseJson(update.jsConfig) : {}) as Record<string, unknown>)

@@ -140,3 +140,22 @@ test('a file that is on its way keeps nobody from the next question', async () =
   await sara.getByTestId('exam-submission-card').click()
   for (const answer of ['plan.txt', 'With a window']) await sara.getByTestId('exam-question-card').filter({ hasText: answer }).waitFor()
 })
+
+test('an exam that is open can be taken on a computer whose clock is an hour ahead', async () => {
+  const question = { id: 'q1', q_type: 0, title: 'When?', score: 5, choices: [], correct_ids: [], sort_key: 1 }
+  await openGroup('EXAM', 'An exam that ends before noon', { questions: [question], end_time: Date.now() + 1_800_000 })
+  const laptop = await program.open()
+  await laptop.addInitScript(() => {
+    const now = Date.now
+    Date.now = () => now() + 3_600_000
+  })
+  await laptop.reload()
+  await logIn(laptop, '9122222222')
+  await laptop.evaluate((hash) => (location.hash = hash), new URL(daniel.url()).hash)
+  await laptop.getByTestId('exam-start-button').click()
+  await laptop.getByTestId('exam-answer').fill('Now')
+  await laptop.getByTestId('form-submitButton').click()
+  await laptop.getByTestId('exam-finish-page').waitFor()
+  await sara.getByTestId('exam-submission-card').click()
+  await sara.getByTestId('exam-question-card').filter({ hasText: 'Now' }).waitFor()
+})

@@ -2,10 +2,11 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../api'
 import { whileOnline } from '../../app/account/online'
+import { serviceNow, useServiceNow } from '../../app/account/service-time'
 import { tellDeleted } from '../../app/features/items'
 import { openModal } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
-import { equal, useNow } from '../../app/state'
+import { equal } from '../../app/state'
 import { capital } from '../../app/texts'
 import type { Cell } from '../../ui/elements/form/element'
 import { sendAnswerFile } from '../../ui/elements/form/place'
@@ -118,7 +119,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
     setFailure(null)
     try {
       if (!(await sendFiles()) && !isLate) return false
-      const endTime = Math.min(Date.now(), deadline ?? Number.POSITIVE_INFINITY)
+      const endTime = Math.min(serviceNow(), deadline ?? Number.POSITIVE_INFINITY)
       const changes = { answers: latest.current.answers, status: ExamAnswerState.ANSWERED, endTime }
       await updateExamSubmission(peer, rid, changes, latest.current.saved ?? [])
       keepAnswers(rid, [])
@@ -133,7 +134,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   }
   const afterQuestions = () => setAt(pages.indexOf('examTakePage') + 1)
 
-  const isTimeUp = useNow(1000) >= (deadline ?? Number.POSITIVE_INFINITY)
+  const isTimeUp = useServiceNow(1000) >= (deadline ?? Number.POSITIVE_INFINITY)
   const isOver = isOpen && isTimeUp
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the time is up
   useEffect(() => {

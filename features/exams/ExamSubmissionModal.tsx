@@ -1,5 +1,6 @@
 import { type ReactNode, useMemo, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
+import { serviceNow } from '../../app/account/service-time'
 import { ask, openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { isGroupAdmin } from '../../app/peers/group'
@@ -42,7 +43,7 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
   const elements = definition.signUp ?? []
   const grade = (adminPassed: boolean) => {
     // The duration shows how long the person took, not when somebody looked at it.
-    const changes = { status: ExamAnswerState.CORRECTED, adminPassed, endTime: sheet.endTime ?? Date.now() }
+    const changes = { status: ExamAnswerState.CORRECTED, adminPassed, endTime: sheet.endTime ?? serviceNow() }
     updateExamSubmission(peer, rid, changes).catch((error) => {
       console.error('The result was not saved', error)
       tell('message.notSent')

@@ -1,10 +1,11 @@
 import { useEffect, useMemo } from 'react'
 import { ConnectionStore } from '../../app/account/live'
+import { useServiceNow } from '../../app/account/service-time'
 import { useCurrentPeer } from '../../app/chat/dialogs'
 import { openModal } from '../../app/modals'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
-import { useNow, useStore } from '../../app/state'
+import { useStore } from '../../app/state'
 import { formatText } from '../../app/texts'
 import { definitionOf } from './definition'
 import { keepAnswers, keptAnswers, PATIENCE } from './running'
@@ -21,7 +22,7 @@ export default function RunningExam({ gid, rid }: { gid: number; rid: string }) 
   const isCurrent = useStore(ConnectionStore) === 'online'
   const definition = useMemo(() => definitionOf(group), [group])
   const deadline = sheet?.status === ExamAnswerState.ANSWERING ? deadlineOf(definition, sheet.startTime) : null
-  const late = useNow(1000) - (deadline ?? Number.POSITIVE_INFINITY)
+  const late = useServiceNow(1000) - (deadline ?? Number.POSITIVE_INFINITY)
   const isOver = isCurrent && !isShown && late >= 0
   const isDue = isOver && (late >= PATIENCE || keptAnswers(rid).length > 0)
 

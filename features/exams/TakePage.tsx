@@ -1,6 +1,6 @@
 import { useEffect, useId, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { useNow } from '../../app/state'
+import { useServiceNow } from '../../app/account/service-time'
 import { localizeDigits } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
 import { useMessagesByRids } from '../../ui/elements/form/place'
@@ -149,7 +149,7 @@ function AnswerField({
 }
 
 function Countdown({ until }: { until: number }) {
-  const left = until - useNow(1000)
+  const left = until - useServiceNow(1000)
   const seconds = Math.floor(left / 1000)
   return (
     <div

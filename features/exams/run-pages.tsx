@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { useNow } from '../../app/state'
+import { useServiceNow } from '../../app/account/service-time'
 import { durationText, localizeDigits, numberText } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
 import { type Cell, type FieldValue, SPEAKING_TYPES, toStoredValue } from '../../ui/elements/form/element'
@@ -63,7 +63,7 @@ export function StartPage({
   isBusy: boolean
   onStart: () => void
 }) {
-  const now = useNow(1000)
+  const now = useServiceNow(1000)
   const { startTime, endTime, questions } = definition
   const isEarly = startTime !== null && now < startTime
   const isLate = endTime !== null && now >= endTime

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { Api } from '../../api'
 import { writeJson } from '../../api/exact-json'
+import { serviceNow } from '../../app/account/service-time'
 import type { FeatureCode } from '../../app/features/feature'
 import { asText, changedColumns, type Data, type Field, rows } from '../../app/features/fields'
 import { dispatchFeature, readFeature, useFeatureState } from '../../app/features/group-items'
@@ -167,7 +168,7 @@ export const closeRun = (gid: number): void => dispatch(gid, { type: 'CLOSE_RUN'
 
 /** Begins an attempt. */
 export function addExamSubmission(peer: UiPeer, rid: string, info: readonly Cell[] | null): Promise<void> {
-  const fields = { start_time: Date.now(), status: ExamAnswerState.ANSWERING, ...(info && { info: writeJson(info) }) }
+  const fields = { start_time: serviceNow(), status: ExamAnswerState.ANSWERING, ...(info && { info: writeJson(info) }) }
   return items.add(peer, 'submission', fields, { rid, receiver: answerReceiver(peer.id) }).sent
 }
 

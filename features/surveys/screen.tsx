@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { serviceNow, useServiceNow } from '../../app/account/service-time'
 import { useLoadStatus } from '../../app/history/load-status'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
-import { useNow } from '../../app/state/use-now'
 import { localizeDigits } from '../../app/texts'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { FormPlaceContext } from '../../ui/elements/form/place'
@@ -52,7 +52,7 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   useEffect(() => {
     if (ends === null) return
     // A timer takes no longer times; nobody sits over a survey for weeks.
-    const timer = setTimeout(() => timeUp.current(), Math.min(Math.max(0, ends - Date.now()), 2 ** 31 - 1))
+    const timer = setTimeout(() => timeUp.current(), Math.min(Math.max(0, ends - serviceNow()), 2 ** 31 - 1))
     return () => clearTimeout(timer)
   }, [ends])
 
@@ -152,7 +152,7 @@ function Home({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   // Opens and closes by itself, also in front of somebody who waits.
-  const opening = openingOf(survey, useNow(1000))
+  const opening = openingOf(survey, useServiceNow(1000))
   const amount = (type?: number) => survey.questions.filter(({ q_type }) => type === undefined || q_type === type).length
   const lines = [
     ['survey.questionsAmount', amount()],

@@ -1,11 +1,11 @@
-import { useNow } from '../../../app/state/use-now'
+import { useServiceNow } from '../../../app/account/service-time'
 import { clockDigits, localizeDigits } from '../../../app/texts'
 import { cx } from '../../../ui/kit/components/cx'
 import { TimingIcon } from '../../../ui/kit/icons'
 
 /** What is left of the time, by the clock. */
 export function Countdown({ ends }: { ends: number }) {
-  const left = Math.max(0, Math.ceil((ends - useNow(1000)) / 1000))
+  const left = Math.max(0, Math.ceil((ends - useServiceNow(1000)) / 1000))
   return (
     <span
       className={cx(

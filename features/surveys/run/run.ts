@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { Api } from '../../../api'
 import { whileOnline } from '../../../app/account/online'
+import { serviceNow } from '../../../app/account/service-time'
 import { changeItem } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/outbox'
 import { tell } from '../../../app/notices'
@@ -78,7 +79,7 @@ export function useRun(peer: UiPeer, survey: Survey, all: readonly Sheet[]) {
       setAt(open < 0 ? survey.questions.length - 1 : open)
       return setRun({ rid: unfinished.rid, startedAt: Number(unfinished.start_time) || unfinished.date, sent: Promise.resolve() })
     }
-    const startedAt = Date.now()
+    const startedAt = serviceNow()
     const { rid, sent } = sheets.add(
       peer,
       'submission',
@@ -114,7 +115,7 @@ export function useRun(peer: UiPeer, survey: Survey, all: readonly Sheet[]) {
       if (!(error instanceof Refusal)) tell('message.notSent')
     }
     try {
-      const sent = save({ end_time: Date.now(), status: FINISHED }).then(() => {
+      const sent = save({ end_time: serviceNow(), status: FINISHED }).then(() => {
         void SharedDB.removeTempData(keyOf(peer, now.rid)).catch(() => {})
         return true
       })
