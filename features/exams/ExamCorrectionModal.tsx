@@ -44,7 +44,10 @@ function Correction({
   const intl = useIntl()
   const answer = answerTo(sheet.answers, question)
   const isChoice = question.q_type === ExamQuestionType.MULTIPLE_CHOICE
-  const { fields, set, hasChanges } = useDraft({ score: String(scoreOf(question, answer) ?? ''), comment: answer?.admin_comment ?? '' })
+  const { fields, set, seen, hasChanges } = useDraft({
+    score: String(scoreOf(question, answer) ?? ''),
+    comment: answer?.admin_comment ?? '',
+  })
   const [showError, setShowError] = useState(false)
   const score = Number(fields.score)
   const problem = isChoice
@@ -68,7 +71,11 @@ function Correction({
     // A question that was left out can be commented on as well.
     const corrected = { ...(answer ?? { q_id: question.id }), admin_score: score, admin_comment: fields.comment.trim() }
     const answers = answer ? sheet.answers.map((one) => (one === answer ? corrected : one)) : [...sheet.answers, corrected]
-    handOver(updateExamSubmission(groupPeer(gid), sheet.rid, { answers }, sheet.answers))
+    // Another examiner may have written a comment meanwhile: both stay.
+    const before = sheet.answers.map((one) =>
+      one === answer && seen.comment !== undefined ? { ...one, admin_comment: seen.comment } : one,
+    )
+    handOver(updateExamSubmission(groupPeer(gid), sheet.rid, { answers }, before))
   }
   return (
     <ModalFrame

@@ -3,7 +3,7 @@ import { Api } from '../../api'
 import { writeJson } from '../../api/exact-json'
 import { serviceNow } from '../../app/account/service-time'
 import type { FeatureCode } from '../../app/features/feature'
-import { asText, changedColumns, type Data, type Field, rows } from '../../app/features/fields'
+import { asText, changedColumns, type Data, type Field, lines, rows } from '../../app/features/fields'
 import { dispatchFeature, readFeature, useFeatureState } from '../../app/features/group-items'
 import { changeItem } from '../../app/features/items'
 import { type Circumstances, Refusal } from '../../app/features/outbox'
@@ -45,7 +45,7 @@ export interface Sheet {
 const submission = { start_time: number, end_time: number, status: number, info: text, answers: text, admin_passed: flag }
 const items = groupItems({ submission })
 // An answer is a record of texts and numbers.
-const ANSWERS = rows('q_id') as unknown as Field<readonly ExamAnswer[]>
+const ANSWERS = rows('q_id', { admin_comment: lines }) as unknown as Field<readonly ExamAnswer[]>
 
 type State = Awaited<ReturnType<typeof items.code.read>> & {
   /** The attempt on the screen, from its first page to its last. */
