@@ -1,5 +1,6 @@
 import type { JsError } from '../../api'
 import type { Modules } from '../modules/container/modules'
+import { DeadLetter } from '../runtime/actors/system'
 import { asError, logDebug, logError } from '../runtime/log'
 import { RpcException } from '../runtime/net/broker'
 
@@ -32,6 +33,8 @@ export const runner =
       logDebug(TAG, `${name}:result`)
       return result
     } catch (failure) {
+      // The engine has stopped, for another tab or a new start. Nobody has refused anything: it ends never, as a request without an answer.
+      if (failure instanceof DeadLetter && modules.system.isStopped) return new Promise<never>(() => {})
       logDebug(TAG, `${name}:error`)
       // What the service refused stands in the log already.
       if (!(failure instanceof RpcException)) logError(TAG, failure)

@@ -103,7 +103,7 @@ export class ActorSystem {
   private readonly scopes = new Map<string, ActorScope>()
   private readonly timers = new Set<Cancellable>()
   private readonly dispatchers: Record<DispatcherId, ActorDispatcher<Envelope>>
-  private stopped = false
+  isStopped = false
 
   constructor(readonly surroundings: Surroundings) {
     const dispatcher = () => new ActorDispatcher<Envelope>(surroundings.timers.soon.bind(surroundings.timers), this.process)
@@ -116,7 +116,7 @@ export class ActorSystem {
     if (known) return known.ref
     // The scope carries messages of any actor; the address alone knows which ones this one takes.
     const scope = new ActorScope(path, make as () => Actor<unknown>, this.dispatchers[dispatcher])
-    if (this.stopped) scope.closed = true
+    if (this.isStopped) scope.closed = true
     else this.scopes.set(path, scope)
     this.surroundings.timers.soon(() => scope.post('start'))
     return scope.ref
@@ -137,14 +137,14 @@ export class ActorSystem {
       this.timers.delete(scheduled)
       callOff()
     })
-    if (this.stopped) scheduled.cancel()
+    if (this.isStopped) scheduled.cancel()
     else this.timers.add(scheduled)
     return scheduled
   }
 
   /** Stops every actor and timer at once; what waits is dropped, and its askers are told. */
   stop(): void {
-    this.stopped = true
+    this.isStopped = true
     for (const scope of [...this.scopes.values()]) this.remove(scope)
     for (const timer of [...this.timers]) timer.cancel()
   }
