@@ -10,8 +10,10 @@ import { pageNotifications } from './notifications'
 import { resizeImageThumb } from './pictures'
 
 const DELETE_WITHIN_MS = 5000
-/** Set while databases are being deleted: a page that is closed meanwhile finishes it at its next start. */
+/** Set while databases are being deleted: a page that is closed meanwhile finishes it at its next start. Says whether all go. */
 const WIPING = 'tech_wiping'
+/** Own messages that wait, and their files: they are nowhere else, and go with the account alone. */
+const UNSENT = 'outbox'
 /** Where the interface notes which conversations its databases hold. */
 const LOADED = 'dialogs-status-data'
 
@@ -19,13 +21,13 @@ const LOADED = 'dialogs-status-data'
 export function pageSurroundings(): Surroundings & { finishWipe(): Promise<void> } {
   const basics = pageBasics()
   const { storage } = basics
-  const deleteDatabases = async () => {
+  const deleteDatabases = async (isAll = false) => {
     try {
-      storage.setItem(WIPING, 'true')
+      storage.setItem(WIPING, String(isAll))
     } catch (failure) {
       logWarning('Storage', String(failure))
     }
-    const isDone = await deleteAll()
+    const isDone = await deleteAll(isAll)
     // Last, since the page may write it meanwhile: conversations that count as loaded would stay empty for good.
     storage.removeItem(LOADED)
     if (isDone) storage.removeItem(WIPING)
@@ -37,7 +39,7 @@ export function pageSurroundings(): Surroundings & { finishWipe(): Promise<void>
     fetchText,
     fetch: (...request) => fetch(...request),
     restart: (isSignedOut) => {
-      void deleteDatabases().finally(() => location.reload())
+      void deleteDatabases(isSignedOut).finally(() => location.reload())
       if (isSignedOut) pageStorage.endWriting()
     },
     host: findHost(),
@@ -45,17 +47,20 @@ export function pageSurroundings(): Surroundings & { finishWipe(): Promise<void>
     playTone: playToneInPage,
     systemNotifications: pageNotifications(),
     page: window,
-    deleteDatabases,
+    deleteDatabases: () => deleteDatabases(),
     finishWipe: async () => {
-      if (storage.getItem(WIPING) !== null) await deleteDatabases()
+      const begun = storage.getItem(WIPING)
+      if (begun !== null) await deleteDatabases(begun === 'true')
     },
   }
 }
 
 /** Whether all are gone. One that another tab holds open isn't waited for. */
-async function deleteAll(): Promise<boolean> {
+async function deleteAll(isAll: boolean): Promise<boolean> {
   const late = new Promise<false>((resolve) => setTimeout(resolve, DELETE_WITHIN_MS, false))
-  const deletion = indexedDB.databases().then((databases) => Promise.all(databases.map(({ name }) => !name || deleteOne(name))))
+  const deletion = indexedDB
+    .databases()
+    .then((databases) => Promise.all(databases.map(({ name }) => !name || (!isAll && name === UNSENT) || deleteOne(name))))
   return Promise.race([
     late,
     deletion.then(
