@@ -13,8 +13,8 @@ import { ChartIcon, StarFilledIcon } from '../../ui/kit/icons'
 import { LongText } from '../../ui/kit/text/LongText'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { type Question, QuestionType, useSurveySchema } from './definition'
-import { type Result, resultOf } from './results'
-import { sheets } from './sheets'
+import { resultOf } from './results'
+import { type Sheet, sheets } from './sheets'
 
 /** What all participants have answered, question by question. */
 export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps<'surveyResults'>) {
@@ -25,7 +25,6 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
   const all = sheets.use(peer)?.submission
   const upToDate = useUpToDate(peer)
   const [tab, setTab] = useState('')
-  const yesNo = { yes: intl.formatMessage({ id: 'form.yesNoTypes.yes' }), no: intl.formatMessage({ id: 'form.yesNoTypes.no' }) }
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -51,7 +50,7 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
             id: question.id,
             name: question.title,
             label: <span className="max-w-40 truncate">{`${localizeDigits(index + 1)}. ${question.title}`}</span>,
-            content: <ResultView question={question} result={resultOf(question, all, yesNo)} />,
+            content: <ResultView question={question} sheets={all} />,
           }))}
         />
       )}
@@ -59,9 +58,11 @@ export default function SurveyResultsModal({ isOpen, onClose, gid }: DialogProps
   )
 }
 
-function ResultView({ question, result: { count, bars, texts, average } }: { question: Question; result: Result }) {
+/** Only that of the chosen question is drawn, and counted. */
+function ResultView({ question, sheets: all }: { question: Question; sheets: readonly Sheet[] }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
+  const { count, bars, texts, average } = resultOf(question, all, { yes: text('form.yesNoTypes.yes'), no: text('form.yesNoTypes.no') })
   return (
     <div className="flex flex-col gap-5 px-6 py-6">
       <div>
