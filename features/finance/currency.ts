@@ -19,8 +19,8 @@ export const setCurrency = (gid: number, currency: number): Promise<void> => cha
 export const currencyName = (currency: number): string => `modals.currencySelect.currencies.${currency}`
 
 /**
- * Where nobody has chosen a currency, each person is shown the usual one of their language. With the first amount it becomes the
- * group's, or colleagues would read the same number as different money.
+ * Where nobody has chosen a currency, each person is shown the usual one of their language, and colleagues would read the same number as
+ * different money. So a ledger takes that of its first administrator, as long as nothing stands in it.
  */
 export function settleCurrency(group: JsGroup): void {
   if (setting(group, CURRENCY, 0) || !group.canEditAdmins) return

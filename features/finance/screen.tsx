@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { useLoadStatus } from '../../app/history/load-status'
 import { useUpToDate } from '../../app/history/up-to-date'
@@ -8,7 +9,7 @@ import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { ArrowDownLeftIcon, ArrowUpRightIcon } from '../../ui/kit/icons'
 import { useBook } from './book'
-import { getCurrency } from './currency'
+import { getCurrency, settleCurrency } from './currency'
 import { exportBook } from './export'
 import { LedgerPicture } from './LedgerPicture'
 import { FinanceReportSummary } from './report/FinanceReportSummary'
@@ -24,6 +25,10 @@ function FinanceView({ peer, group, isGuest }: FeatureViewProps) {
   const isLoading = load?.isLoading ?? true
   const progress = load?.loadProgress ?? 0
   const isEmpty = !book?.transactions.length
+  const isNew = book !== null && isEmpty && upToDate === 'yes'
+  useEffect(() => {
+    if (isNew) settleCurrency(group)
+  }, [isNew, group])
   // A load that was finished before ends without progress. Sums over half of the book would be wrong.
   if (!book || (isLoading && (isEmpty || (progress > 0 && progress < 100)))) {
     return (

@@ -16,7 +16,6 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { addEntry, canEditTransaction, changeEntry, removeEntry, useBook } from '../book'
-import { settleCurrency } from '../currency'
 import { entryOf, fieldsOf } from '../entry'
 import { TransactionFields } from './TransactionFields'
 
@@ -57,10 +56,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
     const fields = fieldsOf(draft.fields, draft.changes, transaction, book.categories, Date.now())
     const seen = fields.tag_ids && transaction ? { seen: { tag_ids: transaction.tagIds } } : undefined
     if (transaction) handOver(draft.hasChanges ? changeEntry(peer, 'transaction', transaction.rid, fields, seen) : undefined)
-    else {
-      handOver(addEntry(peer, 'transaction', fields).sent)
-      settleCurrency(group)
-    }
+    else handOver(addEntry(peer, 'transaction', fields).sent)
   }
   const remove = async () => {
     if (!transaction || !(await ask('modals.confirm.deleteTransaction'))) return
