@@ -104,7 +104,7 @@ export function TableView({
   actions?: (index: number) => React.ReactNode
 }) {
   return (
-    <LongList items={rows}>
+    <LongList items={rows} first={500}>
       {(shown) => (
         <div className="overflow-x-auto rounded-xl border border-dividerBorder">
           <table className="w-full text-start text-sm text-typo-primary">

@@ -36,7 +36,7 @@ test.each<[string, Omit<FormElement, 'tag'>, string]>([
     </FormPlaceContext>,
     getMessages(),
   )
-  expect(container.querySelectorAll('*').length).toBeLessThan(6000)
+  expect(container.querySelectorAll('*').length).toBeLessThan(20_000)
   expect(asked.length).toBeLessThan(300)
   expect(process.cpuUsage(before).user).toBeLessThan(5_000_000)
 })

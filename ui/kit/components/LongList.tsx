@@ -1,13 +1,20 @@
 import { type ReactNode, useState } from 'react'
 import { FormattedMessage } from 'react-intl'
 
-const FIRST = 100
 /** What each press adds. */
 const MORE = 500
 
 /** A list of others, however long. Only the beginning of an endless one is drawn until the reader asks for more. */
-export function LongList<Item>({ items, children }: { items: readonly Item[]; children: (items: readonly Item[]) => ReactNode }) {
-  const [shown, setShown] = useState(FIRST)
+export function LongList<Item>({
+  items,
+  first = 100,
+  children,
+}: {
+  items: readonly Item[]
+  first?: number
+  children: (items: readonly Item[]) => ReactNode
+}) {
+  const [shown, setShown] = useState(first)
   return (
     <>
       {children(items.length > shown ? items.slice(0, shown) : items)}
