@@ -49,6 +49,7 @@ export default function MeetingRolesModal({ isOpen, onClose, gid }: DialogProps<
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={title.trim() !== (edited?.title ?? '')}
       width="xs"
       titleFormattedMessageId="modals.meetingRoles.modalTitle"
       onSubmit={keep}
