@@ -1,11 +1,12 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { UiPeer } from '../../../app/peers/peer'
+import { useGone } from '../../../ui/elements/use-gone'
 import { useHandingOver } from '../../../ui/elements/use-saving'
 import type { Draft } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
-import { addEntry, changeEntry } from '../book'
+import { addEntry, changeEntry, useBook } from '../book'
 
 /** The dialog for one category, source or tag: its name, whatever else it has, and saving. */
 export function EntryEditor<Fields extends { title: string }>({
@@ -38,6 +39,10 @@ export function EntryEditor<Fields extends { title: string }>({
   const intl = useIntl()
   const [wasTried, setTried] = useState(false)
   const handOver = useHandingOver(onClose)
+  const book = useBook(peer)
+  const isGone = Boolean(rid && book && ![...book.sources, ...book.categories, ...book.tags].some((one) => one.rid === rid))
+  useGone(isGone, { isOpen, onClose })
+  if (isGone) return null
   const title = fields.title.trim()
   const submit = () => {
     setTried(true)
