@@ -53,8 +53,9 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   // What is answered on another device comes with the sheet.
   const saved = sheet?.answers
   const answers = useMemo(() => withAnswers(saved ?? [], given), [saved, given])
-  const latest = useRef({ saved, answers, given, files })
-  latest.current = { saved, answers, given, files }
+  const isOpen = sheet?.status === ExamAnswerState.ANSWERING
+  const latest = useRef({ saved, answers, given, files, isOpen })
+  latest.current = { saved, answers, given, files, isOpen }
   const keep = (next: readonly ExamAnswer[]) => {
     latest.current.given = next
     setGiven(next)
@@ -67,7 +68,6 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   }, [saved])
 
   const page = pages[at] ?? 'finishPage'
-  const isOpen = sheet?.status === ExamAnswerState.ANSWERING
   const goTo = (name: (typeof pages)[number]) => setAt(pages.indexOf(name))
 
   const answer = (one: ExamAnswer) => {
@@ -106,11 +106,17 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
     if (given.every((one) => saved.some((other) => equal(one, other)))) return
     updateExamSubmission(peer, rid, { answers }, saved).catch((error) => console.warn('The answers are not saved yet', error))
   }
+  const saveFiles = () => {
+    if (Object.values(latest.current.files).some((file) => file !== null)) void sendFiles().then(save)
+  }
   const turn = () => {
     setFailure(null)
     save()
-    if (Object.values(files).some((file) => file !== null)) void sendFiles().then(save)
+    saveFiles()
   }
+  // Whoever looks at another conversation meanwhile has picked them all the same.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: at the end alone
+  useEffect(() => () => void (latest.current.isOpen && saveFiles()), [])
 
   const deadline = sheet && deadlineOf(definition, sheet.startTime)
   /** Hands the sheet in. Where the time is up, a file that can't be sent doesn't hold it. */

@@ -11,6 +11,7 @@ import { RadioField } from '../../ui/kit/components/fields/choices'
 import { FileField } from '../../ui/kit/components/fields/FileField'
 import { TextField } from '../../ui/kit/components/fields/TextField'
 import { useSecondPress } from '../../ui/kit/hooks/second-press'
+import { CheckIcon, DocumentIcon } from '../../ui/kit/icons'
 import { type ExamQuestion, ExamQuestionType } from './definition'
 import { FilePicture } from './FilePicture'
 import { Page } from './run-pages'
@@ -136,12 +137,21 @@ function AnswerField({
       return <CodeField {...shared} autoFocus value={answer?.text ?? ''} onChange={(text) => onAnswer({ q_id: id, text })} />
     case ExamQuestionType.FILE:
       return (
-        <FileField
-          {...shared}
-          value={file}
-          onChange={onFile}
-          hint={file ? undefined : sent && 'fileName' in sent ? sent.fileName : intl.formatMessage({ id: 'uploadFile' })}
-        />
+        <>
+          {!file && sent && 'fileName' in sent && (
+            <p className="mb-4 flex h-11 items-center gap-3 rounded-lg border border-dividerBorder px-3 text-sm text-typo-primary">
+              <DocumentIcon color="primary" className="w-5.5" />
+              <bdi className="min-w-0 flex-1 truncate">{sent.fileName}</bdi>
+              <CheckIcon color="success" />
+            </p>
+          )}
+          <FileField
+            {...shared}
+            value={file}
+            onChange={onFile}
+            hint={file || answer?.f_id ? undefined : intl.formatMessage({ id: 'uploadFile' })}
+          />
+        </>
       )
     default:
       return <TextField {...shared} autoFocus lines={4} value={answer?.text ?? ''} onChange={(text) => onAnswer({ q_id: id, text })} />

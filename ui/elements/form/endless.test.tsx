@@ -23,7 +23,10 @@ test.each<[string, Omit<FormElement, 'tag'>, string]>([
   const asked: number[] = []
   const operations = {
     getUser: () => null,
-    loadAndGetUser: async (id: number) => void asked.push(id),
+    loadAndGetUser: async (id: number) => {
+      asked.push(id)
+      return null
+    },
     bindContacts: () => ({ unbind() {} }),
   }
   applyOperations(operations as unknown as Partial<Operations>)
