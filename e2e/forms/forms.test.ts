@@ -64,6 +64,10 @@ test('a form is designed, filled in with a file, read, answered and corrected', 
   await expect.poll(() => field(daniel, 'Which?').inputValue()).toBe('Dumplings')
   const recipe = { name: 'dumplings.txt', mimeType: 'text/plain', buffer: Buffer.from('Flour, water, patience') }
   await daniel.locator('input[type=file]').setInputFiles(recipe)
+  // Whoever looks something up elsewhere finds the picked file again.
+  await daniel.evaluate(() => (location.hash = '#/im'))
+  await daniel.getByTestId('recent-item').filter({ hasText: 'Lunch' }).click()
+  await daniel.getByTestId('form-filler').getByText('dumplings.txt').waitFor()
   await daniel.getByTestId('form-next').click()
   await daniel.getByTestId('form-success-ok').click()
   await expect.poll(() => field(daniel, 'Dish').innerText()).toBe('Choose')

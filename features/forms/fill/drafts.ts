@@ -10,8 +10,17 @@ export const draftKey = (peerKey: string, editedRid?: string | null): string => 
 /** The database is too slow for a page that is going; what is written then waits here. */
 const lateKey = (key: string): string => `form-draft ${key}`
 
-/** What was filled in before the form was left. Picked files can't be kept. */
+/** Picked files can't be stored: they are kept for as long as the page is open. */
+const picked = new Map<string, Answers>()
+
+/** What was filled in before the form was left. */
 export async function loadDraft(key: string): Promise<Answers | null> {
+  const stored = await loadStored(key)
+  const files = picked.get(key)
+  return stored || files ? { ...stored, ...files } : null
+}
+
+async function loadStored(key: string): Promise<Answers | null> {
   const late = readStored(lateKey(key))
   try {
     if (late) {
@@ -26,9 +35,12 @@ export async function loadDraft(key: string): Promise<Answers | null> {
   }
 }
 
+const filesIn = (elements: readonly FormElement[]) =>
+  new Set(elements.filter(({ type }) => FILE_TYPES.includes(type)).map(({ tag }) => tag))
+
 /** Null when there is nothing worth keeping. In a patch of something stored, an emptied answer is worth it. */
 function written(answers: Answers, elements: readonly FormElement[], isPatch: boolean): string | null {
-  const files = new Set(elements.filter(({ type }) => FILE_TYPES.includes(type)).map(({ tag }) => tag))
+  const files = filesIn(elements)
   // An answer that was taken back is kept as such, or the one before it would return.
   const kept = Object.entries(answers).filter(([tag]) => !files.has(tag))
   return kept.every(([, value]) => !isPatch && !value?.length) ? null : JSON.stringify(Object.fromEntries(kept))
@@ -36,6 +48,10 @@ function written(answers: Answers, elements: readonly FormElement[], isPatch: bo
 
 export async function saveDraft(key: string, answers: Answers, elements: readonly FormElement[], isPatch = false): Promise<void> {
   const draft = written(answers, elements, isPatch)
+  const files = filesIn(elements)
+  const own = Object.entries(answers).filter(([tag]) => files.has(tag))
+  if (own.length > 0) picked.set(key, Object.fromEntries(own))
+  else picked.delete(key)
   removeStored(lateKey(key))
   try {
     if (draft === null) await SharedDB.removeTempData(key)

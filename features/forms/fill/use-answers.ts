@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { equal } from '../../../app/state'
 import {
+  FILE_TYPES,
   type FieldValue,
   type FormElement,
   isRecord,
@@ -37,6 +38,7 @@ function useAddressAnswers(): { readonly current: Readonly<Record<string, unknow
 function firstAnswers(elements: readonly FormElement[], draft: Answers, given: Record<string, unknown>): Answers {
   const first = elements.flatMap((element): [string, FieldValue][] => {
     const { tag, code, type, defaultValue } = element
+    if (FILE_TYPES.includes(type)) return draft[tag] ? [[tag, draft[tag]]] : []
     if (NO_DEFAULT_VALUE_TYPES.includes(type)) return []
     const fromAddress = code === undefined ? undefined : given[code]
     if (fromAddress !== undefined && fromAddress !== null) return [[tag, givenAnswer(fromAddress, element)]]
