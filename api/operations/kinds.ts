@@ -68,7 +68,7 @@ export const operationKinds: { readonly [Name in keyof Operations]: KindOf<Opera
   editMessage: 'promise',
   editDocumentMessage: 'promise',
   editJsonMessage: 'promise',
-  arrangeJsonMessage: 'promise',
+  writeItem: 'promise',
   createExtString: 'plain',
   createExtBool: 'plain',
   createExtLong: 'plain',

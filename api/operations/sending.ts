@@ -186,6 +186,10 @@ export interface SendingOperations {
     setParentId?: FlagArg,
     parentId?: OptionalLong,
   ) => Promise<void>
-  /** The same for a change that is no news to anybody, as the order of cards. */
-  arrangeJsonMessage: (peer: PeerArg, rid: LongArg, json: string) => Promise<void>
+  /**
+   * The same for an item that was made from its newest version; `isQuiet` where it is no news to anybody, as the order of cards. Gives
+   * false when the connection broke before the answer: others may change the item until there is another one, so it isn't sent again.
+   * The updates show whether it has arrived.
+   */
+  writeItem: (peer: PeerArg, rid: LongArg, json: string, isQuiet: boolean) => Promise<boolean>
 }

@@ -65,7 +65,7 @@ async function startPage() {
     getFileUrl: async () => 'https://files/1',
     loadMoreHistory: (peer: { id: number }, filter: unknown) => void sent.push(`load ${peer.id} ${JSON.stringify(filter)}`),
     dialogLastMessage: async (_: unknown, message: { rid: string }) => void sent.push(`last ${message.rid}`),
-    editJsonMessage: async (_: unknown, rid: string, json: string) => void sent.push(`edit ${rid} ${json}`),
+    writeItem: async (_: unknown, rid: string, json: string) => sent.push(`edit ${rid} ${json}`) > 0,
     sendJsonMessage: (_: unknown, json: string, __: unknown, rid: string) => void sent.push(`send ${rid} ${json}`),
     createRandomId: () => '99',
     preferencesGetString: () => null,

@@ -3,7 +3,7 @@ import { loadPreferences } from '../account/preferences'
 import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
 import { handleItems, itemEvent, whenItemsKept } from '../features/group-items'
-import { archivingDone, recallVersion, refused, tellUnsent } from '../features/items'
+import { archivingDone, recallVersion, refused, tellUnsent, whenVersionsSaved } from '../features/items'
 import { featureOf } from '../features/registry'
 import { DialogsProgressStore } from '../history/dialogs-progress'
 import { completeDialogLoad, failDialogLoad, forgetDialogLoads, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
@@ -271,6 +271,7 @@ export async function whenStored(): Promise<void> {
   await whenHandled()
   await Promise.all([...inboxes.keys()].map((key) => MessagesDB(key).whenSaved()))
   await whenItemsKept()
+  await whenVersionsSaved()
 }
 
 /** How far the sides of the open conversation have read. */

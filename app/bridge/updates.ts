@@ -70,7 +70,7 @@ function toMessageUpdate(update: Update): MessageUpdate | null {
   const rids = (update.rids ?? []).map(String)
   switch (update.headerKey) {
     case UpdateHeaderKey.MESSAGE_CONTENT_CHANGED:
-      hearEdit(peer, rid, update.message, update.modifierUserId ?? null)
+      hearEdit(peer, rid, update.message, { by: update.modifierUserId ?? null, date: Number(update.updateDate) })
       return { content: 'edit', peer, rid, message: update.message, date: Number(update.updateDate) || Date.now() }
     case UpdateHeaderKey.MESSAGE_SEEN:
       return { content: 'update', peer, rids, fields: { isSeen: true } }

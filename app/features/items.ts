@@ -11,9 +11,10 @@ import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
 import { ModalStore, openModal } from '../modals'
 import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
+import { openDatabase } from '../storage/database'
 import { formatText } from '../texts'
 import type { Data } from './fields'
-import { type Kinds, Outbox, type Queue, Refusal, writtenWords } from './outbox'
+import { type KeptVersions, type Kinds, Outbox, type Queue, Refusal, type Version, writtenWords } from './outbox'
 import { featureOf } from './registry'
 
 export interface ItemPlace {
@@ -64,6 +65,32 @@ function storeQueue(key: string, queue: Queue): void {
   Api.preferencesPutString(storedAs(key), isEmpty ? null : writeJson(queue))
   const left = keys.filter((one) => one !== key)
   if (isEmpty && left.length < keys.length) Api.preferencesPutString(STORED, left.length > 0 ? writeJson(left) : null)
+}
+
+interface Stored {
+  versions: KeptVersions & { savedAt: number }
+}
+
+const versionsTable = () => openDatabase<Stored>({ versions: '&key, savedAt' }, 'item-versions').versions
+
+/** Without them only a change that others make in the same moment could be misread, so a failing device stops nobody. */
+async function loadVersions(): Promise<readonly KeptVersions[]> {
+  try {
+    return await versionsTable().orderBy('savedAt').toArray()
+  } catch (error) {
+    console.warn("The versions of items can't be read", error)
+    return []
+  }
+}
+
+async function saveVersions(items: readonly KeptVersions[]): Promise<void> {
+  const [kept, gone] = [items.filter(({ versions }) => versions.length > 0), items.filter(({ versions }) => versions.length === 0)]
+  try {
+    await versionsTable().bulkPut(kept.map((one) => ({ ...one, savedAt: Date.now() })))
+    if (gone.length > 0) await versionsTable().bulkDelete(gone.map(({ key }) => key))
+  } catch (error) {
+    console.warn("The versions of items can't be stored", error)
+  }
 }
 
 async function kindsOf(peer: UiPeer): Promise<Kinds> {
@@ -152,12 +179,14 @@ const outbox = (): Outbox => {
   made ??= new Outbox({
     load: storedQueues,
     save: storeQueue,
+    loadVersions,
+    saveVersions,
     kindsOf,
     whenReady,
     newest,
     async write(peer, rid, { dataType, data }, isQuiet) {
       try {
-        await (isQuiet ? Api.arrangeJsonMessage : Api.editJsonMessage)(peer, rid, buildJsonMessage(dataType, data))
+        return await Api.writeItem(peer, rid, buildJsonMessage(dataType, data), isQuiet)
       } catch (error) {
         throw (error as Partial<JsError> | null)?.tag === 'MESSAGE_NOT_FOUND' ? new Refusal(DELETED) : error
       }
@@ -196,9 +225,9 @@ export const changeItem = (peer: UiPeer, rid: string, fields: object, { seen, is
 
 /** What the program could not hand over before it ended. */
 export const resumeChanges = (): void =>
-  outbox().resume((error) => {
+  outbox().resume((error, words) => {
     console.warn('A change was refused', error)
-    if (!(error instanceof Refusal)) tell('common.simpleError')
+    if (!(error instanceof Refusal)) tellRefusal({ textId: words ? 'message.notSent' : 'common.simpleError', words })
   })
 
 /** The item with the own changes that are still on their way. */
@@ -206,10 +235,13 @@ export const withOwnChanges = (kinds: Kinds | undefined, peer: UiPeer, rid: stri
   outbox().shown(kinds ?? {}, peer, rid, item)
 
 /** Takes an edit as the service tells of it, in its order. */
-export function hearEdit(peer: UiPeer, rid: string, content: EngineContent, by: number | null): void {
+export function hearEdit(peer: UiPeer, rid: string, content: EngineContent, about: Omit<Version, 'data'>): void {
   const item = featureOf(Api.getGroup(peer.id)?.type)?.code && itemOf(content)
-  if (item) outbox().hear(peer, rid, item.data, by)
+  if (item) outbox().hear(peer, rid, { data: item.data, ...about })
 }
+
+/** Resolves once the versions of items that were heard are stored. */
+export const whenVersionsSaved = async (): Promise<void> => made?.whenSaved()
 
 /** The version before the first edit that was heard. */
 export const recallVersion = (peer: UiPeer, rid: string, content: EngineContent): void =>

@@ -9,7 +9,7 @@ import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
 import { groupPeer, type UiPeer } from '../peers/peer'
 import { type Data, ids, lines, rows } from './fields'
-import { type Kinds, Outbox, type Queue, Refusal } from './outbox'
+import { type KeptVersions, type Kinds, Outbox, type Queue, Refusal } from './outbox'
 
 const SARA = '09121111111'
 const DANIEL = '09122222222'
@@ -23,9 +23,10 @@ class Device {
   writes = 0
   refused: unknown[] = []
   private readonly stored = new Map<string, string>()
+  private versions: string | undefined
   private peer!: UiPeer
   private rid = ''
-  private isOn = false
+  private runs = 0
 
   constructor(
     private readonly engine: TestMessenger,
@@ -41,23 +42,28 @@ class Device {
 
   private start() {
     const { api } = this.engine
-    this.isOn = true
-    const whenOn = <Value>(value: Value) => (this.isOn ? Promise.resolve(value) : new Promise<never>(() => {}))
+    const run = ++this.runs
+    const isOn = () => run === this.runs
+    const whenOn = <Value>(value: Value) => (isOn() ? Promise.resolve(value) : new Promise<never>(() => {}))
     let state = 'connecting'
     const waiting: (() => void)[] = []
     this.outbox = new Outbox({
       load: () => [...this.stored.values()].map((queue) => parseJson(queue) as unknown as Queue),
       save: (key, queue) => {
+        if (!isOn()) return
         if (queue.changes.length > 0) this.stored.set(key, writeJson(queue))
         else this.stored.delete(key)
+      },
+      loadVersions: async () => (this.versions ? (parseJson(this.versions) as unknown as KeptVersions[]) : []),
+      saveVersions: async (items) => {
+        if (isOn()) this.versions = writeJson(items as unknown as Json)
       },
       kindsOf: () => whenOn(this.kinds),
       whenReady: () => (state === 'online' ? whenOn(undefined) : new Promise((resolve) => waiting.push(resolve))),
       newest: () => whenOn(this.newest),
-      write: async (peer, rid, { dataType, data }) => {
+      write: async (peer, rid, { dataType, data }, isQuiet) => {
         this.writes++
-        await api.editJsonMessage(peer, rid, buildJsonMessage(dataType, data))
-        await whenOn(undefined)
+        return whenOn(await api.writeItem(peer, rid, buildJsonMessage(dataType, data), isQuiet))
       },
       ownId: () => api.getUid(),
       createId: () => api.createRandomId(),
@@ -67,10 +73,10 @@ class Device {
     })
     const { outbox } = this
     api.bindUpdateProcessor((json) => {
-      const { headerKey, rid, message, modifierUserId } = parseJson(json) as Record<string, never>
+      const { headerKey, rid, message, modifierUserId, updateDate } = parseJson(json) as Record<string, never>
       if (headerKey !== 162 || String(rid) !== this.rid) return
       const { data } = itemOf(message as unknown as EngineContent)!
-      outbox.hear(this.peer, this.rid, data, modifierUserId ?? null)
+      outbox.hear(this.peer, this.rid, { data, by: modifierUserId ?? null, date: Number(updateDate) })
       outbox.recall(this.peer, this.rid, () => this.newest.data)
       this.newest = { ...this.newest, data }
     })
@@ -83,7 +89,6 @@ class Device {
 
   /** The program ends at once, whatever it is doing, and begins again. */
   restart() {
-    this.isOn = false
     this.engine.stop().start()
     this.start()
   }
@@ -97,9 +102,35 @@ class Device {
   }
 }
 
-async function openItem(gateway: Gateway, clock: TestClock, people: readonly string[], data: Data, kinds = KINDS) {
+/** A socket whose other end is so many milliseconds away. */
+const distant =
+  (gateway: Gateway, clock: TestClock, ms: number): Gateway['openSocket'] =>
+  (address, client) => {
+    const later = (run: () => void) => void clock.after(ms, run)
+    const socket = gateway.openSocket(address, {
+      opened: () => later(() => client.opened()),
+      received: (bytes) => later(() => client.received(bytes)),
+      closed: () => later(() => client.closed()),
+    })
+    return { send: (bytes) => later(() => socket.send(bytes)), close: () => later(() => socket.close()) }
+  }
+
+async function openItem(
+  gateway: Gateway,
+  clock: TestClock,
+  people: readonly string[],
+  data: Data,
+  kinds = KINDS,
+  distances: readonly number[] = [],
+) {
   const engines: TestMessenger[] = []
-  for (const person of people) engines.push(await new TestMessenger(gateway, clock).logIn(person))
+  for (const [index, person] of people.entries()) {
+    const ms = distances[index]
+    // The device stores more slowly than it hears, so after a sudden end it is told the last changes again.
+    const whenStored = () => new Promise<void>((done) => clock.after(50, done))
+    const far = ms === undefined ? {} : { whenStored, surroundings: { openSocket: distant(gateway, clock, ms) } }
+    engines.push(await new TestMessenger(gateway, clock, far).logIn(person))
+  }
   const [one] = engines as [TestMessenger]
   const members = [...new Set(engines.map(({ api }) => api.getUid()))].slice(1)
   if (members.length > 0) await one.wait(one.api.findUsers(`98${DANIEL.slice(1)}`))
@@ -126,11 +157,11 @@ test.each([
   ['two accounts', [SARA, DANIEL, SARA], 'calm'],
   ['two accounts, with cut lines and programs that end', [SARA, DANIEL, SARA], 'rough'],
   ['two accounts, with cuts and ends every few changes', [SARA, DANIEL, SARA], 8],
-])('what three devices of %s do at the same moments all stays', async (_, people, weather) => {
+  ['two accounts far from each other, with cuts and ends every few changes', [SARA, DANIEL, SARA], 2, [7, 23, 61]],
+])('what three devices of %s do at the same moments all stays', async (_, people, weather, distances = []) => {
   const { clock, gateway } = await start()
-  const { devices, engines } = await openItem(gateway, clock, people, {
-    ...{ text: 'x', steps: [{ title: 'all', checked: false }], story: 'Once upon a time' },
-  })
+  const data = { text: 'x', steps: [{ title: 'all', checked: false }], story: 'Once upon a time' }
+  const { devices, engines } = await openItem(gateway, clock, people, data, KINDS, distances)
   let count = 0
   let chance = Number(weather) * 7919
   const strikes = (of: number) => {
@@ -192,6 +223,21 @@ test('minutes that were closed in the same moment stay as they were, and whoever
 
   expect(await clock.wait(daniel.change({ text: 'later' }).catch((error) => error))).toMatchObject({ textId: 'closed' })
   expect(sara.newest).toEqual(after)
+  for (const engine of engines) engine.stop()
+  await gateway.close()
+})
+
+test('closing an item is not refused because a write that has to be done again has closed it already', async () => {
+  const { clock, gateway } = await start()
+  const admit: NonNullable<Kinds[string]['admit']> = ({ data }, change) => (data.isClosed ? new Refusal('closed') : change)
+  const { devices, engines } = await openItem(gateway, clock, [SARA, DANIEL], { text: 'x' }, { note: { ...KINDS.note, admit } })
+  const [sara, daniel] = devices as [Device, Device]
+  const both = Promise.all([daniel.change({ tags: ['1'] }), sara.change({ isClosed: true })])
+  await clock.wait(both)
+  await clock.pass(5000)
+  expect(sara.writes).toBe(2)
+  const after = { dataType: 'note', data: { text: 'x', isClosed: true, tags: ['1'] } }
+  expect([sara.newest, daniel.newest]).toEqual([after, after])
   for (const engine of engines) engine.stop()
   await gateway.close()
 })

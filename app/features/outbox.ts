@@ -57,10 +57,24 @@ interface Waiting {
 }
 
 /** One version of an item, as the service told of it. */
-interface Version {
+export interface Version {
   data: Data
   /** Who wrote it; nobody for what this device wrote and the service answered. */
   by: number | null
+  /** When the service took it. */
+  date: number
+}
+
+/** What is known of one item: `older` from earlier runs of the program, and what this one has heard. */
+interface Versions {
+  older: readonly Version[]
+  heard: Version[]
+}
+
+/** The same as it is stored. */
+export interface KeptVersions {
+  key: string
+  versions: readonly Version[]
 }
 
 /** One change to be done on the newest version: an own one, with its id, or one of somebody else that an own write has overwritten. */
@@ -87,8 +101,6 @@ export interface Queue {
   rid: string
   changes: Waiting[]
   write?: Write | undefined
-  /** While nothing is being written: the versions known by then. */
-  known?: Data[] | undefined
 }
 
 export type Kinds = Readonly<Record<string, ItemKind>>
@@ -99,12 +111,17 @@ export interface World {
   load(): readonly Queue[]
   /** Stores a queue before anything else is done, or what is left of it: nothing for an empty one. */
   save(key: string, queue: Queue): void
+  /** The versions that an earlier run of the program knew, those of the items that were changed last at the end. */
+  loadVersions(): Promise<readonly KeptVersions[]>
+  /** Stores the versions of some items in place of the earlier ones; none for items that are forgotten. */
+  saveVersions(items: readonly KeptVersions[]): Promise<void>
   kindsOf(peer: UiPeer): Promise<Kinds>
   /** Resolves once the service has the item, and nothing that others did meanwhile is still to come. */
   whenReady(peer: UiPeer, rid: string): Promise<void>
   /** As it is stored here. Rejects where there is none. */
   newest(peer: UiPeer, rid: string): Promise<JsonEnvelope>
-  write(peer: UiPeer, rid: string, item: JsonEnvelope, isQuiet: boolean): Promise<void>
+  /** Gives false when there was no answer: whether it has arrived, shows once the program is up to date. */
+  write(peer: UiPeer, rid: string, item: JsonEnvelope, isQuiet: boolean): Promise<boolean>
   ownId(): number
   createId(): string
   /** Whether an item has own changes on their way. */
@@ -133,30 +150,64 @@ const keyOf = (peer: UiPeer, rid: string): string => `${peer.key} ${rid}`
 export class Outbox {
   private readonly queues = new Map<string, Queue>()
   private readonly running = new Set<string>()
-  private readonly outcomes = new Map<string, { resolve(): void; reject(error: unknown): void }>()
-  /** The latest versions of the items that were changed last, the oldest first. */
-  private readonly versions = new Map<string, Version[]>()
-  /** Versions that only an earlier run of the program heard of. What others write may still be made from them. */
-  private readonly older = new Map<string, Data[]>()
+  private readonly outcomes = new Map<string, { resolve(): void; reject(error: unknown, words: string): void }>()
+  /**
+   * The latest versions of the items that were changed last, the oldest first. What others write may be made from any of them, so they
+   * are stored: a program that had forgotten them would take for a deletion what somebody else hadn't seen yet.
+   */
+  private readonly versions = new Map<string, Versions>()
+  private readonly loaded: Promise<void>
+  private readonly unsaved = new Set<string>()
+  private saving: Promise<void> | undefined
 
   constructor(private readonly world: World) {
-    for (const queue of world.load()) {
-      const key = keyOf(queue.peer, queue.rid)
-      this.queues.set(key, queue)
-      if (queue.known) this.older.set(key, queue.known)
-      if (queue.write) this.versions.set(key, [...queue.write.earlier.map((data) => ({ data, by: 0 })), ...queue.write.heard])
+    for (const queue of world.load()) this.queues.set(keyOf(queue.peer, queue.rid), queue)
+    this.loaded = this.loadVersions()
+  }
+
+  private async loadVersions(): Promise<void> {
+    const kept = await this.world.loadVersions()
+    const heardMeanwhile = [...this.versions]
+    this.versions.clear()
+    for (const { key, versions } of kept) this.versions.set(key, { older: versions, heard: [] })
+    for (const [key, { heard }] of heardMeanwhile) {
+      const older = heard.reduce((versions, version) => this.before(versions, version), this.versions.get(key)?.older ?? [])
+      this.versions.delete(key)
+      this.versions.set(key, { older, heard })
     }
   }
 
   private save(queue: Queue): void {
-    const key = keyOf(queue.peer, queue.rid)
-    queue.known = queue.write ? undefined : latest(this.known(key))
-    this.world.save(key, queue)
+    this.world.save(keyOf(queue.peer, queue.rid), queue)
   }
 
-  private known(key: string): Data[] {
-    return [...(this.older.get(key) ?? []), ...(this.versions.get(key) ?? []).map(({ data }) => data)]
+  private known(key: string): Version[] {
+    const { older = [], heard = [] } = this.versions.get(key) ?? {}
+    return latest([...older, ...heard].slice(-VERSIONS))
   }
+
+  /** What was known before a version. After a sudden end the service tells the last ones again, in the same order, and names own ones. */
+  private before(versions: readonly Version[], { by, date, data }: Version): readonly Version[] {
+    const isSame = (one: Version) => (one.by === null ? by === this.world.ownId() : one.date === date) && equal(one.data, data)
+    const at = versions.findIndex(isSame)
+    return at < 0 ? versions : versions.slice(0, at)
+  }
+
+  private saveVersions(key: string): void {
+    this.unsaved.add(key)
+    this.saving ??= (async () => {
+      await this.loaded
+      while (this.unsaved.size > 0) {
+        const items = [...this.unsaved].map((one) => ({ key: one, versions: this.known(one) }))
+        this.unsaved.clear()
+        await this.world.saveVersions(items)
+      }
+      this.saving = undefined
+    })()
+  }
+
+  /** Resolves once all that was heard until now would be known after a restart. */
+  whenSaved = (): Promise<void> => this.saving ?? Promise.resolve()
 
   /** Resolves once the service has taken the change, and rejects when that or the kind of the item refuses it. */
   change(peer: UiPeer, rid: string, given: Omit<Waiting, 'id'>): Promise<void> {
@@ -186,8 +237,8 @@ export class Outbox {
     void this.run(queue)
   }
 
-  /** Goes on with what the program could not hand over before it ended. `onRefused` hears of what nobody waits for. */
-  resume(onRefused: (error: unknown) => void): void {
+  /** Goes on with what the program could not hand over before it ended. `onRefused` hears of what nobody waits for, and what was written. */
+  resume(onRefused: (error: unknown, words: string) => void): void {
     for (const queue of this.queues.values()) {
       for (const { id } of queue.changes) this.outcomes.set(id, { resolve() {}, reject: onRefused })
       this.world.waits(queue.rid, true)
@@ -204,29 +255,32 @@ export class Outbox {
   }
 
   /** Takes one version in the service's order. */
-  hear(peer: UiPeer, rid: string, data: Data, by: number | null): void {
+  hear(peer: UiPeer, rid: string, version: Version): void {
     const key = keyOf(peer, rid)
-    const versions = this.versions.get(key) ?? []
-    const version = { data, by }
-    versions.push(version)
-    if (versions.length > VERSIONS) versions.shift()
+    const { older, heard } = this.versions.get(key) ?? { older: [], heard: [] }
     // Last in the map, since the first are forgotten first.
     this.versions.delete(key)
-    this.versions.set(key, versions)
+    this.versions.set(key, { older: this.before(older, version), heard: [...this.before(heard, version), version].slice(-VERSIONS) })
     const queue = this.queues.get(key)
     if (queue?.write) {
-      queue.write.heard.push(version)
+      queue.write.heard = [...this.before(queue.write.heard, version), version]
       this.save(queue)
     }
+    this.saveVersions(key)
     if (this.versions.size <= ITEMS) return
     const oldest = [...this.versions.keys()].find((one) => !this.queues.has(one))
-    if (oldest !== undefined) this.versions.delete(oldest)
+    if (oldest === undefined) return
+    this.versions.delete(oldest)
+    this.saveVersions(oldest)
   }
 
   /** Notes the version before the first one that was heard, so that the two can be compared. */
   recall(peer: UiPeer, rid: string, data: () => Data): void {
-    const versions = this.versions.get(keyOf(peer, rid))
-    if (versions?.length === 1) versions.unshift({ data: data(), by: 0 })
+    const key = keyOf(peer, rid)
+    const { older, heard } = this.versions.get(key) ?? { older: [], heard: [] }
+    if (older.length > 0 || heard.length !== 1) return
+    heard.unshift({ data: data(), by: 0, date: 0 })
+    this.saveVersions(key)
   }
 
   isWaiting = (rid: string): boolean => [...this.queues.values()].some((queue) => queue.rid === rid)
@@ -240,11 +294,11 @@ export class Outbox {
   private async newest({ peer, rid }: Pick<Queue, 'peer' | 'rid'>): Promise<JsonEnvelope> {
     const item = await this.world.newest(peer, rid)
     // A version that was heard just now may not be stored yet.
-    const last = this.versions.get(keyOf(peer, rid))?.at(-1)
+    const last = this.versions.get(keyOf(peer, rid))?.heard.at(-1)
     return last ? { ...item, data: last.data as JsonEnvelope['data'] } : item
   }
 
-  private finish(queue: Queue, done: readonly Waiting[], error?: unknown): void {
+  private finish(queue: Queue, done: readonly Waiting[], error?: unknown, words = ''): void {
     queue.changes = queue.changes.filter((one) => !done.includes(one))
     const key = keyOf(queue.peer, queue.rid)
     if (queue.changes.length === 0 && this.queues.get(key) === queue) this.queues.delete(key)
@@ -262,7 +316,7 @@ export class Outbox {
     if (error instanceof Refusal) this.world.refused(error)
     // The item is drawn without the change before its author is told.
     void this.world.show(queue.peer, queue.rid).finally(() => {
-      for (const { reject } of outcomes) reject(error)
+      for (const { reject } of outcomes) reject(error, words)
     })
   }
 
@@ -270,6 +324,7 @@ export class Outbox {
     const key = keyOf(queue.peer, queue.rid)
     if (this.running.has(key)) return
     this.running.add(key)
+    await this.loaded
     let most = Number.POSITIVE_INFINITY
     while (queue.changes.length > 0) {
       const batch = queue.changes.slice(0, queue.write?.count ?? most)
@@ -288,8 +343,9 @@ export class Outbox {
           most = 1
           continue
         }
-        if (error instanceof Refusal) error.words = await this.wordsIn(queue, batch)
-        this.finish(queue, batch, error)
+        const words = await this.wordsIn(queue, batch)
+        if (error instanceof Refusal) error.words = words
+        this.finish(queue, batch, error, words)
       }
     }
     this.running.delete(key)
@@ -305,14 +361,14 @@ export class Outbox {
     let steps = queue.write?.steps
     let isAnswered = false
     // The limit is for two programs that overwrite each other without end.
-    for (let round = 0; round < MOST_ROUNDS; round++) {
+    for (let round = 0; round < MOST_ROUNDS; round += isAnswered ? 1 : 0) {
       await this.world.whenReady(peer, rid)
       const kinds = await this.world.kindsOf(peer)
       const owner = await this.ownerOf(kinds, queue)
       // No `await` from here until the write: the item must still be the newest version then.
       const item = await this.newest(queue)
       if (queue.changes.length === 0) return refusals
-      const { fields, admit, words } = kinds[item.dataType] ?? {}
+      const { fields = {}, admit, words } = kinds[item.dataType] ?? {}
       const whole = members(fields)
       steps ??= batch.flatMap((one) => {
         const change = changeOf(whole, one, item.data)
@@ -325,8 +381,13 @@ export class Outbox {
         if (covered.length === 0 && !isTwice) break
         const { earlier, heard } = queue.write
         const all = [...earlier, ...heard.map(({ data }) => data)]
-        const deeds = (versions: readonly Version[]): Step[] => versions.flatMap(({ data }) => deedOf(whole, all, data))
-        steps = [...deeds(covered), ...steps, ...deeds(later)]
+        const deeds = (versions: readonly Version[]) => versions.flatMap(({ data }) => deedOf(fields, all, earlier.at(-1)!, data))
+        const missing = [...deeds(covered), ...steps]
+        // What came later stands in the item. Only a single value that was set again must not become an older one.
+        const touched = new Set(missing.flatMap(({ change }) => Object.keys(change)))
+        const isSetAgain = ([name, value]: [string, Json]) => value !== null && touched.has(name) && !Object.hasOwn(fields, name)
+        const setAgain = deeds(later).map(({ change }) => ({ change: Object.fromEntries(Object.entries(change).filter(isSetAgain)) }))
+        steps = [...missing, ...setAgain]
         before = covered.at(-1)?.data ?? earlier.at(-1)
       }
 
@@ -334,27 +395,28 @@ export class Outbox {
       const kept: Step[] = []
       for (const step of steps) {
         const own = batch.find(({ id }) => id === step.own)
-        const now = { ...item, data: data as JsonEnvelope['data'] }
-        const change = own && admit ? admit(now, step.change, { peer, owner, knew: own.knew }) : step.change
+        // An earlier round may have written it already: it is judged by those fields as they were.
+        const without = own && before ? whole.apply(data, only(whole.diff(data, before), step.change)) : data
+        const judged = { ...item, data: without as JsonEnvelope['data'] }
+        const change = own && admit ? admit(judged, step.change, { peer, owner, knew: own.knew }) : step.change
         if (!(change instanceof Refusal)) {
           kept.push({ ...step, change })
           data = whole.apply(data, change)
           continue
         }
-        // An earlier round has written it already: those fields become again what they were.
-        if (before) data = whole.apply(data, only(whole.diff(data, before), step.change))
+        data = without
         if (own) change.words = (words ?? writtenWords)(own.to, own.from ?? {})
         refusals.set(step.own!, change)
       }
       steps = kept
       if (equal(data, item.data)) break
-      const earlier = latest([...this.known(keyOf(peer, rid)).filter((one) => one !== item.data), item.data])
+      const known = this.known(keyOf(peer, rid)).map((version) => version.data)
+      const earlier = [...known.filter((one) => one !== item.data), item.data]
       queue.write = { earlier, data, steps, count: batch.length, heard: [] }
       this.save(queue)
       // Nobody is notified of a change that is only done again.
-      const isQuiet = isAnswered || batch.every((one) => one.isQuiet)
-      await this.world.write(peer, rid, { ...item, data: data as JsonEnvelope['data'] }, isQuiet)
-      isAnswered = true
+      const isQuiet = !!arrived || batch.every((one) => one.isQuiet)
+      isAnswered = await this.world.write(peer, rid, { ...item, data: data as JsonEnvelope['data'] }, isQuiet)
     }
     queue.write = undefined
     return refusals
@@ -362,8 +424,13 @@ export class Outbox {
 
   /** What was written for an item that is gone, and its kind with it. */
   private async wordsIn({ peer }: Queue, batch: readonly Waiting[]): Promise<string> {
-    const readers = new Set(Object.values(await this.world.kindsOf(peer)).map(({ words }) => words ?? writtenWords)).add(writtenWords)
-    return [...readers].flatMap((words) => batch.flatMap(({ to, from }) => words(to, from ?? {}) || [])).join('\n\n')
+    // Somebody who was removed from the group can't learn its kinds any more.
+    const kinds = await this.world.kindsOf(peer).catch((): Kinds => ({}))
+    const readers = [writtenWords, ...Object.values(kinds).flatMap(({ words }) => words ?? [])]
+    // Which kind the item had is no longer known: the one that finds most is right.
+    const longest = ({ to, from }: Waiting) =>
+      readers.map((words) => words(to, from ?? {})).reduce((one, other) => (other.length > one.length ? other : one))
+    return batch.flatMap((one) => longest(one) || []).join('\n\n')
   }
 
   private async ownerOf(kinds: Kinds, queue: Queue): Promise<JsonEnvelope | undefined> {
@@ -401,24 +468,45 @@ function together(refusals: readonly Refusal[]): Refusal {
 }
 
 /** The latest versions, as many as fit into `MOST_STORED`; at least one. */
-function latest(versions: Data[]): Data[] {
+function latest(versions: readonly Version[]): Version[] {
   let size = 0
-  const from = versions.findLastIndex((data) => (size += JSON.stringify(data).length) > MOST_STORED)
+  const from = versions.findLastIndex(({ data }) => (size += JSON.stringify(data).length) > MOST_STORED)
   return versions.slice(Math.min(from + 1, versions.length - 1))
 }
 
-/** What the author of a version changed: its smallest difference to any earlier version. */
-function deedOf(whole: Field<Data>, all: readonly Data[], version: Data): Step[] {
-  let least: Data | undefined
-  let size = Number.POSITIVE_INFINITY
-  for (const data of all.slice(0, all.indexOf(version))) {
-    const change = whole.diff(data, version, true) as Data | undefined
-    const length = change ? JSON.stringify(change).length : Number.POSITIVE_INFINITY
-    if (!change || length > size) continue
-    least = change
-    size = length
+/** The single things that a version says: a value, one tag of several, a row. */
+function partsOf(fields: Fields, data: Data): Set<string> {
+  const parts = new Set<string>()
+  for (const [name, stored] of Object.entries(data)) {
+    const value = Object.hasOwn(fields, name) ? fields[name]!.read(stored) : stored
+    for (const part of Array.isArray(value) ? value : [value]) parts.add(`${name} ${JSON.stringify(part)}`)
   }
-  return least ? [{ change: least }] : []
+  return parts
+}
+
+/** How many parts stand in only one of the two. */
+function distance(one: ReadonlySet<string>, other: ReadonlySet<string>): number {
+  let shared = 0
+  for (const part of one) if (other.has(part)) shared++
+  return one.size + other.size - 2 * shared
+}
+
+/**
+ * What the author of a version changed: its difference to the version that it was made from, which is the most similar of the earlier
+ * ones. Where that says nothing new to whoever wrote from `base`, its author has put two versions together, and the next similar one counts.
+ */
+function deedOf(fields: Fields, all: readonly Data[], base: Data, version: Data): Step[] {
+  const whole = members(fields)
+  const parts = partsOf(fields, version)
+  const changes = all
+    .slice(0, all.indexOf(version))
+    .reverse()
+    .map((data) => ({ data, far: distance(partsOf(fields, data), parts) }))
+    .sort((a, b) => a.far - b.far)
+    .map(({ data }) => whole.diff(data, version, true) as Data | undefined)
+    .filter((one) => one !== undefined)
+  const change = changes.find((one) => !equal(whole.apply(base, one), base)) ?? changes[0]
+  return change ? [{ change }] : []
 }
 
 /** The item with the own changes on it, or with those before a certain one. */

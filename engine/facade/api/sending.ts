@@ -1,4 +1,4 @@
-import type { ContentArg, LongArg, PeerArg, SendingOperations } from '../../../api'
+import type { ContentArg, SendingOperations } from '../../../api'
 import { createContactContent, createLocationContent, createLongPostContent, createUserCardContent } from '../../model/content/create-json'
 import { LocalFastThumb, localDocument, localVideo, localVoice } from '../../model/content/local-document'
 import { createStickerContent } from '../../model/content/sticker'
@@ -29,20 +29,6 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
       return files.sendPicture(kind, fromJsPeer(peer), file, caption, more, name)
     }
   const sendPhoto = sendPicture('photo')
-
-  const editItem = (
-    peer: PeerArg,
-    rid: LongArg,
-    json: string,
-    how: { withoutAct: boolean; setParentId?: boolean; parentId?: bigint | undefined },
-  ) =>
-    run(
-      'editJsonMessage',
-      (all, to, id, more) => all.messages.editJsonMessage(to, id, itemFromText(json), more),
-      fromJsPeer(peer),
-      long(rid),
-      how,
-    )
 
   return {
     sendTextMessage: (peer, text, quote, parentId, ext, forcePublic, receiverUserId) =>
@@ -148,7 +134,14 @@ export function sendingOperations({ modules, run, files }: Core): SendingOperati
         long(message.rid),
       ),
     editJsonMessage: (peer, rid, json, _, setParentId, parentId) =>
-      editItem(peer, rid, json, { withoutAct: false, setParentId: flag(setParentId) ?? false, parentId: optionalLong(parentId) }),
-    arrangeJsonMessage: (peer, rid, json) => editItem(peer, rid, json, { withoutAct: true }),
+      run(
+        'editJsonMessage',
+        (all, to, id, more) => all.messages.editJsonMessage(to, id, itemFromText(json), more),
+        fromJsPeer(peer),
+        long(rid),
+        { withoutAct: false, setParentId: flag(setParentId) ?? false, parentId: optionalLong(parentId) },
+      ),
+    writeItem: (peer, rid, json, isQuiet) =>
+      run('writeItem', (all, to, id) => all.messages.writeItem(to, id, itemFromText(json), isQuiet), fromJsPeer(peer), long(rid)),
   }
 }

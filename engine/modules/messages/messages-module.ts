@@ -168,10 +168,36 @@ export class MessagesModule extends CoreModule {
     if (contentContainer.kind === 'remote') await this.edit(peer, rid, contentContainer.message, more)
   }
 
-  private async edit(peer: Peer, rid: bigint, updatedMessage: api.MessageContentUnion, more: object = {}): Promise<void> {
+  /**
+   * Replaces an item by one that was made from its newest version. Comes to false when the connection broke before the answer, once there
+   * is another: others may have changed the item meanwhile, so this version isn't sent again.
+   */
+  async writeItem(peer: Peer, rid: bigint, { contentContainer }: Content, withoutAct: boolean): Promise<boolean> {
+    if (contentContainer.kind !== 'remote') throw new Error('Only items can be written')
+    const { isConnecting } = this.modules.globalState
+    const lost = new AbortController()
+    const written = this.edit(peer, rid, contentContainer.message, { withoutAct }, lost.signal).then(() => true)
+    let follow = (_: boolean) => {}
+    const back = new Promise<false>((resolve) => {
+      follow = (isLost) => {
+        if (isLost) lost.abort()
+        else if (lost.signal.aborted) resolve(false)
+      }
+      isConnecting.subscribe(follow, true)
+    })
+    return Promise.race([written, back]).finally(() => isConnecting.unsubscribe(follow))
+  }
+
+  private async edit(
+    peer: Peer,
+    rid: bigint,
+    updatedMessage: api.MessageContentUnion,
+    more: object = {},
+    signal?: AbortSignal,
+  ): Promise<void> {
     this.modules.typing.onMessageSent()
     const request = api.UpdateMessage({ peer: this.outPeer(peer), rid, updatedMessage, setParentId: false, ...more })
-    const answer = await this.requestFor(rid, request)
+    const answer = await this.requestFor(rid, request, signal)
     await this.applied(answer, updates.MessageContentChanged({ peer: peerToApi(peer), rid, message: updatedMessage }))
   }
 
@@ -378,9 +404,9 @@ export class MessagesModule extends CoreModule {
   }
 
   /** The service knows a message only once it was sent. When the engine stops before, this ends as little as a request does. */
-  private async requestFor<A>(rid: bigint, call: Call<A>): Promise<A> {
+  private async requestFor<A>(rid: bigint, call: Call<A>, signal?: AbortSignal): Promise<A> {
     await new Promise<void>((done) => this.sender.send({ type: 'WaitFor', rid, done }))
-    return this.request(call)
+    return this.request(call, undefined, signal)
   }
 
   private applied({ seq, state }: Answered, update: Update): Promise<void> {
