@@ -202,7 +202,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
       )}
       <div className="min-h-0 flex-1 overflow-y-auto">
         {page === 'startPage' && <StartPage definition={definition} isContinuing={isContinuing} isBusy={isBusy} onStart={start} />}
-        {page === 'signUpPage' && <SignUpPage elements={definition.signUp ?? []} isBusy={isBusy} onSend={signUp} />}
+        {page === 'signUpPage' && <SignUpPage gid={peer.id} elements={definition.signUp ?? []} isBusy={isBusy} onSend={signUp} />}
         {page === 'examTakePage' && (
           <TakePage
             questions={questions}

@@ -135,17 +135,25 @@ const Count = ({ id, count, isStrong }: { id: string; count: number; isStrong?: 
   </div>
 )
 
+type Values = Readonly<Record<string, FieldValue>>
+
+/** Sign-up forms that were left half filled in, by exam, for as long as the page is open. */
+const left = new Map<number, Values>()
+
 /** What the exam wants to know of the person. */
 export function SignUpPage({
+  gid,
   elements,
   isBusy,
   onSend,
 }: {
+  gid: number
   elements: NonNullable<ExamDefinition['signUp']>
   isBusy: boolean
   onSend: (info: Cell[]) => void
 }) {
-  const [values, setValues] = useState<Readonly<Record<string, FieldValue>>>({})
+  const [values, setValues] = useState<Values>(() => left.get(gid) ?? {})
+  useEffect(() => void left.set(gid, values), [gid, values])
   const [showError, setShowError] = useState(false)
   const given = (tag: string) => values[tag] ?? null
   const send = () => {
