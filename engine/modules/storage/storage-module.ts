@@ -30,7 +30,7 @@ const KEPT = [
 ]
 // What nobody but this device has: messages, settings and other changes on their way out, and drafts.
 const UNSENT = ['sender_pending', 'settings_sync_state_v2']
-const UNSENT_PARTS = /^app\.settings\.drafts2?_|^item-change|^open-edit|^own-requests$/
+const UNSENT_PARTS = /^app\.settings\.drafts2?_|^item-change|^open-edit|^long-post|^own-requests$/
 /** Deletions, archivings and their reverse that the service hasn't been told yet stand here. */
 const QUEUES = { name: 'chat_cursor', keys: [3, 4, 5] }
 

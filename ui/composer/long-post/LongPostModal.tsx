@@ -64,7 +64,10 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const kit = useKitTexts()
-  const [first] = useState<PostFields>(() => (edited ? fieldsOf(edited.post) : (loadPostDraft(target) ?? EMPTY)))
+  const stored = edited?.post.imageMap ?? {}
+  const [sent] = useState(() => edited && { rid: edited.rid, images: Object.keys(stored) })
+  const [original] = useState(() => edited && fieldsOf(edited.post))
+  const [first] = useState<PostFields>(() => loadPostDraft(target, sent) ?? original ?? EMPTY)
   const [post, setPost] = useState(first)
   const [editor] = useState(createPostEditor)
   const [files, setFiles] = useState<ReadonlyMap<string, File>>(new Map())
@@ -73,21 +76,20 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
   const [isSending, setSending] = useState(false)
   const [hasTried, setTried] = useState(false)
   const [failure, setFailure] = useState('')
-  const stored = edited?.post.imageMap ?? {}
   const change = (part: Partial<PostFields>) => setPost((before) => ({ ...before, ...part }))
 
   const isSent = useRef(false)
   const isClosed = useRef(false)
   useEffect(() => {
-    if (edited || post === first) return
-    const keep = () => !isSent.current && keepPostDraft(target, post)
+    if (post === first) return
+    const keep = () => !isSent.current && !isClosed.current && keepPostDraft(target, post, sent)
     const timer = setTimeout(keep, 500)
     window.addEventListener('pagehide', keep)
     return () => {
       clearTimeout(timer)
       window.removeEventListener('pagehide', keep)
     }
-  }, [post, first, edited, target])
+  }, [post, first, sent, target])
 
   const addPictures = async (picked: File[]) => {
     for (const file of picked) {
@@ -142,7 +144,7 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
       if (edited) await Api.editJsonMessage(target.peer, edited.rid, json)
       else chat.sendLongPost({ ...ready, body: serializeLongPost(ready.body), summary: summaryOf(ready.body), images }, target)
       isSent.current = true
-      if (!edited) keepPostDraft(target, null)
+      keepPostDraft(target, null, sent)
       onClose()
     } catch (error) {
       console.error('A long post could not be sent', error)
@@ -153,15 +155,17 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
     }
   }
 
-  /** A draft brings the text back, but no pictures; an edit has no draft. */
-  const hasChanges = post !== first && (isSending || (edited ? postJson(post, []) !== postJson(first, []) : imagesOf(post.body).length > 0))
+  /** A draft brings the text back, but no new pictures. An edit that is closed is given up. */
+  const hasChanges = original
+    ? postJson(post, []) !== postJson(original, [])
+    : post !== first && (isSending || imagesOf(post.body).length > 0)
 
   return (
     <ModalFrame
       isOpen={isOpen}
       onClose={() => {
         isClosed.current = true
-        if (!edited && !isSent.current) keepPostDraft(target, post)
+        if (!isSent.current) keepPostDraft(target, edited ? null : post, sent)
         onClose()
       }}
       hasChanges={hasChanges}

@@ -32,11 +32,18 @@ export function postJson({ title, body, source, sourceLink }: PostFields, images
 
 export const isTooLong = (json: string): boolean => gzipSync(strToU8(json)).length >= TOO_LONG
 
-const draftKey = ({ peer, parentId, receiverId }: ChatTarget) => `long-post ${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
+/** A post that was sent and is being changed. Its pictures are on the server. */
+interface SentPost {
+  readonly rid: string
+  readonly images: readonly string[]
+}
 
-/** What was written of a post and not sent yet. It stays on this device; pictures have to be picked again. */
-export function loadPostDraft(target: ChatTarget): PostFields | null {
-  const stored = Api.preferencesGetString(draftKey(target))
+const draftKey = ({ peer, parentId, receiverId }: ChatTarget, sent?: SentPost) =>
+  `long-post ${peer.key} ${sent?.rid ?? parentId ?? ''} ${receiverId ?? ''}`
+
+/** What was written of a post and not sent yet. It stays on this device; new pictures have to be picked again. */
+export function loadPostDraft(target: ChatTarget, sent?: SentPost): PostFields | null {
+  const stored = Api.preferencesGetString(draftKey(target, sent))
   if (!stored) return null
   try {
     const { title, body, source, sourceLink } = JSON.parse(stored) as Record<keyof PostFields, string>
@@ -47,8 +54,9 @@ export function loadPostDraft(target: ChatTarget): PostFields | null {
   }
 }
 
-export function keepPostDraft(target: ChatTarget, post: PostFields | null): void {
+export function keepPostDraft(target: ChatTarget, post: PostFields | null, sent?: SentPost): void {
   const isEmpty = !post || (!post.title && !post.source && !post.sourceLink && summaryOf(post.body) === '...' && post.body.length < 2)
-  const body = post && serializeLongPost(post.body).replace(/<img [^>]*>/g, '')
-  Api.preferencesPutString(draftKey(target), isEmpty ? null : JSON.stringify({ ...post, body }))
+  const isKept = (picture: string) => sent?.images.some((id) => picture.includes(id))
+  const body = post && serializeLongPost(post.body).replace(/<img [^>]*>/g, (picture) => (isKept(picture) ? picture : ''))
+  Api.preferencesPutString(draftKey(target, sent), isEmpty ? null : JSON.stringify({ ...post, body }))
 }
