@@ -25,6 +25,9 @@ const FULL_SCREEN_BELOW = {
   never: '',
 } as const
 
+/** Milliseconds. */
+const DOUBLE_CLICK = 500
+
 export interface ModalFrameProps
   extends Pick<ModalHeaderProps, 'titleFormattedMessageId' | 'title' | 'backHandler' | 'actions' | 'hideCloseIcon'> {
   isOpen?: boolean
@@ -110,6 +113,10 @@ export function ModalFrame({
     // Saved already while it fades out: whoever presses twice means one.
     if (isOpen && !isBusy && !isSubmitDisabled) onSubmit?.()
   }
+  const openedAt = useRef(0)
+  useEffect(() => {
+    if (isOpen) openedAt.current = performance.now()
+  }, [isOpen])
   const Body = onSubmit ? 'form' : 'div'
   const overlay = (
     <ModalOverlay
@@ -118,6 +125,8 @@ export function ModalFrame({
         if (!next) void close()
       }}
       isDismissable
+      // Whoever opens it by a double click doesn't mean to close it.
+      shouldCloseOnInteractOutside={() => performance.now() - openedAt.current > DOUBLE_CLICK}
       // A second press on what fades out is no press beside the dialog below.
       {...(!isOpen && { 'data-react-aria-top-layer': true })}
       UNSTABLE_portalContainer={document.querySelector('.main') ?? document.body}
