@@ -109,3 +109,27 @@ test('an error of a checking address goes when the same address takes it back, a
   })
   expect([isRight, result.current.form.errors]).toEqual([true, {}])
 })
+
+test('what is typed while a checking address thinks stays, though it answers with what it was asked about', async () => {
+  applyOperations({ getUid: () => 1 } as Partial<Operations>)
+  let answer = () => {}
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (_, options) => {
+    const data = JSON.parse(String(options?.body)).submission
+    await new Promise<void>((resolve) => (answer = resolve))
+    return Response.json({ data })
+  })
+  const elements = [line('f1', { code: 'kind' }), line('f2', { code: 'note' })]
+  const settings = readSettings(undefined)
+  const { result } = show(() => useAnswers({ elements, settings, edited: null, draft: 'g9' }))
+  await waitFor(() => expect(result.current.form.answers).toEqual({}), { timeout: 10_000 })
+  act(() => result.current.form.set('f2', 'Five'))
+  const check = { from: 'f1', url: 'https://example.com', headers: undefined, changed: { tag: 'f1', value: 'A' } }
+  let done: Promise<boolean> | undefined
+  act(() => void (done = result.current.form.callValidationWebhook(check)))
+  act(() => result.current.form.set('f2', 'Five boxes'))
+  await act(async () => {
+    answer()
+    await done
+  })
+  expect(result.current.form.answers).toEqual({ f1: 'A', f2: 'Five boxes' })
+})

@@ -120,9 +120,13 @@ export function useAnswers({
         // A later check has seen more than this one.
         if (mine !== checks.current) return false
         const invalid = intl.formatMessage({ id: 'formValidation.invalid' })
-        const found = readFindings(answer, now.current.elements, answersOf(now.current), invalid)
-        now.current.given = { ...now.current.given, ...found.answers }
-        setGiven((held) => ({ ...held, ...found.answers }))
+        const present = answersOf(now.current)
+        const found = readFindings(answer, now.current.elements, present, invalid)
+        // What somebody has gone on typing meanwhile is newer than what was asked about.
+        const isNewer = (tag: string) => tag !== check.changed?.tag && !equal(present[tag] ?? null, before[tag] ?? null)
+        const answers = Object.fromEntries(Object.entries(found.answers).filter(([tag]) => !isNewer(tag)))
+        now.current.given = { ...now.current.given, ...answers }
+        setGiven((held) => ({ ...held, ...answers }))
         const others = Object.entries(now.current.refused).map(([from, errors]) => [from, without(errors, found.cleared)])
         now.current.refused = { ...Object.fromEntries(others), [check.from]: found.errors }
         setRefused(now.current.refused)
