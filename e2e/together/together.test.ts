@@ -66,6 +66,7 @@ test('what two people do to one task at once stays, also when one of them has no
       const list = add('admin_list', { title: 'Plan', sort_key: '1' })
       for (const title of ['Urgent', 'Site']) add('admin_tag', { title, color: '#e57373', sort_key: '1' })
       const daniel = program.gateway.account('0912 222 2222').id
+      add('task', { _title: 'Weed', _list_id: list, member_user_ids: [daniel], text: 'Weed' })
       add('task', { _title: 'Dig', _list_id: list, _status: 'DOING', member_user_ids: [daniel], text: 'Dig' })
     },
   )
@@ -116,16 +117,36 @@ test('what two people do to one task at once stays, also when one of them has no
   await expect.poll(() => values().steps).toEqual(['Measure', 'Water'])
   expect(program.complaints).toEqual([])
 
-  // What was being written in a task that somebody deletes, and in its discussion, stays in sight.
+  const remove = async (title: string) => {
+    await sara.getByTestId(`project-task-${title}`).click({ button: 'right' })
+    await sara.getByTestId('context-menu-status-delete').click()
+    await sara.getByTestId('confirm-modal-confirm-button').click()
+  }
+  const told = (...words: string[]) =>
+    words.reduce((found, hasText) => found.filter({ hasText }), daniel.getByTestId('info-modal')).getByRole('button')
+
+  // What was written for a task that somebody deleted meanwhile comes back once the list that is just open is closed.
+  await daniel.getByTestId('project-task-Dig').waitFor()
+  await daniel.context().setOffline(true)
   await open(daniel)
+  await daniel.getByTestId('task-modal-description-field').fill('Two feet deep')
+  await daniel.getByTestId('saveTaskModal').click()
+  await remove('Dig')
+  await daniel.getByTestId('project-task-Weed').click()
+  await daniel.getByTestId('task-tags').click()
+  await daniel.getByRole('option', { name: 'Urgent' }).waitFor()
+  await daniel.context().setOffline(false)
+  await daniel.locator('[data-testid$=-Dig]').waitFor({ state: 'detached' })
+  await daniel.getByRole('option', { name: 'Urgent' }).click()
+  await daniel.keyboard.press('Escape')
+  await told('Two feet deep').click()
+
+  // So does what was being written in one, and in its discussion.
   await daniel.getByTestId('checkListTitle').fill('Ask the gardener')
   await daniel.getByTestId('comments').click()
   await daniel.getByTestId('thread').getByRole('textbox').fill('The ground is frozen')
-  await sara.getByTestId('project-task-Dig').click({ button: 'right' })
-  await sara.getByTestId('context-menu-status-delete').click()
-  await sara.getByTestId('confirm-modal-confirm-button').click()
-  const told = daniel.getByTestId('info-modal').filter({ hasText: 'Ask the gardener' }).filter({ hasText: 'The ground is frozen' })
-  await told.getByRole('button').click()
+  await remove('Weed')
+  await told('Ask the gardener', 'The ground is frozen').click()
   await daniel.getByTestId('task-modal').getByTestId('close-modal').click()
 })
 

@@ -1,16 +1,24 @@
+import { useLayoutEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../kit/components/Button'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
+import { whenListsAreClosed } from '../../kit/hooks/layers'
 import type { DialogProps } from '../../main/modals/dialog'
 
 /** Something to read and put away. */
 export default function InfoModal({ isOpen, onClose, textId, text = '' }: DialogProps<'info'>) {
   const intl = useIntl()
+  const [comes, setComes] = useState<'later' | 'now' | 'over a field'>('later')
+  useLayoutEffect(
+    () =>
+      whenListsAreClosed(() => setComes(document.activeElement?.matches('input, textarea, [contenteditable]') ? 'over a field' : 'now')),
+    [],
+  )
   const message = textId ? intl.formatMessage({ id: textId }) : text
   return (
     <ModalFrame
-      isOpen={isOpen}
+      isOpen={isOpen && comes !== 'later'}
       onClose={onClose}
       noHeader
       width="xs"
@@ -19,7 +27,8 @@ export default function InfoModal({ isOpen, onClose, textId, text = '' }: Dialog
       testId="info-modal"
       className="max-w-[380px]"
       foot={
-        <Button variant="contained" autoFocus onPress={onClose} className="min-w-20">
+        // Where somebody is typing, the next space or Enter must not put it away unread.
+        <Button variant="contained" autoFocus={comes === 'now'} onPress={onClose} className="min-w-20">
           {intl.formatMessage({ id: 'button.ok' })}
         </Button>
       }

@@ -96,3 +96,21 @@ export function closeUnchangedLayers(): boolean {
   }
   return kept.size === 0
 }
+
+/** Lists, calendars and menus that are open, but for those that fade out. */
+const OPEN_LIST = '[data-placement]:is([role=dialog], [data-trigger]):not([data-exiting])'
+const LOOK_AGAIN_AFTER = 200
+
+/**
+ * Runs at once, or when the open list is closed. A dialog that comes by itself over one would lock the page: each keeps the other from
+ * being used.
+ */
+export function whenListsAreClosed(run: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const look = () => {
+    if (document.querySelector(OPEN_LIST)) timer = setTimeout(look, LOOK_AGAIN_AFTER)
+    else run()
+  }
+  look()
+  return () => clearTimeout(timer)
+}

@@ -5,7 +5,7 @@ import { tell } from '../../../app/notices'
 import { peerFromPath } from '../../../app/peers/routes'
 import { useStore } from '../../../app/state'
 import { DialogContext } from '../../kit/components/fields/draft'
-import { closeUnchangedLayers, followAddress } from '../../kit/hooks/layers'
+import { closeUnchangedLayers, followAddress, whenListsAreClosed } from '../../kit/hooks/layers'
 import { dialogUnit } from './registry'
 
 /** As long as the slowest dialog needs to fade out. */
@@ -45,7 +45,7 @@ function dialogOf(name: ModalKey, entry: object): Dialog {
       left.set(ModalStore.getState()[name]!, draft)
     }
     // Not over another one that is being filled in.
-    if (isFree()) return open()
+    if (isFree()) return void whenListsAreClosed(open)
     const end = ModalStore.subscribe(() => {
       if (!isFree()) return
       end()
