@@ -69,7 +69,7 @@ function withItems(state: Partial<MeetingsState>, written: readonly ItemRow[], g
   return Object.fromEntries(lists) as unknown as MeetingsState
 }
 
-const CLOSED_MEANWHILE = 'modals.meetingFinalize.closedMeanwhile'
+export const CLOSED_MEANWHILE = 'modals.meetingFinalize.closedMeanwhile'
 const PARTS = ['admin_agenda', 'admin_approval']
 
 /** Closed minutes change no more, unless whoever changed them knew that they were closed. */

@@ -14,6 +14,7 @@ import { Button } from '../../../ui/kit/components/Button'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
+import { Typography } from '../../../ui/kit/components/Typography'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { addEntry, canEditTransaction, changeEntry, removeEntry, useBook } from '../book'
 import { entryOf, fieldsOf } from '../entry'
@@ -103,6 +104,11 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
       )}
       {tab === 'transaction' ? (
         <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-4 pb-2">
+          {!canEdit && draft.hasChanges && (
+            <Typography role="alert" variant="body2" color="error" className="mb-4">
+              {text('message.notAllowed')}
+            </Typography>
+          )}
           <TransactionFields
             draft={draft}
             book={book}

@@ -14,9 +14,10 @@ import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Typography } from '../../../ui/kit/components/Typography'
 import { DeleteIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { add, change, deleteMeetingItem, useMeetings } from '../meetings'
+import { add, CLOSED_MEANWHILE, change, deleteMeetingItem, useMeetings } from '../meetings'
 import { type Agenda, type Approval, INVITATION_BOT, type MeetingsState } from '../model'
 import { rightsIn, viewerOf } from '../rules'
 import { FilesSection } from './Files'
@@ -123,6 +124,11 @@ function ItemForm({
       }
       testId={`meeting-${kind}-modal`}
     >
+      {disabled && hasChanges && (
+        <Typography role="alert" variant="body2" color="error" className="mb-4">
+          {text(meeting?.isFinalized ? CLOSED_MEANWHILE : 'message.notAllowed')}
+        </Typography>
+      )}
       <TextField
         labelId="modals.meeting.title"
         value={fields.title}

@@ -16,7 +16,7 @@ import { ModalFoot, ModalFrame, ModalPages } from '../../../ui/kit/components/Mo
 import { Typography } from '../../../ui/kit/components/Typography'
 import { useLayoutKind } from '../../../ui/kit/hooks/layout'
 import { CommentIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
-import { deleteMeetingItem, updateMeeting } from '../meetings'
+import { CLOSED_MEANWHILE, deleteMeetingItem, updateMeeting } from '../meetings'
 import type { Meeting, MeetingFields, MeetingsState, Standing } from '../model'
 import { type Attendee, useAttendees } from '../people/attendees'
 import { PeopleRows } from '../people/PeopleRows'
@@ -158,6 +158,14 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   // Somebody may close the minutes meanwhile: what was typed can't be saved any more, but still be read and copied.
   const isEditor = isEditing && (canEdit || hasChanges)
 
+  const problem = isClosed
+    ? CLOSED_MEANWHILE
+    : !canEdit
+      ? 'message.notAllowed'
+      : fields.title.trim() === ''
+        ? 'modals.meeting.meetingNameCantBeEmpty'
+        : 'common.simpleError'
+
   const content = (
     <form
       noValidate
@@ -216,9 +224,9 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
       </div>
       {isEditor && (
         <ModalFoot className="border-dividerBorder border-t py-3">
-          {hasFailed && (
+          {(hasFailed || !canEdit) && (
             <Typography role="alert" variant="body2" color="error" className="me-auto">
-              {text(fields.title.trim() === '' ? 'modals.meeting.meetingNameCantBeEmpty' : 'common.simpleError')}
+              {text(problem)}
             </Typography>
           )}
           <Button color="secondary" className="px-4" onPress={() => void cancel()} data-testid="cancel-edit-button">
