@@ -154,7 +154,7 @@ export function post(service: Service, key: string, draft: Draft): MessageRow {
 /** What a reader gets of a message: some answers of a form are for its administrators alone. */
 export function contentFor(service: Service, row: MessageRow, reader: number): MessageContentUnion {
   const content = readContent(row.content)
-  if (row.data_type !== FORM || content.$ !== 'JsonMessage') return content
+  if (row.data_type !== FORM || row.chat[0] !== 'g' || content.$ !== 'JsonMessage') return content
   const gid = Number(row.chat.slice(1))
   const group = findGroup(service, gid)
   if (!group || memberOf(service, gid, reader)?.is_admin) return content

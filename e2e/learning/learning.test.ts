@@ -154,8 +154,12 @@ test('an exam that is open can be taken on a computer whose clock is an hour ahe
   await laptop.evaluate((hash) => (location.hash = hash), new URL(daniel.url()).hash)
   await laptop.getByTestId('exam-start-button').click()
   await laptop.getByTestId('exam-answer').fill('Now')
+  // Handed in without a network, it says that it is only kept.
+  await laptop.context().setOffline(true)
   await laptop.getByTestId('form-submitButton').click()
-  await laptop.getByTestId('exam-finish-page').waitFor()
+  await laptop.getByTestId('exam-finish-page').getByText('اتصال برقرار نیست').waitFor()
+  await laptop.context().setOffline(false)
+  await laptop.getByTestId('exam-finish-page').getByText('ارسال‌شده').waitFor()
   await sara.getByTestId('exam-submission-card').click()
   await sara.getByTestId('exam-question-card').filter({ hasText: 'Now' }).waitFor()
 })

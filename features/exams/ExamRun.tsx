@@ -218,7 +218,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
           />
         )}
         {page === 'resultPage' && <ResultPage definition={definition} answers={answers} onNext={() => setAt(at + 1)} />}
-        {page === 'finishPage' && <FinishPage definition={definition} isBusy={isBusy} onFinish={() => endRun(peer.id)} />}
+        {page === 'finishPage' && <FinishPage definition={definition} rid={rid} isBusy={isBusy} onFinish={() => endRun(peer.id)} />}
       </div>
     </div>
   )

@@ -1,6 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
+import { useOnline } from '../../app/account/online'
 import { useServiceNow } from '../../app/account/service-time'
+import { useIsPending } from '../../app/bridge/pending'
 import { durationText, localizeDigits, numberText } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
 import { type Cell, type FieldValue, SPEAKING_TYPES, toStoredValue } from '../../ui/elements/form/element'
@@ -227,20 +229,36 @@ export function ResultPage({
   )
 }
 
-export const FinishPage = ({ definition, isBusy, onFinish }: { definition: ExamDefinition; isBusy: boolean; onFinish: () => void }) => (
-  <Page
-    testId="exam-finish-page"
-    onSubmit={onFinish}
-    foot={
-      <Button variant="contained" size="large" isBusy={isBusy} type="submit" data-testid="exam-finish-button">
-        <Words id="exam.buttons.finishExam" />
-      </Button>
-    }
-  >
-    <p className="flex items-center gap-2 font-medium text-typo-primary">
-      <Icon name="Success" color="success" />
-      <Words id="exam.submission.status.1" />
-    </p>
-    <Said page={definition.finish} />
-  </Page>
-)
+export function FinishPage({
+  definition,
+  rid,
+  isBusy,
+  onFinish,
+}: {
+  definition: ExamDefinition
+  rid: string
+  isBusy: boolean
+  onFinish: () => void
+}) {
+  const isPending = useIsPending(rid)
+  const isOnline = useOnline()
+  // Without a connection nothing is handed in yet, and nobody should go home believing it.
+  const isKept = isPending && !isOnline
+  return (
+    <Page
+      testId="exam-finish-page"
+      onSubmit={onFinish}
+      foot={
+        <Button variant="contained" size="large" isBusy={isBusy && !isKept} type="submit" data-testid="exam-finish-button">
+          <Words id="exam.buttons.finishExam" />
+        </Button>
+      }
+    >
+      <p role="status" className="flex items-center gap-2 font-medium text-typo-primary">
+        <Icon name={isKept ? 'Clock' : 'Success'} color={isKept ? 'secondary' : 'success'} className="shrink-0" />
+        <Words id={isKept ? 'modals.survey.end.kept' : 'exam.submission.status.1'} />
+      </p>
+      <Said page={definition.finish} />
+    </Page>
+  )
+}
