@@ -16,6 +16,9 @@ test('reading is told once a pause, and only forwards', () => {
   marking.see(14, 15, 6)
   vi.runAllTimers()
   expect(tell).toHaveBeenCalledTimes(1)
+  marking.see(16, 10, 4)
+  marking.end()
+  expect(tell).toHaveBeenLastCalledWith(16, 4)
 })
 
 test('what could not be told is tried three times, then with the next message', () => {

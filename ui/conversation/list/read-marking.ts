@@ -8,12 +8,14 @@ const ATTEMPTS = 3
  */
 export function createReadMarking(tell: (date: number, unreadCount: number) => void) {
   let due: ReturnType<typeof setTimeout> | undefined
+  let seen: [date: number, unreadCount: number] | null = null
   let told = 0
 
   const mark = (date: number, unreadCount: number, attempt: number) => {
     try {
       tell(date, unreadCount)
       told = date
+      seen = null
     } catch (error) {
       console.warn(`Failed to mark messages as read (attempt ${attempt}/${ATTEMPTS})`, error)
       if (attempt < ATTEMPTS) due = setTimeout(mark, 1000 * 2 ** (attempt - 1), date, unreadCount, attempt + 1)
@@ -25,8 +27,13 @@ export function createReadMarking(tell: (date: number, unreadCount: number) => v
     see(date: number, readByMeDate: number, unreadCount: number): void {
       if (date <= Math.max(told, readByMeDate)) return
       clearTimeout(due)
+      seen = [date, unreadCount]
       due = setTimeout(mark, PAUSE, date, unreadCount, 1)
     },
-    end: () => clearTimeout(due),
+    /** Whoever leaves at once has read it all the same. */
+    end(): void {
+      clearTimeout(due)
+      if (seen) mark(...seen, ATTEMPTS)
+    },
   }
 }

@@ -31,7 +31,7 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean): (rids: readonl
       createReadMarking((date, unreadCount) => {
         Api.readMessages(peer, String(Math.round(date * 1000)), unreadCount)
         // The service tells the person's other devices; this one knows.
-        chat.setRead({ readByMeDate: date, unreadCount })
+        if (chat.target()?.peer.key === peer.key) chat.setRead({ readByMeDate: date, unreadCount })
       }),
     [peer, chat],
   )
