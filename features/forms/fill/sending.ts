@@ -1,6 +1,7 @@
 import { Api } from '../../../api'
+import type { Json } from '../../../api/exact-json'
 import { whileOnline } from '../../../app/account/online'
-import { addItem, changeItem } from '../../../app/features/items'
+import { addItem, changeItem, tellUnsent } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/outbox'
 import { tell } from '../../../app/notices'
 import { answerReceiver } from '../../../app/peers/group'
@@ -63,16 +64,19 @@ export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> 
     // Files may take long, and the page may be closed meanwhile.
     await keep()
     const fields = await cellsOf({ peer, submissionId: rid, senderId: edited?.senderId ?? Api.getUid() }, form)
+    const data = { content: { fields } as unknown as Json }
     let sent: Promise<void>
     if (edited) sent = changeItem(peer, rid, { content: { ...edited.content, fields } }, { seen: { content: edited.content } })
-    else sent = addItem(peer, 'wg_form', { content: { fields } }, { rid, receiver: answerReceiver(peer.id) }).sent
+    else sent = addItem(peer, 'wg_form', data, { rid, receiver: answerReceiver(peer.id) }).sent
     // From here on it is kept elsewhere, also through a restart.
     await removeDraft(key)
     if ((await whileOnline(sent.then(() => true))) === null) {
       sent.catch(async (error) => {
         // Its reason was told already, with what was written.
         if (error instanceof Refusal) return
-        tell('message.notSent')
+        // The form on the screen is another one by now.
+        if (edited) tell('message.notSent')
+        else await tellUnsent(peer, { dataType: 'wg_form', data })
         if (!(await loadDraft(key))) await keep()
       })
       return false
