@@ -165,7 +165,12 @@ function ItemForm({
           />
         </>
       )}
-      <NoteField value={fields.description} onChange={(description) => set('description', description)} disabled={disabled} />
+      <NoteField
+        value={fields.description}
+        onChange={(description) => set('description', description)}
+        disabled={disabled}
+        stored={item?.description}
+      />
       <MembersPicker
         labelId="modals.meetingAgenda.responsiblePeople"
         group={group}

@@ -179,7 +179,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
       <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-3 pb-4">
         {isEditor ? (
           <>
-            <MeetingForm fields={fields} set={draft.set} canMove={rights.canMove} showError={hasFailed} />
+            <MeetingForm fields={fields} set={draft.set} canMove={rights.canMove} showError={hasFailed} storedNote={meeting.note} />
             <TagsSection
               gid={group.id}
               tags={state.tags}

@@ -1,8 +1,9 @@
-import { Suspense, useId } from 'react'
+import { Suspense, useId, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { capital, localizeDigits } from '../../../app/texts'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
+import { useRefusing } from '../../../ui/kit/components/fields/field'
 import { CountField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { Skeleton } from '../../../ui/kit/components/Skeleton'
@@ -12,7 +13,7 @@ import { webAddress } from '../rules'
 
 const MapView = lazyUnit(async () => ({ default: (await import('../../../ui/elements/map/MapView')).MapView }))
 
-export const LONGEST_NOTE = 500
+const LONGEST_NOTE = 500
 
 interface LengthProps {
   /** Minutes. */
@@ -52,20 +53,32 @@ export function LengthField({ value, onChange, disabled = false }: LengthProps) 
   )
 }
 
-export function NoteField({ value, onChange, disabled = false }: { value: string; onChange: (text: string) => void; disabled?: boolean }) {
+interface NoteProps {
+  value: string
+  onChange: (text: string) => void
+  disabled?: boolean
+  /** What stands there already, perhaps from another program: it may stay, however long it is. */
+  stored: string | undefined
+}
+
+/** A text of limited length. What is too long can't be saved, but nothing that somebody pastes is cut off unseen. */
+export function NoteField({ value, onChange, disabled = false, stored }: NoteProps) {
   const intl = useIntl()
+  const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
+  const isTooLong = value.length > LONGEST_NOTE && value !== stored
+  useRefusing(field, isTooLong)
+  const limit = intl.formatMessage({ id: 'modals.formFieldAddOrUpdate.maxNumberOfCharacter' }, { max: localizeDigits(LONGEST_NOTE) })
   return (
     <TextField
+      ref={field}
       labelId="modals.meetingAgenda.description"
       value={value}
       onChange={onChange}
       lines={3}
-      maxLength={LONGEST_NOTE}
-      hint={
-        // Worth knowing only near the end.
-        value.length > LONGEST_NOTE * 0.8 &&
-        intl.formatMessage({ id: 'modals.formFieldAddOrUpdate.maxNumberOfCharacter' }, { max: localizeDigits(LONGEST_NOTE) })
-      }
+      // Worth knowing only near the end.
+      hint={value.length > LONGEST_NOTE * 0.8 && limit}
+      error={isTooLong ? `${limit} (${localizeDigits(value.length)})` : null}
+      showError
       disabled={disabled}
       testId="description-field"
     />
@@ -78,12 +91,14 @@ export function MeetingForm({
   set,
   canMove,
   showError,
+  storedNote,
 }: {
   fields: MeetingFields
   set: <Name extends keyof MeetingFields>(name: Name, value: MeetingFields[Name]) => void
   /** The date is for those who lead the meeting. */
   canMove: boolean
   showError: boolean
+  storedNote?: string
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
@@ -129,7 +144,7 @@ export function MeetingForm({
           testId="meeting-link-field"
         />
       )}
-      <NoteField value={fields.note} onChange={(note) => set('note', note)} />
+      <NoteField value={fields.note} onChange={(note) => set('note', note)} stored={storedNote} />
     </>
   )
 }

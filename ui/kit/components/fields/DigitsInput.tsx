@@ -1,7 +1,7 @@
-import { type ReactNode, type Ref, useEffect, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, type Ref, useLayoutEffect, useRef } from 'react'
 import { localizeDigits } from '../../../../app/texts'
 import { cx } from '../cx'
-import { box, FieldFrame, type FieldProps, useField } from './field'
+import { box, FieldFrame, type FieldProps, useField, useRefusing } from './field'
 
 export interface DigitsProps extends FieldProps<string> {
   autoComplete?: string
@@ -48,18 +48,7 @@ export function DigitsInput({
     for (let left = before; place < shown.length && left > 0; place++) if (shown[place] !== separator) left--
     element.setSelectionRange(place, place)
   })
-  useEffect(() => {
-    const form = input.current?.form
-    if (!form || !isWrong) return
-    const refuse = (event: Event) => {
-      event.preventDefault()
-      event.stopImmediatePropagation()
-      leave()
-      input.current?.focus()
-    }
-    form.addEventListener('submit', refuse)
-    return () => form.removeEventListener('submit', refuse)
-  })
+  useRefusing(input, isWrong, leave)
   return (
     <FieldFrame {...frame}>
       <div className={box(isInvalid)}>

@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useState } from 'react'
+import { type ReactNode, type RefObject, useEffect, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
@@ -50,6 +50,26 @@ export function useField<Value>(props: Omit<FieldProps<Value>, 'onChange'>) {
     leave: () => setLeft(true),
     isInvalid: Boolean(shown),
   }
+}
+
+/** No form is sent with something wrong in this field, which gets the keyboard instead. */
+export function useRefusing(
+  input: RefObject<HTMLInputElement | HTMLTextAreaElement | null>,
+  isWrong: boolean,
+  onRefuse?: () => void,
+): void {
+  useEffect(() => {
+    const form = input.current?.form
+    if (!form || !isWrong) return
+    const refuse = (event: Event) => {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      onRefuse?.()
+      input.current?.focus()
+    }
+    form.addEventListener('submit', refuse)
+    return () => form.removeEventListener('submit', refuse)
+  })
 }
 
 /** Label above, notice below. The notice's line is always there, so that nothing moves when an error appears, and it stands nearer to its own field than to the next. */
