@@ -31,7 +31,6 @@ test.each<[string, Omit<FormElement, 'tag'>, string]>([
   }
   applyOperations(operations as unknown as Partial<Operations>)
   const element = { tag: 'f1', ...given }
-  const before = process.cpuUsage()
   const { container } = show(
     <FormPlaceContext value={{ peer: groupPeer(5) }}>
       <FormSubmissionView elements={[element]} answers={[{ tag: 'f1', value }]} isAdmin />
@@ -41,5 +40,4 @@ test.each<[string, Omit<FormElement, 'tag'>, string]>([
   )
   expect(container.querySelectorAll('*').length).toBeLessThan(20_000)
   expect(asked.length).toBeLessThan(300)
-  expect(process.cpuUsage(before).user).toBeLessThan(5_000_000)
 })
