@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { groupPeer, type Peer, userPeer } from '../../model/peer'
+import { itemFromText } from '../../plain/from-plain'
 import type { ApiUpdateBox } from '../../runtime/net/broker'
 import { testSurroundings } from '../../runtime/test-surroundings'
 import { SendMessage, SeqUpdateTooLong, TextMessage } from '../../schema'
@@ -281,4 +282,20 @@ describe('a page of history', () => {
     await pass(5000)
     expect(shown(sara, toDaniel).slice(-2)).toEqual(['ONE', 'three'])
   })
+})
+
+test.each([
+  ['before it arrived', 'cut', 'old'],
+  ['before it was answered', 'loseAnswer', 'new'],
+] as const)('an item is not written again when the line broke %s: others may have changed it since', async (_, breakLine, after) => {
+  const { sara, daniel, toDaniel, toSara } = await here.pair()
+  const item = (title: string) => itemFromText(JSON.stringify({ dataType: 'task', data: { title } }))
+  const rid = sara.modules.messages.send(toDaniel, item('old'))
+  await pass()
+  const written = sara.modules.messages.writeItem(toDaniel, rid, item('new'), true)
+  here.gateway[breakLine]()
+  expect(await sara.engine.wait(written)).toBe(false)
+  await pass(60_000)
+  const title = (person: Person, peer: Peer) => JSON.stringify(person.modules.messages.chats.get(peer, rid)?.content.contentContainer)
+  for (const shownTo of [title(sara, toDaniel), title(daniel, toSara)]) expect(shownTo).toContain(after)
 })
