@@ -17,6 +17,9 @@ export interface ConversationState {
   readonly lastSentDate: number
   /** Deleted messages that the unread count holds no longer. A start after a sudden end hears of their deletion again. */
   readonly uncounted: readonly bigint[]
+  /** Others' messages that came while somebody had the conversation open: how many, from which date on. They count when he leaves. */
+  readonly heldBack: number
+  readonly heldFrom: number
 }
 
 /** The service has told the count itself, and tells from here on what was deleted after that. */
@@ -34,6 +37,8 @@ export const newConversationState = (peer: Peer): ConversationState => ({
   outReceiveDate: 0,
   lastSentDate: 0,
   uncounted: NONE_UNCOUNTED,
+  heldBack: 0,
+  heldFrom: 0,
 })
 
 const Stored = struct('ConversationState', {
@@ -47,6 +52,8 @@ const Stored = struct('ConversationState', {
   outReceiveDate: ms(8),
   lastSentDate: ms(9),
   uncounted: list(i64(10)),
+  heldBack: i32(11),
+  heldFrom: ms(12),
 })
 export const encodeConversationState = (state: ConversationState): Uint8Array =>
   encode(Stored, Stored({ ...state, peer: storePeer(state.peer) }))

@@ -44,9 +44,6 @@ export class Chats {
   /** Others' messages up to these dates were counted before this start, or by the service. */
   private readonly counted = new Map<bigint, number>()
 
-  /** Dates of others' messages that came while somebody had their conversation open. */
-  private readonly lookedAt = new Map<bigint, number[]>()
-
   constructor(private readonly provider: JsStorageProvider) {
     const entity = { id: ({ peer }: ConversationState) => uniqueId(peer), encode: encodeConversationState, decode: decodeConversationState }
     this.states = provider.keyValueEngine('chat_states', entity, (id) => newConversationState(peerFromUniqueId(id)))
@@ -131,16 +128,6 @@ export class Chats {
   }
   hasChanged(peer: Peer, rids: readonly bigint[], since: number): boolean {
     return [uniqueId(peer), ...rids].some((id) => (this.changes.get(id) ?? 0) > since)
-  }
-
-  /** They aren't counted until the conversation closes: then those that were not read are. */
-  noteLookedAt(peer: Peer, dates: readonly number[]): void {
-    this.lookedAt.set(uniqueId(peer), [...(this.lookedAt.get(uniqueId(peer)) ?? []), ...dates])
-  }
-  takeLookedAt(peer: Peer): readonly number[] {
-    const dates = this.lookedAt.get(uniqueId(peer)) ?? []
-    this.lookedAt.delete(uniqueId(peer))
-    return dates
   }
 
   /** The unread count holds everything up to this date, whoever tells of it again. */

@@ -4,7 +4,7 @@ import type { LocalDocument } from '../../model/content/local-document'
 import { createTextContent } from '../../model/content/text'
 import type { Group } from '../../model/group'
 import type { Message } from '../../model/message'
-import { type Peer, peerToApi, uniqueId } from '../../model/peer'
+import { type Peer, peerFromUniqueId, peerToApi, uniqueId } from '../../model/peer'
 import type { User } from '../../model/user'
 import type { ActorHandle } from '../../runtime/actors/system'
 import { asError, logWarning } from '../../runtime/log'
@@ -32,6 +32,8 @@ import { Counters } from './router/counters'
 import { messageFromUpdate, onNewMessage } from './router/incoming'
 import { markAsRead, onLeft } from './router/receipts'
 import { type NewMessage, SenderActor, type SenderMessage } from './sender/sender-actor'
+
+const OPEN_CHAT = 'open_chat'
 
 /** Emptying a conversation is given up after this: later it would also take what others have written since. */
 const EMPTYING_MS = 30_000
@@ -74,8 +76,14 @@ export class MessagesModule extends CoreModule {
 
   override run(): void {
     const { modules } = this
-    const { events, provider, system } = modules
-    events.subscribe('peer_chat_opened', ({ peer }) => this.open.add(uniqueId(peer)))
+    const { events, preferences, provider, system } = modules
+    // The last run may have ended before its reader left.
+    const lastOpen = preferences.getLong(OPEN_CHAT, 0n)
+    if (lastOpen !== 0n) onLeft(modules, peerFromUniqueId(lastOpen))
+    events.subscribe('peer_chat_opened', ({ peer }) => {
+      this.open.add(uniqueId(peer))
+      preferences.putLong(OPEN_CHAT, uniqueId(peer))
+    })
     events.subscribe('peer_chat_closed', ({ peer }) => {
       this.open.delete(uniqueId(peer))
       onLeft(modules, peer)

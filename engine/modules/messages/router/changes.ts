@@ -27,11 +27,13 @@ export function onMessagesDeleted(modules: Modules, peer: Peer, rids: readonly b
   const isCounted = (rid: bigint, index: number) =>
     !chats.isGone(rid) && !state.uncounted.includes(rid) && !found[index]?.archived && !isOwn(rid, index)
   const unread = rids.filter((rid, index) => isCounted(rid, index) && dateAt(index) > state.inReadDate)
-  const unreadCount = Math.max(0, state.unreadCount - unread.length)
+  // Those that came while the conversation was open aren't in the count yet.
+  const held = Math.min(state.heldBack, unread.filter((rid) => dateAt(rids.indexOf(rid)) >= state.heldFrom).length)
+  const unreadCount = Math.max(0, state.unreadCount - (unread.length - held))
   chats.remove(peer, rids)
   // In one record with the count, so that both are stored or neither.
   const uncounted = [...unread, ...state.uncounted].slice(0, Math.max(unread.length, UNCOUNTED_KEPT))
-  chats.change(peer, { unreadCount, ...(unread.length > 0 && { uncounted }) })
+  chats.change(peer, { unreadCount, heldBack: state.heldBack - held, ...(unread.length > 0 && { uncounted }) })
   dialogs.setUnread(peer, unreadCount)
   modules.messages.replaceTop(peer, rids)
   const mentionsMe = found.some((message) => message?.content.kind === 'text' && message.content.mentions.includes(me))
@@ -98,7 +100,7 @@ export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | '
   const { inReadDate, inMaxMessageDate } = chats.state(peer)
   // A start after a sudden end may know messages already that the service tells after this, once more.
   const newest = Math.min(inMaxMessageDate, emptiedAt || Number.POSITIVE_INFINITY)
-  const read = { unreadCount: 0, inReadDate: Math.max(inReadDate, newest), uncounted: NONE_UNCOUNTED }
+  const read = { unreadCount: 0, heldBack: 0, inReadDate: Math.max(inReadDate, newest), uncounted: NONE_UNCOUNTED }
   chats.change(peer, { isLoaded: dialog !== 'keep', ...(dialog !== 'keep' && read) })
   if (dialog !== 'keep') chats.noteCounted(peer, newest)
   if (dialog !== 'keep') modules.notifications.onMessagesRead(peer, read.inReadDate)

@@ -53,12 +53,8 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
   const unread = others.filter((message) => message.sortDate > state.inReadDate)
   const countedUpTo = chats.countedUpTo(peer)
   const counting = unread.filter((message) => message.sortDate > countedUpTo && countsAsUnread(modules, peer, message))
-  const counted = modules.messages.isLookedAt(peer) ? 0 : counting.length
-  if (counted < counting.length)
-    chats.noteLookedAt(
-      peer,
-      counting.map(({ sortDate }) => sortDate),
-    )
+  const held = modules.messages.isLookedAt(peer) ? counting.length : 0
+  const counted = counting.length - held
   // A page of history may have brought some of them before.
   const added = fresh.filter(({ rid }) => !chats.get(peer, rid))
   chats.put(peer, added)
@@ -67,6 +63,8 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
   chats.noteTold(fresh)
   chats.change(peer, {
     unreadCount: state.unreadCount + counted,
+    heldBack: state.heldBack + held,
+    heldFrom: held > 0 && state.heldBack === 0 ? Math.min(...counting.map(({ sortDate }) => sortDate)) : state.heldFrom,
     inMaxMessageDate: Math.max(state.inMaxMessageDate, ...others.map(({ sortDate }) => sortDate)),
     // What came before the first new message of a conversation was read, as far as anybody knows.
     inReadDate:

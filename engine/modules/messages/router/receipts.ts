@@ -28,8 +28,7 @@ export function onMessageReadByMe(modules: Modules, peer: Peer, date: number, un
   const { chats, dialogs } = modules.messages
   if (chats.state(peer).inReadDate > date) return
   const count = Math.max(unreadCount, 0)
-  chats.takeLookedAt(peer)
-  chats.change(peer, { unreadCount: count, inReadDate: date, uncounted: NONE_UNCOUNTED })
+  chats.change(peer, { unreadCount: count, inReadDate: date, uncounted: NONE_UNCOUNTED, heldBack: 0 })
   dialogs.setUnread(peer, count)
   modules.notifications.onMessagesRead(peer, date)
 }
@@ -37,11 +36,10 @@ export function onMessageReadByMe(modules: Modules, peer: Peer, date: number, un
 /** Somebody has left a conversation: what came meanwhile and stands further down than he has read is unread. */
 export function onLeft(modules: Modules, peer: Peer): void {
   const { chats, dialogs } = modules.messages
-  const { inReadDate, unreadCount } = chats.state(peer)
-  const left = chats.takeLookedAt(peer).filter((date) => date > inReadDate).length
-  if (left === 0) return
-  chats.change(peer, { unreadCount: unreadCount + left })
-  dialogs.setUnread(peer, unreadCount + left)
+  const { unreadCount, heldBack } = chats.state(peer)
+  if (heldBack === 0) return
+  chats.change(peer, { unreadCount: unreadCount + heldBack, heldBack: 0 })
+  dialogs.setUnread(peer, unreadCount + heldBack)
 }
 
 /** The own user reads here. Without a date: everything. */
@@ -54,8 +52,7 @@ export function markAsRead(modules: Modules, peer: Peer, date: number, unreadCou
   logDebug(TAG, `trying markAsRead with unreadCount:${state.unreadCount} InReadState:${state.inReadDate} inMaxMessageState:${upTo}`)
   if (state.unreadCount === 0 && state.inReadDate >= upTo) return logVerbose('hideNotification', `peerId: ${peer.peerId}`)
   const inReadDate = Math.max(upTo, state.inReadDate)
-  chats.takeLookedAt(peer)
-  chats.change(peer, { unreadCount, inReadDate })
+  chats.change(peer, { unreadCount, inReadDate, heldBack: 0 })
   logDebug(TAG, 'ReadActor send MarkRead')
   modules.messages.read.send({ type: 'Mark', peer, date: inReadDate })
   dialogs.setUnread(peer, unreadCount)

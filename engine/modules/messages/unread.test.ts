@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import { userPeer } from '../../model/peer'
+import type { OpenSocket } from '../../runtime/net/socket'
+import { TextMessage } from '../../schema'
+import { DeleteMessage, SendMessage } from '../../schema/messages'
+import { chat, DANIEL, SARA } from './test-chat'
+
+const here = chat()
+
+test.each([1, 2, 3, 4, 5, 6])(
+  'two devices that open, close, sleep and end at any moment count what a new one counts (%i)',
+  async (seed) => {
+    let state = seed * 7919
+    const roll = (below: number) => {
+      state = (Math.imul(state, 1103515245) + 12345) & 0x7fffffff
+      return (state >>> 8) % below
+    }
+    const me = here.gateway.account(SARA)
+    const friend = here.gateway.account(DANIEL)
+    const peer = userPeer(friend.id)
+    const sent: bigint[] = []
+    const write = () => {
+      sent.push(BigInt(1000 + state) * 1000n + BigInt(sent.length))
+      friend.call(SendMessage({ peer: me.peer, rid: sent.at(-1)!, message: TextMessage({ text: 'news' }) }))
+    }
+    write()
+    const device = async () => {
+      const line = { isCut: false }
+      const openSocket: OpenSocket = (...where) => {
+        if (line.isCut) throw new Error('no network')
+        return here.gateway.openSocket(...where)
+      }
+      return { line, person: await here.join(SARA, { platform: { openSocket } }), isOpen: false }
+    }
+    const devices = [await device(), await device()]
+    const look = (one: (typeof devices)[0], isOpen: boolean) => {
+      one.isOpen = isOpen
+      const { events } = one.person.modules
+      events.post({ type: 'app_visible_changed', visible: true })
+      events.post({ type: isOpen ? 'peer_chat_opened' : 'peer_chat_closed', peer })
+    }
+    for (let step = 0; step < 60; step++) {
+      const one = devices[roll(2)]!
+      const action = roll(8)
+      if (action < 3) for (let more = roll(3); more >= 0; more--) write()
+      else if (action === 3 && sent.length > 0)
+        friend.call(DeleteMessage({ peer: me.peer, rids: sent.splice(roll(sent.length), 1), revoke: true }))
+      else if (action === 4) {
+        one.line.isCut = !one.line.isCut
+        if (one.line.isCut) here.gateway.cut()
+      } else if (action === 5) {
+        one.isOpen = false
+        one.person.restart()
+      } else if (action === 6) look(one, !one.isOpen)
+      if (roll(3) === 0) await here.clock.pass(roll(3000))
+    }
+    for (const one of devices) {
+      one.line.isCut = false
+      if (one.isOpen) look(one, false)
+    }
+    await here.clock.pass(120_000)
+    const fresh = await here.join(SARA)
+    const [desk, phone, truth] = [...devices.map(({ person }) => person), fresh].map(
+      ({ modules }) => modules.messages.dialogs.get(peer)?.unreadCount,
+    )
+    expect([desk, phone]).toEqual([truth, truth])
+  },
+)
