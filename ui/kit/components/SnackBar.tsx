@@ -33,11 +33,17 @@ export function showSnackBar(content: SnackBarContent): () => void {
   return close
 }
 
-function Bar({ bar: { id, text: line, action, duration, isError }, className }: { bar: Shown; className: string }) {
+interface BarProps {
+  bar: Shown
+  testId: string
+  className: string
+}
+
+function Bar({ bar: { id, text: line, action, duration, isError }, testId, className }: BarProps) {
   const text = useKitTexts()
   return (
     <div
-      data-testid="snackbar"
+      data-testid={testId}
       className={cx(
         'pointer-events-auto min-h-12 w-full animate-[pop-in_160ms_ease-out] items-center gap-2 bg-[#24333f] py-1.5 ps-4 pe-2 text-sm text-white [--color-text-primary:#fff] [--icon-color:#fff]',
         className,
@@ -81,6 +87,7 @@ export function SnackBars() {
         <Bar
           key={bar.id}
           bar={bar}
+          testId="snackbar"
           className={cx('max-w-md rounded-xl shadow-8 tablet:flex tablet:w-auto', bar.duration === 0 ? 'hidden' : 'flex')}
         />
       ))}
@@ -93,7 +100,7 @@ export function StandingBars() {
   const bars = useStore(ShownBars)
   return (
     <div role="status" className="shrink-0 tablet:hidden">
-      {bars.map((bar) => bar.duration === 0 && <Bar key={bar.id} bar={bar} className="flex" />)}
+      {bars.map((bar) => bar.duration === 0 && <Bar key={bar.id} bar={bar} testId="standing-bar" className="flex" />)}
     </div>
   )
 }
