@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
-import { useIsPending } from '../../app/bridge/pending'
+import { usePending } from '../../app/bridge/pending'
 import { useLoadStatus } from '../../app/history/load-status'
 import { ask, openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
@@ -89,45 +89,34 @@ function Notes({ peer, from, to }: { peer: UiPeer; from: number; to: number }) {
 
 function NoteRow({ peer, note }: { peer: UiPeer; note: Note }) {
   const intl = useIntl()
-  const isUnderWay = useIsPending(note.rid)
-  const isPending = isUnderWay || note.pending
-  /** As it was just ticked, until the service agrees. */
-  const [ticked, setTicked] = useState<boolean | null>(null)
-  const isDone = ticked ?? note.isDone
-  const toggle = async () => {
-    setTicked(!isDone)
-    try {
-      await editNoteMessage(peer, note.rid, { isDone: !isDone })
-    } catch (error) {
+  const pending = usePending(note.rid)
+  // A change waits as long as there is no connection; it can be changed again meanwhile.
+  const isLocked = pending === 'delete'
+  const toggle = () =>
+    editNoteMessage(peer, note.rid, { isDone: !note.isDone }).catch((error) => {
       console.error('The note was not changed', error)
       tell('common.simpleError')
-      setTicked(null)
-    }
-  }
-  // Once the stored note says the same, it decides again.
-  useEffect(() => {
-    if (ticked === note.isDone) setTicked(null)
-  }, [ticked, note.isDone])
+    })
   return (
     <li
-      data-pending={isPending}
+      data-pending={pending !== undefined || note.pending}
       data-testid="note"
       className="flex items-start gap-1 rounded-xl border border-dividerBorder bg-background-backgroundPaper py-1.5 ps-3 pe-1"
     >
       <label className="relative flex min-w-0 flex-1 cursor-pointer items-start gap-3 py-2">
         <input
           type="checkbox"
-          checked={isDone}
-          disabled={isPending}
+          checked={note.isDone}
+          disabled={isLocked}
           onChange={() => void toggle()}
           className="peer sr-only"
           data-testid="note-done"
         />
-        <Tick isOn={isDone} className="mt-0.5 peer-focus-visible:outline-2 peer-focus-visible:outline-primary" />
+        <Tick isOn={note.isDone} className="mt-0.5 peer-focus-visible:outline-2 peer-focus-visible:outline-primary" />
         <bdi
           className={cx(
             'min-w-0 flex-1 whitespace-pre-line text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]',
-            isDone && 'text-typo-secondary line-through',
+            note.isDone && 'text-typo-secondary line-through',
           )}
         >
           <EmojiText text={note.text} />
@@ -137,7 +126,7 @@ function NoteRow({ peer, note }: { peer: UiPeer; note: Note }) {
         size="small"
         aria-label={intl.formatMessage({ id: 'more' })}
         tooltip={false}
-        disabled={isPending}
+        disabled={isLocked}
         data-testid="note-options"
         onPress={({ target }) =>
           openMenu(target, [

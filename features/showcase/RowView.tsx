@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { Api } from '../../api'
-import { useIsPending } from '../../app/bridge/pending'
+import { usePending } from '../../app/bridge/pending'
 import { ask, openModal } from '../../app/modals'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
@@ -88,12 +88,13 @@ function Title({ row }: { row: Row }) {
 /** Title, whether others see the row, and the way to take it away. */
 function EditBar({ showcase, row }: RowProps) {
   const intl = useIntl()
-  const isPending = useIsPending(row.rid) || row.isNew
+  // A change waits as long as there is no connection; it can be changed again meanwhile.
+  const isLocked = usePending(row.rid) === 'delete'
   return (
     <header className="flex items-center gap-1">
       <button
         type="button"
-        disabled={isPending}
+        disabled={isLocked}
         onClick={() => openModal('showcaseEditRow', { gid: showcase.group.id, rowId: row.rid })}
         data-testid="showcase-editTitleButton"
         className="me-auto flex min-w-0 cursor-pointer items-center gap-2 rounded-lg px-2 py-1.5 text-start font-semibold text-base text-typo-primary hover:bg-background-backgroundDark"
@@ -108,7 +109,7 @@ function EditBar({ showcase, row }: RowProps) {
           type="checkbox"
           aria-label={row.title || intl.formatMessage({ id: 'showcase.title' })}
           checked={row.is_enabled}
-          disabled={isPending}
+          disabled={isLocked}
           onChange={() => attempt(showcaseItems.change(showcase.peer, 'admin_row', row.rid, { is_enabled: !row.is_enabled }))}
           data-testid="ShowcaseDeleteAndUpdateWrapper-checkbox"
           className="peer sr-only"
@@ -118,7 +119,7 @@ function EditBar({ showcase, row }: RowProps) {
       </label>
       <IconButton
         aria-label={intl.formatMessage({ id: 'common.delete' })}
-        disabled={isPending}
+        disabled={isLocked}
         onPress={() => removeRow(showcase, row)}
         data-testid="ShowcaseDeleteAndUpdateWrapper-deleteButton"
       >
@@ -227,12 +228,12 @@ export function PeerEntry({ item, className }: { item: RowItem; className?: stri
   const { data: group } = useEntity(id, 'group', isGroup)
   const name = isGroup ? group?.name : user?.completeName
   const shown = isGroup ? group : user
-  const isPending = useIsPending(item.rid) || item.isNew
+  const isLocked = usePending(item.rid) === 'delete'
   if (!name || !shown) return null
   return (
     <button
       type="button"
-      disabled={isPending}
+      disabled={isLocked}
       onClick={() => attempt(openPeer(item.uid))}
       data-testid="showcase-listItem"
       className={cx(
