@@ -12,6 +12,7 @@ import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Spinner } from '../../../ui/kit/components/Spinner'
+import { VirtualList } from '../../../ui/kit/components/VirtualList'
 import { DeleteIcon, EditIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { add, change, deleteMeetingItem, useMeetings } from '../meetings'
@@ -72,6 +73,8 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.meeting.tags"
+      height="min(640px, 90vh)"
+      isBare
       testId="meeting-tags-modal"
       foot={
         onChoose && (
@@ -81,53 +84,59 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
         )
       }
     >
-      <form
-        noValidate
-        onSubmit={(event) => {
-          event.preventDefault()
-          event.stopPropagation()
-          if (title.trim()) keep()
-          else setShowError(true)
-        }}
-      >
-        <TextField
-          labelId="modals.meeting.modal.tagName"
-          value={title}
-          onChange={setTitle}
-          error={showError && title.trim() === '' ? text('modal.addTag.tagNameShouldNotBeEmpty') : null}
-          showError={showError}
-          maxLength={50}
-          testId="tag-title"
-        />
-        <ColorField value={color} onChange={(next) => setColor(next ?? GREEN)} />
-        <div className="flex justify-end gap-2">
-          {edited && (
-            <Button color="secondary" onPress={() => begin(null)}>
-              {text('button.cancel')}
-            </Button>
-          )}
-          <Button type="submit" variant="tonal" data-testid="add-tag">
-            {text(edited ? 'button.save' : 'button.add')}
-          </Button>
-        </div>
-      </form>
-      {state && state.tags.length > 0 && (
-        <>
-          <p className="mt-4 mb-1 text-typo-secondary text-xs first-letter:uppercase">{text('modals.meeting.previousTagsTitle')}</p>
-          <ul>
-            {state.tags.map((tag) => (
-              <TagRow
-                key={tag.rid}
-                tag={tag}
-                isTicked={onChoose ? ticked.includes(tag.rid) : null}
-                onTick={(isOn) => setTicked(isOn ? [...ticked, tag.rid] : ticked.filter((rid) => rid !== tag.rid))}
-                onEdit={() => begin(tag)}
-                onRemove={() => void removeTag(tag)}
+      <VirtualList
+        items={state?.tags ?? []}
+        keyOf={({ rid }) => rid}
+        rowHeight={44}
+        className="px-6 pt-3"
+        header={
+          <>
+            <form
+              noValidate
+              onSubmit={(event) => {
+                event.preventDefault()
+                event.stopPropagation()
+                if (title.trim()) keep()
+                else setShowError(true)
+              }}
+            >
+              <TextField
+                labelId="modals.meeting.modal.tagName"
+                value={title}
+                onChange={setTitle}
+                error={showError && title.trim() === '' ? text('modal.addTag.tagNameShouldNotBeEmpty') : null}
+                showError={showError}
+                maxLength={50}
+                testId="tag-title"
               />
-            ))}
-          </ul>
-        </>
-      )}
+              <ColorField value={color} onChange={(next) => setColor(next ?? GREEN)} />
+              <div className="flex justify-end gap-2">
+                {edited && (
+                  <Button color="secondary" onPress={() => begin(null)}>
+                    {text('button.cancel')}
+                  </Button>
+                )}
+                <Button type="submit" variant="tonal" data-testid="add-tag">
+                  {text(edited ? 'button.save' : 'button.add')}
+                </Button>
+              </div>
+            </form>
+            {state && state.tags.length > 0 && (
+              <p className="mt-4 mb-1 text-typo-secondary text-xs first-letter:uppercase">{text('modals.meeting.previousTagsTitle')}</p>
+            )}
+          </>
+        }
+      >
+        {(tag) => (
+          <TagRow
+            tag={tag}
+            isTicked={onChoose ? ticked.includes(tag.rid) : null}
+            onTick={(isOn) => setTicked(isOn ? [...ticked, tag.rid] : ticked.filter((rid) => rid !== tag.rid))}
+            onEdit={() => begin(tag)}
+            onRemove={() => void removeTag(tag)}
+          />
+        )}
+      </VirtualList>
     </ModalFrame>
   )
 }
@@ -150,7 +159,7 @@ function TagRow({
   const isPending = useIsPending(tag.rid) || tag.isNew
   const label = <ChipLabel text={tag.title} backgroundColor={tag.color || undefined} className="max-w-56" />
   return (
-    <li className="flex min-h-11 items-center gap-1" data-testid="tag-row">
+    <div className="flex h-full items-center gap-1" data-testid="tag-row">
       <div className="flex min-w-0 flex-1">
         {isTicked === null ? (
           label
@@ -182,6 +191,6 @@ function TagRow({
           </IconButton>
         </>
       )}
-    </li>
+    </div>
   )
 }
