@@ -1,13 +1,13 @@
 import { Api } from '../../api'
 import type { Json } from '../../api/exact-json'
 import { isOnline } from '../../app/account/online'
+import { whenHandled } from '../../app/bridge/events'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import { type Data, ids, rows } from '../../app/features/fields'
 import { featureState, useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems, tellRefusal, whenOnline } from '../../app/features/items'
 import { type ItemKind, Refusal, writtenWords } from '../../app/features/outbox'
 import { groupItems, type ItemRow, writtenBy } from '../../app/features/plain-items'
-import { whenUpToDate } from '../../app/history/up-to-date'
 import { MessagesDB } from '../../app/messages/database'
 import { followMessages } from '../../app/messages/follow'
 import { itemOf } from '../../app/messages/item'
@@ -91,8 +91,9 @@ const meant = new Set<string>()
  */
 async function takeBackLate({ peer, rid, date, item }: ItemEvent): Promise<void> {
   const data = item!.data
+  // Then all is here that happened before it arrived.
   await whenOnline()
-  await whenUpToDate(peer)
+  await whenHandled()
   const [row] = await MessagesDB(peer.key).getMessages([String(data.meeting_id)])
   const meeting = row && itemOf(row.message)
   if (!meeting || !read.meeting(meeting.data).isFinalized) return
