@@ -31,8 +31,10 @@ export class Chats {
   private readonly models: ViewModelCollection<ConversationState, ConversationVM>
   /** Lists of the discussions on the screen. They follow the list of their conversation. */
   private readonly threads = new Set<Thread>()
-  /** Deleted since the start, so that a deletion told twice counts once. */
+  /** Deleted since the start. */
   private readonly gone = new Set<bigint>()
+  /** Those whose deletion the unread count has heard of, so that one told twice counts once. */
+  private readonly settled = new Set<bigint>()
   /** Told as new since the start, so that a message told twice counts once. */
   private readonly told = new Set<bigint>()
   /** The service's numbers: of own messages by their ids, and of this device's emptyings under way, by conversation. */
@@ -81,7 +83,10 @@ export class Chats {
   }
 
   put(peer: Peer, messages: readonly Message[]): void {
-    for (const { rid } of messages) this.gone.delete(rid)
+    for (const { rid } of messages) {
+      this.gone.delete(rid)
+      this.settled.delete(rid)
+    }
     this.list(peer).addOrUpdateItems(messages)
     this.inThreads(peer, ({ list, parentId }) => {
       list.addOrUpdateItems(messages.filter((message) => message.parentId === parentId))
@@ -93,6 +98,12 @@ export class Chats {
 
   isGone(rid: bigint): boolean {
     return this.gone.has(rid)
+  }
+  settle(rids: readonly bigint[]): void {
+    for (const rid of rids) this.settled.add(rid)
+  }
+  isSettled(rid: bigint): boolean {
+    return this.settled.has(rid)
   }
 
   noteTold(messages: readonly Pick<Message, 'rid'>[]): void {

@@ -38,6 +38,7 @@ test.each([1, 2, 3, 4, 5, 6])(
       const { events } = one.person.modules
       events.post({ type: 'app_visible_changed', visible: true })
       events.post({ type: isOpen ? 'peer_chat_opened' : 'peer_chat_closed', peer })
+      if (isOpen) one.person.modules.messages.loadMoreHistory(peer, { mode: 'BACKWARD', startDate: 2n ** 63n - 1n }, false, 1n)
     }
     for (let step = 0; step < 60; step++) {
       const one = devices[roll(2)]!
