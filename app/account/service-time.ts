@@ -3,12 +3,12 @@ import { useNow } from '../state/use-now'
 // Many office computers are an hour off: their rules for summer time are old, and people set the clock by hand. What several devices have to
 // agree on, such as the end of an exam, goes by the service's clock.
 
-/** By how much that is ahead of the own one. */
-let ahead: number | null = null
+/** The service's time when this page's own count of milliseconds began. Nobody can set that one. */
+let start: number | null = null
 
 /** Takes the time of something that the service tells at once. Whatever was held up on its way looks older than it is. */
 export function hearServiceTime(date: number): void {
-  ahead = Math.max(ahead ?? Number.NEGATIVE_INFINITY, date - Date.now())
+  start = Math.max(start ?? Number.NEGATIVE_INFINITY, date - performance.now())
 }
 
 /** Presence and typing: they never come later. */
@@ -20,6 +20,6 @@ export function hearLiveUpdate(json: string): void {
   if (date) hearServiceTime(Number(date))
 }
 
-export const serviceNow = (): number => Date.now() + (ahead ?? 0)
+export const serviceNow = (): number => (start === null ? Date.now() : Math.round(start + performance.now()))
 /** The same, in steps of so many milliseconds. */
-export const useServiceNow = (step: number): number => useNow(step) + (ahead ?? 0)
+export const useServiceNow = (step: number): number => useNow(step) + Math.round((serviceNow() - Date.now()) / 100) * 100
