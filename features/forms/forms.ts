@@ -1,5 +1,6 @@
+import type { Json } from '../../api/exact-json'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
-import { answer, type Data, members, rows } from '../../app/features/fields'
+import { answer, type Data, type Field, lines, members, rows } from '../../app/features/fields'
 import { useFeatureState } from '../../app/features/group-items'
 import type { UiPeer } from '../../app/peers/peer'
 import type { Database } from '../../app/storage/database'
@@ -69,9 +70,22 @@ function words(to: Data, from: Data): string {
     .join('\n\n')
 }
 
+const isLong = (value: Json | null): boolean => typeof value === 'string' && value.includes('\n')
+
+/** Texts of several lines merge line by line. No other answer holds a line's end. */
+const value: Field<Json | null> = {
+  ...answer,
+  diff(from, to, isGuess) {
+    if (!isLong(from) && !isLong(to)) return answer.diff(from, to, isGuess)
+    const change = lines.diff(from, to, isGuess)
+    return change && { lines: change }
+  },
+  apply: (now, change) => (isRecord(change) && change.lines ? lines.apply(now, change.lines as Json) : answer.apply(now, change)),
+}
+
 export default {
   tables: FORM_TABLES,
-  kinds: { wg_form: { fields: { content: members({ fields: rows('tag', { value: answer }) }) }, words } },
+  kinds: { wg_form: { fields: { content: members({ fields: rows('tag', { value }) }) }, words } },
   process,
   read: async (database) => {
     const rows = await FormDB(database).getAllData()

@@ -104,7 +104,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     })
   }
   const send = async () => {
-    const { answers, given, errors } = form.latest()
+    const { answers, given, seen, errors } = form.latest()
     const wrong = elements.find(
       (element) => isForMe(element) && isShown(element, answers) && (errors[element.tag] || isUnfit(element, answers)),
     )
@@ -114,7 +114,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     try {
       // What its conditions hide doesn't count. What administrators have filled in does, though it isn't shown.
       const counts = (element: FormElement) => isShown(element, answers)
-      hasArrived = await addOrUpdateSubmission({ peer, rid, elements, isShown: counts, given, edited })
+      hasArrived = await addOrUpdateSubmission({ peer, rid, elements, isShown: counts, given, seen, edited })
     } catch (error) {
       console.error('The form was not sent', error)
       // The reason of a refusal was told already, with what was written.

@@ -65,4 +65,9 @@ export async function saveDraft(key: string, answers: Answers, elements: readonl
 export const saveDraftNow = (key: string, answers: Answers, elements: readonly FormElement[], isPatch: boolean): boolean =>
   writeStored(lateKey(key), written(answers, elements, isPatch) ?? '{}')
 
-export const removeDraft = (key: string): Promise<void> => saveDraft(key, {}, [])
+/** Where the answers stand that somebody changes in a submission, as they were before. */
+export const seenKey = (key: string): string => `${key} seen`
+
+export async function removeDraft(key: string): Promise<void> {
+  await Promise.all([key, seenKey(key)].map((one) => saveDraft(one, {}, [])))
+}

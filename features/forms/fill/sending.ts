@@ -1,16 +1,17 @@
 import { Api } from '../../../api'
 import type { Json } from '../../../api/exact-json'
 import { whileOnline } from '../../../app/account/online'
+import { answer, lines } from '../../../app/features/fields'
 import { addItem, changeItem, tellUnsent } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/outbox'
 import { tell } from '../../../app/notices'
 import { answerReceiver } from '../../../app/peers/group'
 import type { UiPeer } from '../../../app/peers/peer'
 import { createValue, useSelected } from '../../../app/state'
-import { type Cell, type FieldValue, type FormElement, toStoredValue } from '../../../ui/elements/form/element'
+import { type Cell, type FieldValue, type FormElement, FormFieldType, toStoredValue } from '../../../ui/elements/form/element'
 import { type FormPlace, sendAnswerFile } from '../../../ui/elements/form/place'
 import type { Submission } from '../forms'
-import { type Answers, draftKey, loadDraft, removeDraft, saveDraft } from './drafts'
+import { type Answers, draftKey, loadDraft, removeDraft, saveDraft, seenKey } from './drafts'
 
 /** Forms whose answers are on their way, by group; also while their screen is closed. */
 const SendingStore = createValue<readonly number[]>([])
@@ -31,12 +32,14 @@ export interface FilledForm {
   isShown: (element: FormElement) => boolean
   /** What this person has filled in. */
   given: Answers
+  /** What stood there before, in a submission that is being changed. */
+  seen: Answers
   /** The submission that is being changed. */
   edited: Submission | null
 }
 
 /** The answers as they are stored. Those of a submission that nobody has touched here stay as they stand. */
-async function cellsOf(place: FormPlace, { elements, isShown, given, edited }: FilledForm): Promise<Cell[]> {
+async function cellsOf(place: FormPlace, { elements, isShown, given, seen, edited }: FilledForm): Promise<Cell[]> {
   const fields: readonly Cell[] = Array.isArray(edited?.content.fields) ? edited.content.fields : []
   const stored = new Map(fields.map((cell) => [String(cell?.tag), cell]))
   const known = new Set(elements.map(({ tag }) => tag))
@@ -45,7 +48,12 @@ async function cellsOf(place: FormPlace, { elements, isShown, given, edited }: F
     const value = given[tag]
     if (value === undefined) return held ? [held] : []
     if (value === null && !held) return []
-    return [{ ...held, tag, value: toStoredValue(await withoutFiles(place, value), type) }]
+    const own = toStoredValue(await withoutFiles(place, value), type)
+    if (!held || seen[tag] === undefined) return [{ ...held, tag, value: own }]
+    // Lines and rows that others have added since then stay.
+    const field = type === FormFieldType.EDITTEXT_TEXT_MULTILINE ? lines : answer
+    const change = field.diff(toStoredValue(seen[tag], type), own)
+    return [{ ...held, tag, value: change === undefined ? held.value : String(field.apply(held.value, change) ?? '') }]
   })
   // A field that this device hasn't heard of yet may have been answered.
   return [...(await Promise.all(cells)).flat(), ...[...stored].flatMap(([tag, cell]) => (known.has(tag) ? [] : [cell]))]
@@ -56,9 +64,12 @@ async function cellsOf(place: FormPlace, { elements, isShown, given, edited }: F
  * refused, nothing that was filled in is lost. A change says what this person did; what others change meanwhile stays.
  */
 export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> {
-  const { peer, rid, elements, given, edited } = form
+  const { peer, rid, elements, given, seen, edited } = form
   const key = draftKey(peer.key, edited?.rid)
-  const keep = () => saveDraft(key, given, elements, edited !== null)
+  const keep = async () => {
+    await saveDraft(key, given, elements, edited !== null)
+    if (edited) await saveDraft(seenKey(key), seen, elements, true)
+  }
   SendingStore.change((gids) => [...gids, peer.id])
   try {
     // Files may take long, and the page may be closed meanwhile.

@@ -49,7 +49,7 @@ test('of a submission that is being changed only what this person does is held; 
   act(() => result.current.form.set('days', '5'))
   edited = submission('3', 'yes')
   rerender()
-  expect(result.current.form.latest()).toMatchObject({ answers: { days: '5', approval: 'yes' }, given: { days: '5' } })
+  expect(result.current.form.latest()).toMatchObject({ answers: { days: '5', approval: 'yes' }, given: { days: '5' }, seen: { days: '3' } })
   // The draft doesn't bring back an approval that was withdrawn meanwhile.
   unmount()
   await waitFor(async () => expect(await loadDraft('g8 7')).toEqual({ days: '5' }))

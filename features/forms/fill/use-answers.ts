@@ -14,7 +14,7 @@ import {
 import type { FormSettings } from '../definition'
 import type { Submission } from '../forms'
 import { askForFindings, codedAnswers, givenAnswer, readFindings } from './checks'
-import { type Answers, loadDraft, saveDraft, saveDraftNow } from './drafts'
+import { type Answers, loadDraft, saveDraft, saveDraftNow, seenKey } from './drafts'
 
 const KEEP_AFTER = 500
 
@@ -102,6 +102,8 @@ export function useAnswers({
   const lastCheck = useRef<Check | null>(null)
   const asked = useRef(new Map<string, Check>())
   const checks = useRef(0)
+  /** In a submission, what was answered before this person began to change it. Others may go on writing there. */
+  const seen = useRef<Answers>({})
   const elements = defined.map((element) => (changes[element.tag] ? { ...element, ...changes[element.tag] } : element))
   const stored = useMemo(() => (edited ? storedAnswers(defined, edited) : NONE), [defined, edited])
   const now = useRef<{ given: Answers | null; stored: Answers; elements: readonly FormElement[]; refused: Refused }>(null!)
@@ -163,6 +165,7 @@ export function useAnswers({
     setChanges({})
     const draft = await loadDraft(key)
     let first: Answers = {}
+    seen.current = (edited && (await loadDraft(seenKey(key)))) || {}
     if (edited) first = draft ?? {}
     // Such an address gives the first answers itself.
     else if (!validationUrl) first = firstAnswers(defined, draft ?? {}, fromAddress.current ?? {})
@@ -206,8 +209,9 @@ export function useAnswers({
     letGo()
     const { given, elements: fields } = now.current
     if (!given) return
-    if (isGoing) saveDraftNow(key, given, fields, isPatch)
-    else void saveDraft(key, given, fields, isPatch)
+    const save = isGoing ? saveDraftNow : saveDraft
+    void save(key, given, fields, isPatch)
+    if (isPatch) void save(seenKey(key), seen.current, fields, isPatch)
   }
   const keep = useRef(keepNow)
   keep.current = keepNow
@@ -225,7 +229,12 @@ export function useAnswers({
     answers: given && answersOf({ stored, given }),
     errors: allOf(refused),
     /** What stands now, also when a check has changed it since the last drawing. */
-    latest: () => ({ answers: answersOf(now.current), given: now.current.given ?? {}, errors: allOf(now.current.refused) }),
+    latest: () => ({
+      answers: answersOf(now.current),
+      given: now.current.given ?? {},
+      seen: seen.current,
+      errors: allOf(now.current.refused),
+    }),
     general,
     checking,
     callValidationWebhook,
@@ -237,6 +246,11 @@ export function useAnswers({
     set(tag: string, value: FieldValue) {
       clearTimeout(due.current)
       due.current = setTimeout(() => keep.current(), KEEP_AFTER)
+      if (isPatch) {
+        const before = now.current.stored[tag] ?? null
+        const { [tag]: first = before, ...others } = seen.current
+        seen.current = equal(value, before) ? others : { ...others, [tag]: first }
+      }
       setGiven((held) => {
         const next = { ...held, [tag]: value }
         // Put back to what it was, it is nobody's change.
