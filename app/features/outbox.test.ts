@@ -8,7 +8,7 @@ import type { EngineContent } from '../messages/content'
 import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
 import { groupPeer, type UiPeer } from '../peers/peer'
-import { type Data, ids, lines, rows } from './fields'
+import { answer, asText, type Data, ids, lines, orNone, rows } from './fields'
 import { type KeptVersions, type Kinds, Outbox, type Queue, Refusal } from './outbox'
 
 const SARA = '09121111111'
@@ -200,6 +200,31 @@ test.each([
   expect(tags.filter((tag) => tag !== 'all')).toHaveLength(count)
   expect(steps).toHaveLength(count + 1)
   expect(story.split('\n')).toHaveLength(count + 1)
+  for (const engine of engines) engine.stop()
+  await gateway.close()
+})
+
+const table = (names: readonly string[]) =>
+  JSON.stringify([{ tag: 'guests', value: JSON.stringify(names.map((value) => [{ tag: 'name', value }])) }])
+const names = (answers: string): string[] => JSON.parse(JSON.parse(answers)[0].value).map(([{ value }]: [{ value: string }]) => value)
+
+test.each([
+  ['a line to one text', (names: readonly string[]) => names.join('\n'), (text: string) => text.split('\n')],
+  ['a row to one table of a form', table, names],
+] as const)('what five devices add at the same moments, each %s, all stays', async (_, write, read) => {
+  const { clock, gateway } = await start()
+  const field = write === table ? orNone(asText(rows('tag', { value: answer }))) : lines
+  const people = [SARA, DANIEL, SARA, DANIEL, SARA]
+  const { devices, engines } = await openItem(gateway, clock, people, { it: write(['first']) }, { note: { fields: { it: field } } })
+  for (let round = 0; round < 16; round++) {
+    for (const [index, device] of devices.entries()) {
+      const it = device.newest.data.it as string
+      void device.change({ it: write([...read(it), `${index}-${round}`]) }, { it })
+    }
+    await clock.pass([0, 0, 1, 3000, 0, 5, 400][round % 7]!)
+  }
+  await clock.pass(60_000)
+  for (const { newest } of devices) expect(read(newest.data.it as string)).toHaveLength(1 + 5 * 16)
   for (const engine of engines) engine.stop()
   await gateway.close()
 })

@@ -474,13 +474,21 @@ function latest(versions: readonly Version[]): Version[] {
   return versions.slice(Math.min(from + 1, versions.length - 1))
 }
 
-/** The single things that a version says: a value, one tag of several, a row. */
+/** The single things that a version says: a value, one tag of several, a row, and what stands within them, such as the lines of a text. */
 function partsOf(fields: Fields, data: Data): Set<string> {
   const parts = new Set<string>()
-  for (const [name, stored] of Object.entries(data)) {
-    const value = Object.hasOwn(fields, name) ? fields[name]!.read(stored) : stored
-    for (const part of Array.isArray(value) ? value : [value]) parts.add(`${name} ${JSON.stringify(part)}`)
+  const add = (name: string, value: unknown): void => {
+    if (typeof value === 'object' && value !== null && !Array.isArray(value)) {
+      for (const [inner, one] of Object.entries(value)) add(`${name} ${inner}`, one)
+      return
+    }
+    for (const one of Array.isArray(value) ? value : [value]) {
+      const text = JSON.stringify(one) ?? ''
+      // Entries of a list may themselves hold lists, also as a text.
+      for (const part of [text, ...text.split(/\\n|["[\]]/)]) parts.add(`${name} ${part}`)
+    }
   }
+  for (const [name, stored] of Object.entries(data)) add(name, Object.hasOwn(fields, name) ? fields[name]!.read(stored) : stored)
   return parts
 }
 
