@@ -52,13 +52,14 @@ const Stored = struct('ConversationState', {
   outReceiveDate: ms(8),
   lastSentDate: ms(9),
   uncounted: list(i64(10)),
-  heldBack: i32(11),
-  heldFrom: ms(12),
+  // States from before there were these two have none.
+  heldBack: i32(11).opt,
+  heldFrom: ms(12).opt,
 })
 export const encodeConversationState = (state: ConversationState): Uint8Array =>
   encode(Stored, Stored({ ...state, peer: storePeer(state.peer) }))
 export function decodeConversationState(bytes: Uint8Array): ConversationState {
-  const { $: _, peer, ...state } = decode(Stored, bytes)
+  const { $: _, peer, heldBack = 0, heldFrom = 0, ...state } = decode(Stored, bytes)
   const uncounted = state.uncounted.length > 0 ? state.uncounted : NONE_UNCOUNTED
-  return { ...state, peer: restorePeer(peer), uncounted }
+  return { ...state, peer: restorePeer(peer), uncounted, heldBack, heldFrom }
 }
