@@ -114,6 +114,13 @@ const CASES: [what: string, before: Data, mine: Data, theirs: Data, both: Data][
     { answers: [answer('1', '[1, 2')] },
   ],
   [
+    'an answer of another program that looks like a description of changes',
+    { answers: [{ tag: '1', value: 'a' }] },
+    { answers: [{ tag: '1', value: { parts: { rows: 5 } } }] },
+    { answers: [{ tag: '1', value: 'b' }] },
+    { answers: [{ tag: '1', value: { parts: { rows: 5 } } }] },
+  ],
+  [
     'another order, and a new row',
     { answers: [answer('1', 'a'), answer('2', 'b'), answer('3', 'c')] },
     { answers: [answer('3', 'c'), answer('1', 'a'), answer('2', 'b')] },

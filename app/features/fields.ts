@@ -192,12 +192,16 @@ const parted = (
     ...untouched,
     diff(from, to, isGuess) {
       const [was, is] = [partsOf(from), partsOf(to)]
-      if (!was || !is || was.length + is.length === 0) return untouched.diff(from, to)
+      if (!was || !is || was.length + is.length === 0) {
+        const value = untouched.diff(from, to)
+        return isRecord(value) ? { value } : value // another program's record must not look like a change of parts
+      }
       const change = parts.diff(was, is, isGuess)
       return change && ({ parts: change, ...(!isGuess && { whole: [from, to] }) } satisfies PartsChange as unknown as Json)
     },
     apply(now, change) {
-      if (!isRecord(change) || !change.parts) return change
+      if (!isRecord(change)) return change
+      if (change.value) return change.value
       const { whole, parts: done } = change as unknown as PartsChange
       const present = partsOf(now)
       if (whole && (!present || whole.some((one) => equal(one, now)))) return whole[1]
