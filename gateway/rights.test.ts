@@ -249,6 +249,19 @@ describe('single fields', () => {
     add('A', peer, 'wg_form', filled('5'))
   })
 
+  test.each([
+    ['an administrator publishes', 'A', () => ({ forcePublic: true })],
+    ['a member has sent to herself, too', 'm', () => ({ isOnlyForUser: people.m!.id })],
+  ])('what changes in a submission that %s is told without the answers of administrators', (secret, who, more) => {
+    const peer = make('FORM', { 'meta-schema': JSON.stringify([{ tag: 'a' }, { tag: 'b', forAdmin: true }]) })
+    const filled = (a: string, b: string) => ({ content: { fields: Object.entries({ a, b }).map(([tag, value]) => ({ tag, value })) } })
+    const rid = add(who, peer, 'wg_form', filled('1', ''), more())
+    const before = people.m!.updates.length
+    people.A!.call(rpc.UpdateMessage({ peer, rid, updatedMessage: json('wg_form', filled('2', secret)), withoutAct: false }))
+    const heard = JSON.stringify(people.m!.updates.slice(before), (_, value) => (typeof value === 'bigint' ? `${value}` : value))
+    expect([heard.includes('Changed'), heard.includes(secret)]).toEqual([true, false])
+  })
+
   test('a survey takes so many answers in all', () => {
     const peer = make('SURVEY', { 'meta-schema': JSON.stringify({ submission_limit: 2 }) })
     expect(['m', 'o', 'm'].map((who) => isDone(() => add(who, peer, 'submission', {})))).toEqual([true, true, false])

@@ -19,7 +19,7 @@ import * as update from '../../engine/schema/updates'
 import { positionOf, tellMe } from '../changes'
 import { type Chat, namedChat, openDialog, ownChat, peerSeenBy, peopleIn, VISIBLE, viewOf } from '../chats'
 import { itemIn, jsonOf, readContent, summaryOf, withFields, writeContent, writtenField } from '../contents'
-import { type GroupRow, isConfidential, type MemberRow } from '../groups'
+import { type GroupRow, isConfidential, type MemberRow, memberOf } from '../groups'
 import { on, once } from '../handlers'
 import {
   audienceOf,
@@ -200,11 +200,14 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
   }
   // Under an item of a group stands who changed what.
   if (request.withoutAct === false && chat.group && before.$ === 'JsonMessage' && message.$ === 'JsonMessage') {
-    const [was, is] = [contentFor(service, row, me), contentFor(service, stored, me)] as JsonMessage[]
+    const { audience, receiver } = row
+    // All readers get the same texts, so these hold the answers of administrators only where nobody else reads them.
+    const isForAdmins = audience === WITH_ADMINS && (receiver === null || memberOf(service, chat.group.id, receiver)?.is_admin === 1)
+    const reader = isForAdmins ? me : 0
+    const [was, is] = [contentFor(service, row, reader), contentFor(service, stored, reader)] as JsonMessage[]
     const texts = { before: jsonOf(was!), after: jsonOf(is!) }
     const isShort = (texts.before?.length ?? 0) + (texts.after?.length ?? 0) < LONGEST_CONTENT / 3
     const ext = ServiceExAct({ who: me, where: rid, ...(isShort && texts) })
-    const { audience, receiver } = row
     post(service, chat.key, {
       sender: me,
       content: ServiceMessage({ text: 'Changed', ext }),
