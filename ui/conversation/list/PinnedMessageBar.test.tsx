@@ -15,12 +15,15 @@ const group = (pinned: string) => ({ id: 12, canEditAdmins: true, ext: { 'meta-p
 const said = (content: string) => [{ rid: '9', content: text(content) } as unknown as UiMessage]
 const PIN = '{"rid":"9","date":"5"}'
 
+const store = vi.fn()
+
 function showBar(loadPinnedMessage: () => Promise<unknown>) {
   applyOperations({
     getUniqueIdFromPeer: () => '12',
     preferencesGetLong: () => '0',
     loadPinnedMessage,
     unpinMessage: async () => {},
+    preferencesPutString: store,
   } as unknown as Partial<Operations>)
   const bar = (pinned: string, messages: readonly UiMessage[]) => (
     <PinnedMessageBar peer={TEAM} group={group(pinned)} messages={messages} onOpen={() => {}} />
@@ -35,6 +38,8 @@ test('what an administrator took down can be pinned again', async () => {
   fireEvent.click(getByRole('button', { name: 'Close' }))
   ModalStore.getState().confirm!.onConfirm()
   await vi.waitFor(() => expect(queryByText('at ten')).toBeNull())
+  // Also when the program ends before there is a connection.
+  expect(store).toHaveBeenCalledWith('own-requests', expect.stringContaining('unpinMessage'))
   change('', said('at ten'))
   change(PIN, said('at ten'))
   await findByText('at ten')

@@ -7,6 +7,7 @@ import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
 import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
+import { request } from '../../../app/own-requests'
 import { setting } from '../../../app/peers/group'
 import type { UiPeer } from '../../../app/peers/peer'
 import { IconButton } from '../../kit/components/IconButton'
@@ -77,7 +78,7 @@ export function PinnedMessageBar({
     setClosed(pinned.rid)
     if (!group?.canEditAdmins) return Api.preferencesPutLong(closedKey(peer), pinned.rid)
     // Administrators take it down for everybody.
-    Api.unpinMessage(peer).catch((error) => {
+    request('unpinMessage', [peer]).catch((error) => {
       console.error('The message stays pinned', error)
       setClosed('')
       tell('message.notSent')
