@@ -386,6 +386,39 @@ test('a reaction shows at once, and goes again when it is refused', async () => 
   expect(asked).toEqual(['+👍', '+🙏', '-👍'])
 })
 
+test('what is refused shows as it was also where its conversation was opened again meanwhile', async () => {
+  await MessagesDB(ANNA.key).addMessages([row(ANNA, 1)], true)
+  const open = async () => {
+    selectDialogPeer(ANNA)
+    await vi.waitFor(() => expect(getState().count).toBe(1))
+  }
+  const { getState } = conversation.messages
+  const shown = () => getState().messages[0]!.content
+  let refuse = () => {}
+  await open()
+  applyOperations({
+    ...preferences,
+    getUid: () => ME,
+    getUser: (id: number) => ({ id, completeName: `Person ${id}` }),
+    getGroup: () => null,
+    getConversation: () => null,
+    loadDraft: () => ({ draft: '', rid: '', parentId: '' }),
+    saveDraft: () => {},
+    onAppReady: () => new Promise(() => {}),
+    onConversationClosed: () => {},
+    editMessage: () => new Promise((_, reject) => (refuse = () => reject(new Error('no')))),
+  } as unknown as Partial<Operations>)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  conversation.startEdit(getState().messages[0]!)
+  const saved = conversation.saveEdit('better')
+  selectDialogPeer(COURSE)
+  await open()
+  expect(shown()).toMatchObject({ text: 'better' })
+  refuse()
+  await saved
+  await vi.waitFor(() => expect(shown()).toMatchObject({ text: 'text 1' }))
+})
+
 test('a list that still asks for more when its conversation has closed does no harm', () => {
   const thread = openThread({ peer: ANNA, parentId: '5' })
   thread.close()

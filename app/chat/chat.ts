@@ -232,6 +232,8 @@ export function createChat() {
       console.error('An edit was refused', error)
       tell('message.notSent')
       show(message.content)
+      // Its conversation may have been opened again meanwhile.
+      MessagesDB(at.peer.key).drawAgain(message.rid)
       // Elsewhere it waits until its conversation is opened again.
       if (target !== at || compose.getState().editMessage) return
       dispatch({ type: 'MESSAGES_EDIT_START', message })
@@ -300,6 +302,7 @@ export function createChat() {
       console.error('A reaction was refused', error)
       tell('message.notSent')
       show(!isSet)
+      MessagesDB(peer.key).drawAgain(rid)
     }
   }
 

@@ -216,7 +216,7 @@ export class ConversationMessages {
     return withOwnRequests(toUiMessage(row, look))
   }
 
-  /** For names, pictures and addresses that came after their message was shown. */
+  /** For names, pictures and addresses that came after their message was shown, and for own changes that were refused. */
   drawAgain(rid: string): void {
     this.incomplete.add(rid)
     if (this.incomplete.size > 1) return
