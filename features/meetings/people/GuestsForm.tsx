@@ -17,7 +17,6 @@ import { isEmail, mobileOf } from '../rules'
 
 const EMPTY = { name: '', phone: '', email: '' }
 
-/** Invites people who don't belong to the group, by their mobile number. */
 export interface GuestsHandle {
   /** Sends an invitation that was written, but not sent. False where something in it is wrong. */
   finish(): boolean
@@ -29,6 +28,7 @@ interface Props {
   ref: Ref<GuestsHandle>
 }
 
+/** Invites people who don't belong to the group, by their mobile number. */
 export function GuestsForm({ group, meetingId, ref }: Props) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: `modals.MeetingInviteMemberModal.${id}` })
