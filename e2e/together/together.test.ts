@@ -243,13 +243,14 @@ test('what was written for something that somebody else deletes comes back to it
     await sara.getByTestId('confirm-modal-confirm-button').click()
     await expect.poll(() => stored('transaction').some((one) => one.title === title)).toBe(false)
   }
-  const told = async (words: string) => {
+  const told = async (words: string | RegExp) => {
     await daniel.getByTestId('info-modal').filter({ hasText: words }).getByRole('button').click()
     await daniel.getByTestId('info-modal').waitFor({ state: 'detached' })
   }
   await write('Tea', 'Tea for the visitors')
+  await daniel.getByTestId('transaction-amount').fill('9750')
   await remove('Tea')
-  await told('Tea for the visitors')
+  await told(/۹.۷۵۰\s+Tea for the visitors/)
 
   await write('Paper', 'Paper, two boxes')
   await daniel.context().setOffline(true)

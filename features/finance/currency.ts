@@ -37,6 +37,6 @@ export const amountText = (amount: string | number): string => numberText(decima
 /** What somebody wrote of money: how much, and for what. */
 export const moneyWords = (to: Data, from: Data): string => {
   const { amount } = to
-  const isNew = amount !== undefined && amount !== null && amount !== from.amount
+  const isNew = ![undefined, null, '', from.amount].includes(amount)
   return [isNew ? amountText(String(amount)) : '', writtenWords(to, from)].filter(Boolean).join('\n')
 }

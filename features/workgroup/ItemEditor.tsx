@@ -6,6 +6,7 @@ import type { UiPeer } from '../../app/peers/peer'
 import { useGone } from '../../ui/elements/use-gone'
 import { Button } from '../../ui/kit/components/Button'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
+import { moneyWords } from '../finance/currency'
 import { work } from './items'
 
 /** The item that an editor was opened for: nothing for a new one, and while the items are being read. */
@@ -42,7 +43,7 @@ export function ItemEditor({
 }) {
   const intl = useIntl()
   const isGone = Boolean(rid && items && !itemOf(items, rid))
-  useGone(isGone, { isOpen, onClose })
+  useGone(isGone, { isOpen, onClose }, undefined, moneyWords)
   if (!items || isGone) return null
   const remove = async () => {
     if (!rid || !(await ask('modals.deleteMessage.doYouWant'))) return

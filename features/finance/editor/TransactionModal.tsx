@@ -17,6 +17,7 @@ import { Tabs } from '../../../ui/kit/components/Tabs'
 import { Typography } from '../../../ui/kit/components/Typography'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { addEntry, canEditTransaction, changeEntry, removeEntry, useBook } from '../book'
+import { moneyWords } from '../currency'
 import { entryOf, fieldsOf } from '../entry'
 import { TransactionFields } from './TransactionFields'
 
@@ -47,7 +48,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   const draft = useDraft(entryOf(transaction, type, openedAt), LISTS)
 
   const isGone = Boolean(rid && book && !transaction)
-  useGone(isGone, { isOpen, onClose }, rid ? { peer, parentId: rid } : undefined)
+  useGone(isGone, { isOpen, onClose }, rid ? { peer, parentId: rid } : undefined, moneyWords)
   if (!group || !book || isGone) return null
 
   const canEdit = !isGuest(group) && (!transaction || canEditTransaction(transaction, group))
