@@ -42,6 +42,7 @@ async function send(request: Request): Promise<void> {
   try {
     await (Api[name] as (...args: readonly unknown[]) => Promise<void>)(...args)
   } catch (error) {
+    if (!waiting.includes(request)) return
     // A reaction to what somebody has deleted meanwhile is missed by nobody.
     if (name.endsWith('Reaction') && (error as JsError | null)?.tag === 'MESSAGE_NOT_FOUND') return
     if (written) Api.preferencesPutString(written.key, written.text)
@@ -87,6 +88,11 @@ export async function resumeRequests(onRefused: (peer: UiPeer, rid: string) => v
 /** Requests about messages begin with a conversation, and then name one. */
 const messageOf = ({ name, args: [peer, message] }: Request): string | null =>
   typeof peer !== 'object' ? null : name === 'editDocumentMessage' ? (message as UiMessage).rid : (message as string)
+
+/** The own user has deleted the message: whether the service still takes what was asked for it matters to nobody. */
+export function forgetRequests(rid: string): void {
+  if (waiting.some((request) => messageOf(request) === rid)) keep(waiting.filter((request) => messageOf(request) !== rid))
+}
 
 /** A message as it will be once the service has agreed to what was asked. */
 export function withOwnRequests(message: UiMessage): UiMessage {

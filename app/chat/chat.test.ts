@@ -6,6 +6,7 @@ import { LoadStore, loadIdOf, setDialogLoadProgress, startHistoryLoad } from '..
 import { type Extent, MessagesDB } from '../messages/database'
 import type { MessageRow, UiMessage } from '../messages/message'
 import { groupPeer, userPeer } from '../peers/peer'
+import { deleteMessage } from './chat'
 import { conversation, openThread, selectDialogPeer } from './conversation'
 import { setConversations } from './dialogs'
 import { emptyList, getDisplayState, mayMarkRead, reduceMessages, unreadAfter } from './message-list'
@@ -417,6 +418,29 @@ test('what is refused shows as it was also where its conversation was opened aga
   refuse()
   await saved
   await vi.waitFor(() => expect(shown()).toMatchObject({ text: 'text 1' }))
+})
+
+test('nothing is said of an edit that is refused because its writer has deleted the message since', async () => {
+  await MessagesDB(ANNA.key).addMessages([row(ANNA, 1, { state: 'pending' })], true)
+  const { messages, compose } = conversation
+  selectDialogPeer(ANNA)
+  await vi.waitFor(() => expect(messages.getState().count).toBe(1))
+  let refuse = () => {}
+  applyOperations({
+    ...preferences,
+    saveDraft: () => {},
+    onConversationClosed: () => {},
+    editMessage: () => new Promise((_, reject) => (refuse = () => reject({ tag: 'MESSAGE_NOT_FOUND' }))),
+    deleteMessage: () => {},
+  } as unknown as Partial<Operations>)
+  conversation.startEdit(messages.getState().messages[0]!)
+  const saved = conversation.saveEdit('better')
+  deleteMessage(ANNA, '1', true)
+  expect(localStorage.getItem('own-requests')).toBeNull()
+  await MessagesDB(ANNA.key).deleteMessages(['1'])
+  refuse()
+  await saved
+  expect(compose.getState()).toMatchObject({ text: '', editMessage: null })
 })
 
 test('a list that still asks for more when its conversation has closed does no harm', () => {

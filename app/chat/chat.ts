@@ -6,7 +6,7 @@ import { isOnItsWay, toUiMessage, type UiMessage, withOwnReaction, withText } fr
 import { showOwnFile } from '../messages/own-files'
 import type { SelectedMessage } from '../modals'
 import { tell } from '../notices'
-import { request } from '../own-requests'
+import { forgetRequests, request } from '../own-requests'
 import { type UiPeer, userPeer } from '../peers/peer'
 import { Bus, createStore, type Store } from '../state'
 import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer, writtenText } from './composer'
@@ -374,6 +374,7 @@ export function createChat() {
 /** It stays in the list, faint, until the service has agreed. */
 export function deleteMessage(peer: UiPeer, rid: string, isForBoth: boolean): void {
   markPending([rid], 'delete')
+  forgetRequests(rid)
   Api.deleteMessage(peer, rid, isForBoth)
 }
 
