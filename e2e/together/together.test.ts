@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { AddUserRole, CreateGroup } from '../../engine/schema/groups'
-import { LoadHistory, SendMessage } from '../../engine/schema/messages'
+import { DeleteMessage, LoadHistory, SendMessage } from '../../engine/schema/messages'
 import { MapValue, MapValueItem, StringValue, type WireGroupType } from '../../engine/schema/structs'
 import { itemIn, jsonMessage } from '../../gateway/contents'
 import { logIn, type Program, startProgram } from '../program'
@@ -296,6 +296,16 @@ test('a laptop that comes back after the exam was handed in and graded changes n
   await laptop.getByTestId('info-modal').filter({ hasText: 'Written after the exam' }).waitFor()
   const [{ answers }] = stored('submission') as [{ answers: string }]
   expect(JSON.parse(answers)).toMatchObject([{ text: 'Because of the slope', admin_score: 8, admin_comment: 'Well seen' }])
+
+  // Another examiner deletes the sheet while somebody writes a comment.
+  await sara.getByTestId('exam-question-card').first().click()
+  await sara.getByTestId('exam-comment').fill('Well seen, but too short')
+  const examiner = program.gateway.account('0912 111 1111')
+  const { peer } = examiner.group(stored.gid)
+  const { history } = examiner.call(LoadHistory({ peer, date: 2n ** 63n - 1n, loadMode: 'BACKWARD', limit: 50 }))
+  examiner.call(DeleteMessage({ peer, rids: history.map(({ rid }) => rid), revoke: true }))
+  await sara.getByTestId('info-modal').filter({ hasText: 'but too short' }).getByRole('button').click()
+  await sara.getByTestId('exam-correction-modal').waitFor({ state: 'detached' })
 })
 
 test('what is written in a survey after it was finished on another device comes back to its writer', async () => {

@@ -1,10 +1,10 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { tellDeleted } from '../../app/features/items'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer } from '../../app/peers/peer'
 import { numberText } from '../../app/texts'
 import { FormPlaceContext } from '../../ui/elements/form/place'
+import { useGone } from '../../ui/elements/use-gone'
 import { useHandingOver } from '../../ui/elements/use-saving'
 import { useDraft } from '../../ui/kit/components/fields/draft'
 import { NumberField } from '../../ui/kit/components/fields/NumberField'
@@ -19,25 +19,24 @@ import { type Sheet, updateExamSubmission, useExam } from './sheets'
 /** Points and a comment for one answer. */
 export default function ExamCorrectionModal({ gid, rid, questionId, ...frame }: DialogProps<'examCorrection'>) {
   const group = useGroup(gid)
-  const sheet = useExam({ id: gid })?.sheets.find((one) => one.rid === rid)
+  const exam = useExam({ id: gid })
+  const sheet = exam?.sheets.find((one) => one.rid === rid)
   const question = definitionOf(group).questions.find(({ id }) => id === questionId)
-  const last = useRef<{ sheet: Sheet; question: ExamQuestion }>(undefined)
-  if (sheet && question) last.current = { sheet, question }
-  return last.current && <Correction gid={gid} {...last.current} isGone={!sheet || !question} {...frame} />
+  // Somebody may delete the sheet or the question meanwhile.
+  useGone(!!group && !!exam && !(sheet && question), frame, undefined, ({ comment }) => String(comment ?? ''))
+  return sheet && question && <Correction gid={gid} sheet={sheet} question={question} {...frame} />
 }
 
 function Correction({
   gid,
   sheet,
   question,
-  isGone,
   isOpen,
   onClose,
 }: {
   gid: number
   sheet: Sheet
   question: ExamQuestion
-  isGone: boolean
   isOpen: boolean
   onClose: () => void
 }) {
@@ -58,12 +57,6 @@ function Correction({
         ? intl.formatMessage({ id: 'formValidation.numberShouldBeLessThanOrEqual' }, { value: numberText(question.score) })
         : null
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when somebody has deleted the sheet or the question
-  useEffect(() => {
-    if (!isGone || !isOpen) return
-    onClose()
-    tellDeleted(hasChanges ? fields.comment : '')
-  }, [isGone, isOpen])
   const handOver = useHandingOver(onClose)
   const save = () => {
     setShowError(true)
