@@ -5,7 +5,9 @@ import { applyOperations, type JsDialog, type JsUser, type Operations } from '..
 import { LoadStore, loadIdOf, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
 import { type Extent, MessagesDB } from '../messages/database'
 import type { MessageRow, UiMessage } from '../messages/message'
+import { ModalStore } from '../modals'
 import { groupPeer, userPeer } from '../peers/peer'
+import { loadTexts } from '../texts'
 import { deleteMessage } from './chat'
 import { conversation, openThread, selectDialogPeer } from './conversation'
 import { setConversations } from './dialogs'
@@ -441,6 +443,32 @@ test('nothing is said of an edit that is refused because its writer has deleted 
   refuse()
   await saved
   expect(compose.getState()).toMatchObject({ text: '', editMessage: null })
+})
+
+test('what was written in a refused edit stays in sight while another one is open', async () => {
+  await loadTexts('en')
+  await MessagesDB(ANNA.key).addMessages([row(ANNA, 1), row(ANNA, 2)], true)
+  const { messages, compose } = conversation
+  selectDialogPeer(ANNA)
+  await vi.waitFor(() => expect(messages.getState().count).toBe(2))
+  let refuse = () => {}
+  applyOperations({
+    ...preferences,
+    saveDraft: () => {},
+    onConversationClosed: () => {},
+    editMessage: () => new Promise((_, reject) => (refuse = () => reject(new Error('no')))),
+  } as unknown as Partial<Operations>)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const [first, second] = messages.getState().messages
+  conversation.startEdit(first!)
+  const saved = conversation.saveEdit('half an hour of words')
+  conversation.startEdit(second!)
+  conversation.type('another one')
+  refuse()
+  await saved
+  expect(compose.getState()).toMatchObject({ editText: 'another one', editMessage: { rid: '2' } })
+  expect(ModalStore.getState().info?.text).toContain('half an hour of words')
+  conversation.cancelEdit()
 })
 
 test('a list that still asks for more when its conversation has closed does no harm', () => {

@@ -1,5 +1,6 @@
 import { Api, type ContentArg, type JsExt, type QuoteArg, type StickerArg, type UploadCallback } from '../../api'
 import { markPending } from '../bridge/pending'
+import { tellRefusal } from '../features/items'
 import { loadWhole } from '../history/load-status'
 import { type MessageBinding, MessagesDB } from '../messages/database'
 import { isOnItsWay, toUiMessage, type UiMessage, withOwnReaction, withText } from '../messages/message'
@@ -230,12 +231,14 @@ export function createChat() {
       else await request('editDocumentMessage', [at.peer, message, text], written)
     } catch (error) {
       console.error('An edit was refused', error)
-      tell('message.notSent')
       show(message.content)
       // Its conversation may have been opened again meanwhile.
       MessagesDB(at.peer.key).drawAgain(message.rid)
+      // Another edit is open where this one would be: its text can only be read and copied.
+      if (isAt(at) && compose.getState().editMessage) return tellRefusal({ textId: 'message.notSent', words: text })
+      tell('message.notSent')
       // Elsewhere it waits until its conversation is opened again.
-      if (target !== at || compose.getState().editMessage) return
+      if (!isAt(at)) return
       dispatch({ type: 'MESSAGES_EDIT_START', message })
       dispatch({ type: 'COMPOSE_TYPING', text })
       forget((message) => isGone(messages.getState(), message))
