@@ -218,13 +218,27 @@ test('marks of two people stay, and so do minutes that were closed while one of 
   await daniel.getByTestId('info-modal').getByRole('button').click()
 
   // Whoever knows that they are closed may go on.
+  // The page keeps its own files from the second visit on.
+  await sara.evaluate(async () => void (await navigator.serviceWorker.ready))
+  await sara.reload()
+  await sara.getByTestId('meeting-card').locator('[data-open]').click()
   await sara.getByTestId('enable-edit-button').click()
   await sara.getByTestId('confirm-modal-confirm-button').click()
   await sara.getByTestId('cancel-edit-button').click()
   await addPoint(sara, 'Added later')
   await daniel.getByTestId('agenda-card').filter({ hasText: 'Added later' }).waitFor()
   expect(stored('admin_agenda')).toHaveLength(2)
-  for (const page of pages) await page.getByTestId('close-modal').click()
+  // Also without a network, and when the program ends before there is one.
+  await sara.context().setOffline(true)
+  await addPoint(sara, 'Added on the train')
+  await sara.reload()
+  await sara.getByTestId('meeting-card').waitFor()
+  await sara.context().setOffline(false)
+  await daniel.getByTestId('agenda-card').filter({ hasText: 'Added on the train' }).waitFor()
+  // Taken back, it would be gone by then.
+  await new Promise((resolve) => setTimeout(resolve, 2000))
+  expect(stored('admin_agenda')).toHaveLength(3)
+  await daniel.getByTestId('close-modal').click()
 })
 
 test('what was written for something that somebody else deletes comes back to its writer', async () => {

@@ -16,6 +16,7 @@ import { tell } from '../../app/notices'
 import { membersAmong } from '../../app/peers/members'
 import { stringToPeer, type UiPeer } from '../../app/peers/peer'
 import { follow, followEach, useSelected } from '../../app/state'
+import { readStoredJson, writeStored } from '../../app/storage/local'
 import {
   type Agenda,
   type Approval,
@@ -82,8 +83,9 @@ const part: ItemKind = {
   admit: (_, change, { owner, knew }) => openMinutes(owner, change, knew),
 }
 
-/** What was added to closed minutes by somebody who knew that they are closed. */
-const meant = new Set<string>()
+/** The latest items that were added to closed minutes by somebody who knew it. They may reach the service after a restart. */
+const MEANT = 'added-to-closed-minutes'
+const meant = (): readonly string[] => readStoredJson(MEANT, [])
 
 /**
  * What an administrator adds without a network may reach the service after the minutes were closed, and signed. Nobody has signed that, so
@@ -110,7 +112,7 @@ export default {
     await code.process(database, events)
     for (const event of events) {
       const isPart = event.kind === 'messagesent' && PARTS.includes(event.item?.dataType ?? '')
-      if (isPart && !meant.has(event.rid))
+      if (isPart && !meant().includes(event.rid))
         takeBackLate(event).catch((error) => console.warn('Nobody knows whether minutes were closed', error))
     }
   },
@@ -160,7 +162,7 @@ export function add<Kind extends keyof Given>(
   meeting?: Meeting,
 ): ReturnType<typeof addItem> {
   const added = addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey(), ...line(kind, fields) })
-  if (meeting?.isFinalized) meant.add(added.rid)
+  if (meeting?.isFinalized) writeStored(MEANT, JSON.stringify([...meant(), added.rid].slice(-100)))
   return added
 }
 
