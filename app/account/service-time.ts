@@ -7,7 +7,7 @@ import { useNow } from '../state/use-now'
 let start: number | null = null
 
 /** Takes the time of something that the service tells at once. Whatever was held up on its way looks older than it is. */
-export function hearServiceTime(date: number): void {
+function hearServiceTime(date: number): void {
   start = Math.max(start ?? Number.NEGATIVE_INFINITY, date - performance.now())
 }
 

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsPending } from '../../../app/bridge/pending'
 import { useUpToDate } from '../../../app/history/up-to-date'
@@ -33,6 +33,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
   const [title, setTitle] = useState('')
   const [color, setColor] = useState<string>(GREEN)
   const [showError, setShowError] = useState(false)
+  const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
 
   const begin = (tag: Tag | null) => {
     setEdited(tag)
@@ -101,6 +102,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
               }}
             >
               <TextField
+                ref={field}
                 labelId="modals.meeting.modal.tagName"
                 value={title}
                 onChange={setTitle}
@@ -132,7 +134,10 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
             tag={tag}
             isTicked={onChoose ? ticked.includes(tag.rid) : null}
             onTick={(isOn) => setTicked(isOn ? [...ticked, tag.rid] : ticked.filter((rid) => rid !== tag.rid))}
-            onEdit={() => begin(tag)}
+            onEdit={() => {
+              begin(tag)
+              field.current?.focus() // far above a long list it would be out of sight
+            }}
             onRemove={() => void removeTag(tag)}
           />
         )}

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsPending } from '../../../app/bridge/pending'
 import { useUpToDate } from '../../../app/history/up-to-date'
@@ -26,6 +26,7 @@ export default function MeetingRolesModal({ isOpen, onClose, gid }: DialogProps<
   const state = useMeetings({ id: gid })
   const [edited, setEdited] = useState<Position | null>(null)
   const [title, setTitle] = useState('')
+  const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
   const begin = (position: Position | null) => {
     setEdited(position)
     setTitle(position?.title ?? '')
@@ -58,6 +59,7 @@ export default function MeetingRolesModal({ isOpen, onClose, gid }: DialogProps<
     >
       <div className="flex items-end gap-2">
         <TextField
+          ref={field}
           labelId="modals.meetingCustomRole.title"
           value={title}
           onChange={setTitle}
@@ -72,7 +74,15 @@ export default function MeetingRolesModal({ isOpen, onClose, gid }: DialogProps<
       </div>
       <ul>
         {state?.positions.map((position) => (
-          <RoleRow key={position.rid} position={position} onEdit={() => begin(position)} onRemove={() => void removeRole(position)} />
+          <RoleRow
+            key={position.rid}
+            position={position}
+            onEdit={() => {
+              begin(position)
+              field.current?.focus() // far above a long list it would be out of sight
+            }}
+            onRemove={() => void removeRole(position)}
+          />
         ))}
       </ul>
     </ModalFrame>
