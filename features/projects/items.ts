@@ -93,7 +93,8 @@ export function taskWords(to: Data, from: Data): string {
   const steps = readChecklist(to._checklist).flatMap(({ title }) => (before.has(title) ? [] : [title]))
   const [was, is] = [readCustomValues(from._custom_fields), readCustomValues(to._custom_fields)]
   // Others hold numbers, or what was chosen.
-  const answers = Object.entries(is).flatMap(([tag, value]) => (value !== was[tag] && /^\s*[^[{].*\p{L}/u.test(value) ? [value] : []))
+  const isText = (value: string) => /\p{L}/u.test(value) && !/^\s*[[{]/.test(value)
+  const answers = Object.entries(is).flatMap(([tag, value]) => (value !== was[tag] && isText(value) ? [value] : []))
   return [writtenWords(to, from), ...steps, ...answers].filter(Boolean).join('\n')
 }
 
