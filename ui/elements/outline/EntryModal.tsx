@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { Json } from '../../../api/exact-json'
 import { upload } from '../../../app/chat/upload'
@@ -42,23 +42,8 @@ export interface EntryModalProps {
 const NO_SECTION = 'none'
 
 /** Title, description, place and picture of one entry of an outline. */
-export function EntryModal({
-  peer,
-  titleId,
-  entry: given,
-  sectionId = '',
-  sections,
-  hasPicture,
-  save,
-  remove,
-  isOpen,
-  onClose,
-}: EntryModalProps) {
+export function EntryModal({ peer, titleId, entry, sectionId = '', sections, hasPicture, save, remove, isOpen, onClose }: EntryModalProps) {
   const intl = useIntl()
-  // Somebody may delete it while it is open here: what was typed stays in sight.
-  const last = useRef(given)
-  if (given) last.current = given
-  const entry = last.current
   const stored = { title: entry?.title ?? '', description: entry?.description ?? '', section: entry ? entry.sectionId : sectionId }
   const { fields, set, changes, seen, hasChanges } = useDraft(stored)
   const url = usePictureUrl(entry?.picture ?? null)
