@@ -37,9 +37,9 @@ export const idsOf = <Id extends string | number>(read: (stored: Json) => Id): F
   read: (stored) => (Array.isArray(stored) ? [...new Set(stored.map(read))] : []),
   write: (value) => [...value],
   diff(from, to) {
-    const [was, is] = [from.map(String), to.map(String)]
-    const add = to.filter((id) => !was.includes(String(id)))
-    const remove = from.filter((id) => !is.includes(String(id)))
+    const [was, is] = [new Set(from.map(String)), new Set(to.map(String))]
+    const add = to.filter((id) => !was.has(String(id)))
+    const remove = from.filter((id) => !is.has(String(id)))
     return add.length + remove.length > 0 ? { add, remove } : undefined
   },
   apply(now, change) {
@@ -148,20 +148,28 @@ export function rows(key: string, columns: Fields = {}, isTitle = false): Field<
       const { gone = [], rows: changes = [], order, known } = change as ListChange
       const removed = new Set(gone)
       const list = name(now).flatMap((id, at) => (removed.has(id) ? [] : [{ id, one: now[at]! }]))
+      const byId = new Map(list.map((entry) => [entry.id, entry]))
+      let last = -1
       const find = ({ was, id, at }: RowChange) =>
-        list.find((entry) => entry.id === was) ??
-        list.find((entry) => entry.id === id) ??
+        byId.get(was) ??
+        byId.get(id) ??
         // Somebody else has renamed it.
         (known?.includes(was) && list[at] && !known.includes(list[at].id) ? list[at] : undefined)
       for (const one of changes) {
         const found = find(one)
         if (found) {
           found.one = row.apply(found.one, one.change)
+          byId.delete(found.id)
           found.id = one.id
+          byId.set(one.id, found)
           continue
         }
-        const place = one.after === null ? 0 : list.findIndex(({ id }) => id === one.after) + 1 || list.length
-        list.splice(place, 0, { id: one.id, one: one.row ?? row.apply({}, one.change) })
+        // Mostly new rows follow each other.
+        const before = list[last]?.id === one.after ? last : list.findIndex(({ id }) => id === one.after)
+        last = one.after === null ? 0 : before + 1 || list.length
+        const added = { id: one.id, one: one.row ?? row.apply({}, one.change) }
+        list.splice(last, 0, added)
+        byId.set(one.id, added)
       }
       if (order) {
         const ranks = new Map(order.map((id, rank) => [id, rank]))
