@@ -241,6 +241,41 @@ test('marks of two people stay, and so do minutes that were closed while one of 
   await daniel.getByTestId('close-modal').click()
 })
 
+test('lines that two people write in one text of the minutes both stay', async () => {
+  const people = ['0912 111 1111', '0912 222 2222'].map((phone) => program.gateway.account(phone).id)
+  const stored = await openGroup('MEETING', 'Budget meetings', {}, (add) => {
+    const user_info = people.map((id) => ({ id, roles: 'SECRETARY', presence_status: 'UNSET' }))
+    const meeting = add('admin_meeting', {
+      title: 'Roof',
+      note: 'Bring plans',
+      member_user_ids: people,
+      user_info,
+      status: 1,
+      sort_key: '1',
+    })
+    add('admin_agenda', { title: 'Tiles', description: 'Red ones', meeting_id: meeting, sort_key: '2' })
+  })
+  const write = async (place: string, save: string, text: string) => {
+    for (const page of [sara, daniel]) await page.getByTestId(place).last().click()
+    for (const [page, own] of [
+      [sara, 'from Sara'],
+      [daniel, 'from Daniel'],
+    ] as const)
+      await page.getByTestId('description-field').last().fill(`${text}\n${own}`)
+    for (const page of [sara, daniel]) {
+      await page.getByTestId(save).last().click()
+      await page.getByTestId(save).waitFor({ state: 'detached' })
+    }
+  }
+  for (const page of [sara, daniel]) await page.getByTestId('meeting-card').locator('[data-open]').click()
+  const lines = (text: unknown) => String(text).split('\n').sort()
+  await write('edit-item', 'submit-button', 'Red ones')
+  await expect.poll(() => lines(stored('admin_agenda')[0]?.description)).toEqual(['Red ones', 'from Daniel', 'from Sara'])
+  await write('enable-edit-button', 'save-meeting', 'Bring plans')
+  await expect.poll(() => lines(stored('admin_meeting')[0]?.note)).toEqual(['Bring plans', 'from Daniel', 'from Sara'])
+  for (const page of [sara, daniel]) await page.getByTestId('close-modal').click()
+})
+
 test('what was written for something that somebody else deletes comes back to its writer', async () => {
   const daniels = program.gateway.account('0912 222 2222').id
   const stored = await openGroup('FINANCE', 'Petty cash', {}, (add) => {

@@ -3,7 +3,7 @@ import type { Json } from '../../api/exact-json'
 import { isOnline } from '../../app/account/online'
 import { whenHandled } from '../../app/bridge/events'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
-import { type Data, ids, rows } from '../../app/features/fields'
+import { type Data, ids, lines, rows } from '../../app/features/fields'
 import { featureState, useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems, tellRefusal, whenOnline } from '../../app/features/items'
 import { type ItemKind, Refusal, writtenWords } from '../../app/features/outbox'
@@ -79,7 +79,7 @@ const openMinutes = (minutes: JsonEnvelope | undefined, change: Data, knew: Json
 
 const part: ItemKind = {
   owner: 'meeting_id',
-  fields: { member_user_ids: ids },
+  fields: { description: lines, member_user_ids: ids },
   admit: (_, change, { owner, knew }) => openMinutes(owner, change, knew),
 }
 
@@ -118,7 +118,7 @@ export default {
   },
   kinds: {
     admin_meeting: {
-      fields: { tags: ids, member_user_ids: ids, guest_user_ids: ids, user_info: rows('id') },
+      fields: { note: lines, tags: ids, member_user_ids: ids, guest_user_ids: ids, user_info: rows('id') },
       admit: (item, change, { knew }) => openMinutes(item, change, knew),
     },
     admin_agenda: part,
@@ -205,10 +205,17 @@ export function peopleToWire(meeting: Meeting, { members = meeting.members, stan
   }
 }
 
-export async function updateMeeting(peer: UiPeer, meeting: Meeting, changes: MeetingChanges, guests: readonly string[]): Promise<void> {
+/** `note`: the text from which a new one was made. */
+export async function updateMeeting(
+  peer: UiPeer,
+  meeting: Meeting,
+  changes: MeetingChanges,
+  guests: readonly string[],
+  note = meeting.note,
+): Promise<void> {
   const { members, standings, ...fields } = changes
   const people = members || (standings && Object.keys(standings).length > 0)
-  const seen = { tags: meeting.tags, ...(people && peopleToWire(meeting, {}, guests)) }
+  const seen = { note, tags: meeting.tags, ...(people && peopleToWire(meeting, {}, guests)) }
   const next = { ...toWire(fields), ...(people && peopleToWire(meeting, changes, guests)) }
   await changeItem(peer, meeting.rid, next, { seen, ...(meeting.isFinalized && { knew: CLOSED }) })
   const isRaised = (uid: number) => {

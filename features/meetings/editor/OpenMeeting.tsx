@@ -99,7 +99,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   }
   const send = (given: typeof changes, marks: typeof standings = {}) => {
     const guestIds = guests.map(({ rid }) => rid)
-    updateMeeting(peer, meeting, { ...given, standings: marks }, guestIds).catch((error) => {
+    updateMeeting(peer, meeting, { ...given, standings: marks }, guestIds, draft.seen.note).catch((error) => {
       if (error instanceof Refusal) return
       console.error('The meeting was not changed', error)
       tell('common.simpleError')
