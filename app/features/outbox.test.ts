@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { type Json, parseJson, writeJson } from '../../api/exact-json'
 import { TestMessenger } from '../../engine/facade/test-messenger'
 import { setLogHandler } from '../../engine/runtime/log'
@@ -265,6 +265,56 @@ test('closing an item is not refused because a write that has to be done again h
   expect([sara.newest, daniel.newest]).toEqual([after, after])
   for (const engine of engines) engine.stop()
   await gateway.close()
+})
+
+test('hundreds of changes that others have made while the line was cut do not hold up the page', async () => {
+  const peer = groupPeer(1)
+  let item = { dataType: 'note', data: { title: 'a', story: 'Once' } } as JsonEnvelope
+  let compared = 0
+  let stored = 0
+  let cut = (_: boolean) => {}
+  let goOn = () => {}
+  const diff: typeof lines.diff = (...texts) => {
+    compared++
+    return lines.diff(...texts)
+  }
+  const written: JsonEnvelope[] = []
+  const outbox: Outbox = new Outbox({
+    load: () => [],
+    save: () => void stored++,
+    loadVersions: async () => [],
+    saveVersions: async () => {},
+    kindsOf: async () => ({ note: { fields: { story: { ...lines, diff } } } }),
+    whenReady: () => (written.length === 1 ? new Promise((resolve) => (goOn = resolve)) : Promise.resolve()),
+    newest: async () => item,
+    write: async (_peer, _rid, next) => {
+      if (written.push(next) === 1) return new Promise((resolve) => (cut = resolve))
+      outbox.hear(peer, '5', { data: next.data, by: null, date: 1000 })
+      item = next
+      return true
+    },
+    ownId: () => 1,
+    createId: () => '1',
+    waits: () => {},
+    show: async () => {},
+    refused: () => {},
+  })
+  const done = outbox.change(peer, '5', { to: { title: 'mine' }, from: { title: 'a' } })
+  await vi.waitFor(() => expect(written).toHaveLength(1))
+  // Somebody has changed another field just before the own change arrived, which therefore has to be done again.
+  outbox.hear(peer, '5', { data: { ...item.data, place: 'Hall' }, by: 2, date: 1 })
+  outbox.hear(peer, '5', { data: written[0]!.data, by: 1, date: 2 })
+  for (let date = 3; date < 303; date++) {
+    item = { ...item, data: { title: 'mine', story: `${item.data.story}\n${date}` } }
+    outbox.hear(peer, '5', { data: item.data, by: 2, date })
+  }
+  cut(false)
+  await new Promise((resolve) => setTimeout(resolve))
+  goOn()
+  await done
+  expect(item.data).toMatchObject({ title: 'mine', place: 'Hall' })
+  expect(compared).toBeLessThan(303 * 3)
+  expect(stored).toBeLessThan(30)
 })
 
 test('whoever names no earlier state means the one at that moment', async () => {

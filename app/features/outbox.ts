@@ -198,8 +198,11 @@ export class Outbox {
     this.saving ??= (async () => {
       await this.loaded
       while (this.unsaved.size > 0) {
-        const items = [...this.unsaved].map((one) => ({ key: one, versions: this.known(one) }))
+        const keys = [...this.unsaved]
         this.unsaved.clear()
+        const items = keys.map((one) => ({ key: one, versions: this.known(one) }))
+        // Here and not at each version: a backlog may bring a thousand at once. After a sudden end the service tells the last ones again.
+        for (const queue of keys.map((one) => this.queues.get(one))) if (queue?.write) this.save(queue)
         await this.world.saveVersions(items)
       }
       this.saving = undefined
@@ -262,10 +265,7 @@ export class Outbox {
     this.versions.delete(key)
     this.versions.set(key, { older: this.before(older, version), heard: [...this.before(heard, version), version].slice(-VERSIONS) })
     const queue = this.queues.get(key)
-    if (queue?.write) {
-      queue.write.heard = [...this.before(queue.write.heard, version), version]
-      this.save(queue)
-    }
+    if (queue?.write) queue.write.heard = [...this.before(queue.write.heard, version), version]
     this.saveVersions(key)
     if (this.versions.size <= ITEMS) return
     const oldest = [...this.versions.keys()].find((one) => !this.queues.has(one))
@@ -474,9 +474,15 @@ function latest(versions: readonly Version[]): Version[] {
   return versions.slice(Math.min(from + 1, versions.length - 1))
 }
 
+/** Each version is compared with many others. */
+const knownParts = new WeakMap<Data, ReadonlySet<string>>()
+
 /** The single things that a version says: a value, one tag of several, a row, and what stands within them, such as the lines of a text. */
-function partsOf(fields: Fields, data: Data): Set<string> {
+function partsOf(fields: Fields, data: Data): ReadonlySet<string> {
+  const known = knownParts.get(data)
+  if (known) return known
   const parts = new Set<string>()
+  knownParts.set(data, parts)
   const add = (name: string, value: unknown): void => {
     if (typeof value === 'object' && value !== null && !Array.isArray(value)) {
       for (const [inner, one] of Object.entries(value)) add(`${name} ${inner}`, one)
@@ -506,15 +512,20 @@ function distance(one: ReadonlySet<string>, other: ReadonlySet<string>): number 
 function deedOf(fields: Fields, all: readonly Data[], base: Data, version: Data): Step[] {
   const whole = members(fields)
   const parts = partsOf(fields, version)
-  const changes = all
-    .slice(0, all.indexOf(version))
+  const at = all.indexOf(version)
+  const nearestFirst = all
+    .slice(Math.max(0, at - VERSIONS), at)
     .reverse()
     .map((data) => ({ data, far: distance(partsOf(fields, data), parts) }))
     .sort((a, b) => a.far - b.far)
-    .map(({ data }) => whole.diff(data, version, true) as Data | undefined)
-    .filter((one) => one !== undefined)
-  const change = changes.find((one) => !equal(whole.apply(base, one), base)) ?? changes[0]
-  return change ? [{ change }] : []
+  let nearest: Data | undefined
+  for (const { data } of nearestFirst) {
+    const change = whole.diff(data, version, true) as Data | undefined
+    if (!change) continue
+    if (!equal(whole.apply(base, change), base)) return [{ change }]
+    nearest ??= change
+  }
+  return nearest ? [{ change: nearest }] : []
 }
 
 /** The item with the own changes on it, or with those before a certain one. */
