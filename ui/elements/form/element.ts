@@ -192,7 +192,8 @@ export function splitChoices(text: string, options: readonly string[] = []): str
   const longestFirst = [...options].sort((a, b) => b.length - a.length)
   const choices = new Set<string>()
   let rest = text
-  while (rest !== '' && choices.size < options.length + MOST_UNKNOWN) {
+  // One that stands there again and again counts each time.
+  for (let left = options.length + MOST_UNKNOWN; rest !== '' && left > 0; left--) {
     const option = longestFirst.find((one) => one !== '' && (rest === one || rest.startsWith(one + SEPARATOR)))
     const end = rest.indexOf(SEPARATOR)
     const choice = option ?? (end < 0 ? rest : rest.slice(0, end))
