@@ -3,9 +3,6 @@ import { useIsPending } from '../../app/bridge/pending'
 import { cx } from '../kit/components/cx'
 import { Spinner } from '../kit/components/Spinner'
 
-/** Fades a row that holds a busy mark. */
-export const FADED_WHILE_BUSY = 'has-[[aria-busy=true]]:opacity-60'
-
 /** A ring at an item until the service has it, or has what was changed in it; otherwise what else stands there. */
 export function UnderWay({
   item,

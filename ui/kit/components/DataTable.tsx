@@ -3,6 +3,7 @@ import { ArrowDownIcon, ArrowUpIcon } from '../icons'
 import { useKitTexts } from '../texts'
 import { cx } from './cx'
 import { EmptyScreen } from './EmptyScreen'
+import { FADED_WHILE_BUSY } from './Spinner'
 import { VirtualList } from './VirtualList'
 
 export interface Column<Row> {
@@ -92,9 +93,10 @@ export function DataTable<Row>({
                   {column.render(row)}
                 </span>
               ))
-              // Whatever is still under way is faded.
-              const look =
-                'grid h-full w-full items-center gap-4 border-divider border-b px-4 text-start text-sm text-typo-primary has-[[aria-busy=true]]:opacity-60'
+              const look = cx(
+                'grid h-full w-full items-center gap-4 border-divider border-b px-4 text-start text-sm text-typo-primary',
+                FADED_WHILE_BUSY,
+              )
               return onOpen ? (
                 <button type="button" onClick={() => onOpen(row)} className={cx(look, 'hover:bg-background-backgroundLight')} style={grid}>
                   {cells}

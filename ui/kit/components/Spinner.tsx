@@ -1,5 +1,8 @@
 import { cx } from './cx'
 
+/** Fades a row that holds a busy mark. */
+export const FADED_WHILE_BUSY = 'has-[[aria-busy=true]]:opacity-60'
+
 /** The turning ring of something that is under way. It takes the text colour of its place. */
 export function Spinner({ className, label }: { className?: string; label?: string }) {
   const ring = (
