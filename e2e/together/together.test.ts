@@ -241,7 +241,7 @@ test('marks of two people stay, and so do minutes that were closed while one of 
   await daniel.getByTestId('close-modal').click()
 })
 
-test('lines that two people write in one text of the minutes both stay', async () => {
+test('lines that two people write in one text both stay, in minutes and in the tasks of a workgroup', async () => {
   const people = ['0912 111 1111', '0912 222 2222'].map((phone) => program.gateway.account(phone).id)
   const stored = await openGroup('MEETING', 'Budget meetings', {}, (add) => {
     const user_info = people.map((id) => ({ id, roles: 'SECRETARY', presence_status: 'UNSET' }))
@@ -255,13 +255,13 @@ test('lines that two people write in one text of the minutes both stay', async (
     })
     add('admin_agenda', { title: 'Tiles', description: 'Red ones', meeting_id: meeting, sort_key: '2' })
   })
-  const write = async (place: string, save: string, text: string) => {
+  const write = async (place: string, save: string, text: string, field = 'description-field') => {
     for (const page of [sara, daniel]) await page.getByTestId(place).last().click()
     for (const [page, own] of [
       [sara, 'from Sara'],
       [daniel, 'from Daniel'],
     ] as const)
-      await page.getByTestId('description-field').last().fill(`${text}\n${own}`)
+      await page.getByTestId(field).last().fill(`${text}\n${own}`)
     for (const page of [sara, daniel]) {
       await page.getByTestId(save).last().click()
       await page.getByTestId(save).waitFor({ state: 'detached' })
@@ -273,6 +273,14 @@ test('lines that two people write in one text of the minutes both stay', async (
   await expect.poll(() => lines(stored('admin_agenda')[0]?.description)).toEqual(['Red ones', 'from Daniel', 'from Sara'])
   await write('enable-edit-button', 'save-meeting', 'Bring plans')
   await expect.poll(() => lines(stored('admin_meeting')[0]?.note)).toEqual(['Bring plans', 'from Daniel', 'from Sara'])
+  for (const page of [sara, daniel]) await page.getByTestId('close-modal').click()
+
+  const tasks = await openGroup('WORKGROUP', 'Garden crew', {}, (add) =>
+    add('task', { _title: 'Dig', _description: 'Two feet', _status: 'DOING' }),
+  )
+  for (const page of [sara, daniel]) await page.getByTestId('workgroup-tasks').click()
+  await write('workgroup-tasks-modal-item', 'workgroup-task-save', 'Two feet', 'workgroup-task-description')
+  await expect.poll(() => lines(tasks('task')[0]?._description)).toEqual(['Two feet', 'from Daniel', 'from Sara'])
   for (const page of [sara, daniel]) await page.getByTestId('close-modal').click()
 })
 

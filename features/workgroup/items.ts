@@ -1,3 +1,4 @@
+import { lines } from '../../app/features/fields'
 import { groupItems, type Item, long, number, text } from '../../app/features/plain-items'
 import { moneyWords } from '../finance/currency'
 
@@ -12,4 +13,4 @@ export type Task = Item<typeof task>
 export type Payment = Item<typeof transaction>
 export type TimeTrack = Item<typeof time_track>
 
-export default { ...work.code, kinds: { transaction: { words: moneyWords } } }
+export default { ...work.code, kinds: { task: { fields: { _description: lines } }, transaction: { words: moneyWords } } }

@@ -11,11 +11,12 @@ export function useItemSaving(peer: UiPeer, kind: Kind, rid: string | undefined,
   const handOver = useHandingOver(onClose)
   return {
     wasTried,
-    submit: (isRight: boolean, fields: object, changes: object) => {
+    /** `seen`: the changed fields as they were before. */
+    submit: (isRight: boolean, fields: object, changes: object, seen?: object) => {
       setTried(true)
       if (!isRight) return
       if (!rid) handOver(work.add(peer, kind, fields).sent)
-      else handOver(Object.keys(changes).length > 0 ? work.change(peer, kind, rid, changes) : undefined)
+      else handOver(Object.keys(changes).length > 0 ? work.change(peer, kind, rid, changes, seen && { seen }) : undefined)
     },
   }
 }

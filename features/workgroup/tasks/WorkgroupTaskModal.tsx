@@ -17,7 +17,7 @@ export default function WorkgroupTaskModal({ isOpen, onClose, peer, rid }: Dialo
   const named = useName()
   const tasks = work.use(peer)?.task
   const task = itemOf(tasks, rid)
-  const { fields, set, changes, hasChanges } = useDraft({
+  const { fields, set, changes, seen, hasChanges } = useDraft({
     _title: task?._title ?? '',
     _description: task?._description ?? '',
     _status: task?._status ?? 'NOT_STARTED',
@@ -32,7 +32,7 @@ export default function WorkgroupTaskModal({ isOpen, onClose, peer, rid }: Dialo
       items={tasks}
       texts={TEXTS}
       canDelete
-      onSubmit={() => submit(!isEmpty, fields, changes)}
+      onSubmit={() => submit(!isEmpty, fields, changes, seen)}
       testId="workgroup-task"
     >
       <TextField
