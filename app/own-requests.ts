@@ -63,6 +63,14 @@ export function request<Asked extends Name>(
   return send(request)
 }
 
+/** After a reset of the storage nobody is known yet, and the engine asks nothing about strangers. */
+async function loadPeer({ name, args }: Request): Promise<void> {
+  const [about] = args as [UiPeer | number | string]
+  if (typeof about === 'object') await (isGroupPeer(about) ? Api.loadAndGetGroup(about.id) : Api.loadAndGetUser(about.id))
+  else if (name.startsWith('editGroup')) await Api.loadAndGetGroup(about as number)
+  else if (name === 'editContactName') await Api.loadAndGetUser(about as number)
+}
+
 /** Asks again for what the last run got no answer to, in the same order. `onRefused` draws a message again as it was. */
 export async function resumeRequests(onRefused: (peer: UiPeer, rid: string) => void): Promise<void> {
   const stored = Api.preferencesGetString(STORED)
@@ -74,8 +82,8 @@ export async function resumeRequests(onRefused: (peer: UiPeer, rid: string) => v
   }
   for (const request of waiting) {
     const [about] = request.args as [UiPeer | number]
-    // After a reset of the storage nobody is known yet. Whoever can't be had has the request refused.
-    if (typeof about === 'object') await (isGroupPeer(about) ? Api.loadAndGetGroup(about.id) : Api.loadAndGetUser(about.id)).catch(() => {})
+    // Whoever can't be had has the request refused.
+    await loadPeer(request).catch(() => {})
     send(request).catch((error) => {
       console.error('A change was refused', error)
       tell('message.notSent')
