@@ -241,7 +241,7 @@ test('marks of two people stay, and so do minutes that were closed while one of 
   await daniel.getByTestId('close-modal').click()
 })
 
-test('lines that two people write in one text both stay, in minutes and in the tasks of a workgroup', async () => {
+test('lines that two people write in one text both stay, in minutes, tasks and ledgers', async () => {
   const people = ['0912 111 1111', '0912 222 2222'].map((phone) => program.gateway.account(phone).id)
   const stored = await openGroup('MEETING', 'Budget meetings', {}, (add) => {
     const user_info = people.map((id) => ({ id, roles: 'SECRETARY', presence_status: 'UNSET' }))
@@ -282,6 +282,13 @@ test('lines that two people write in one text both stay, in minutes and in the t
   await write('workgroup-tasks-modal-item', 'workgroup-task-save', 'Two feet', 'workgroup-task-description')
   await expect.poll(() => lines(tasks('task')[0]?._description)).toEqual(['Two feet', 'from Daniel', 'from Sara'])
   for (const page of [sara, daniel]) await page.getByTestId('close-modal').click()
+
+  const entries = await openGroup('FINANCE', 'Building fund', {}, (add) =>
+    add('transaction', { title: 'Bricks', amount: 5000, type: 'OUT', transaction_date: '1798700000000', member_user_ids: [people[1]] }),
+  )
+  for (const page of [sara, daniel]) await page.getByTestId('transactions').getByText('Bricks').click()
+  await write('transaction-tab-transaction', 'transaction-save', 'Bricks', 'transaction-description')
+  await expect.poll(() => lines(entries('transaction')[0]?.title)).toEqual(['Bricks', 'from Daniel', 'from Sara'])
 })
 
 test('what was written for something that somebody else deletes comes back to its writer', async () => {

@@ -1,6 +1,6 @@
 import { Api, type JsGroup } from '../../api'
 import type { Json } from '../../api/exact-json'
-import { ids } from '../../app/features/fields'
+import { ids, lines } from '../../app/features/fields'
 import { readFeature, useFeatureState } from '../../app/features/group-items'
 import { groupItems, list, long, number, text } from '../../app/features/plain-items'
 import type { UiPeer } from '../../app/peers/peer'
@@ -120,7 +120,7 @@ export function toBook({ transaction, admin_source, admin_tag }: Items): Book {
   }
 }
 
-export default { ...items.code, kinds: { transaction: { fields: { tag_ids: ids }, words: moneyWords } } }
+export default { ...items.code, kinds: { transaction: { fields: { title: lines, tag_ids: ids }, words: moneyWords } } }
 
 const books = new WeakMap<Items, Book>()
 

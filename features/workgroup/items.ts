@@ -13,4 +13,7 @@ export type Task = Item<typeof task>
 export type Payment = Item<typeof transaction>
 export type TimeTrack = Item<typeof time_track>
 
-export default { ...work.code, kinds: { task: { fields: { _description: lines } }, transaction: { words: moneyWords } } }
+export default {
+  ...work.code,
+  kinds: { task: { fields: { _description: lines } }, transaction: { fields: { title: lines }, words: moneyWords } },
+}

@@ -56,9 +56,10 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
     setTried(true)
     if (draft.fields.amount === '') return
     const fields = fieldsOf(draft.fields, draft.changes, transaction, book.categories, Date.now())
-    const seen = fields.tag_ids && transaction ? { seen: { tag_ids: transaction.tagIds } } : undefined
-    if (transaction) handOver(draft.hasChanges ? changeEntry(peer, 'transaction', transaction.rid, fields, seen) : undefined)
-    else handOver(addEntry(peer, 'transaction', fields).sent)
+    if (!transaction) return handOver(addEntry(peer, 'transaction', fields).sent)
+    const { title = transaction.title } = draft.seen
+    const seen = { title, ...(fields.tag_ids && { tag_ids: transaction.tagIds }) }
+    handOver(draft.hasChanges ? changeEntry(peer, 'transaction', transaction.rid, fields, { seen }) : undefined)
   }
   const remove = async () => {
     if (!transaction || !(await ask('modals.confirm.deleteTransaction'))) return

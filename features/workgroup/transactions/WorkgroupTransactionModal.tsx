@@ -17,7 +17,7 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
   const text = (id: string) => intl.formatMessage({ id })
   const payments = work.use(peer)?.transaction
   const payment = itemOf(payments, rid)
-  const { fields, set, changes, hasChanges } = useDraft({
+  const { fields, set, changes, seen, hasChanges } = useDraft({
     amount: payment?.amount ?? '',
     title: payment?.title ?? '',
     type: payment?.type ?? 'IN',
@@ -29,7 +29,7 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
       items={payments}
       texts={TEXTS}
       canDelete
-      onSubmit={() => submit(fields.amount !== '', fields, changes)}
+      onSubmit={() => submit(fields.amount !== '', fields, changes, seen)}
       testId="workgroup-transaction"
     >
       <NumberField
