@@ -135,6 +135,7 @@ export interface World {
 const VERSIONS = 30
 const ITEMS = 100
 const MOST_ROUNDS = 30
+const MOST_HEARD = 2 * VERSIONS
 /** Characters. */
 const MOST_STORED = 64_000
 
@@ -265,7 +266,7 @@ export class Outbox {
     this.versions.delete(key)
     this.versions.set(key, { older: this.before(older, version), heard: [...this.before(heard, version), version].slice(-VERSIONS) })
     const queue = this.queues.get(key)
-    if (queue?.write) queue.write.heard = [...this.before(queue.write.heard, version), version]
+    if (queue?.write) this.hearAfter(queue.write, version)
     this.saveVersions(key)
     if (this.versions.size <= ITEMS) return
     const oldest = [...this.versions.keys()].find((one) => !this.queues.has(one))
@@ -273,6 +274,16 @@ export class Outbox {
     this.versions.delete(oldest)
     this.saveVersions(oldest)
   }
+
+  private hearAfter(write: Write, version: Version): void {
+    write.heard = [...this.before(write.heard, version), version]
+    // So many come only after the line was cut. Those before the own write are what it has overwritten: they stay.
+    if (write.heard.length > MOST_HEARD) write.heard.splice(write.heard.findIndex((one) => this.isOwn(write, one)) + 1, 1)
+  }
+
+  /** Own edits come back without a name, or with the own one when their answer was lost. */
+  private isOwn = ({ data }: Write, { by, data: written }: Version): boolean =>
+    by === null || (by === this.world.ownId() && equal(written, data))
 
   /** Notes the version before the first one that was heard, so that the two can be compared. */
   recall(peer: UiPeer, rid: string, data: () => Data): void {
@@ -441,12 +452,9 @@ export class Outbox {
   }
 
   /** Which versions the own write has overwritten, and which came after it; undefined when it never arrived. */
-  private arrival(
-    { earlier, data, heard }: Write,
-    isAnswered: boolean,
-  ): { covered: Version[]; later: Version[]; isTwice: boolean } | undefined {
-    // Own edits come back without a name, or with the own one when their answer was lost.
-    const isOwn = ({ by, data: written }: Version) => by === null || (by === this.world.ownId() && equal(written, data))
+  private arrival(write: Write, isAnswered: boolean): { covered: Version[]; later: Version[]; isTwice: boolean } | undefined {
+    const { earlier, heard } = write
+    const isOwn = (version: Version) => this.isOwn(write, version)
     const found = heard.findIndex(isOwn)
     if (found < 0 && !isAnswered) return undefined
     const own = found < 0 ? heard.length : found
@@ -498,11 +506,14 @@ function partsOf(fields: Fields, data: Data): ReadonlySet<string> {
   return parts
 }
 
-/** How many parts stand in only one of the two. */
-function distance(one: ReadonlySet<string>, other: ReadonlySet<string>): number {
+/** Somebody who writes at the same moment as others seldom takes away what they have just added: he hasn't seen it yet. */
+const REMOVED = 4
+
+/** How little it takes to make a version from an earlier one. */
+function distance(from: ReadonlySet<string>, to: ReadonlySet<string>): number {
   let shared = 0
-  for (const part of one) if (other.has(part)) shared++
-  return one.size + other.size - 2 * shared
+  for (const part of from) if (to.has(part)) shared++
+  return to.size - shared + REMOVED * (from.size - shared)
 }
 
 /**
