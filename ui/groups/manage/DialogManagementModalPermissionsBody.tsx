@@ -38,6 +38,7 @@ async function saveFlags(gid: number, changes: Partial<JsGroupAdminSettings>): P
     await Api.saveGroupPermissions(gid, { ...flags, ...changes })
     flags = await Api.loadGroupPermission(gid)
   }
+  if (isMissing()) throw new Error('Somebody else keeps settling the same permissions')
   return flags
 }
 
