@@ -209,6 +209,8 @@ test('marks of two people stay, and so do minutes that were closed while one of 
   await sara.getByTestId('meeting-finalization-button').click()
   await sara.getByTestId('confirm-minutes').click()
   await sara.getByTestId('sign-button').waitFor()
+  // It shows at once, but only what comes after it has reached the service comes too late.
+  await expect.poll(() => stored('admin_meeting')).toMatchObject([{ isFinalized: true }])
   await daniel.context().setOffline(false)
 
   // He reads why, and what he wrote.
