@@ -9,17 +9,21 @@ const FORMS: Readonly<Record<string, string>> = {
 const FORMED = /[يىكٱةەہھı\u0660-\u0669\u06f0-\u06f9]|[\u0300-\u036f\u0610-\u061a\u0640\u064b-\u065f\u0670\u06d6-\u06ed]|\ufe0f|\p{Cf}/gu
 const isDigit = (letter: string) => (letter >= '\u0660' && letter <= '\u0669') || (letter >= '\u06f0' && letter <= '\u06f9')
 
-/**
- * One spelling of the same words: small letters without marks, Persian letters for Arabic ones, Latin digits, single blanks, also for
- * half-spaces.
- */
-export const searchText = (text: string): string =>
+/** Letters without marks, Persian ones for Arabic ones, Latin digits, single blanks, also for half-spaces. */
+const plainText = (text: string): string =>
   text
     // Takes "آ", "أ", "ؤ" and "ۀ" apart into a letter and its mark.
     .normalize('NFKD')
-    .toLowerCase()
     .replace(FORMED, (found) => FORMS[found] ?? (isDigit(found) ? String(found.charCodeAt(0) & 0xf) : ''))
     .replace(/\s+/g, ' ')
+
+/** One spelling of the same words, in small letters. */
+export const searchText = (text: string): string => plainText(text).toLowerCase()
+
+const joinedText = (text: string) => plainText(text).replaceAll(' ', '')
+
+/** Whether two texts are the same, whichever keyboard they were typed on. Small and capital letters differ. */
+export const isSameText = (one: string, other: string): boolean => one === other || joinedText(one) === joinedText(other)
 
 /**
  * Tells of texts whether they hold the typed words in their order, each but the first at the beginning of a word. Between two parts of

@@ -46,6 +46,19 @@ test('conditions look at the answer as it is edited', () => {
   expect(show({}, { fieldTag: 'f9', operator: 'ANY', constant: null }, '')).toBe(true) // a field that is gone
 })
 
+test.each([
+  ['EQUAL', 'كارت مى‌خواهم', 'کارت میخواهم', true],
+  ['EQUAL', '۱۲', '12', true],
+  ['EQUAL', 'a', 'A', false],
+  ['EQUAL', '', 'A', false],
+  ['SMALLER', '۴', '5', true],
+  ['BIGGER', '١٢٫٥', '12', true],
+  ['REGEX', '۰۹۱۲', '^09', true],
+  ['REGEX', '۰۹۱۲', '^[۰-۹]+$', true],
+])('%s understands every keyboard: %s, %s', (operator, typed, constant, expected) => {
+  expect(show({}, { operator, constant }, typed)).toBe(expected)
+})
+
 test('the older list of values reads as one of them having to fit', () => {
   const { formula, conditions } = readConditions('[{"t":"f1","va":["a","b"]},{"t":"f2"}]')
   expect(conditions).toMatchObject([

@@ -1,3 +1,5 @@
+import { isSameText } from '../../api/search'
+import { latinDigits, readNumber } from '../../app/texts'
 import { type FieldValue, type FormElement, isRecord, readJson } from '../../ui/elements/form/element'
 import { compilePattern } from '../../ui/elements/form/pattern'
 
@@ -94,6 +96,8 @@ export function compileFormula(formula: string): Test | null {
   return at === tokens.length ? test : null
 }
 
+const numberOf = (value: unknown): number => Number(readNumber(String(value)) ?? value)
+
 const isSet = (value: FieldValue | undefined): value is NonNullable<FieldValue> => value !== null && value !== undefined && value !== ''
 
 export function holds({ fieldTag, operator, constant }: Condition, values: Values, elements: ReadonlyMap<string, FormElement>): boolean {
@@ -107,16 +111,19 @@ export function holds({ fieldTag, operator, constant }: Condition, values: Value
     case 'ANY':
       return isSet(value) && value.length > 0
     case 'EQUAL':
-      if (!element.options?.length) return value === constant
+      if (!element.options?.length) return typeof value === 'string' && constant !== null ? isSameText(value, constant) : value === constant
       // Neither does an option that is gone.
       if (!element.options.includes(constant ?? '')) return true
       return isSet(value) && (typeof value === 'string' ? value === constant : (value as readonly unknown[]).includes(constant))
     case 'SMALLER':
-      return isSet(value) && Number(value) < Number(constant)
+      return isSet(value) && numberOf(value) < numberOf(constant)
     case 'BIGGER':
-      return isSet(value) && Number(value) > Number(constant)
-    case 'REGEX':
-      return compilePattern(constant ?? '')?.test(isSet(value) ? String(value) : '') ?? false
+      return isSet(value) && numberOf(value) > numberOf(constant)
+    case 'REGEX': {
+      const text = isSet(value) ? String(value) : ''
+      const pattern = compilePattern(constant ?? '')
+      return (pattern?.test(text) || pattern?.test(latinDigits(text))) ?? false
+    }
     default:
       return false
   }
