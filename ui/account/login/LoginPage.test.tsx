@@ -46,6 +46,18 @@ test('the number goes out with its country, whichever digits it was typed in', a
   expect(requestSms).toHaveBeenCalledWith('+4409121111111', '')
 })
 
+test.each([
+  ['+98 912 111 1111', '+989121111111'],
+  ['۰۰۹۸۹۱۲۱۱۱۱۱۱۱', '+989121111111'],
+  ['\u200e+90 (532) 000-1122', '+905320001122'],
+  ['447700900000', '+447700900000'],
+  ['4470090000', '+444470090000'],
+])('a number that was pasted with its code goes out once: %s', async (typed, whole) => {
+  await waitFor(() => expect(screen.getByTestId('country-select').textContent).toContain('United Kingdom'))
+  await reachCode(typed)
+  expect(requestSms).toHaveBeenCalledWith(whole, '')
+})
+
 test('the first whole code sends itself, later ones wait for the button', async () => {
   await reachCode()
   sendCode.mockRejectedValueOnce('PHONE_CODE_INVALID')

@@ -11,7 +11,7 @@ import { FullHeight } from '../../kit/components/FullHeight'
 import { LatePart, lazyUnit } from '../../kit/lazy-unit'
 import { ConnectionStateBar } from '../../main/shell/ConnectionStateBar'
 import { CodeStep } from './CodeStep'
-import { type Country, countryOf, defaultCode, loadCountries } from './countries'
+import { type Country, countryOf, defaultCode, loadCountries, splitPhone, wholePhone } from './countries'
 import { errorTextId } from './errors'
 import { Illustration } from './Illustration'
 import { LanguageChoice } from './LanguageChoice'
@@ -57,6 +57,12 @@ export default function LoginPage() {
     if (field === 'code' && value.length === CODE_LENGTH && !wasCodeSent) void submitCode(value)
   }
 
+  const changePhone = (typed: string) => {
+    const parts = splitPhone(countries, country, typed)
+    if (parts) setCountry(parts.country)
+    change('phone')(parts?.phone ?? typed)
+  }
+
   const fail = (field: Field, textId: string) => setErrors((before) => ({ ...before, [field]: intl.formatMessage({ id: textId }) }))
   const isMissing = (field: Field) => {
     if (values[field].trim()) return false
@@ -80,7 +86,7 @@ export default function LoginPage() {
 
   function submitPhone(): void {
     if (isMissing('phone')) return
-    const phone = (code + values.phone).replace(/\s/g, '')
+    const phone = wholePhone(code, values.phone)
     void run(
       'phone',
       async () => {
@@ -131,7 +137,8 @@ export default function LoginPage() {
         code={code}
         values={values}
         errors={errors}
-        change={change}
+        changePhone={changePhone}
+        changeReferral={change('referral')}
         hasReferralCode={hasReferralCode}
         isBusy={busy === 'phone'}
         submit={submitPhone}

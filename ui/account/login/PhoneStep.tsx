@@ -15,7 +15,8 @@ export function PhoneStep({
   code,
   values,
   errors,
-  change,
+  changePhone,
+  changeReferral,
   hasReferralCode,
   isBusy,
   submit,
@@ -26,7 +27,8 @@ export function PhoneStep({
   code: string
   values: { phone: string; referral: string }
   errors: { phone?: string; referral?: string }
-  change: (field: 'phone' | 'referral') => (value: string) => void
+  changePhone: (phone: string) => void
+  changeReferral: (code: string) => void
   hasReferralCode: boolean
   isBusy: boolean
   submit: () => void
@@ -55,13 +57,14 @@ export function PhoneStep({
         {...(isRtl() ? { unit: prefix } : { start: prefix })}
         className="mt-3 [&_input]:h-12 [&_input]:px-2 [&_input]:text-left [&_input]:text-base"
         value={values.phone}
-        onChange={change('phone')}
+        onChange={changePhone}
         error={errors.phone}
         showError
         disabled={isBusy}
         ref={field}
         autoComplete="tel-national"
         maxLength={20}
+        takesPlus
         placeholder={text('login.phone')}
         testId="phone-number"
       />
@@ -70,7 +73,7 @@ export function PhoneStep({
           labelId="login.welcome.referralCode"
           isLatin
           value={values.referral}
-          onChange={change('referral')}
+          onChange={changeReferral}
           error={errors.referral}
           showError
           disabled={isBusy}

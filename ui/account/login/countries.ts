@@ -27,8 +27,37 @@ export async function loadCountries(language: string): Promise<readonly Country[
 }
 
 /** The country that stands for a code when nobody has chosen one. */
-export const countryOf = (countries: readonly Country[], code: string, region = { '+98': 'IR', '+44': 'GB' }[code]): Country | undefined =>
-  countries.find((country) => country.code === code && (!region || country.flag === flagOf(region)))
+export const countryOf = (
+  countries: readonly Country[],
+  code: string,
+  region = { '+98': 'IR', '+44': 'GB', '+1': 'US', '+7': 'RU' }[code],
+): Country | undefined => countries.find((country) => country.code === code && (!region || country.flag === flagOf(region)))
 
 /** Where people of a language live who didn't say. */
 export const defaultCode = (language: string): string => (language === 'en' ? '+44' : '+98')
+
+const digitsOf = ({ code }: Country): string => code.replace(/\D/g, '')
+const ABROAD = /^(?:\+|00)/
+/** Digits; no national number has as many. */
+const WITH_CODE = 12
+
+/** The country and the rest of a number that was typed with its code, "+98 912…", "0098 912…" or "98 912…"; null for a national one. */
+export function splitPhone(
+  countries: readonly Country[],
+  chosen: Country | undefined,
+  typed: string,
+): { country: Country; phone: string } | null {
+  if (!ABROAD.test(typed)) {
+    const code = chosen && typed.length >= WITH_CODE ? digitsOf(chosen) : ''
+    return chosen && code && typed.startsWith(code) ? { country: chosen, phone: typed.slice(code.length) } : null
+  }
+  const number = typed.replace(ABROAD, '')
+  const [longest] = countries.filter((one) => number.startsWith(digitsOf(one))).sort((a, b) => digitsOf(b).length - digitsOf(a).length)
+  if (!longest) return null
+  const country = (chosen?.code === longest.code ? chosen : countryOf(countries, longest.code)) ?? longest
+  return { country, phone: number.slice(digitsOf(longest).length) }
+}
+
+/** The number as the service takes it. */
+export const wholePhone = (code: string, phone: string): string =>
+  ABROAD.test(phone) ? phone.replace(ABROAD, '+') : (code + phone).replace(/\s/g, '')
