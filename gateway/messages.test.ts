@@ -272,6 +272,16 @@ test('a search among long items finds what fits into its answer', () => {
   expect(ali.call(SearchInDialog({ peer, phrase: 'plan', offset: 0, limit: 20 })).count).toBe(4)
 })
 
+test('one person gives a message only so many reactions', () => {
+  const said = text(sara.peer, 'hello')
+  ali.call(said)
+  const react = (who: Account, n: number) =>
+    rpc.MessageSetReaction({ peer: who === ali ? sara.peer : ali.peer, rid: said.rid, code: `👍${n}` })
+  const given = Array.from({ length: 100 }, (_, n) => refusal(() => sara.call(react(sara, n)))).filter((answer) => answer === 'done')
+  expect(given).toHaveLength(60)
+  expect(refusal(() => ali.call(react(ali, 1)))).toBe('done')
+})
+
 test('read marks reach the writer once, clear the count, and never run ahead of the clock', () => {
   ali.call(text(sara.peer, '1'))
   ali.call(text(sara.peer, '2'))

@@ -213,10 +213,32 @@ describe('single fields', () => {
       { note: 'y', user_info: [{ id: 'm', roles: 'SECRETARY' }] },
       { note: 'y', user_info: [{ id: 'm', roles: 'SECRETARY' }] },
     ],
+    [
+      'a secretary makes nobody manager, and dismisses none',
+      'MEETING',
+      'admin_meeting',
+      { user_info: [{ id: 'm', roles: 'SECRETARY' }] },
+      'm',
+      {
+        note: 'y',
+        user_info: [
+          { id: 'm', roles: 'ADMIN' },
+          { id: 'o', roles: 'GUEST' },
+          { id: 'g', roles: 'SECRETARY' },
+        ],
+      },
+      {
+        note: 'y',
+        user_info: [
+          { id: 'g', roles: 'SECRETARY' },
+          { id: 'm', roles: 'SECRETARY' },
+        ],
+      },
+    ],
   ])('%s', (_, type, kind, before, who, after, stored) => {
     const peer = make(type)
     // People stand in the table by their letter.
-    const real = (data: object) => JSON.parse(JSON.stringify(data).replaceAll('"m"', `${people.m!.id}`))
+    const real = (data: object) => JSON.parse(JSON.stringify(data).replace(/"([mog])"/g, (_, letter) => `${people[letter]!.id}`))
     const rid = add('o', peer, kind, real(who === 'new' ? after : {}))
     // An administrator may write anything, and so prepares it.
     if (who !== 'new') {
@@ -225,6 +247,28 @@ describe('single fields', () => {
     }
     const { num: _num, ...data } = dataOf(peer, rid)
     expect(data).toEqual(real(stored === 'refused' ? before : stored))
+  })
+
+  test('nobody puts anything into a meeting that is closed or belongs to others', () => {
+    const peer = make('MEETING')
+    const [closed, own] = ['A', 'm'].map((who) => add(who, peer, 'admin_meeting', { title: 'x' })) as [bigint, bigint]
+    edit('A', peer, closed, 'admin_meeting', { title: 'x', isFinalized: true })
+    const point = add('A', peer, 'admin_agenda', { meeting_id: `${closed}` })
+    const item = add('m', peer, 'admin_approval', { title: 'x', meeting_id: `${own}` })
+    const guest = add('m', peer, 'admin_guest', { name: 'x' }, { parentId: own })
+    const tries: (() => unknown)[] = [
+      () => add('m', peer, 'admin_approval', { meeting_id: `${closed}` }),
+      () => add('m', peer, 'admin_approval', { meeting_id: `${own}`, agenda_id: `${point}` }),
+      () => add('m', peer, 'admin_guest', { meeting_id: `${own}` }, { parentId: closed }),
+      () => edit('m', peer, item, 'admin_approval', { title: 'x', meeting_id: `${closed}` }),
+      () => edit('m', peer, item, 'admin_approval', { title: 'x', meeting_id: `${own}`, agenda_id: `${point}` }),
+      () =>
+        people.m!.call(
+          rpc.UpdateMessage({ peer, rid: guest, updatedMessage: json('admin_guest', { name: 'y' }), setParentId: true, parentId: closed }),
+        ),
+    ]
+    expect(tries.map(isDone)).toEqual(tries.map(() => false))
+    expect(isDone(() => edit('m', peer, item, 'admin_approval', { title: 'y', meeting_id: `${own}` }))).toBe(true)
   })
 
   test('what a form asks of administrators stays theirs, its settings bind its members, and the service alone counts', () => {

@@ -157,26 +157,58 @@ interface Meeting {
   readonly data: Data
 }
 
-/** The meeting to which an item belongs. One that isn't known here forbids nothing. */
-function meetingOf({ service, group, data, parent }: Pick<Asked, 'service' | 'group' | 'data' | 'parent'>, depth = 0): Meeting | undefined {
-  const rid = textOf(data.meeting_id ?? data.agenda_id ?? `${parent ?? ''}`)
+/** The meeting that an id names, itself or by an item that belongs to it. One that isn't known here forbids nothing. */
+function meetingNamed(asked: Pick<Asked, 'service' | 'group'>, id: Json | undefined, depth = 0): Meeting | undefined {
+  const { service, group } = asked
+  const rid = textOf(id)
   const row = /^\d{1,19}$/.test(rid) ? findMessage(service, `g${group.id}`, BigInt(rid)) : undefined
   const content = row && readContent(row.content)
   if (content?.$ !== 'JsonMessage') return undefined
-  const item = itemIn(content)
-  if (item.dataType === 'admin_meeting') return { sender: row!.sender, data: item.data ?? {} }
-  return depth === 0 ? meetingOf({ service, group, data: item.data ?? {} }, 1) : undefined
+  const { dataType, data = {} } = itemIn(content)
+  if (dataType === 'admin_meeting') return { sender: row!.sender, data }
+  return depth === 0 ? meetingNamed(asked, data.meeting_id, 1) : undefined
+}
+
+const ROLES = ['ADMIN', 'SECRETARY', 'GUEST']
+
+function roleIn({ sender, data }: Meeting, user: string): string {
+  const standing = rowsIn(data.user_info).find(({ id }) => textOf(id) === user)
+  const role = standing ? textOf(standing.roles) : `${sender}` === user ? 'ADMIN' : 'GUEST'
+  return ROLES.includes(role) ? role : 'GUEST'
 }
 
 /** Whoever called a meeting or keeps its minutes writes in it, until the minutes are closed. */
-const keepsMinutes = ({ member }: Asked, meeting: Meeting | undefined): boolean => {
-  if (!meeting) return true
-  const standing = rowsIn(meeting.data.user_info).find(({ id }) => textOf(id) === `${member.user}`)
-  const role = standing ? standing.roles : meeting.sender === member.user ? 'ADMIN' : 'GUEST'
-  return (role === 'ADMIN' || role === 'SECRETARY') && textOf(meeting.data.isFinalized) !== 'true'
+const keepsMinutes = ({ member }: Asked, meeting: Meeting | undefined): boolean =>
+  !meeting || (roleIn(meeting, `${member.user}`) !== 'GUEST' && textOf(meeting.data.isFinalized) !== 'true')
+
+/** Fields that put an item into a meeting. It shows in every meeting that one of them names. */
+const MEETINGS = ['meeting_id', 'agenda_id']
+const ofMeeting: Rule = any(admins, (asked) =>
+  [...MEETINGS.map((name) => asked.data[name]), `${asked.parent ?? ''}`].every((id) => keepsMinutes(asked, meetingNamed(asked, id))),
+)
+const partOfMeeting: Rights = {
+  create: ofMeeting,
+  change: ofMeeting,
+  settle: (asked, name, _, after) => (MEETINGS.includes(name) && !keepsMinutes(asked, meetingNamed(asked, after)) ? STAYS : after),
 }
-const ofMeeting: Rule = any(admins, (asked) => keepsMinutes(asked, meetingOf(asked)))
 const meeting: Rule = any(admins, (asked) => keepsMinutes(asked, { sender: asked.author, data: asked.data }))
+
+/** Nobody in a meeting gives or takes a role above the own one. */
+const settleMeeting: Settled = ({ member, author: sender, data }, name, before, after) => {
+  if (name !== 'user_info') return after
+  const [was, is] = [
+    { sender, data },
+    { sender, data: { user_info: after ?? null } },
+  ]
+  const own = ROLES.indexOf(roleIn(was, `${member.user}`))
+  const isForeign = ({ id }: Data) => {
+    const roles = [was, is].map((meeting) => roleIn(meeting, textOf(id)))
+    return roles[0] !== roles[1] && roles.some((role) => ROLES.indexOf(role) < own)
+  }
+  const [stored, given] = [rowsIn(before), rowsIn(after)]
+  if (![...stored, ...given].some(isForeign)) return after
+  return [...given.filter((row) => !isForeign(row)), ...stored.filter(isForeign)]
+}
 
 /** What each kind of group keeps. Kinds that aren't here are written by whoever may speak there. */
 export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Rights>>>> = {
@@ -198,10 +230,15 @@ export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Right
   },
   WORKGROUP: { task: shared, transaction: shared, time_track: shared },
   MEETING: {
-    admin_meeting: { create: speakers, change: meeting, remove: any(admins, (asked) => author(asked) && meeting(asked)) },
-    admin_agenda: { create: ofMeeting, change: ofMeeting },
-    admin_approval: { create: ofMeeting, change: ofMeeting },
-    admin_guest: { create: ofMeeting, change: ofMeeting },
+    admin_meeting: {
+      create: speakers,
+      change: meeting,
+      remove: any(admins, (asked) => author(asked) && meeting(asked)),
+      settle: settleMeeting,
+    },
+    admin_agenda: partOfMeeting,
+    admin_approval: partOfMeeting,
+    admin_guest: partOfMeeting,
     admin_tag: shared,
     admin_position: led,
   },

@@ -50,6 +50,8 @@ import { listed } from '../store'
 const NUMBERED = new Set(['task', 'wg_form'])
 const MOST_AT_ONCE = 500
 const LONGEST_REACTION = 32
+/** Of one person to one message. Every change of them tells of all again. */
+const MOST_REACTIONS = 60
 const LONGEST_CONTENT = 900_000
 
 type Inside = Chat & { member?: MemberRow }
@@ -175,6 +177,8 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
   const { kind, dataType, text, hasLink } = summaryOf(message)
   const date = service.now()
   const parent = request.setParentId ? request.parentId || null : row.parent
+  // Whoever moves a message must be allowed to write it there.
+  if (place && parent && BigInt(parent) !== BigInt(row.parent ?? 0)) admitNew(service, place, message, BigInt(parent))
   store.run(
     'UPDATE messages SET content = ?3, kind = ?4, data_type = ?5, text = ?6, has_link = ?7, edited = ?8, parent = ?9, size = ?10 WHERE chat = ?1 AND rid = ?2',
     ...[chat.key, rid, writeContent(message), kind, dataType, text, hasLink, Math.max(date, row.date + 1), parent],
@@ -295,8 +299,11 @@ function react(context: Context, request: { peer: OutPeer; rid: bigint; code: st
   const chat = ownChat(context, request.peer)
   const row = visible(context, chat, request.rid) ?? refuse('MESSAGE_NOT_FOUND')
   if (request.code === '' || request.code.length > LONGEST_REACTION) refuse('REACTION_INVALID')
-  if (isSet) store.run('INSERT OR IGNORE INTO reactions (chat, rid, code, user) VALUES (?, ?, ?, ?)', chat.key, row.rid, request.code, me)
-  else store.run('DELETE FROM reactions WHERE chat = ? AND rid = ? AND code = ? AND user = ?', chat.key, row.rid, request.code, me)
+  if (isSet) {
+    store.run('INSERT OR IGNORE INTO reactions (chat, rid, code, user) VALUES (?, ?, ?, ?)', chat.key, row.rid, request.code, me)
+    const own = 'SELECT count(*) AS count FROM reactions WHERE chat = ? AND rid = ? AND user = ?'
+    if (store.get<{ count: number }>(own, chat.key, row.rid, me)!.count > MOST_REACTIONS) refuse('TOO_MANY')
+  } else store.run('DELETE FROM reactions WHERE chat = ? AND rid = ? AND code = ? AND user = ?', chat.key, row.rid, request.code, me)
   const reactions = reactionsOf(service, chat.key, listed([row.rid])).get(row.rid) ?? []
   const changed = (reader: number) => update.ReactionsUpdate({ peer: peerSeenBy(chat.key, reader), rid: request.rid, reactions })
   return ReactionsResponse({ ...ownIn(context, chat.key, audienceOf(service, row), changed), reactions })
