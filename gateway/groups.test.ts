@@ -5,7 +5,7 @@ import * as calls from '../engine/schema/calls'
 import { decode, encode } from '../engine/schema/codec'
 import * as rpc from '../engine/schema/groups'
 import * as messages from '../engine/schema/messages'
-import { AdminSettings, MapValueItem, StringValue, TextMessage, type WireGroupType } from '../engine/schema/structs'
+import { AdminSettings, MapValue, MapValueItem, StringValue, TextMessage, type WireGroupType } from '../engine/schema/structs'
 import { GetDifference, GetReferencedEntitites } from '../engine/schema/sync'
 import * as people from '../engine/schema/users'
 import { type Account, type Gateway, startGateway } from './gateway'
@@ -98,6 +98,14 @@ describe('members', () => {
     const long = 'x'.repeat(256)
     expect(refusal(() => ali.call(people.EditName({ name: long })))).toBe('NAME_INVALID')
     expect(refusal(() => ali.call(rpc.CreateGroup({ rid: ++lastRid, title: long })))).toBe('TITLE_INVALID')
+  })
+
+  test('nobody fills the answers of others with what goes out beside a name', () => {
+    const ext = (letters: number) => MapValueItem({ key: `${letters}`, value: StringValue({ text: 'x'.repeat(letters) }) })
+    expect(refusal(() => ali.call(people.AddMyExt({ ext: ext(900_000) })))).toBe('SETTINGS_TOO_LONG')
+    expect(refusal(() => ali.call(people.EditAbout({ about: 'x'.repeat(900_000) })))).toBe('TEXT_TOO_LONG')
+    const items = [ext(600_000), ext(600_001)]
+    expect(refusal(() => ali.call(rpc.CreateGroup({ rid: ++lastRid, title: 'x', ext: MapValue({ items }) })))).toBe('SETTINGS_TOO_LONG')
   })
 
   test('a group outlives its owner, and ends with its last member', () => {

@@ -160,4 +160,10 @@ export const outPeersOf = (service: Service, ids: Iterable<number>): UserOutPeer
 /** Everybody who meets somebody or sees a group draws its name: an endless one would hold up all their screens. */
 export const isName = (text: string): boolean => text !== '' && text.length <= 255
 
+const LONGEST_NOTE = 10_000
+
+/** What reaches others with a name or a payment, whether they want to read it or not. */
+export const noteOf = <Text extends string | undefined>(text: Text): Text =>
+  (text?.length ?? 0) > LONGEST_NOTE ? refuse('TEXT_TOO_LONG') : text
+
 export const displayName = (row: UserRow): string => (row.surname ? `${row.name} ${row.surname}` : row.name)

@@ -4,6 +4,7 @@ import * as rpc from '../../engine/schema/groups'
 import {
   Avatar,
   type GroupOutPeer,
+  type MapValue,
   type MapValueItem,
   ServiceExChangedAvatar,
   ServiceExChangedTitle,
@@ -33,13 +34,17 @@ import {
 import { on, once } from '../handlers'
 import { createGroup, deleteGroup, tellRights } from '../membership'
 import { post } from '../messages'
-import { hasBlocked, isName, readMap, userNamed, usersSeenBy, withEntry, writeMap } from '../people'
+import { hasBlocked, isName, noteOf, readMap, userNamed, usersSeenBy, withEntry, writeMap } from '../people'
 import { type Context, randomToken, refuse } from '../service'
 import { avatarFrom, isNameTaken, PUBLIC_NAME } from './people'
 
 const MOST_MEMBERS = 5000
 /** They travel twice in one parcel: as a change, and in the group that it names. */
 const LONGEST_SETTINGS = 900_000
+
+function checkSettings(ext: MapValue | undefined): void {
+  if ((writeMap(ext)?.length ?? 0) > LONGEST_SETTINGS) refuse('SETTINGS_TOO_LONG')
+}
 
 /** Where an answer has no change of its own, clients wait until the last of the changes arrived. */
 export const whenTold = ({ service, me }: Context) => Seq(positionOf(service, me))
@@ -50,6 +55,7 @@ const create = on(rpc.CreateGroup, (context, request) =>
     const { service, me } = context
     const title = request.title.trim()
     if (!isName(title)) refuse('TITLE_INVALID')
+    checkSettings(request.ext)
     if (request.groupType === 'UNSUPPORTED_VALUE') refuse('GROUP_TYPE_INVALID')
     const parent = request.parentId || undefined
     if (parent !== undefined && !memberOf(service, parent, me)?.is_admin) refuse('NO_PERMISSION')
@@ -135,7 +141,7 @@ function changeExt(context: Context, peer: GroupOutPeer, key: string, entry?: Ma
   const isLook = key.startsWith('meta-network-') && mayEditInfo(group, member)
   if (!member.is_admin && !isLook) refuse('NO_PERMISSION')
   const ext = withEntry(readMap(group.ext), key, entry)
-  if ((writeMap(ext)?.length ?? 0) > LONGEST_SETTINGS) refuse('SETTINGS_TOO_LONG')
+  checkSettings(ext)
   store.run('UPDATE groups SET ext = ? WHERE id = ?', writeMap(ext), group.id)
   const members = store.all<{ user: number; is_admin: number }>(
     'SELECT user, is_admin FROM members WHERE grp = ? AND user != ?',
@@ -183,7 +189,7 @@ export const groupMethods = [
   editTitle,
   on(rpc.EditGroupAbout, (context, request) => {
     const { group } = editedGroup(context, request.groupPeer)
-    const about = request.about?.trim() || undefined
+    const about = noteOf(request.about?.trim() || undefined)
     context.store.run('UPDATE groups SET about = ? WHERE id = ?', about, group.id)
     tellMembers(context, group, update.GroupAboutChanged({ groupId: group.id, about }))
     return whenToldDated(context)

@@ -14,6 +14,7 @@ import {
   fullUser,
   isName,
   namedUser,
+  noteOf,
   outPeersOf,
   plainPhone,
   readMap,
@@ -62,8 +63,12 @@ const editNick = on(rpc.EditNickName, (context, request) => {
   return Seq(ownProfile(context, update.UserNickChanged({ uid: context.me, nickname })))
 })
 
+/** It goes out with the name, in every answer that names somebody. */
+const LONGEST_EXT = 20_000
+
 function changeMyExt(context: Context, key: string, entry?: MapValueItem) {
   const ext = withEntry(readMap(findUser(context.service, context.me)!.ext), key, entry)
+  if ((writeMap(ext)?.length ?? 0) > LONGEST_EXT) refuse('SETTINGS_TOO_LONG')
   context.store.run('UPDATE users SET ext = ? WHERE id = ?', writeMap(ext), context.me)
   return UserExtResponse({ ...ownProfile(context, update.UserExtChanged({ uid: context.me, ext })), ext })
 }
@@ -180,13 +185,13 @@ export const peopleMethods = [
   editName,
   editNick,
   on(rpc.EditAbout, (context, request) => {
-    const about = request.about?.trim() || undefined
+    const about = noteOf(request.about?.trim() || undefined)
     context.store.run('UPDATE users SET about = ? WHERE id = ?', about, context.me)
     return Seq(ownProfile(context, update.UserAboutChanged({ uid: context.me, about })))
   }),
   on(rpc.EditMyPreferredLanguages, (context, request) => {
     const { preferredLanguages } = request
-    context.store.run('UPDATE users SET languages = ? WHERE id = ?', JSON.stringify(preferredLanguages), context.me)
+    context.store.run('UPDATE users SET languages = ? WHERE id = ?', noteOf(JSON.stringify(preferredLanguages)), context.me)
     return Seq(own(context, update.UserPreferredLanguagesChanged({ uid: context.me, preferredLanguages })))
   }),
   on(rpc.EditAvatar, (context, request) => {
