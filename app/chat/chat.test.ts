@@ -389,6 +389,28 @@ test('a reaction shows at once, and goes again when it is refused', async () => 
   expect(asked).toEqual(['+👍', '+🙏', '-👍'])
 })
 
+test('an emoji that programs write in two ways is one reaction, and is taken back as it was given', async () => {
+  const reactions = [
+    { code: '\u2764\ufe0f', users: [12, 13] },
+    { code: '\u2764', users: [ME, 13] },
+  ]
+  await MessagesDB(ANNA.key).addMessages([row(ANNA, 1, { reactions })], true)
+  selectDialogPeer(ANNA)
+  const { getState } = conversation.messages
+  await vi.waitFor(() => expect(getState().count).toBe(1))
+  const removeReaction = vi.fn(async (..._: unknown[]) => {})
+  applyOperations({
+    ...preferences,
+    getUid: () => ME,
+    saveDraft: () => {},
+    onConversationClosed: () => {},
+    removeReaction,
+  } as unknown as Partial<Operations>)
+  expect(getState().messages[0]!.reactions).toEqual([{ isOwnSet: true, reaction: '\u2764', uids: [12, 13, ME] }])
+  await conversation.react(getState().messages[0]!, '\u2764\ufe0f')
+  expect(removeReaction.mock.lastCall?.[2]).toBe('\u2764')
+})
+
 test('what is refused shows as it was also where its conversation was opened again meanwhile', async () => {
   await MessagesDB(ANNA.key).addMessages([row(ANNA, 1)], true)
   const open = async () => {

@@ -3,7 +3,7 @@ import { markPending } from '../bridge/pending'
 import { tellRefusal } from '../features/items'
 import { loadWhole } from '../history/load-status'
 import { type MessageBinding, MessagesDB } from '../messages/database'
-import { isOnItsWay, toUiMessage, type UiMessage, withOwnReaction, withText } from '../messages/message'
+import { isOnItsWay, isSameReaction, toUiMessage, type UiMessage, withOwnReaction, withText } from '../messages/message'
 import { showOwnFile } from '../messages/own-files'
 import type { SelectedMessage } from '../modals'
 import { tell } from '../notices'
@@ -292,12 +292,13 @@ export function createChat() {
   }
 
   /** Gives a reaction, or takes the own one back. It shows at once, and goes again if the service refuses it. */
-  async function react({ rid, reactions: given }: UiMessage, emoji: string): Promise<void> {
+  async function react({ rid, reactions: given }: UiMessage, chosen: string): Promise<void> {
     const { peer } = here()
     const current = () => messages.getState().messages.find((message) => message.rid === rid)?.reactions ?? given
     const show = (isSet: boolean) =>
       dispatch({ type: 'SINGLE_MESSAGE_CHANGED', rid, parts: { reactions: withOwnReaction(current(), emoji, isSet) } })
-    const isSet = !current().some(({ reaction, isOwnSet }) => isOwnSet && reaction === emoji)
+    const present = current().find(({ reaction }) => isSameReaction(reaction, chosen))
+    const [emoji, isSet] = [present?.reaction ?? chosen, !present?.isOwnSet]
     show(isSet)
     try {
       await request(isSet ? 'addReaction' : 'removeReaction', [peer, rid, emoji])

@@ -188,16 +188,33 @@ function messageDateFields({ date, state }: MessageRow): Pick<UiMessage, 'fullDa
   }
 }
 
-export const toUiReactions = (reactions: readonly EngineReaction[] | null | undefined): UiReaction[] =>
-  (reactions ?? []).map(({ code, users }) => ({ isOwnSet: !!users?.includes(Api.getUid()), reaction: code, uids: users ?? [] }))
+/** Programs write one emoji in several ways: a heart with and without the mark behind it. So the first character decides. */
+export const isSameReaction = (one: string, other: string): boolean => one.codePointAt(0) === other.codePointAt(0)
+
+/** Each emoji once, written as the own user has given it: only so it can be taken back. */
+export function toUiReactions(reactions: readonly EngineReaction[] | null | undefined): UiReaction[] {
+  const found: UiReaction[] = []
+  for (const { code, users } of reactions ?? []) {
+    const isOwnSet = !!users?.includes(Api.getUid())
+    const at = found.findIndex(({ reaction }) => isSameReaction(reaction, code))
+    const before = found[at]
+    if (!before) found.push({ isOwnSet, reaction: code, uids: users ?? [] })
+    else {
+      const uids = [...new Set([...before.uids, ...(users ?? [])])]
+      found[at] = { isOwnSet: isOwnSet || before.isOwnSet, reaction: isOwnSet ? code : before.reaction, uids }
+    }
+  }
+  return found
+}
 
 /** The reactions once the own user has given one, or taken it back. */
 export function withOwnReaction(reactions: readonly UiReaction[], reaction: string, isSet: boolean): UiReaction[] {
   const me = Api.getUid()
-  const given = reactions.find((one) => one.reaction === reaction)?.uids ?? []
+  const given = reactions.find((one) => isSameReaction(one.reaction, reaction))?.uids ?? []
   const uids = [...given.filter((uid) => uid !== me), ...(isSet ? [me] : [])]
   const changed = { reaction, uids, isOwnSet: isSet }
-  const others = given.length > 0 ? reactions.map((one) => (one.reaction === reaction ? changed : one)) : [...reactions, changed]
+  const others =
+    given.length > 0 ? reactions.map((one) => (isSameReaction(one.reaction, reaction) ? changed : one)) : [...reactions, changed]
   return others.filter((one) => one.uids.length > 0)
 }
 

@@ -6,7 +6,7 @@ import { isGroupPeer } from '../../../app/peers/peer'
 import { footOf } from '../../composer/compose/foot'
 import { CommandMenu, type MenuAnchor } from '../../kit/components/CommandMenu'
 import { ReactionEmojiPicker, ReactionsBar } from '../../kit/emoji/reactions/Reactions'
-import { allowedReactions } from '../../kit/emoji/reactions/reactions'
+import { allowedReactions, knownReaction } from '../../kit/emoji/reactions/reactions'
 import { MessageExtrasContext, useChat } from '../chat-context'
 import { messageActions } from './message-actions'
 
@@ -41,7 +41,7 @@ export function MessageMenu({ menu, onClose }: { menu: OpenMessageMenu | null; o
   const isService = message.content.content === 'service' || message.content.content === 'servicegroupact'
   const reactions = {
     reactions: isService || message.state === 'error' ? [] : allowedReactions(isGroup ? setting(group, 'meta-reaction') : null),
-    own: message.reactions.filter(({ isOwnSet }) => isOwnSet).map(({ reaction }) => reaction),
+    own: message.reactions.filter(({ isOwnSet }) => isOwnSet).map(({ reaction }) => knownReaction(reaction)?.native ?? reaction),
     onToggle: (emoji: string) => {
       // The second press of a double click, while the menu fades out, would take it back.
       if (!menu) return
