@@ -30,7 +30,7 @@ import { mentionsIn } from './mentions'
 import { applyMessageUpdate } from './router/apply'
 import { Counters } from './router/counters'
 import { messageFromUpdate, onNewMessage } from './router/incoming'
-import { markAsRead, onLeft } from './router/receipts'
+import { countHeldBack, markAsRead } from './router/receipts'
 import { type NewMessage, SenderActor, type SenderMessage } from './sender/sender-actor'
 
 const OPEN_CHAT = 'open_chat'
@@ -79,14 +79,14 @@ export class MessagesModule extends CoreModule {
     const { events, preferences, provider, system } = modules
     // The last run may have ended before its reader left.
     const lastOpen = preferences.getLong(OPEN_CHAT, 0n)
-    if (lastOpen !== 0n) onLeft(modules, peerFromUniqueId(lastOpen))
+    if (lastOpen !== 0n) countHeldBack(modules, peerFromUniqueId(lastOpen))
     events.subscribe('peer_chat_opened', ({ peer }) => {
       this.open.add(uniqueId(peer))
       preferences.putLong(OPEN_CHAT, uniqueId(peer))
     })
     events.subscribe('peer_chat_closed', ({ peer }) => {
       this.open.delete(uniqueId(peer))
-      onLeft(modules, peer)
+      countHeldBack(modules, peer)
     })
     events.subscribe('app_visible_changed', ({ visible }) => {
       this.isVisible = visible

@@ -67,3 +67,40 @@ test.each([1, 2, 3, 4, 5, 6])(
     expect([desk, phone]).toEqual([truth, truth])
   },
 )
+
+test('whoever reads slower than others write sees how much is left, while he is there and after he went', async () => {
+  const { sara, toDaniel } = await here.pair()
+  const { events, messages } = sara.modules
+  const unread = () => messages.dialogs.get(toDaniel)?.unreadCount
+  const friend = here.gateway.account(DANIEL)
+  let rid = 0n
+  const write = (count: number) => {
+    for (let n = 0; n < count; n++)
+      friend.call(SendMessage({ peer: here.gateway.account(SARA).peer, rid: ++rid, message: TextMessage({ text: 'news' }) }))
+  }
+  const dateOf = (rid: bigint) => messages.chats.get(toDaniel, rid)!.sortDate
+  events.post({ type: 'app_visible_changed', visible: true })
+  events.post({ type: 'peer_chat_opened', peer: toDaniel })
+  for (let n = 0; n < 10; n++) {
+    write(1)
+    await here.clock.pass(20)
+  }
+  // The screen has ten and shows eight of them; more have come since it counted.
+  write(10)
+  await here.clock.pass(20)
+  messages.markAsRead(toDaniel, dateOf(8n), 2)
+  await here.clock.pass(100)
+  expect(unread()).toBe(12)
+  // What isn't read in a moment counts, also while the conversation is open.
+  write(3)
+  await here.clock.pass(500)
+  expect(unread()).toBe(12)
+  await here.clock.pass(2000)
+  expect(unread()).toBe(15)
+  write(1)
+  await here.clock.pass(20)
+  events.post({ type: 'peer_chat_closed', peer: toDaniel })
+  messages.markAsRead(toDaniel, dateOf(10n), 13)
+  await here.clock.pass(100)
+  expect(unread()).toBe(14)
+})

@@ -12,8 +12,12 @@ import type * as updates from '../../../schema/updates'
 import type { Modules } from '../../container/modules'
 import { notificationOf } from '../../notifications/pending-notification'
 import { onMessageSent } from './outgoing'
+import { countHeldBack, countsAsUnread } from './receipts'
 
 const TAG = 'RouterActor'
+
+/** So long whoever has the conversation open may take to read what came. Then it counts: he is further up, or elsewhere. */
+const READ_WITHIN_MS = 2000
 
 export const messageFromUpdate = (modules: Modules, update: Of<typeof updates.Message>): Message => {
   const { rid, date, senderUid, message, quotedMessage, parentId } = update
@@ -61,15 +65,18 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
   if (added.length > 0) modules.listeners.notifyEvent(peer, { kind: 'messagereceive', messages: added })
   // Noted before anything that could fail: if the update comes again, the messages don't count twice.
   chats.noteTold(fresh)
+  const isFirstHeld = held > 0 && state.heldBack === 0
+  const heldFrom = isFirstHeld ? Math.min(...counting.map(({ sortDate }) => sortDate)) : state.heldFrom
   chats.change(peer, {
     unreadCount: state.unreadCount + counted,
     heldBack: state.heldBack + held,
-    heldFrom: held > 0 && state.heldBack === 0 ? Math.min(...counting.map(({ sortDate }) => sortDate)) : state.heldFrom,
+    heldFrom,
     inMaxMessageDate: Math.max(state.inMaxMessageDate, ...others.map(({ sortDate }) => sortDate)),
     // What came before the first new message of a conversation was read, as far as anybody knows.
     inReadDate:
       counted > 0 && state.inReadDate === 0 && state.unreadCount === 0 ? Math.min(...fresh.map(({ date }) => date)) - 1 : state.inReadDate,
   })
+  if (isFirstHeld) modules.system.after(READ_WITHIN_MS, () => chats.state(peer).heldFrom === heldFrom && countHeldBack(modules, peer))
   if (unread.length > 0) modules.messages.received.send({ type: 'Mark', peer, date: Math.max(...unread.map(({ sortDate }) => sortDate)) })
   const newest = newestOf(fresh)
   // "Somebody left" doesn't move a conversation up in the list. The message before it decides the place.
@@ -82,17 +89,6 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
 }
 
 const newestOf = (messages: readonly Message[]): Message => messages.reduce((one, other) => (other.sortDate > one.sortDate ? other : one))
-
-function countsAsUnread(modules: Modules, peer: Peer, { parentId }: Message): boolean {
-  if (peer.peerType !== 'GROUP') return true
-  const group = modules.groups.get(peer.peerId)
-  if (!group) {
-    logWarning(TAG, `Group not found${peer.peerId}`)
-    return false
-  }
-  // In a mailbox answers belong to their letter.
-  return group.groupType !== 'MAILBOX' || !!group.parentId || !parentId
-}
 
 /** Items name the people who work on them; their names are shown with the item. */
 export function loadJsonMembers(modules: Modules, content: Content): void {

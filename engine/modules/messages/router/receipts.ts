@@ -1,7 +1,7 @@
 import { NONE_UNCOUNTED } from '../../../model/conversation-state'
 import type { Message } from '../../../model/message'
 import { type Peer, peerFromApi } from '../../../model/peer'
-import { logDebug, logVerbose } from '../../../runtime/log'
+import { logDebug, logVerbose, logWarning } from '../../../runtime/log'
 import type { DialogGroup } from '../../../schema'
 import type { Modules } from '../../container/modules'
 import type { LoadedDialog } from '../dialogs/dialog-list'
@@ -33,8 +33,8 @@ export function onMessageReadByMe(modules: Modules, peer: Peer, date: number, un
   modules.notifications.onMessagesRead(peer, date)
 }
 
-/** Somebody has left a conversation: what came meanwhile and stands further down than he has read is unread. */
-export function onLeft(modules: Modules, peer: Peer): void {
+/** What came while somebody had the conversation open, and he hasn't read by now or before he left, is unread. */
+export function countHeldBack(modules: Modules, peer: Peer): void {
   const { chats, dialogs } = modules.messages
   const { unreadCount, heldBack } = chats.state(peer)
   if (heldBack === 0) return
@@ -42,7 +42,7 @@ export function onLeft(modules: Modules, peer: Peer): void {
   dialogs.setUnread(peer, unreadCount + heldBack)
 }
 
-/** The own user reads here. Without a date: everything. */
+/** The own user reads here. Without a date: everything. `unreadCount` is what the screen still had below; newer ones may be on their way to it. */
 export function markAsRead(modules: Modules, peer: Peer, date: number, unreadCount: number) {
   const { chats, dialogs } = modules.messages
   const state = chats.state(peer)
@@ -52,11 +52,30 @@ export function markAsRead(modules: Modules, peer: Peer, date: number, unreadCou
   logDebug(TAG, `trying markAsRead with unreadCount:${state.unreadCount} InReadState:${state.inReadDate} inMaxMessageState:${upTo}`)
   if (state.unreadCount === 0 && state.inReadDate >= upTo) return logVerbose('hideNotification', `peerId: ${peer.peerId}`)
   const inReadDate = Math.max(upTo, state.inReadDate)
-  chats.change(peer, { unreadCount, inReadDate, heldBack: 0 })
+  const left = Math.max(unreadCount, knownAfter(modules, peer, inReadDate))
+  chats.change(peer, { unreadCount: left, inReadDate, heldBack: 0 })
   logDebug(TAG, 'ReadActor send MarkRead')
   modules.messages.read.send({ type: 'Mark', peer, date: inReadDate })
-  dialogs.setUnread(peer, unreadCount)
+  dialogs.setUnread(peer, left)
   modules.notifications.onMessagesRead(peer, inReadDate)
+}
+
+/** Others' messages after a date, of those that came since the start. */
+function knownAfter(modules: Modules, peer: Peer, date: number): number {
+  const isUnread = (message: Message) =>
+    message.sortDate > date && message.senderId !== modules.auth.myUid && !message.archived && countsAsUnread(modules, peer, message)
+  return [...modules.messages.chats.list(peer).all.values()].filter(isUnread).length
+}
+
+export function countsAsUnread(modules: Modules, peer: Peer, { parentId }: Message): boolean {
+  if (peer.peerType !== 'GROUP') return true
+  const group = modules.groups.get(peer.peerId)
+  if (!group) {
+    logWarning(TAG, `Group not found${peer.peerId}`)
+    return false
+  }
+  // In a mailbox answers belong to their letter.
+  return group.groupType !== 'MAILBOX' || !!group.parentId || !parentId
 }
 
 function newestDate(modules: Modules, peer: Peer): number {
