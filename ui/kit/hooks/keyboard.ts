@@ -13,6 +13,14 @@ globalThis.document?.addEventListener('focusin', ({ target }) => {
   if (places.length > KEPT) places.shift()
 })
 
+// The keyboard of a touch screen makes the page lower. Not every browser then brings back into sight what one writes in.
+globalThis.visualViewport?.addEventListener('resize', () =>
+  requestAnimationFrame(() => {
+    const field = document.activeElement
+    if (field?.matches('input, textarea, [contenteditable=true]')) field.scrollIntoView({ block: 'nearest' })
+  }),
+)
+
 const canFocus = (element: HTMLElement) => element.isConnected && !element.matches(':disabled') && element.getClientRects().length > 0
 
 /** Gives the keyboard to what had it last in front, when nothing has it now. Keys, Escape among them, would otherwise reach nobody. */
