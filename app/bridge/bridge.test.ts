@@ -203,6 +203,21 @@ test('an edit that comes only as an update reaches the item, and keeps what nobo
   await vi.waitFor(() => expect(state.getState()?.notes[0]?.text).toBe('new'))
 })
 
+test('an edit reaches the item although the page ended between storing the message and the item', async () => {
+  const before = await startPage()
+  await before.hear(event('messageload', NOTES, record({ rid: 1n, content: note('old') })))
+  const message = service.JsonMessage({ rawJson: JSON.stringify({ dataType: 'note', data: { text: 'new', date: start } }) })
+  const edit = MessageContentChanged({ peer: service.Peer({ type: 'GROUP', id: 7 }), rid: 1n, message })
+  await before.MessagesDB(NOTES.key).updateMessages(['1'], { message: JSON.parse(toJson(MessageContentChanged, edit)).message })
+
+  const page = await startPage()
+  const state = page.featureState<{ notes: { text: string }[] }>(NOTES.id)
+  state.subscribe(() => {})
+  await vi.waitFor(() => expect(state.getState()?.notes[0]?.text).toBe('old'))
+  page.onUpdate(toJson(MessageContentChanged, { ...edit, updateDate: 9 }))
+  await vi.waitFor(() => expect(state.getState()?.notes[0]?.text).toBe('new'))
+})
+
 test('a full device loses nothing: shown at once, and told again after a restart, since it never counted as stored', async () => {
   const page = await startPage()
   const view = page.show(CHAT)

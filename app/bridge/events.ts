@@ -203,10 +203,13 @@ class Inbox {
     )
   }
 
-  /** An edit may arrive twice: as an update of the service, and as an event of the engine. */
+  /**
+   * An edit of a message may arrive twice: as an update of the service, and as an event of the engine. One of an item does so only after a
+   * sudden end, and then its feature may not have it yet.
+   */
   private async edit(rid: string, fields: Pick<MessageRow, 'message' | 'updateDate'>): Promise<void> {
     const [old] = await this.messages.getMessages([rid])
-    if (!old || equal(old.message, fields.message)) return
+    if (!old || (fields.message.header !== ITEM && equal(old.message, fields.message))) return
     recallVersion(this.peer, rid, old.message)
     await this.changed('messagechange', await this.messages.updateMessages([rid], fields))
     await this.messages.updateMessagesQuote(rid, fields.message)
