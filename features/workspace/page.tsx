@@ -44,8 +44,8 @@ export default function Workspace() {
   return (
     <div className="flex h-full flex-col" data-testid="workspace">
       <header className="flex h-16 shrink-0 items-center gap-1 border-dividerBorder border-b bg-background-backgroundPaper px-4">
-        <BrandLogo isNight={false} className="me-auto h-8 dark:hidden" />
-        <BrandLogo isNight className="me-auto hidden h-8 dark:block" />
+        <BrandLogo isNight={false} className="me-auto h-8 min-w-0 object-contain object-left rtl:object-right dark:hidden" />
+        <BrandLogo isNight className="me-auto hidden h-8 min-w-0 object-contain object-left dark:block rtl:object-right" />
         <WorkspaceViewToggle view={view} onChange={(next) => setSearch({ view: next }, { replace: true })} />
         <SyncButton state={sync.state} load={sync.load} />
       </header>

@@ -7,6 +7,7 @@ import { useCurrentUser } from '../../../app/peers/live'
 import { reportScreenView } from '../../../app/start/metrics'
 import { useStore } from '../../../app/state'
 import { RadioField } from '../../kit/components/fields/choices'
+import { useIsTouch } from '../../kit/hooks/layout'
 import { confirmClearLocalStorage, confirmLogout } from './account-actions'
 import { Info } from './Info'
 import { LanguageChoice } from './LanguageChoice'
@@ -57,18 +58,22 @@ export function SettingsPage({ onNotifications }: { onNotifications: () => void 
 function ChatSettings({ onNotifications }: { onNotifications: () => void }) {
   const intl = useIntl()
   const { isSendByEnterEnabled } = useStore(PreferencesStore)
+  const isTouch = useIsTouch()
   return (
     <Section titleId="modals.settings.chatSetting.subheaderTitle">
-      <RadioField
-        value={isSendByEnterEnabled ? 'sendByEnter' : 'sendByCtrlEnter'}
-        onChange={(value) => savePreference('isSendByEnterEnabled', value === 'sendByEnter')}
-        className="-mb-6"
-        options={(['sendByEnter', 'sendByCtrlEnter'] as const).map((id) => ({
-          id,
-          label: intl.formatMessage({ id: `modals.settings.chatSetting.${id}` }),
-        }))}
-        testId="send-key"
-      />
+      {/* On a touch screen Enter always begins a new line. */}
+      {!isTouch && (
+        <RadioField
+          value={isSendByEnterEnabled ? 'sendByEnter' : 'sendByCtrlEnter'}
+          onChange={(value) => savePreference('isSendByEnterEnabled', value === 'sendByEnter')}
+          className="-mb-6"
+          options={(['sendByEnter', 'sendByCtrlEnter'] as const).map((id) => ({
+            id,
+            label: intl.formatMessage({ id: `modals.settings.chatSetting.${id}` }),
+          }))}
+          testId="send-key"
+        />
+      )}
       <SettingSwitch name="areAnimationsEnabled" textId="modals.settings.animations.areAnimationsEnabled" testId="animations" />
       <SettingSwitch name="isAnimationAutoPlayEnabled" textId="modals.settings.chatSetting.autoplayAnimations" testId="autoplay" />
       <Entry

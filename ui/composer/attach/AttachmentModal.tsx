@@ -11,6 +11,7 @@ import { useFileUrl } from '../../kit/components/fields/FileField'
 import { TextField } from '../../kit/components/fields/TextField'
 import { IconButton } from '../../kit/components/IconButton'
 import { ModalFrame } from '../../kit/components/ModalFrame'
+import { useIsTouch } from '../../kit/hooks/layout'
 import { CloseIcon, DocumentIcon, ImageIcon, VideoCameraIcon } from '../../kit/icons'
 import { useKitTexts } from '../../kit/texts'
 import type { DialogProps } from '../../main/modals/dialog'
@@ -40,6 +41,7 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
   const [isAsMedia, setAsMedia] = useState(true)
   const [isSending, setSending] = useState(false)
   const hasSent = useRef(false)
+  const isTouch = useIsTouch()
   const kind = commonKind(items)
   const remove = (id: number) => setItems((all) => all.filter((item) => item.id !== id))
 
@@ -88,7 +90,7 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || isOfInputMethod(event.nativeEvent)) return
+    if (event.key !== 'Enter' || event.shiftKey || isTouch || isOfInputMethod(event.nativeEvent)) return
     event.preventDefault()
     void send()
   }

@@ -87,7 +87,8 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
 
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (isOfInputMethod(event.nativeEvent) || mentions.onKeyDown(event)) return
-    const enter = enterMeans(event.nativeEvent, isSendByEnterEnabled)
+    // An on-screen keyboard has no other key for a new line.
+    const enter = enterMeans(event.nativeEvent, isSendByEnterEnabled && !isTouch)
     if (enter === 'send') (editMessage ? saveEdit : submit)()
     // The browser itself makes a new line only without these keys.
     else if (enter === 'line' && (event.ctrlKey || event.metaKey)) insertText(event.currentTarget, '\n')

@@ -88,7 +88,7 @@ export function JoinRow({ group, network, onJoin, ...state }: State & { group: J
         </span>
       }
       lineEnd={
-        <Button size="small" variant="tonal" className="-mt-3" excludeFromTabOrder onPress={onJoin}>
+        <Button size="small" variant="tonal" className="-my-1" excludeFromTabOrder onPress={onJoin}>
           {intl.formatMessage({ id: 'joinNetwork' })}
         </Button>
       }
