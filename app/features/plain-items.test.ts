@@ -8,7 +8,7 @@ import { flag, groupItems, list, long, number, text } from './plain-items'
 test('a described item is read with its fields, in order, and leaves no trace when refused or deleted', async () => {
   const { code } = groupItems({
     section: { title: text, sort_key: long },
-    lesson: { title: text, open: flag, price: number, tags: list(long) },
+    lesson: { title: text, open: flag, price: number, tags: list(long), section_id: long },
   })
   const database = openDatabase<{ items: never }>(code.tables, '3')
   const event = (kind: ItemEvent['kind'], rid: string, dataType = '', data = {}): ItemEvent => ({
@@ -18,11 +18,13 @@ test('a described item is read with its fields, in order, and leaves no trace wh
   await code.process(database, [
     event('messageload', '1', 'section', { title: 'Second', sort_key: '10' }),
     event('messageload', '2', 'section', { title: 'First', sort_key: '-9' }),
-    event('messagesend', '3', 'lesson', { open: 'true', price: '1e999', tags: [5, '9007199254740993'] }),
+    event('messagesend', '3', 'lesson', { open: 'true', price: '1e999', tags: [5, '9007199254740993'], section_id: 0 }),
   ])
   const state = await code.read(database)
   expect(state.section.map(({ title }) => title)).toEqual(['First', 'Second'])
-  expect(state.lesson).toMatchObject([{ rid: '3', title: '', open: true, price: 0, tags: ['5', '9007199254740993'], isNew: true }])
+  expect(state.lesson).toMatchObject([
+    { rid: '3', title: '', open: true, price: 0, tags: ['5', '9007199254740993'], section_id: '', isNew: true },
+  ])
 
   await code.process(database, [event('messageerror', '3', 'lesson'), { ...event('messagedelete', ''), rids: ['1', '77'] }])
   expect(await code.read(database)).toMatchObject({ section: [{ rid: '2' }], lesson: [] })

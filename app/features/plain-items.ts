@@ -10,8 +10,8 @@ import { addItem, changeItem, type HowToChange, type ItemPlace, removeItems } fr
 type Reader<Value> = (value: Json | undefined) => Value
 
 export const text: Reader<string> = (value) => (value === undefined || value === null ? '' : String(value))
-/** An id, amount, date or sort key as decimal text; empty for none. */
-export const long: Reader<string> = text
+/** An id, date or sort key as decimal text; empty for none, which other programs write as 0. */
+export const long: Reader<string> = (value) => (Number(value) === 0 ? '' : text(value))
 /** Endless numbers would spoil every sum. */
 export const number: Reader<number> = (value) => {
   const read = Number(value ?? 0)

@@ -71,7 +71,7 @@ const items = groupItems({
     amount,
     source_id: long,
     member_user_ids: list(number),
-    tag_ids: list(long),
+    tag_ids: list(text),
     category_id: long,
   },
   admin_source: { title: text, type: text, card_num: text, account_num: text, sort_key: long },

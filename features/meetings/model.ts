@@ -173,7 +173,8 @@ export const read = {
   }),
   approval: (data: Data) => ({
     meetingId: text(data.meeting_id),
-    agendaId: text(data.agenda_id),
+    // Other programs write 0 for none.
+    agendaId: Number(data.agenda_id) === 0 ? '' : text(data.agenda_id),
     title: text(data.title),
     description: text(data.description),
     dueDate: time(data.due_date),

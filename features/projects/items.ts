@@ -15,7 +15,9 @@ const number = (value: Json | undefined): number | undefined => {
 /** A place among others; what is dropped beside it gets a number of its own. */
 const place = (value: Json | undefined): string | undefined =>
   Math.abs(Number(value)) <= Number.MAX_SAFE_INTEGER ? text(value) : undefined
-const time = (value: Json | undefined): string | undefined => (isTime(Number(value)) ? text(value) : undefined)
+/** Other programs write 0 for none. */
+const id = (value: Json | undefined): string | undefined => (Number(value) === 0 ? undefined : text(value))
+const time = (value: Json | undefined): string | undefined => (isTime(Number(value)) ? id(value) : undefined)
 const flag = (value: Json | undefined): boolean => value === true || value === 'true'
 const list = (value: Json | undefined): Json[] => (Array.isArray(value) ? value : [])
 /** Ids that a task names twice count once. */
@@ -38,7 +40,7 @@ export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }
     description: text(data._description),
     // Other programs write an accepted task so.
     status: isStatus(data._status) ? data._status : data._status === 'ACCEPTED' ? 'DONE' : 'NOT_STARTED',
-    listId: text(data._list_id) ?? parentId ?? undefined,
+    listId: id(data._list_id) ?? parentId ?? undefined,
     sortKey: place(data._sort_key),
     startDate: time(data._start_date),
     dueDate: time(data._due_date),
@@ -53,7 +55,7 @@ export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }
     number: number(data.num),
     checklist: text(data._checklist),
     isConfidential: flag(data.is_confidential),
-    relatedTaskId: text(data._related_task_id),
+    relatedTaskId: id(data._related_task_id),
     relationshipType: number(data._relationship_type),
     timeRelationshipType: number(data._time_relationship_type),
     timeRelationshipDuration: number(data._time_relationship_duration),

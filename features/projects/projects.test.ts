@@ -162,8 +162,8 @@ test('items become rows whatever other programs wrote, and a deleted list leaves
       '1',
       'task',
       {
-        ...{ _title: 'new', _list_id: '9', _status: 'LATER', _supervision_date: 12, _weight: '1e999', member_user_ids: [3, 3, 'x', -1] },
-        ...{ _sort_key: 'first', _start_date: 'soon', _due_date: 1e300 },
+        ...{ _title: 'new', _list_id: '9', _status: 'LATER', _weight: '1e999', member_user_ids: [3, 3, 'x', -1] },
+        ...{ _sort_key: 'first', _start_date: 'soon', _due_date: 1e300, _supervision_date: 12, _related_task_id: 0 },
       },
       { kind: 'messagechange' },
     ),
@@ -171,7 +171,8 @@ test('items become rows whatever other programs wrote, and a deleted list leaves
   expect((await code.read(database)).tasks).toMatchObject([
     { title: 'new', status: 'NOT_STARTED', supervisionDate: '12', tags: [], memberIds: [3], listId: '9' },
   ])
-  for (const name of ['weight', 'sortKey', 'startDate', 'dueDate']) expect((await code.read(database)).tasks[0]).not.toHaveProperty(name)
+  for (const name of ['weight', 'sortKey', 'startDate', 'dueDate', 'relatedTaskId'])
+    expect((await code.read(database)).tasks[0]).not.toHaveProperty(name)
   await code.process(database, [{ ...event('', '', {}), kind: 'messagedelete', rids: ['9'] }])
   const { lists, tasks } = await code.read(database)
   expect([lists.length, tasks.length]).toEqual([0, 1])

@@ -12,14 +12,15 @@ import { groupPeer, type UiPeer } from '../../app/peers/peer'
 import { createValue, useStore } from '../../app/state'
 import { canDeleteShowcaseRow, FREE, firstShowcase, readRoles, rootOf, type ShowcaseRole, ShowcaseRowType, splitGridType } from './rules'
 
-const page = { parent_id: long, title: text, sort_key: long }
+/** The parent 0 means something here: see `FREE`. */
+const page = { parent_id: text, title: text, sort_key: long }
 const row = { showcase_id: long, type: text, grid_type: text, title: text, desc: text, is_enabled: flag, sort_key: long }
 const item = {
   row_id: long,
   sort_key: long,
   uid: long,
   image_id: long,
-  access_hash: long,
+  access_hash: text,
   url: text,
   is_sso_enabled: flag,
   text,
