@@ -59,7 +59,8 @@ const time = (value: unknown): number | null => number(value) || null
 
 const toPage = (value: unknown): ExamPage => {
   const page = isRecord(value) ? value : {}
-  return { desc: text(page.desc), ...(page.f_id ? { f_id: text(page.f_id) } : {}) }
+  const { f_id, ...rest } = page
+  return { ...rest, desc: text(page.desc), ...(f_id ? { f_id: text(f_id) } : {}) }
 }
 
 const toQuestion = (value: Json): ExamQuestion[] => {
@@ -109,7 +110,10 @@ export const definitionOf = (group: Parameters<typeof setting>[0]): ExamDefiniti
 
 /** Ids are written as plain digits. One that is no number stays as it was. */
 const id = (rid: string | undefined) => (rid === undefined ? undefined : (parseLong(rid) ?? rid))
-const writePage = ({ desc, f_id }: ExamPage) => (f_id ? { f_id: id(f_id), desc } : desc ? { desc } : undefined)
+const writePage = ({ desc, f_id, ...rest }: ExamPage) => {
+  const page = { ...(f_id && { f_id: id(f_id) }), ...((f_id || desc) && { desc }), ...rest }
+  return Object.keys(page).length > 0 ? page : undefined
+}
 
 /** The text to store. What an earlier one holds besides, and this program doesn't know, stays in it. */
 export function writeDefinition(definition: ExamDefinition, stored?: string): string {

@@ -17,9 +17,9 @@ const written = { id: 'w', q_type: 0, title: 'Why?', score: 5, choices: [], corr
 const exam = (more: object = {}) => readDefinition(JSON.stringify({ questions: [choice('x', 2), choice('y', 1.5)], ...more }))
 
 test('a definition is written as other programs read it, and keeps what is not known here', () => {
-  const stored = `{"colour":"red","questions":[{"id":"q1","q_type":0,"score":"2","weight":3}],"start_page":{"f_id":9007199254740993,"desc":""}}`
+  const stored = `{"colour":"red","questions":[{"id":"q1","q_type":0,"score":"2","weight":3}],"start_page":{"f_id":9007199254740993,"desc":"","frame":1}}`
   const text = writeDefinition(readDefinition(stored), stored)
-  expect(text).toContain('"start_page":{"f_id":9007199254740993,"desc":""}')
+  expect(text).toContain('"start_page":{"f_id":9007199254740993,"desc":"","frame":1}')
   expect(JSON.parse(text)).toMatchObject({ colour: 'red', questions: [{ id: 'q1', score: 2, weight: 3 }] })
   expect(writeDefinition(readDefinition(undefined))).toBe(
     '{"deny_finish_result":false,"deny_submission_result":false,"duration_limit":0,"is_info_first":true,"submission_limit":0,"random_question_order":false,"show_summary_report":true}',

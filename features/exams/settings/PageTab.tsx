@@ -24,7 +24,8 @@ export function PageTab({
         onChange={(file) => {
           setPicture(file ?? undefined)
           // Taking away a picture that was only just chosen brings the stored one back.
-          if (!file && !picture) set(name, { desc: page.desc })
+          const { f_id: _, ...others } = page
+          if (!file && !picture) set(name, others)
         }}
         isRound={false}
         testId="file-input-button"
