@@ -108,6 +108,14 @@ describe('members', () => {
     expect(refusal(() => ali.call(rpc.CreateGroup({ rid: ++lastRid, title: 'x', ext: MapValue({ items }) })))).toBe('SETTINGS_TOO_LONG')
   })
 
+  test("notes are nobody else's", () => {
+    expect(refusal(() => make(ali, [sara], 'NOTE'))).toBe('NO_PERMISSION')
+    const { groupPeer } = make(ali, [], 'NOTE')
+    expect(refusal(() => ali.call(rpc.InviteUser({ groupPeer, user: sara.userPeer, rid: ++lastRid })))).toBe('NO_PERMISSION')
+    const token = ali.call(rpc.GetGroupInviteUrl({ groupPeer })).url.split('/').at(-1)!
+    expect(refusal(() => sara.call(rpc.JoinGroup({ token })))).toBe('NO_PERMISSION')
+  })
+
   test('a group outlives its owner, and ends with its last member', () => {
     const group = make(ali, [sara, omid])
     sara.updates.length = 0

@@ -76,6 +76,8 @@ const announce = (service: Service, group: GroupRow, sender: number, text: strin
 export function addMember(service: Service, group: GroupRow, user: number, inviter: number): void {
   const { store } = service
   if (memberOf(service, group.id, user)) refuse('USER_ALREADY_JOINED')
+  // Programs keep somebody's own notes in the one that they find.
+  if (group.type === 'NOTE') refuse('NO_PERMISSION')
   if (store.get('SELECT 1 FROM banned WHERE grp = ? AND user = ?', group.id, user)) refuse('USER_IS_BANNED')
   const settings = settingsOf(group)
   const member = store.get<MemberRow>(

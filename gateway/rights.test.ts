@@ -111,7 +111,6 @@ const CELLS: Record<string, Record<string, [add: string, publish: string, change
   NETWORK: { admin_row_item: ['A', 'A', 'A', 'A'] },
   ORGAN: { unheard_of: ['A', 'A', 'A', 'A'] },
   WEBCHANNEL: { unheard_of: ['A', 'A', 'A', 'A'] },
-  NOTE: { note: ['Aom', 'Aom', 'Aom', 'Aom'] },
 }
 
 describe('who may write which item', () => {

@@ -285,7 +285,6 @@ export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Right
   },
   FORUM: { section: led, subject: led },
   SHOWCASE: { admin_showcase: led, admin_row: led, admin_row_item: led },
-  NOTE: { note: shared },
 }
 
 function rightsOn(group: GroupRow, kind: string | undefined): Rights {

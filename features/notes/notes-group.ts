@@ -11,9 +11,14 @@ type Found = { state: 'searching' } | { state: 'failed' } | { state: 'found'; pe
 
 const store = createValue<Found>({ state: 'searching' })
 
-/** The oldest of those that stand in no network: two devices may have made one each. */
-export const chooseNotesGroup = <Group extends Pick<JsGroup, 'id' | 'parentId'>>(groups: readonly Group[]): Group | null =>
-  groups.length === 1 ? groups[0]! : ([...groups].filter(({ parentId }) => !parentId).sort((a, b) => a.id - b.id)[0] ?? null)
+/**
+ * The oldest of those that stand in no network: two devices may have made one each. One with other people in it was made by somebody who
+ * wants to read along.
+ */
+export function chooseNotesGroup<Group extends Pick<JsGroup, 'id' | 'parentId' | 'membersCount'>>(groups: readonly Group[]): Group | null {
+  const own = groups.filter(({ membersCount }) => Number(membersCount) <= 1)
+  return own.length === 1 ? own[0]! : (own.filter(({ parentId }) => !parentId).sort((a, b) => a.id - b.id)[0] ?? null)
+}
 
 const GROUPS_COME_WITHIN = 3000
 

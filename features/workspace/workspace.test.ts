@@ -62,11 +62,12 @@ test('a group that was never loaded asks for it, one under way does not', () => 
   ).toBe('loading')
 })
 
-test('two devices agree on one group of notes', () => {
+test('two devices agree on one group of notes, and never on one that a colleague has made', () => {
   const groups = [
-    { id: 9, parentId: null },
-    { id: 3, parentId: 7 },
-    { id: 6, parentId: null },
+    { id: 9, parentId: null, membersCount: '1' },
+    { id: 3, parentId: 7, membersCount: '1' },
+    { id: 6, parentId: null, membersCount: '1' },
+    { id: 1, parentId: null, membersCount: '2' },
   ]
   expect(chooseNotesGroup(groups)?.id).toBe(6)
   expect(chooseNotesGroup([...groups].reverse())?.id).toBe(6)

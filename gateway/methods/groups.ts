@@ -56,6 +56,7 @@ const create = on(rpc.CreateGroup, (context, request) =>
     const title = request.title.trim()
     if (!isName(title)) refuse('TITLE_INVALID')
     checkSettings(request.ext)
+    if (request.groupType === 'NOTE' && request.users.length > 0) refuse('NO_PERMISSION')
     if (request.groupType === 'UNSUPPORTED_VALUE') refuse('GROUP_TYPE_INVALID')
     const parent = request.parentId || undefined
     if (parent !== undefined && !memberOf(service, parent, me)?.is_admin) refuse('NO_PERMISSION')
