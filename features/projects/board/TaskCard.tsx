@@ -7,13 +7,17 @@ import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { formatDateByLocale, localizeDigits, percentText } from '../../../app/texts'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
+import type { MenuAnchor } from '../../../ui/kit/components/CommandMenu'
 import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { cx } from '../../../ui/kit/components/cx'
 import { DynamicLabels } from '../../../ui/kit/components/DynamicLabels'
 import { ProgressLine } from '../../../ui/kit/components/EmptyScreen'
 import { Tick } from '../../../ui/kit/components/fields/choices'
-import { AttachmentIcon, CalendarIcon, ChatIcon, CheckboxIcon, LockIcon, TextLinesIcon } from '../../../ui/kit/icons'
+import { IconButton } from '../../../ui/kit/components/IconButton'
+import { useIsTouch } from '../../../ui/kit/hooks/layout'
+import { AttachmentIcon, CalendarIcon, ChatIcon, CheckboxIcon, LockIcon, MoreVerticalIcon, TextLinesIcon } from '../../../ui/kit/icons'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
+import { useKitTexts } from '../../../ui/kit/texts'
 import { openMenu } from '../../../ui/main/menus/menu'
 import { getTaskEndDate } from '../dependencies'
 import {
@@ -52,20 +56,23 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
   const isUnderWay = useIsPending(rid)
   const isPending = isUnderWay || !!task.pending
   const rights = taskRights(task, group, isGuest, Api.getUid())
+  const isTouch = useIsTouch()
   const drag = useDragSource({ kind: 'task', rid }, rights.canDrag && !inArchive && !onChoose)
   const moves = use(MovesContext)
   const [hasMenu, setHasMenu] = useState(false)
   const fields = specialFields(group)
   const press = () => (onChoose ? onChoose(rid) : openModal('task', { gid: group.id, taskId: rid }))
-  const menu = (event: MouseEvent) => {
-    event.preventDefault()
-    if (isGuest || inArchive || onChoose) return
+  const canHaveMenu = !isGuest && !inArchive && !onChoose
+  const showMenu = (at: MenuAnchor) => {
     setHasMenu(true)
     setTimeout(() => setHasMenu(false), 300)
-    // By keyboard there is no point of the pointer.
-    const at = event.clientX || event.clientY ? { x: event.clientX, y: event.clientY } : event.currentTarget
     const moving = rights.canDrag && moves?.current ? moveCommands(moves.current, rid, at) : []
     openMenu(at, taskCommands(task, group, rights, moving))
+  }
+  const menu = (event: MouseEvent) => {
+    event.preventDefault()
+    // By keyboard there is no point of the pointer.
+    if (canHaveMenu) showMenu(event.clientX || event.clientY ? { x: event.clientX, y: event.clientY } : event.currentTarget)
   }
   return (
     <div
@@ -113,11 +120,26 @@ export const TaskCard = memo(function TaskCard({ task, group, isGuest, isSimple,
             <EmojiText text={title} />
           </bdi>
         </p>
+        {/* Not every phone has a long press that opens menus. */}
+        {isTouch && canHaveMenu && <CardMenuButton onOpen={showMenu} />}
       </div>
       {!isSimple && <Details task={task} group={group} />}
     </div>
   )
 })
+
+function CardMenuButton({ onOpen }: { onOpen: (at: MenuAnchor) => void }) {
+  const text = useKitTexts()
+  return (
+    // A press on the button is none on the card.
+    // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the events of its button
+    <span className="-me-2 -my-2 shrink-0" onClick={(event) => event.stopPropagation()} onKeyDown={(event) => event.stopPropagation()}>
+      <IconButton size="small" aria-label={text('more')} tooltip={false} data-testid="task-menu" onPress={({ target }) => onOpen(target)}>
+        <MoreVerticalIcon color="secondary" fontSize="small" />
+      </IconButton>
+    </span>
+  )
+}
 
 function Confidential() {
   const intl = useIntl()
