@@ -6,6 +6,7 @@ import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { Button } from '../../../ui/kit/components/Button'
 import { Failure } from '../../../ui/kit/components/Failure'
+import { CodeField } from '../../../ui/kit/components/fields/CodeField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { Typography } from '../../../ui/kit/components/Typography'
@@ -135,11 +136,11 @@ function InvitationForm({ group, meetingId, ref }: Props) {
         showError={showError}
         testId="guest-name"
       />
-      <TextField
+      <CodeField
         label={text('mobileNumber')}
         value={fields.phone}
         onChange={set('phone')}
-        type="tel"
+        takesPlus
         error={showError ? errors.phone : null}
         showError={showError}
         testId="guest-phone"

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { ask } from '../../../app/modals'
+import { localizeDigits } from '../../../app/texts'
 import { generateElementTag } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
@@ -153,7 +154,7 @@ function QuestionEditor({
                 testId={`survey-choice-${index}`}
               />
               <IconButton
-                aria-label={`${text('survey.choices')} ${index + 1}`}
+                aria-label={`${text('survey.choices')} ${localizeDigits(index + 1)}`}
                 tooltip={false}
                 onPress={() => setChoices(choices.filter(({ id }) => id !== choice.id))}
                 className="mt-0.5"

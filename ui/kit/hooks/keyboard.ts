@@ -15,10 +15,11 @@ globalThis.document?.addEventListener('focusin', ({ target }) => {
 
 // The keyboard of a touch screen makes the page lower. Not every browser then brings back into sight what one writes in.
 globalThis.visualViewport?.addEventListener('resize', () =>
-  requestAnimationFrame(() => {
+  // Dialogs take their new height a little later.
+  setTimeout(() => {
     const field = document.activeElement
     if (field?.matches('input, textarea, [contenteditable=true]')) field.scrollIntoView({ block: 'nearest' })
-  }),
+  }, SETTLED),
 )
 
 const canFocus = (element: HTMLElement) => element.isConnected && !element.matches(':disabled') && element.getClientRects().length > 0

@@ -1,4 +1,5 @@
 import { type ChangeEvent, type ReactNode, type Ref, useState } from 'react'
+import { latinDigits } from '../../../../app/texts'
 import { EyeIcon, EyeOffIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
@@ -22,6 +23,14 @@ export interface TextFieldProps extends FieldProps<string> {
   ref?: Ref<HTMLInputElement & HTMLTextAreaElement>
 }
 
+/** Puts another text into the field; the caret keeps its distance from the end. */
+function replaceTyped(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
+  const caret = field.selectionStart === null ? null : Math.max(0, text.length - (field.value.length - field.selectionStart))
+  field.value = text
+  // Fields for e-mail addresses know no caret.
+  if (caret !== null) field.setSelectionRange(caret, caret)
+}
+
 export function TextField({
   lines = 1,
   type = 'text',
@@ -42,10 +51,12 @@ export function TextField({
     ...props,
     hint: hasRefused ? (refusedText ?? text('lettersNotHere')) : props.hint,
   })
-  const change = (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => {
-    const typed = event.target.value
+  const change = ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => {
+    // Persian and Arabic keyboards have digits of their own, which no address or code knows. A password is what was typed.
+    const typed = isLatin && type !== 'password' ? latinDigits(target.value) : target.value
     const kept = allowed ? [...typed].filter((character) => allowed.test(character)).join('') : typed
     setRefused(kept !== typed)
+    if (kept !== target.value) replaceTyped(target, kept)
     props.onChange(kept)
   }
   const shared = {

@@ -16,7 +16,7 @@ import { TextField } from './TextField'
 beforeEach(() => localStorage.setItem(LANGUAGE_KEY, 'fa'))
 afterEach(cleanup)
 
-const Name = (props: { allowed?: RegExp }) => {
+const Name = (props: { allowed?: RegExp; isLatin?: boolean; type?: 'password' }) => {
   const [value, setValue] = useState('')
   return <TextField label="Name" value={value} onChange={setValue} required error={value.length < 3 ? 'Too short' : null} {...props} />
 }
@@ -166,6 +166,22 @@ describe('a field of text', () => {
     fireEvent.change(input, { target: { value: 'saسra' } })
     expect(input.value).toBe('sara')
     expect(screen.getByText(/Only Latin letters/)).toBeTruthy()
+  })
+
+  test('addresses and codes take the digits of every keyboard, in the middle too', () => {
+    show(<Name isLatin />)
+    const input = screen.getByLabelText<HTMLInputElement>(/Name/)
+    fireEvent.change(input, { target: { value: 'sara_۱٢.ir' } })
+    expect(input.value).toBe('sara_12.ir')
+    fireEvent.change(input, { target: { value: 'sara_1۳2.ir', selectionStart: 7, selectionEnd: 7 } })
+    expect([input.value, input.selectionStart]).toEqual(['sara_132.ir', 7])
+  })
+
+  test('a password stays as it was typed', () => {
+    show(<Name type="password" />)
+    const input = screen.getByLabelText<HTMLInputElement>(/Name/)
+    fireEvent.change(input, { target: { value: 'رمز۱۲' } })
+    expect(input.value).toBe('رمز۱۲')
   })
 })
 
