@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../api'
+import { ModalStore } from './modals'
 import { resumeRequests } from './own-requests'
 import { groupPeer, userPeer } from './peers/peer'
+import { loadTexts } from './texts'
 
 test('what was asked for before a reset of the storage is asked again, in order, once the groups and people are known', async () => {
   const requests = [
@@ -34,4 +36,23 @@ test('what was asked for before a reset of the storage is asked again, in order,
   await resumeRequests(() => {})
   await vi.waitFor(() => expect(stored).toBeNull())
   expect(done).toEqual(requests.map(([name]) => name))
+})
+
+test('of two edits of one conversation that are refused after a restart, one is found there again and the other is shown', async () => {
+  await loadTexts('en')
+  const written = (words: string) => ({ key: 'open-edit u5', text: `{"text":"${words}"}`, words })
+  const edit = (rid: string, words: string) => ({ name: 'editMessage', args: [userPeer(5), rid, words], written: written(words) })
+  const stored = new Map([['own-requests', JSON.stringify([edit('1', 'first words'), edit('2', 'second words')])]])
+  applyOperations({
+    preferencesGetString: (key: string) => stored.get(key) ?? null,
+    preferencesPutString: (key: string, value: string | null) => (value === null ? stored.delete(key) : stored.set(key, value)),
+    loadAndGetUser: async () => null,
+    editMessage: async () => Promise.reject({ tag: 'INTERNAL_ERROR' }),
+  } as unknown as Partial<Operations>)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const drawnAgain: string[] = []
+  await resumeRequests((_, rid) => drawnAgain.push(rid))
+  await vi.waitFor(() => expect(drawnAgain).toEqual(['1', '2']))
+  expect(stored).toEqual(new Map([['open-edit u5', written('first words').text]]))
+  expect(ModalStore.getState().info?.text).toContain('second words')
 })

@@ -1,4 +1,6 @@
 import { Api, type JsError } from '../api'
+import { whileOnline } from './account/online'
+import { tellRefusal } from './features/items'
 import { type UiMessage, withOwnReaction, withText } from './messages/message'
 import { tell } from './notices'
 import { isGroupPeer, type UiPeer } from './peers/peer'
@@ -21,12 +23,21 @@ type Name =
   | 'editMyNick'
   | 'editMyAbout'
   | 'editContactName'
+  | 'addContact'
+  | 'editJsonMessage'
+
+/** What somebody wrote, and the preference where it is found again when the service refuses it: nobody else has it. */
+interface Written {
+  readonly key: string
+  readonly text: string
+  /** The part of it to read and copy, should another text be waiting there. */
+  readonly words: string
+}
 
 interface Request {
   readonly name: Name
   readonly args: readonly unknown[]
-  /** Goes into the preferences when the service refuses: nobody else has what was written. */
-  readonly written: { readonly key: string; readonly text: string } | null
+  readonly written: Written | null
 }
 
 const STORED = 'own-requests'
@@ -38,18 +49,24 @@ function keep(requests: readonly Request[]): void {
 }
 
 async function send(request: Request): Promise<void> {
-  const { name, args, written } = request
+  const { name, args } = request
   try {
     await (Api[name] as (...args: readonly unknown[]) => Promise<void>)(...args)
   } catch (error) {
     if (!waiting.includes(request)) return
     // A reaction to what somebody has deleted meanwhile is missed by nobody.
     if (name.endsWith('Reaction') && (error as JsError | null)?.tag === 'MESSAGE_NOT_FOUND') return
-    if (written) Api.preferencesPutString(written.key, written.text)
     throw error
   } finally {
     keep(waiting.filter((one) => one !== request))
   }
+}
+
+/** For a text that was refused while nobody could be asked to write on. */
+export function keepWritten({ key, text, words }: Written): void {
+  const isTaken = Boolean(Api.preferencesGetString(key))
+  if (!isTaken) Api.preferencesPutString(key, text)
+  tellRefusal({ textId: 'message.notSent', words: isTaken ? words : '' })
 }
 
 /** Rejects when the service refuses. */
@@ -63,12 +80,26 @@ export function request<Asked extends Name>(
   return send(request)
 }
 
+/**
+ * For a dialog that shows nothing of what waits: resolves once the service has agreed, or without a connection at once. The person is told
+ * that it will be done then, and when it is refused after all.
+ */
+export async function agreed(requests: readonly Promise<unknown>[]): Promise<void> {
+  const work = Promise.all(requests)
+  if (await whileOnline(work)) return
+  tell('common.savedLater')
+  work.catch((error) => {
+    console.error('A change was refused', error)
+    tell('common.simpleError')
+  })
+}
+
 /** After a reset of the storage nobody is known yet, and the engine asks nothing about strangers. */
 async function loadPeer({ name, args }: Request): Promise<void> {
   const [about] = args as [UiPeer | number | string]
   if (typeof about === 'object') await (isGroupPeer(about) ? Api.loadAndGetGroup(about.id) : Api.loadAndGetUser(about.id))
   else if (name.startsWith('editGroup')) await Api.loadAndGetGroup(about as number)
-  else if (name === 'editContactName') await Api.loadAndGetUser(about as number)
+  else if (name.endsWith('Contact') || name === 'editContactName') await Api.loadAndGetUser(about as number)
 }
 
 /** Asks again for what the last run got no answer to, in the same order. `onRefused` draws a message again as it was. */
@@ -86,7 +117,8 @@ export async function resumeRequests(onRefused: (peer: UiPeer, rid: string) => v
     await loadPeer(request).catch(() => {})
     send(request).catch((error) => {
       console.error('A change was refused', error)
-      tell('message.notSent')
+      if (request.written) keepWritten(request.written)
+      else tell('message.notSent')
       const rid = messageOf(request)
       if (rid) onRefused(about as UiPeer, rid)
     })

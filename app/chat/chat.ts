@@ -7,7 +7,7 @@ import { isOnItsWay, isSameReaction, toUiMessage, type UiMessage, withOwnReactio
 import { showOwnFile } from '../messages/own-files'
 import type { SelectedMessage } from '../modals'
 import { tell } from '../notices'
-import { forgetRequests, request } from '../own-requests'
+import { forgetRequests, keepWritten, request } from '../own-requests'
 import { type UiPeer, userPeer } from '../peers/peer'
 import { Bus, createStore, type Store } from '../state'
 import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer, writtenText } from './composer'
@@ -225,8 +225,8 @@ export function createChat() {
     const show = (content: UiMessage['content']) =>
       target === at && dispatch({ type: 'SINGLE_MESSAGE_CHANGED', rid: message.rid, parts: { content } })
     show(withText(message.content, text))
+    const written = { key: editKey(at), text: JSON.stringify({ message, text }), words: text }
     try {
-      const written = { key: editKey(at), text: JSON.stringify({ message, text }) }
       if (message.content.content === 'text') await request('editMessage', [at.peer, message.rid, text], written)
       else await request('editDocumentMessage', [at.peer, message, text], written)
     } catch (error) {
@@ -234,11 +234,11 @@ export function createChat() {
       show(message.content)
       // Its conversation may have been opened again meanwhile.
       MessagesDB(at.peer.key).drawAgain(message.rid)
+      // It waits until its conversation is opened again.
+      if (!isAt(at)) return keepWritten(written)
       // Another edit is open where this one would be: its text can only be read and copied.
-      if (isAt(at) && compose.getState().editMessage) return tellRefusal({ textId: 'message.notSent', words: text })
+      if (compose.getState().editMessage) return tellRefusal({ textId: 'message.notSent', words: text })
       tell('message.notSent')
-      // Elsewhere it waits until its conversation is opened again.
-      if (!isAt(at)) return
       dispatch({ type: 'MESSAGES_EDIT_START', message })
       dispatch({ type: 'COMPOSE_TYPING', text })
       forget((message) => isGone(messages.getState(), message))
