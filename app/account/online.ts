@@ -31,6 +31,16 @@ export function whileOnline<Value>(work: Promise<Value>): Promise<Value | null> 
   })
 }
 
+/** Why something wasn't even tried. */
+export class Offline extends Error {
+  override readonly name = 'Offline'
+}
+
+/** For what must not be done later, over what others have done by then. */
+export function mustBeOnline(): void {
+  if (!isOnline()) throw new Offline('There is no connection')
+}
+
 export function isOnline(): boolean {
   // The store knows it only while somebody follows it.
   const stop = ConnectionStore.subscribe(() => {})

@@ -1,7 +1,6 @@
 import { Api, type JsGroup } from '../../api'
 import type { Json } from '../../api/exact-json'
-import { isOnline } from '../account/online'
-import { Offline } from '../history/up-to-date'
+import { mustBeOnline } from '../account/online'
 import { changeSetting, setting } from '../peers/group'
 import type { Field } from './fields'
 
@@ -24,7 +23,7 @@ const MOST_ROUNDS = 10
 export async function amendSetting<Value>(gid: number, { key, field, read, write }: Whole<Value>, from: Value, to: Value): Promise<void> {
   const change = field.diff(from, to)
   if (change === undefined) return
-  if (!isOnline()) throw new Offline('There is no connection')
+  mustBeOnline()
   let steps: Json[] = [change]
   for (let round = 0; steps.length > 0 && round < MOST_ROUNDS; round++) {
     const stored = setting(Api.getGroup(gid), key)

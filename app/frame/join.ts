@@ -1,6 +1,7 @@
 import { Api, type JsError, type JsGroup } from '../../api'
 import { whileOnline } from '../account/online'
 import { getWhitebrandValues } from '../brand'
+import { checkOnline, tellFailure } from '../failures'
 import { ask, type Modals, openModal } from '../modals'
 import { tell, untell } from '../notices'
 import { groupPath } from '../peers/routes'
@@ -52,12 +53,12 @@ async function follow(token: string, navigate: (path: string) => void): Promise<
 
 /** Asks whether to join a group that is in sight, and opens it then. */
 export async function askToJoin(group: JsGroup, open: (group: JsGroup) => void): Promise<void> {
+  if (!checkOnline()) return
   if (!(await ask('modals.confirm.joinGroup', { about: aboutGroup(group), answerId: 'joinNetwork' }))) return
   try {
     await Api.joinGroup(group.id)
   } catch (error) {
-    console.error('The group could not be joined', error)
-    return tell('join.failed')
+    return tellFailure(error, 'join.failed')
   }
   open(group)
 }

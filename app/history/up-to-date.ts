@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { LoadFilterModel } from '../../api'
 import { useConnection } from '../account/live'
-import { isOnline } from '../account/online'
+import { mustBeOnline } from '../account/online'
 import { BusyStore, useIsBusy } from '../bridge/busy'
 import { whenHandled } from '../bridge/events'
 import { whenItemsKept } from '../features/group-items'
@@ -34,13 +34,9 @@ export function useUpToDate(peer: UiPeer): 'loading' | 'catching up' | 'yes' | '
   return isLate ? 'catching up' : 'yes'
 }
 
-export class Offline extends Error {
-  override readonly name = 'Offline'
-}
-
 /** Resolves once all that a group holds is here and in its tables; rejects without a connection. */
 export async function whenUpToDate(peer: UiPeer, filters?: LoadFilterModel): Promise<void> {
-  if (!isOnline()) throw new Offline('There is no connection')
+  mustBeOnline()
   await loadWhole(peer, filters)
   await whenOnline()
   do {

@@ -1,4 +1,5 @@
 import { Api, type JsExtMap, type JsGroup } from '../../api'
+import { mustBeOnline } from '../account/online'
 
 /** Groups whose main view is a message list; the others show the view of their feature. */
 export const isChatType = (type: string | undefined): boolean =>
@@ -22,8 +23,9 @@ export function setting(group: { ext?: JsExtMap | null } | null | undefined, key
   return String(value)
 }
 
-/** Writes a setting, or removes it for `null`. Resolves once the group has changed. */
-export function changeSetting(gid: number, key: string, value: string | boolean | bigint | number | null): Promise<void> {
+/** Writes a setting, or removes it for `null`. Resolves once the group has changed. Settings don't wait for a connection. */
+export async function changeSetting(gid: number, key: string, value: string | boolean | bigint | number | null): Promise<void> {
+  mustBeOnline()
   if (value === null) return Api.removeGroupExt(gid, key)
   if (typeof value === 'boolean') return Api.addGroupExt(gid, Api.createExtBool(key, String(value) as 'true' | 'false'))
   if (typeof value === 'string') return Api.addGroupExt(gid, Api.createExtString(key, value))

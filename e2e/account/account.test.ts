@@ -53,6 +53,26 @@ test('others see a changed name and picture', async () => {
   await sara.context().close()
 })
 
+test('without a connection people are told what waits for one, and what is not done at all', async () => {
+  const notice = (text: string) => daniel.getByRole('status').filter({ hasText: text }).first().waitFor()
+  await daniel.keyboard.press('Escape')
+  await daniel.getByTestId('recent-item').first().click()
+  await daniel.getByTestId('dialog-title').click()
+  await daniel.getByTestId('dialog-info-modal').waitFor()
+  await program.stopGateway()
+  await daniel.getByTestId('block-user').click()
+  await notice('اتصال برقرار نیست')
+  await daniel.getByTestId('edit-contact').click()
+  await daniel.getByTestId('contact-name').fill('Sara')
+  await daniel.getByTestId('submit-button').click()
+  await daniel.getByTestId('contact-edit').waitFor({ state: 'detached' })
+  await notice('نگه داشته شد')
+  await daniel.goto(program.url)
+  await program.startGateway()
+  await daniel.getByText('Sara احمدی').first().waitFor()
+  await openSettings(daniel)
+})
+
 test('another language holds on every device, and signing out leaves nothing behind', async () => {
   const phone = await program.open()
   await logIn(phone, PHONE)

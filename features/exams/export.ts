@@ -1,8 +1,8 @@
-import { Offline, whenUpToDate } from '../../app/history/up-to-date'
+import { tellFailure } from '../../app/failures'
+import { whenUpToDate } from '../../app/history/up-to-date'
 import { offerFile } from '../../app/host'
 import { MessagesDB } from '../../app/messages/database'
 import { toUiMessage } from '../../app/messages/message'
-import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
 import { durationText, formatDateByLocale, formatText, localizeDigits, numberText } from '../../app/texts'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
@@ -82,7 +82,6 @@ export async function handleExamXlsxExport(peer: UiPeer, definition: ExamDefinit
       await toXlsx(sheetRows(definition, sheets, personCell, await fileNames(peer, sheets)), 'data', 'Exam export'),
     )
   } catch (error) {
-    console.error('The answer sheets were not exported', error)
-    tell(error instanceof Offline ? 'common.offline' : 'common.simpleError')
+    tellFailure(error)
   }
 }

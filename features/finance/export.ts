@@ -1,6 +1,6 @@
-import { Offline, whenUpToDate } from '../../app/history/up-to-date'
+import { tellFailure } from '../../app/failures'
+import { whenUpToDate } from '../../app/history/up-to-date'
 import { offerFile } from '../../app/host'
-import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatText } from '../../app/texts'
 import { loadPeople, momentCells, personCell } from '../../ui/elements/spreadsheet/cells'
@@ -58,7 +58,6 @@ export async function exportBook(peer: UiPeer, format: 'csv' | 'xlsx'): Promise<
     const content = format === 'csv' ? new Blob([toCsv(rows)], { type: 'text/csv' }) : await toXlsx(rows, 'Test Sheet', 'Finance export')
     offerFile(`export-${Date.now()}.${format}`, content)
   } catch (error) {
-    console.error('The transactions were not exported', error)
-    tell(error instanceof Offline ? 'common.offline' : 'loading.locked')
+    tellFailure(error, 'loading.locked')
   }
 }

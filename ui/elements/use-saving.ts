@@ -1,7 +1,6 @@
 import { useContext, useState } from 'react'
-import { FileTooLarge } from '../../app/chat/upload'
+import { tellFailure } from '../../app/failures'
 import { Refusal } from '../../app/features/outbox'
-import { Offline } from '../../app/history/up-to-date'
 import { tell } from '../../app/notices'
 import { DialogContext } from '../kit/components/fields/draft'
 
@@ -16,8 +15,7 @@ export function useSaving(onDone: () => void, refusalId = 'message.notSent') {
     try {
       if ((await work()) !== false) onDone()
     } catch (error) {
-      console.error('A change was refused', error)
-      tell(error instanceof FileTooLarge ? 'file.tooLarge' : error instanceof Offline ? 'common.offline' : refusalId)
+      tellFailure(error, refusalId)
     } finally {
       setBusy(false)
     }

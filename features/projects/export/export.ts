@@ -1,8 +1,8 @@
 import { Api } from '../../../api'
+import { tellFailure } from '../../../app/failures'
 import { readFeature } from '../../../app/features/group-items'
-import { Offline, whenUpToDate } from '../../../app/history/up-to-date'
+import { whenUpToDate } from '../../../app/history/up-to-date'
 import { offerFile } from '../../../app/host'
-import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { loadPeople } from '../../../ui/elements/spreadsheet/cells'
 import { toCsv, toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
@@ -36,7 +36,6 @@ export async function exportProject(gid: number, format: 'csv' | 'xlsx'): Promis
         : await toXlsx(toBlocks(tasks, group), 'Project Tasks', 'Project export')
     offerFile(`export-${Date.now()}.${format}`, content)
   } catch (error) {
-    console.error('The tasks were not exported', error)
-    tell(error instanceof Offline ? 'common.offline' : 'common.simpleError')
+    tellFailure(error)
   }
 }

@@ -2,8 +2,9 @@ import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { Api, type JsUser } from '../../../api'
+import { tellFailure } from '../../../app/failures'
 import { closeModal } from '../../../app/modals'
-import { tell } from '../../../app/notices'
+import { request } from '../../../app/own-requests'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { CodeField } from '../../kit/components/fields/CodeField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -52,11 +53,7 @@ export default function AddContactModal({ isOpen, onClose }: DialogProps<'addCon
   const users = phone ? (found?.users ?? []) : []
 
   const add = ({ id, isContact }: JsUser) => {
-    if (!isContact)
-      Api.addContact(id, phone).catch((error: unknown) => {
-        console.error('The contact was not added', error)
-        tell('menu.errors.UNKNOWN_ERROR')
-      })
+    if (!isContact) request('addContact', [id, phone]).catch((error) => tellFailure(error))
     void navigate(`/im/${Api.getUserPeer(id).key}`)
     onClose()
     closeModal('contacts')

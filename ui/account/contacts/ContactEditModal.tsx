@@ -1,4 +1,4 @@
-import { request } from '../../../app/own-requests'
+import { agreed, request } from '../../../app/own-requests'
 import { Failure } from '../../kit/components/Failure'
 import { useDraft } from '../../kit/components/fields/draft'
 import { TextField } from '../../kit/components/fields/TextField'
@@ -10,7 +10,7 @@ import type { DialogProps } from '../../main/modals/dialog'
 export default function ContactEditModal({ isOpen, onClose, user }: DialogProps<'contactEdit'>) {
   const { fields, set, hasChanges } = useDraft({ name: user.name, surname: user.surname ?? '' })
   const { isBusy, error, run } = useRequest('The contact was not renamed', async () => {
-    await request('editContactName', [user.id, fields.name.trim(), fields.surname.trim()])
+    await agreed([request('editContactName', [user.id, fields.name.trim(), fields.surname.trim()])])
     onClose()
   })
   return (

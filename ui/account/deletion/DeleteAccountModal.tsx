@@ -1,6 +1,7 @@
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { openModal } from '../../../app/modals'
+import { SendButton } from '../../elements/SendButton'
 import { Button } from '../../kit/components/Button'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { useRequest } from '../../kit/hooks/request'
@@ -28,9 +29,13 @@ export default function DeleteAccountModal({ isOpen, onClose }: DialogProps<'del
           <Button color="secondary" onPress={onClose} className="px-4">
             {intl.formatMessage({ id: 'button.cancel' })}
           </Button>
-          <Button variant="contained" color="error" isBusy={isBusy} onPress={() => void run()} data-testid="delete-account-continue">
-            {intl.formatMessage({ id: 'button.continue' })}
-          </Button>
+          <SendButton
+            textId="button.continue"
+            color="error"
+            isBusy={isBusy}
+            onPress={() => void run()}
+            data-testid="delete-account-continue"
+          />
         </>
       }
     >

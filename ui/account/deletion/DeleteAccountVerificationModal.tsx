@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { setLoggedOut } from '../../../app/account/login'
+import { SendButton } from '../../elements/SendButton'
 import { Button } from '../../kit/components/Button'
 import { CodeField } from '../../kit/components/fields/CodeField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -35,16 +36,14 @@ export default function DeleteAccountVerificationModal({ isOpen, onClose }: Dial
           <Button color="secondary" onPress={onClose} disabled={isBusy} className="px-4">
             {text('button.cancel')}
           </Button>
-          <Button
+          <SendButton
             type="submit"
-            variant="contained"
+            textId="button.deleteAccount"
             color="error"
             isBusy={isBusy}
             disabled={code === ''}
             data-testid="delete-account-submit"
-          >
-            {text('button.deleteAccount')}
-          </Button>
+          />
         </>
       }
     >

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { whileOnline } from '../../../app/account/online'
 import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { request } from '../../../app/own-requests'
@@ -52,7 +53,12 @@ export default function EditProfileModal({ isOpen, onClose }: DialogProps<'editP
       nick: changes.nick !== undefined && request('editMyNick', [fields.nick]),
       about: changes.about !== undefined && request('editMyAbout', [fields.about.trim()]),
     }
-    const outcomes = await Promise.allSettled(Object.values(edits))
+    const work = Promise.allSettled(Object.values(edits))
+    if (!(await whileOnline(work))) {
+      tell('common.savedLater')
+      onClose()
+    }
+    const outcomes = await work
     const isDone = outcomes.every(({ status }) => status === 'fulfilled')
     for (const [at, name] of Object.keys(edits).entries()) {
       const outcome = outcomes[at]!

@@ -1,15 +1,17 @@
 import { Api } from '../../../api'
 import { parseJson } from '../../../api/exact-json'
+import { mustBeOnline } from '../../../app/account/online'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 
 const USER_AVATAR_CHANGED = 16
 const GROUP_AVATAR_CHANGED = 2610
 
-/** A picture of 640 by 640 px takes seconds; without a connection nothing ever answers. */
+/** A picture of 640 by 640 px takes seconds; once the connection is lost nothing answers. */
 const CHANGED_WITHIN = 45_000
 
 /** Sends a new picture of the own user or of a group. Resolves once it is theirs. */
-export function changeAvatar(peer: UiPeer, picture: Blob): Promise<void> {
+export async function changeAvatar(peer: UiPeer, picture: Blob): Promise<void> {
+  mustBeOnline()
   const isGroup = isGroupPeer(peer)
   return new Promise((resolve, reject) => {
     const end = (settle: () => void) => {

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsSession } from '../../../api'
+import { checkOnline } from '../../../app/failures'
 import { useStore } from '../../../app/state'
 import { formatDateByLocale } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
@@ -26,7 +27,7 @@ export default function ActiveSessionsModal({ isOpen, onClose }: DialogProps<'ac
         fullWidth
         isBusy={isLoading && sessions.length > 0}
         disabled={!sessions.some(({ holder }) => holder !== 'THIS_DEVICE')}
-        onPress={() => void terminateAllSessions()}
+        onPress={() => checkOnline() && void terminateAllSessions()}
         data-testid="close-all-sessions"
       >
         {intl.formatMessage({ id: 'modals.activeSessions.closeAllSessions' })}
@@ -62,7 +63,7 @@ function Session({ session, isBusy }: { session: JsSession; isBusy: boolean }) {
           edge="end"
           disabled={isBusy}
           aria-label={intl.formatMessage({ id: 'preferences.security.sessions.terminate' })}
-          onPress={() => void terminateSession(session.id)}
+          onPress={() => checkOnline() && void terminateSession(session.id)}
         >
           <CloseIcon fontSize="small" />
         </IconButton>

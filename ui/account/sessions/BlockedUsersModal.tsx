@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
+import { checkOnline, tellFailure } from '../../../app/failures'
 import { useStore } from '../../../app/state'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { IconButton } from '../../kit/components/IconButton'
@@ -15,20 +16,12 @@ import { ListState } from './ListState'
 export default function BlockedUsersModal({ isOpen, onClose }: DialogProps<'blockedUsers'>) {
   const intl = useIntl()
   const { users, isLoading, isFailed } = useStore(BlockedUsersStore)
-  const [hasFailed, setFailed] = useState(false)
   useEffect(() => void loadBlockedUsers(), [])
-  const unblock = async (uid: number) => setFailed(!(await unblockUser(uid, true)))
+  const unblock = (uid: number) => checkOnline() && void unblockUser(uid, true).catch(tellFailure)
   const isEmpty = users.length === 0
   return (
     <ModalFrame isOpen={isOpen} onClose={onClose} width="xs" titleFormattedMessageId="modals.blockedUsers.title" testId="blocked-users">
-      <ListState
-        isLoading={isLoading && isEmpty}
-        isFailed={isFailed || hasFailed}
-        onRetry={() => {
-          setFailed(false)
-          void loadBlockedUsers()
-        }}
-      />
+      <ListState isLoading={isLoading && isEmpty} isFailed={isFailed} onRetry={() => void loadBlockedUsers()} />
       {isEmpty && !isLoading && !isFailed && (
         <EmptyScreen
           picture={<BlockPersonIcon className="w-12" color="disabled" />}
@@ -46,7 +39,7 @@ export default function BlockedUsersModal({ isOpen, onClose }: DialogProps<'bloc
               size="small"
               edge="end"
               aria-label={intl.formatMessage({ id: 'preferences.blocked.unblock' })}
-              onPress={() => void unblock(id)}
+              onPress={() => unblock(id)}
             >
               <CloseIcon fontSize="small" />
             </IconButton>

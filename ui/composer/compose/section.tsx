@@ -2,12 +2,12 @@ import { type ReactNode, useState } from 'react'
 import { FormattedMessage } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup, type JsUser } from '../../../api'
+import { mustBeOnline } from '../../../app/account/online'
 import type { ChatTarget } from '../../../app/chat/chat'
 import { deleteChat } from '../../../app/chat/conversation'
 import { useConversation } from '../../../app/chat/dialogs'
 import { isBlank } from '../../../app/chat/message-list'
 import { ask } from '../../../app/modals'
-import { tell } from '../../../app/notices'
 import { useGroup, useUser } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { useSelected } from '../../../app/state'
@@ -67,13 +67,22 @@ function Instead({ foot, peer, info }: { foot: Exclude<Foot, 'composer' | 'empty
   const { pathname } = useLocation()
   switch (foot) {
     case 'unblock':
-      return <FootButton textId="compose.unblock" run={() => Api.unblockUser(peer.id)} />
+      return (
+        <FootButton
+          textId="compose.unblock"
+          run={() => {
+            mustBeOnline()
+            return Api.unblockUser(peer.id)
+          }}
+        />
+      )
     case 'start':
       return <FootButton textId="compose.start" run={() => chat.sendCommand('/start')} />
     case 'deleteChat': {
       const question = isGroupPeer(peer) ? { id: 'modal.confirm.group.delete', values: { name: info.name } } : 'modals.confirm.deleteChat'
       const remove = async () => {
-        if (await ask(question)) deleteChat(peer, navigate, pathname).then(() => navigate('/im', { replace: true }), failed)
+        mustBeOnline()
+        if (await ask(question)) await deleteChat(peer, navigate, pathname).then(() => navigate('/im', { replace: true }))
       }
       return (
         <div className="flex flex-wrap items-center justify-center gap-4 py-3">
@@ -90,6 +99,7 @@ function Instead({ foot, peer, info }: { foot: Exclude<Foot, 'composer' | 'empty
           textId="showcase.join"
           refusalId="join.failed"
           run={async () => {
+            mustBeOnline()
             await Api.joinGroup(info.id)
             navigate(`${pathname.replace(/\/[ug]-?\d.*$/, '')}/g${info.id}`)
           }}
@@ -100,11 +110,6 @@ function Instead({ foot, peer, info }: { foot: Exclude<Foot, 'composer' | 'empty
     case 'readOnly':
       return <FormattedMessage id="compose.readOnly" />
   }
-}
-
-function failed(error: unknown): void {
-  console.error('The service refused it', error)
-  tell('message.notSent')
 }
 
 function FootButton({

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { useStickerPacks } from '../../../app/account/live'
+import { checkOnline } from '../../../app/failures'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -23,6 +24,7 @@ export default function StickerPacksModal({ isOpen, onClose, packId, packAccessH
       dataUpdateCount < 10 && data?.stickers.some(({ url }) => !url) ? 500 : false,
   })
   const change = () => {
+    if (!checkOnline()) return
     if (isOwn) Api.removeStickerPack(packId, packAccessHash)
     else Api.addStickerPack(packId, packAccessHash)
     onClose()

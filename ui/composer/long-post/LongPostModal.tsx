@@ -7,6 +7,7 @@ import { FileTooLarge } from '../../../app/chat/upload'
 import { isWebPage } from '../../../app/host'
 import type { UiContent } from '../../../app/messages/content'
 import { tell } from '../../../app/notices'
+import { agreed, request } from '../../../app/own-requests'
 import { percentText } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { TextField } from '../../kit/components/fields/TextField'
@@ -141,7 +142,7 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
       const ready = { ...post, body: post.body.map((block) => withIds(block, uploaded.current)) }
       const json = postJson(ready, images)
       if (isTooLong(json)) return setFailure(text('longPost.tooLong'))
-      if (edited) await Api.editJsonMessage(target.peer, edited.rid, json)
+      if (edited) await agreed([request('editJsonMessage', [target.peer, edited.rid, json])])
       else chat.sendLongPost({ ...ready, body: serializeLongPost(ready.body), summary: summaryOf(ready.body), images }, target)
       isSent.current = true
       keepPostDraft(target, null, sent)

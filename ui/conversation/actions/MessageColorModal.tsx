@@ -1,7 +1,7 @@
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import type { UiMessage } from '../../../app/messages/message'
-import { request } from '../../../app/own-requests'
+import { agreed, request } from '../../../app/own-requests'
 import type { UiPeer } from '../../../app/peers/peer'
 import { Button } from '../../kit/components/Button'
 import { Failure } from '../../kit/components/Failure'
@@ -21,9 +21,10 @@ declare module '../../../app/modals' {
 export default function MessageColorModal({ isOpen, onClose, peer, message }: DialogProps<'messageColorSelect'>) {
   const intl = useIntl()
   const { isBusy, error, run } = useRequest('The message kept its colour', async (color: string | null) => {
-    await (color
+    const change = color
       ? request('addMessageExt', [peer, message.rid, Api.createExtString('bc', color)])
-      : request('removeMessageExt', [peer, message.rid, 'bc']))
+      : request('removeMessageExt', [peer, message.rid, 'bc'])
+    await agreed([change])
     onClose()
   })
   const color = bubbleColor(message)

@@ -1,5 +1,6 @@
 import { type ReactNode, Suspense, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { checkOnline } from '../../../app/failures'
 import { ask } from '../../../app/modals'
 import { Avatar } from '../../kit/components/Avatar'
 import type { AvatarSize } from '../../kit/components/avatar-styles'
@@ -77,7 +78,7 @@ export function EditableAvatar({
           aria-label={intl.formatMessage({ id: 'common.delete' })}
           className={`${corner} -end-1 -top-1`}
           data-testid="avatar-remove"
-          onPress={async () => (await ask('modals.confirm.deleteAvatar')) && onRemove()}
+          onPress={async () => checkOnline() && (await ask('modals.confirm.deleteAvatar')) && onRemove()}
         >
           <DeleteIcon color="error" className="w-4.5" />
         </IconButton>

@@ -2,8 +2,10 @@ import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import { Api, type JsPeer } from '../../../api'
+import { checkOnline } from '../../../app/failures'
 import { closeModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
+import { SendButton } from '../../elements/SendButton'
 import { Button } from '../../kit/components/Button'
 import { ColorField } from '../../kit/components/fields/choices'
 import { Select } from '../../kit/components/fields/Select'
@@ -63,6 +65,8 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
       setShowError(true)
       return
     }
+    // By the keyboard, too.
+    if (!checkOnline()) return
     setBusy(true)
     setError(null)
     let peer = made
@@ -180,15 +184,13 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
           <Button color="secondary" onPress={close} className="px-4">
             {text('button.cancel')}
           </Button>
-          <Button
-            variant="contained"
+          <SendButton
+            textId={made ? 'button.save' : `button.createGroup.${type}`}
             isBusy={isBusy}
             disabled={!isComplete}
             onPress={() => void create()}
             data-testid="create-group-confirm-button"
-          >
-            {text(made ? 'button.save' : `button.createGroup.${type}`)}
-          </Button>
+          />
         </>
       }
     >

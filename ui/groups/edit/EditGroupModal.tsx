@@ -2,8 +2,9 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api, type JsGroup } from '../../../api'
+import { mustBeOnline } from '../../../app/account/online'
 import { changeUi } from '../../../app/frame/ui'
-import { request } from '../../../app/own-requests'
+import { agreed, request } from '../../../app/own-requests'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
@@ -55,13 +56,15 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
   const problems = [tooLong(fields.title, LONGEST_TITLE), tooLong(fields.about, LONGEST_ABOUT)] as const
 
   const { isBusy, error, run } = useRequest('The group was not changed', async () => {
+    // Colour and picture are settings, which don't wait.
+    if (newImage !== undefined || changes.color) mustBeOnline()
     if (newImage !== undefined) {
       await changeNetworkImage(group.id, newImage)
       setNewImage(undefined)
     }
-    await Promise.all([
-      changes.title !== undefined && request('editGroupTitle', [group.id, changes.title.trim()]),
-      changes.about !== undefined && request('editGroupAbout', [group.id, changes.about]),
+    await agreed([
+      ...(changes.title === undefined ? [] : [request('editGroupTitle', [group.id, changes.title.trim()])]),
+      ...(changes.about === undefined ? [] : [request('editGroupAbout', [group.id, changes.about])]),
     ])
     if (changes.color) {
       await changeSetting(group.id, 'meta-network-color', colorToName(changes.color)!)

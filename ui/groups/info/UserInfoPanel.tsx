@@ -2,8 +2,8 @@ import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api, type JsUser } from '../../../api'
 import { peerSearch } from '../../../app/chat/search'
+import { checkOnline, tellFailure } from '../../../app/failures'
 import { ask, openModal } from '../../../app/modals'
-import { tell } from '../../../app/notices'
 import { usePresence, useUser } from '../../../app/peers/live'
 import { userPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
@@ -19,11 +19,6 @@ import { CommandRows, Fact, InfoHeader, NotificationsRow, Section } from './rows
 
 const ABOUT = ['emoji', 'links', 'br', 'simple_markdown'] as const
 export const aboutText = (text: string) => applyTextFilters(text, ABOUT)
-
-const failed = (error: unknown) => {
-  console.error('A person could not be changed', error)
-  tell('common.simpleError')
-}
 
 /** Who one talks to. */
 export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose: () => void }) {
@@ -42,9 +37,7 @@ export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose:
     peerSearch.clear()
     onClose()
   }
-  const block = async () => {
-    if (!(await (user.isBlocked ? unblockUser(user.id) : blockUser(user.id)))) tell('common.simpleError')
-  }
+  const block = () => (user.isBlocked ? unblockUser(user.id) : blockUser(user.id)).catch(tellFailure)
   const notes = readAdminData(user.ext)
   return (
     <div className="min-h-0 flex-1 overflow-y-auto">
@@ -113,18 +106,21 @@ export function UserInfoPanel({ user: given, onClose }: { user: JsUser; onClose:
                 textId: 'modals.dialogInfo.user.delete',
                 icon: 'Contact',
                 run: async () =>
+                  checkOnline() &&
                   (await ask({ id: 'modal.confirm.user.removeContact', values: { name: user.completeName } })) &&
-                  Api.removeContact(user.id).then(onClose, failed),
+                  Api.removeContact(user.id).then(onClose, tellFailure),
               },
               ...endingCommands(peer, user.completeName, onClose),
               !user.isDeleted &&
                 (user.isBlocked
-                  ? { textId: 'modals.dialogInfo.user.unblock', icon: 'Block', run: () => void block() }
+                  ? { textId: 'modals.dialogInfo.user.unblock', icon: 'Block', run: () => checkOnline() && void block() }
                   : {
                       textId: 'modals.dialogInfo.user.block',
                       icon: 'Block',
                       isDanger: true,
-                      run: async () => (await ask({ id: 'modal.confirm.user.block', values: { name: user.completeName } })) && block(),
+                      testId: 'block-user',
+                      run: async () =>
+                        checkOnline() && (await ask({ id: 'modal.confirm.user.block', values: { name: user.completeName } })) && block(),
                     }),
             ]}
           />

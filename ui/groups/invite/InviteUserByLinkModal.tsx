@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
+import { mustBeOnline } from '../../../app/account/online'
 import { tell } from '../../../app/notices'
 import { useGroup } from '../../../app/peers/live'
 import { useSaving } from '../../elements/use-saving'
@@ -33,7 +34,11 @@ export default function InviteUserByLinkModal({ isOpen, onClose, gid }: DialogPr
       tell('common.simpleError')
     }
   }
-  const revoke = () => save(async () => queryClient.setQueryData(queryKey, await Api.revokeInviteUrl(gid)))
+  const revoke = () =>
+    save(async () => {
+      mustBeOnline()
+      queryClient.setQueryData(queryKey, await Api.revokeInviteUrl(gid))
+    })
   return (
     <ModalFrame
       isOpen={isOpen}

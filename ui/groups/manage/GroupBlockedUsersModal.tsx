@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
-import { tell } from '../../../app/notices'
+import { checkOnline, tellFailure } from '../../../app/failures'
 import { useGroup } from '../../../app/peers/live'
 import { Avatar } from '../../kit/components/Avatar'
 import { Button } from '../../kit/components/Button'
@@ -29,13 +29,13 @@ export default function GroupBlockedUsersModal({ isOpen, onClose, gid }: DialogP
   const { data, isError, refetch } = useQuery({ queryKey, queryFn: () => Api.loadGroupBlockMembers(gid), staleTime: 0 })
   const users = data && search.trim() ? fuzzyFilter(search, data, ({ completeName, nick }) => [completeName, nick]) : data
   const unblock = async (uid: number) => {
+    if (!checkOnline()) return
     setBusy(uid)
     try {
       await Api.unblockMember(gid, uid)
       queryClient.setQueryData<typeof data>(queryKey, (before) => before?.filter(({ id }) => id !== uid))
     } catch (error) {
-      console.error('A member was not unblocked', error)
-      tell('common.simpleError')
+      tellFailure(error)
     }
     setBusy(null)
   }

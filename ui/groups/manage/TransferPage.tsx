@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type GroupTypeName, type JsGroup } from '../../../api'
+import { mustBeOnline } from '../../../app/account/online'
+import { reasonOf } from '../../../app/failures'
 import { ask } from '../../../app/modals'
 import { peerFromKey } from '../../../app/peers/peer'
 import { useRequest } from '../../kit/hooks/request'
@@ -45,6 +47,7 @@ export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; ha
       users: places,
     })
   const { isBusy, error, run } = useRequest('The group was not handed over', async (key: string) => {
+    mustBeOnline()
     await transfer(group, key)
     if (group.asyncMembers) void reloadMembers(group.id)
     onDone()
@@ -65,7 +68,7 @@ export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; ha
       isSingleSelect
       forcedSelect
       pending={isBusy}
-      errorMessageId={error ? 'commonErrors.UNKNOWN' : undefined}
+      errorMessageId={error ? reasonOf(error, 'commonErrors.UNKNOWN') : undefined}
       onConfirmClick={async (key) => {
         const peer = peerFromKey(String(key))
         if (peer?.type !== 'user') return void run(String(key))

@@ -1,7 +1,6 @@
 import { Api, type JsGroup, type JsGroupMember } from '../../../api'
-import { isOnline } from '../../../app/account/online'
+import { checkOnline, tellFailure } from '../../../app/failures'
 import { ask, openModal } from '../../../app/modals'
-import { tell } from '../../../app/notices'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { reloadMembers } from './members'
 
@@ -12,14 +11,12 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
   // The owner's rights can't be changed, nor one's own.
   const isFixed = uid === ownerId || uid === Api.getUid()
   const change = async (run: () => Promise<unknown>) => {
-    // Nothing would show that it waits, and later it might surprise.
-    if (!isOnline()) return tell('common.offline')
+    if (!checkOnline()) return
     try {
       await run()
       if (group.asyncMembers) await reloadMembers(gid)
     } catch (error) {
-      console.error('A member could not be changed', error)
-      tell('common.simpleError')
+      tellFailure(error)
     }
   }
   const changeIf = async (id: string, run: () => Promise<unknown>) => {

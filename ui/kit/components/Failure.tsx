@@ -1,11 +1,11 @@
 import { FormattedMessage } from 'react-intl'
-import { FileTooLarge } from '../../../app/chat/upload'
+import { reasonOf } from '../../../app/failures'
 import { Typography } from './Typography'
 
-/** Says below a form that the service did not take it, or that a file in it is too large. */
+/** Says below a form why it was not saved. */
 export const Failure = ({ error, textId = 'common.simpleError', className }: { error: unknown; textId?: string; className?: string }) =>
   error ? (
     <Typography role="alert" variant="body2" color="error" className={className}>
-      <FormattedMessage id={error instanceof FileTooLarge ? 'file.tooLarge' : textId} />
+      <FormattedMessage id={reasonOf(error, textId)} />
     </Typography>
   ) : null

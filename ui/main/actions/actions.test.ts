@@ -27,11 +27,11 @@ test('a session that could not be ended stays in the list, and the failure shows
 })
 
 test('the list of blocked users follows a block, and an unblock where it is asked for', async () => {
-  expect(await blockUser(7)).toBe(true)
+  await blockUser(7)
   expect(BlockedUsersStore.getState().users).toEqual([{ id: 7 }])
-  expect(await unblockUser(7)).toBe(true)
+  await unblockUser(7)
   expect(api.loadBlockedUsers).toHaveBeenCalledTimes(1)
   api.unblockUser.mockRejectedValueOnce({ tag: 'INTERNAL_ERROR' })
-  expect(await unblockUser(7, true)).toBe(false)
+  await expect(unblockUser(7, true)).rejects.toMatchObject({ tag: 'INTERNAL_ERROR' })
   expect(api.loadBlockedUsers).toHaveBeenCalledTimes(1)
 })

@@ -21,26 +21,13 @@ export async function loadBlockedUsers(): Promise<void> {
   }
 }
 
-/** Whether it was done. */
-async function change(work: Promise<void>): Promise<boolean> {
-  try {
-    await work
-    return true
-  } catch (error) {
-    console.error('A user could not be blocked or unblocked', error)
-    return false
-  }
-}
-
-export async function blockUser(uid: number): Promise<boolean> {
-  const isDone = await change(Api.blockUser(uid))
-  if (isDone) await loadBlockedUsers()
-  return isDone
+export async function blockUser(uid: number): Promise<void> {
+  await Api.blockUser(uid)
+  await loadBlockedUsers()
 }
 
 /** The list follows only where it is shown. */
-export async function unblockUser(uid: number, shouldReload = false): Promise<boolean> {
-  const isDone = await change(Api.unblockUser(uid))
-  if (isDone && shouldReload) await loadBlockedUsers()
-  return isDone
+export async function unblockUser(uid: number, shouldReload = false): Promise<void> {
+  await Api.unblockUser(uid)
+  if (shouldReload) await loadBlockedUsers()
 }

@@ -1,32 +1,22 @@
 import { Api, type JsDialog } from '../../../api'
 import { replaceRoute } from '../../../app/account/login'
-import { isOnline } from '../../../app/account/online'
 import { deleteChat } from '../../../app/chat/conversation'
+import { checkOnline, tellFailure } from '../../../app/failures'
 import { ask, openModal } from '../../../app/modals'
-import { tell } from '../../../app/notices'
 import { changeSetting, isChatType, setting } from '../../../app/peers/group'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { parentPath } from '../../../app/peers/routes'
 import { capital, formatText, getFormatter } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 
-const report = (error: unknown) => {
-  console.error('A conversation could not be changed', error)
-  tell('common.simpleError')
-}
-
 /** Nothing is deleted without a connection: later it would also take what others write until then. */
-async function confirmEnd(question: Parameters<typeof ask>[0]): Promise<boolean> {
-  if (isOnline()) return ask(question)
-  tell('common.offline')
-  return false
-}
+const confirmEnd = async (question: Parameters<typeof ask>[0]): Promise<boolean> => checkOnline() && ask(question)
 
 const openPath = () => location.hash.slice(1)
 const isOpen = (peer: UiPeer) => openPath().split(/[/?]/).includes(peer.key)
 
 /** Deletes a conversation; the address changes only if it is the open one. */
-const remove = (peer: UiPeer) => deleteChat(peer, (to) => isOpen(peer) && replaceRoute(to), openPath()).catch(report)
+const remove = (peer: UiPeer) => deleteChat(peer, (to) => isOpen(peer) && replaceRoute(to), openPath()).catch(tellFailure)
 
 async function leave(peer: UiPeer): Promise<void> {
   await Api.leaveGroup(peer.id)
@@ -66,7 +56,8 @@ export function dialogCommands({ peer: { peer, title }, type, isNotificationsEna
         icon: 'Eye',
         testId: 'quick-view',
         isOn: setting(group, 'meta-show-simple-card', false),
-        run: () => void changeSetting(group.id, 'meta-show-simple-card', !setting(group, 'meta-show-simple-card', false)).catch(report),
+        run: () =>
+          void changeSetting(group.id, 'meta-show-simple-card', !setting(group, 'meta-show-simple-card', false)).catch(tellFailure),
       },
     ...endingCommands(peer, title),
   ]
@@ -76,7 +67,7 @@ export function dialogCommands({ peer: { peer, title }, type, isNotificationsEna
 export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): readonly (MenuCommand | false)[] {
   const end = (work: Promise<void>) => {
     onEnd()
-    void work.catch(report)
+    void work.catch(tellFailure)
   }
   const isGroup = isGroupPeer(peer)
   const group = isGroup ? Api.getGroup(peer.id) : null
@@ -96,7 +87,7 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
       textId: 'clearHistory',
       icon: 'Broom',
       startsGroup: true,
-      run: async () => (await confirmEnd(question('clear'))) && Api.clearChat(peer).catch(report),
+      run: async () => (await confirmEnd(question('clear'))) && Api.clearChat(peer).catch(tellFailure),
     },
     // Also what is left of a group after one was removed from it.
     (!isGroup || (group !== null && !isMember && !isOwn)) && {
