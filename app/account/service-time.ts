@@ -1,4 +1,5 @@
-import { useNow } from '../state/use-now'
+import { Api } from '../../api'
+import { follow, useSelected, useStore } from '../state'
 
 // Many office computers are an hour off: their rules for summer time are old, and people set the clock by hand. What several devices have to
 // agree on, such as the end of an exam, goes by the service's clock.
@@ -21,5 +22,33 @@ export function hearLiveUpdate(json: string): void {
 }
 
 export const serviceNow = (): number => (start === null ? Date.now() : Math.round(start + performance.now()))
-/** The same, in steps of so many milliseconds. */
-export const useServiceNow = (step: number): number => useNow(step) + Math.round((serviceNow() - Date.now()) / 100) * 100
+
+const SECOND = 1000
+const clockGap = () => Date.now() - performance.now()
+
+/**
+ * The service's time, second by second. In many browsers the page's count stands still while the computer sleeps. So the own presence is
+ * followed, which the service tells every minute, and after a sleep at once.
+ */
+const SecondsStore = follow<number>(
+  (deliver) => {
+    Api.onUserVisible(Api.getUserPeer(Api.getUid()))
+    let gap = clockGap()
+    let timer: ReturnType<typeof setTimeout>
+    const tick = () => {
+      const before = gap
+      gap = clockGap()
+      if (gap - before > 2 * SECOND && document.visibilityState !== 'hidden') Api.onAppVisible()
+      deliver(inSeconds(serviceNow()))
+      timer = setTimeout(tick, SECOND - (serviceNow() % SECOND))
+    }
+    tick()
+    return { unbind: () => clearTimeout(timer) }
+  },
+  () => inSeconds(serviceNow()),
+)
+const inSeconds = (time: number) => Math.floor(time / SECOND) * SECOND
+
+export const useServiceNow = (): number => useStore(SecondsStore)
+/** Whether a time has come. Null never does. */
+export const useIsPast = (time: number | null): boolean => useSelected(SecondsStore, (now) => time !== null && now >= time)

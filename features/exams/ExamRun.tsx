@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../api'
 import { whileOnline } from '../../app/account/online'
-import { serviceNow, useServiceNow } from '../../app/account/service-time'
+import { serviceNow, useIsPast } from '../../app/account/service-time'
 import { tellDeleted } from '../../app/features/items'
 import { openModal } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
@@ -140,7 +140,7 @@ export function ExamRun({ peer, definition, rid, sheet, isEnding }: ExamRunProps
   }
   const afterQuestions = () => setAt(pages.indexOf('examTakePage') + 1)
 
-  const isTimeUp = useServiceNow(1000) >= (deadline ?? Number.POSITIVE_INFINITY)
+  const isTimeUp = useIsPast(deadline ?? null)
   const isOver = isOpen && isTimeUp
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the time is up
   useEffect(() => {

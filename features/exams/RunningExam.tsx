@@ -22,7 +22,7 @@ export default function RunningExam({ gid, rid }: { gid: number; rid: string }) 
   const isCurrent = useStore(ConnectionStore) === 'online'
   const definition = useMemo(() => definitionOf(group), [group])
   const deadline = sheet?.status === ExamAnswerState.ANSWERING ? deadlineOf(definition, sheet.startTime) : null
-  const late = useServiceNow(1000) - (deadline ?? Number.POSITIVE_INFINITY)
+  const late = useServiceNow() - (deadline ?? Number.POSITIVE_INFINITY)
   const isOver = isCurrent && !isShown && late >= 0
   const isDue = isOver && (late >= PATIENCE || keptAnswers(rid).length > 0)
 

@@ -159,7 +159,7 @@ function AnswerField({
 }
 
 function Countdown({ until }: { until: number }) {
-  const left = until - useServiceNow(1000)
+  const left = until - useServiceNow()
   const seconds = Math.floor(left / 1000)
   return (
     <div

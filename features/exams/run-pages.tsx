@@ -65,7 +65,7 @@ export function StartPage({
   isBusy: boolean
   onStart: () => void
 }) {
-  const now = useServiceNow(1000)
+  const now = useServiceNow()
   const { startTime, endTime, questions } = definition
   const isEarly = startTime !== null && now < startTime
   const isLate = endTime !== null && now >= endTime

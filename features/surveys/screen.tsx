@@ -1,6 +1,6 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { serviceNow, useServiceNow } from '../../app/account/service-time'
+import { useIsPast, useServiceNow } from '../../app/account/service-time'
 import { useLoadStatus } from '../../app/history/load-status'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
@@ -43,18 +43,13 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     else if (!hasContent(survey.finish_page)) tell('modals.survey.end.thanks')
   }
   const [isTimeUp, setTimeUp] = useState(false)
-  const timeUp = useRef(() => {})
-  timeUp.current = () => {
+  const isOver = useIsPast(run.ends)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the time is up
+  useEffect(() => {
+    if (!isOver) return
     setTimeUp(true)
     void finish()
-  }
-  const { ends } = run
-  useEffect(() => {
-    if (ends === null) return
-    // A timer takes no longer times; nobody sits over a survey for weeks.
-    const timer = setTimeout(() => timeUp.current(), Math.min(Math.max(0, ends - serviceNow()), 2 ** 31 - 1))
-    return () => clearTimeout(timer)
-  }, [ends])
+  }, [isOver])
 
   const current = () => {
     if (!all) return <EmptyScreen isBusy />
@@ -152,7 +147,7 @@ function Home({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   // Opens and closes by itself, also in front of somebody who waits.
-  const opening = openingOf(survey, useServiceNow(1000))
+  const opening = openingOf(survey, useServiceNow())
   const amount = (type?: number) => survey.questions.filter(({ q_type }) => type === undefined || q_type === type).length
   const lines = [
     ['survey.questionsAmount', amount()],

@@ -5,7 +5,7 @@ import { TimingIcon } from '../../../ui/kit/icons'
 
 /** What is left of the time, by the clock. */
 export function Countdown({ ends }: { ends: number }) {
-  const left = Math.max(0, Math.ceil((ends - useServiceNow(1000)) / 1000))
+  const left = Math.max(0, Math.ceil((ends - useServiceNow()) / 1000))
   return (
     <span
       className={cx(

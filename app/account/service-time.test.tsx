@@ -1,0 +1,28 @@
+// @vitest-environment jsdom
+import { act, renderHook } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { applyOperations, type Operations } from '../../api'
+import { userPeer } from '../peers/peer'
+import { hearLiveUpdate, serviceNow, useIsPast } from './service-time'
+
+const NOON = Date.UTC(2026, 0, 1, 12)
+const HOUR = 3_600_000
+
+beforeEach(() => void vi.useFakeTimers({ now: NOON + HOUR }))
+afterEach(() => void vi.useRealTimers())
+
+test('after a sleep, in which the page counts nothing, the service is asked for its time', () => {
+  let service = NOON
+  const tell = () => hearLiveUpdate(`{"headerKey":7,"updateDate":${service}}`)
+  const onAppVisible = vi.fn(tell)
+  applyOperations({ getUid: () => 1, getUserPeer: userPeer, onUserVisible: tell, onAppVisible } as unknown as Operations)
+  const { result } = renderHook(() => useIsPast(NOON + HOUR))
+  // The own clock is an hour ahead.
+  expect([serviceNow(), result.current]).toEqual([NOON, false])
+
+  service += 2 * HOUR
+  vi.setSystemTime(Date.now() + 2 * HOUR)
+  act(() => void vi.advanceTimersByTime(2000))
+  expect(onAppVisible).toHaveBeenCalledTimes(1)
+  expect(result.current).toBe(true)
+})
