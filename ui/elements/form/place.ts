@@ -3,6 +3,7 @@ import { Api } from '../../../api'
 import { whenSent } from '../../../app/bridge/outcomes'
 import { sendFile } from '../../../app/chat/send'
 import { FileTooLarge } from '../../../app/chat/upload'
+import { MessagesDB } from '../../../app/messages/database'
 import { followMessages } from '../../../app/messages/follow'
 import { lookup } from '../../../app/messages/lookup'
 import { toUiMessage, type UiMessage } from '../../../app/messages/message'
@@ -46,6 +47,9 @@ async function sendNow({ peer, submissionId, senderId }: FormPlace, file: File):
   if (!sendFile({ peer, parentId: submissionId, ext, receiver: receiver ? String(receiver) : null }, { kind: 'document', file }, { rid }))
     throw new FileTooLarge()
   await sent
+  // One that was deleted on its way has an end too, but nobody else gets it.
+  const [stored] = await MessagesDB(peer.key).getMessages([rid])
+  if (!stored) throw new Error('The file was deleted while it was sent')
   return rid
 }
 
