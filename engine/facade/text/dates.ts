@@ -2,14 +2,20 @@ import { fill, type I18n } from './i18n'
 
 export type CalendarType = 'jalali' | 'gregorian'
 
-const MONTHS = {
+const JALALI = 'فروردین اردیبهشت خرداد تیر مرداد شهریور مهر آبان آذر دی بهمن اسفند'.split(' ')
+
+/** By language; all others read `latin`. */
+const MONTHS: Readonly<Record<CalendarType, { latin: readonly string[]; [language: string]: readonly string[] }>> = {
   gregorian: {
     latin: 'JANUARY FEBRUARY MARCH APRIL MAY JUNE JULY AUGUST SEPTEMBER OCTOBER NOVEMBER DECEMBER'.split(' '),
-    persian: 'ژانویه فوریه مارس آوریل مِی ژوئن جولای آگوست سپتامبر اکتبر نوامبر دسامبر'.split(' '),
+    fa: 'ژانویه فوریه مارس آوریل مِی ژوئن جولای آگوست سپتامبر اکتبر نوامبر دسامبر'.split(' '),
+    ar: 'يناير فبراير مارس أبريل مايو يونيو يوليو أغسطس سبتمبر أكتوبر نوفمبر ديسمبر'.split(' '),
+    tr: 'Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık'.split(' '),
   },
   jalali: {
     latin: 'Farvardin Ordibehesht Khordad Tir Mordad Shahrivar Mehr Aban Azar Dey Bahman Esfand'.split(' '),
-    persian: 'فروردین اردیبهشت خرداد تیر مرداد شهریور مهر آبان آذر دی بهمن اسفند'.split(' '),
+    fa: JALALI,
+    ar: JALALI,
   },
 }
 
@@ -34,10 +40,8 @@ export function formatTime(time: number, language: string): string {
 export function formatDate(time: number | Date, now: number, calendar: CalendarType, language: string): string {
   const [year, month, day] = localDay(new Date(time), calendar)
   const [presentYear] = localDay(new Date(now), calendar)
-  const inPersian = language === 'fa'
-  const name = MONTHS[calendar][inPersian ? 'persian' : 'latin'][month - 1]
-  const text = `${day} ${name}${year === presentYear ? '' : ` ${year}`}`
-  return inPersian ? toLocaleDigits(text, language) : text
+  const name = (MONTHS[calendar][language] ?? MONTHS[calendar].latin)[month - 1]
+  return toLocaleDigits(`${day} ${name}${year === presentYear ? '' : ` ${year}`}`, language)
 }
 
 /** How long ago something was, for lists: minutes and hours up to a day, then "yesterday" up to two, then the date. */

@@ -3,6 +3,7 @@ import english from './AppText.json'
 import arabic from './AppText_Ar.json'
 import persian from './AppText_Fa.json'
 import armenian from './AppText_Hy.json'
+import turkish from './AppText_Tr.json'
 import { pluralCategory } from './plurals'
 
 type TextTree = { readonly [name: string]: string | TextTree }
@@ -12,6 +13,7 @@ const resources = new Map<string, TextTree>([
   ['fa', persian],
   ['ar', arabic],
   ['hy', armenian],
+  ['tr', turkish],
 ])
 
 /** The engine's texts in one language, with English behind them. */

@@ -9,6 +9,7 @@ import english from './AppText.json'
 import arabic from './AppText_Ar.json'
 import persian from './AppText_Fa.json'
 import armenian from './AppText_Hy.json'
+import turkish from './AppText_Tr.json'
 import { gregorianToJalali } from './dates'
 import { pluralCategory } from './plurals'
 
@@ -38,14 +39,15 @@ const textsIn = (language: string | undefined, calendarType = 0, appName = '') =
 const en = textsIn('en-us')
 const fa = textsIn('fa')
 const ar = textsIn('ar')
+const tr = textsIn('tr')
 
 test('a language has its own texts or English ones, its own digits and calendar', () => {
-  const photos = [undefined, '', 'tr', 'fa-IR', 'AR', 'hy'].map((language) => textsIn(language).getText('content.photo'))
-  expect(photos).toEqual(['Photo', 'Photo', 'Photo', 'عکس', 'صورة', 'Լուսանկար'])
+  const photos = [undefined, '', 'de', 'tr', 'fa-IR', 'AR', 'hy'].map((language) => textsIn(language).getText('content.photo'))
+  expect(photos).toEqual(['Photo', 'Photo', 'Photo', 'Fotoğraf', 'عکس', 'صورة', 'Լուսանկար'])
   const times = [en, fa, ar, textsIn('hy')].map((texts) => texts.formatTime(at(2024, 3, 20, 9, 5)))
   expect(times).toEqual(['9:05', '۹:۰۵', '٩:٠٥', '9:05'])
-  const dates = [en, fa, ar, textsIn('fa', 2), textsIn('en', 1)].map((texts) => texts.formatDate(NOW))
-  expect(dates).toEqual(['20 MARCH', '۱ فروردین', '20 MARCH', '۲۰ مارس', '1 Farvardin'])
+  const dates = [en, fa, ar, tr, textsIn('fa', 2), textsIn('en', 1)].map((texts) => texts.formatDate(NOW))
+  expect(dates).toEqual(['20 MARCH', '۱ فروردین', '٢٠ مارس', '20 Mart', '۲۰ مارس', '1 Farvardin'])
 })
 
 test('a missing text is told, not made up', () => {
@@ -70,6 +72,7 @@ test.each([
   ['Persian', persian],
   ['Arabic', arabic],
   ['Armenian', armenian],
+  ['Turkish', turkish],
 ])('%s has every text, and no placeholder that nobody fills', (_, tree) => {
   const own = keysOf(tree)
   const model = keysOf(english)
@@ -232,6 +235,14 @@ test.each<[name: string, content: ServiceContent, sender: number, GroupType, eng
 ])('service message: %s', (_, content, sender, groupType, inEnglish, inArabic) => {
   expect(en.formatServiceMessage(sender, content, groupType)).toBe(inEnglish)
   expect(ar.formatServiceMessage(sender, content, groupType)).toBe(inArabic)
+})
+
+test('Turkish verbs follow the person', () => {
+  const created = service('serviceGroupCreated', {})
+  expect(tr.formatServiceMessage(2, created, 'PROJECT')).toBe('Benny projeyi oluşturdu')
+  expect(tr.formatServiceMessage(1, created, 'PROJECT')).toBe('Siz projeyi oluşturdunuz')
+  expect(tr.formatContentText(1, 'CUSTOM_JSON_MESSAGE', 'admin_meeting', 0, 'MEETING')).toBe('yeni toplantı oluşturdunuz')
+  expect([tr.formatGroupMembers(10), tr.formatOnlineMembers(2)]).toEqual(['10 üye', '2 çevrimiçi'])
 })
 
 test('the brand names the application', () => {
