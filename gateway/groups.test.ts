@@ -94,9 +94,9 @@ describe('members', () => {
     expect([dialog?.unreadCount, dialog?.message.$]).toEqual([1, 'ServiceMessage'])
   })
 
-  test('no name is so long that it holds up those who see it', () => {
+  test('no name is so long that it holds up those who see it, or can not be seen', () => {
     const long = 'x'.repeat(256)
-    expect(refusal(() => ali.call(people.EditName({ name: long })))).toBe('NAME_INVALID')
+    for (const name of [long, '\u200b\u2060', '\u3164']) expect(refusal(() => ali.call(people.EditName({ name })))).toBe('NAME_INVALID')
     expect(refusal(() => ali.call(rpc.CreateGroup({ rid: ++lastRid, title: long })))).toBe('TITLE_INVALID')
   })
 

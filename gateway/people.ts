@@ -157,8 +157,13 @@ export const outPeerOf = (row: Pick<UserRow, 'id' | 'hash'>): UserOutPeer => Use
 export const outPeersOf = (service: Service, ids: Iterable<number>): UserOutPeer[] =>
   service.store.all<UserRow>('SELECT id, hash FROM users WHERE id IN (SELECT value FROM json_each(?))', listed(ids)).map(outPeerOf)
 
-/** Everybody who meets somebody or sees a group draws its name: an endless one would hold up all their screens. */
-export const isName = (text: string): boolean => text !== '' && text.length <= 255
+const UNSEEN = /[\p{Default_Ignorable_Code_Point}\p{C}\p{Z}\u2800]/gu
+
+/**
+ * Everybody who meets somebody or sees a group draws its name: an endless one would hold up all their screens, and an unseen one stand for
+ * nobody.
+ */
+export const isName = (text: string): boolean => text.length <= 255 && text.replace(UNSEEN, '') !== ''
 
 const LONGEST_NOTE = 10_000
 

@@ -112,7 +112,7 @@ function ServiceLine({ message, text, group, actions, isCompact }: MessageItemPr
       <span
         onContextMenu={isAdmin ? open : undefined}
         onClick={isAdmin && isCompact ? open : undefined}
-        className="rounded-full bg-black/55 px-3 py-0.5 text-center text-white text-xs leading-5 [--emoji-height:1rem] [--emoji-width:1rem]"
+        className="overflow-hidden rounded-full bg-black/55 px-3 py-0.5 text-center text-white text-xs leading-5 [--emoji-height:1rem] [--emoji-width:1rem]"
       >
         <EmojiText text={text} />
       </span>
