@@ -7,9 +7,24 @@ import { Button } from '../../../ui/kit/components/Button'
 import { FieldFrame, type FieldProps, useField } from '../../../ui/kit/components/fields/field'
 import { PeerChip } from '../../../ui/kit/components/fields/PeoplePicker'
 import { IconButton } from '../../../ui/kit/components/IconButton'
+import { LongList } from '../../../ui/kit/components/LongList'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { useUsers } from '../../../ui/kit/hooks/entities'
 import { AddPersonIcon } from '../../../ui/kit/icons'
+
+function Chips({ ids, onRemove }: { ids: readonly number[]; onRemove?: (uid: number) => void }) {
+  const people = useUsers({ ids })
+  return ids.map((uid) => {
+    const { completeName = '…', avatar, placeholder } = people.find(({ id }) => id === uid) ?? {}
+    return (
+      <PeerChip
+        key={uid}
+        peer={{ key: userPeer(uid).key, title: completeName, avatar, placeholder }}
+        {...(onRemove && { onRemove: () => onRemove(uid) })}
+      />
+    )
+  })
+}
 
 /** The people of a task. Those who have left the group stay chosen. */
 export function PeopleField({ group, ...props }: FieldProps<readonly number[]> & { group: JsGroup }) {
@@ -17,20 +32,12 @@ export function PeopleField({ group, ...props }: FieldProps<readonly number[]> &
   const { frame } = useField(props)
   const [isOpen, setOpen] = useState(false)
   const { value, onChange, disabled } = props
-  const people = useUsers({ ids: value })
   return (
     <FieldFrame {...frame}>
       <div className="flex min-h-11 flex-wrap items-center gap-1.5">
-        {value.map((uid) => {
-          const { completeName = '…', avatar, placeholder } = people.find(({ id }) => id === uid) ?? {}
-          return (
-            <PeerChip
-              key={uid}
-              peer={{ key: userPeer(uid).key, title: completeName, avatar, placeholder }}
-              {...(!disabled && { onRemove: () => onChange(value.filter((other) => other !== uid)) })}
-            />
-          )
-        })}
+        <LongList items={value}>
+          {(shown) => <Chips ids={shown} {...(!disabled && { onRemove: (uid) => onChange(value.filter((other) => other !== uid)) })} />}
+        </LongList>
         {!disabled && (
           <IconButton
             size="small"

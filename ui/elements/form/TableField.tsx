@@ -103,8 +103,10 @@ export function TableView({
   rows: readonly Row[]
   actions?: (index: number) => React.ReactNode
 }) {
+  // A table is as long as its cells, not as its rows.
+  const most = Math.ceil(Math.min(500, 2500 / columns.length))
   return (
-    <LongList items={rows} first={500}>
+    <LongList items={rows} first={most} more={most}>
       {(shown) => (
         <div className="overflow-x-auto rounded-xl border border-dividerBorder">
           <table className="w-full text-start text-sm text-typo-primary">

@@ -16,6 +16,11 @@ test.each<[string, Omit<FormElement, 'tag'>, string]>([
   ['people', { type: T.USER }, JSON.stringify(many(20_000, (id) => id + 1))],
   ['files', { type: T.FILE }, JSON.stringify(many(20_000, (id) => `${id + 1}`))],
   ['rows', { type: T.TABLE, schema: '[{"tag":"c","type":1}]' }, JSON.stringify(many(20_000, () => [{ tag: 'c', value: 'x' }]))],
+  [
+    'columns',
+    { type: T.TABLE, schema: JSON.stringify(many(1000, (id) => ({ tag: `c${id}`, type: 1 }))) },
+    JSON.stringify(many(20_000, () => [{ tag: 'c1', value: 'x' }])),
+  ],
   ['choices', { type: T.PICKER_MULTI, options: ['a'] }, many(100_000, (id) => `o${id}`).join(', ')],
   ['digits', { type: T.EDITTEXT_NUMBER }, '1'.repeat(900_000)],
 ])('endless %s that somebody answers keep no reader busy', async (_, given, value) => {

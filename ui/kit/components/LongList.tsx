@@ -8,17 +8,19 @@ const MORE = 500
 export function LongList<Item>({
   items,
   first = 100,
+  more = MORE,
   children,
 }: {
   items: readonly Item[]
   first?: number
+  more?: number
   children: (items: readonly Item[]) => ReactNode
 }) {
   const [shown, setShown] = useState(first)
   return (
     <>
       {children(items.length > shown ? items.slice(0, shown) : items)}
-      {items.length > shown && <ShowMore onPress={() => setShown(shown + MORE)} />}
+      {items.length > shown && <ShowMore onPress={() => setShown(shown + more)} />}
     </>
   )
 }
