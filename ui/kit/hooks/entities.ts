@@ -28,10 +28,13 @@ export function useEntity(id: number, type: 'user' | 'group', enabled = true): E
   return { data: data ?? null, isLoading, error }
 }
 
+/** Items of others may name any number of people. Nobody looks at more. */
+const MOST_USERS = 1000
+
 /** Those of the users that are there, in the order of their ids; the others follow when they have come. */
 export const useUsers = ({ ids = [] }: { ids?: readonly number[] }): JsUser[] =>
   useQueries({
-    queries: ids.map((id) => ({ queryKey: ['entity', 'user', id], queryFn: () => load.user(id) })),
+    queries: ids.slice(0, MOST_USERS).map((id) => ({ queryKey: ['entity', 'user', id], queryFn: () => load.user(id) })),
     combine: (results) => results.flatMap(({ data }) => (data ? [data] : [])),
   })
 

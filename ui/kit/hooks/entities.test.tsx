@@ -1,0 +1,25 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import { applyOperations, type Operations } from '../../../api'
+import { show } from '../testing'
+import { getVerifiedInfo, useUsers } from './entities'
+
+test.each([
+  ['{"date":1,"isTickHide":true}', { isVerified: true, isTickHide: true, showTick: false }],
+  ['{"date":1}', { isVerified: true, isTickHide: false, showTick: true }],
+  ['broken', { isVerified: false, isTickHide: false, showTick: false }],
+  [null, { isVerified: false, isTickHide: false, showTick: false }],
+])('the verification record %j', (verifiedInfo, expected) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expect(getVerifiedInfo({ verifiedInfo })).toEqual(expected)
+})
+
+const ids = Array.from({ length: 20_000 }, (_, id) => id + 1)
+const People = () => useUsers({ ids }).length
+
+test('an item that names endless people asks for a thousand of them', async () => {
+  const loadAndGetUser = vi.fn(async () => null)
+  applyOperations({ getUser: () => null, loadAndGetUser } as unknown as Partial<Operations>)
+  show(<People />)
+  await vi.waitFor(() => expect(loadAndGetUser).toHaveBeenCalledTimes(1000))
+})
