@@ -87,6 +87,8 @@ test('a task that the service refuses is open again with all that was written', 
   await sara.getByTestId('saveTaskModal').click()
   await sara.getByTestId('snackbar').waitFor()
   await expect.poll(() => sara.getByTestId('task-modal-description-field').inputValue()).toBe('Twice a day')
+  // Earlier it would count as the second press of a double one.
+  await sara.waitForTimeout(400)
   await sara.getByTestId('saveTaskModal').click()
   await card(sara, 'Water').waitFor()
 
@@ -97,6 +99,7 @@ test('a task that the service refuses is open again with all that was written', 
   await sara.getByTestId('saveTaskModal').click()
   await expect.poll(() => program.complaints.length).toBeGreaterThan(before)
   await expect.poll(() => sara.getByTestId('taskModalTitleField').inputValue()).toBe('Water the roses')
+  await sara.waitForTimeout(400)
   await sara.getByTestId('saveTaskModal').click()
   await card(sara, 'Water the roses').waitFor()
 })

@@ -5,6 +5,7 @@ import { IntlProvider } from 'react-intl'
 import { textLocale } from '../../app/texts'
 import { SnackBars } from './components/SnackBar'
 import { queryClient } from './query'
+import './hooks/second-press'
 import './undo'
 
 /** Jalali in Persian alone. The digits follow from the country: naming them would refuse all others that people type. */

@@ -19,3 +19,40 @@ export function useSecondPress(): () => boolean {
     return false
   }
 }
+
+const LAYERS = '[role=menu],[role=dialog],[role=listbox]'
+const PRESS_EVENTS = ['mousedown', 'pointerup', 'mouseup', 'click'] as const
+/** Pixels by which a hand moves between two presses. */
+const NEAR = 10
+
+const isOpen = (layer: Element): boolean => layer.isConnected && !layer.closest('[data-exiting]')
+
+let last: { layer: Element; at: number; x: number; y: number } | null = null
+let isSwallowing = false
+
+/**
+ * When the first press of a double one has closed the menu or dialog that it met, the second would reach what lies below, which nobody meant.
+ * It reaches nothing.
+ */
+function takePress(event: MouseEvent): void {
+  const { target, timeStamp: at, clientX: x, clientY: y } = event
+  isSwallowing =
+    last !== null && !isOpen(last.layer) && at - last.at < DOUBLE_PRESS && Math.abs(x - last.x) < NEAR && Math.abs(y - last.y) < NEAR
+  if (isSwallowing) {
+    last!.at = at
+    swallow(event)
+  } else {
+    const layer = target instanceof Element ? target.closest(LAYERS) : null
+    last = layer && { layer, at, x, y }
+  }
+}
+
+function swallow(event: Event): void {
+  if (!isSwallowing) return
+  event.preventDefault()
+  event.stopImmediatePropagation()
+  if (event.type === 'click') isSwallowing = false
+}
+
+globalThis.window?.addEventListener('pointerdown', takePress, true)
+for (const name of PRESS_EVENTS) globalThis.window?.addEventListener(name, swallow, true)

@@ -1,0 +1,27 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import './second-press'
+
+test.each([
+  { at: 10_000, pause: 200, isClosing: true, isTaken: false },
+  { at: 20_000, pause: 200, isClosing: false, isTaken: true },
+  { at: 30_000, pause: 600, isClosing: true, isTaken: true },
+])(
+  'a second press after $pause ms, where the first closed its dialog: $isClosing, reaches what lies below: $isTaken',
+  ({ at, pause, isClosing, isTaken }) => {
+    document.body.innerHTML = '<div role="dialog"><button id="ok"></button></div><button id="below"></button>'
+    const pressed: string[] = []
+    const press = (id: string, timeStamp: number) => {
+      for (const name of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']) {
+        const event = new MouseEvent(name, { bubbles: true, cancelable: true, clientX: 50, clientY: 50 })
+        Object.defineProperty(event, 'timeStamp', { value: timeStamp })
+        document.getElementById(id)!.dispatchEvent(event)
+      }
+    }
+    for (const id of ['ok', 'below']) document.getElementById(id)!.addEventListener('click', () => pressed.push(id))
+    press('ok', at)
+    if (isClosing) document.querySelector('[role=dialog]')!.remove()
+    press('below', at + pause)
+    expect(pressed).toEqual(isTaken ? ['ok', 'below'] : ['ok'])
+  },
+)
