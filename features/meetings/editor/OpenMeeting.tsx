@@ -68,7 +68,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   const viewer = viewerOf(group)
   const rights = rightsIn(meeting, viewer)
   const draft = useDraft(fieldsOf(meeting), { tags: ids, members: ids })
-  const [standings, setStandings] = useState<Readonly<Record<string, Standing>>>({})
+  const [marks, setMarks] = useState<Readonly<Record<string, Partial<Standing>>>>({})
   const [isEditing, setEditing] = useState(false)
   /** An administrator has been told whose signatures stand under the closed minutes, and wants to change them all the same. */
   const [isUnlocked, setUnlocked] = useState(false)
@@ -80,7 +80,8 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   const { fields, changes } = draft
   const latest = useRef(fields)
   latest.current = fields
-  const hasChanges = draft.hasChanges || Object.keys(standings).length > 0
+  const standings = Object.fromEntries(Object.entries(marks).map(([id, mark]) => [id, { ...standingOf(meeting, id), ...mark }]))
+  const hasChanges = draft.hasChanges || Object.keys(marks).length > 0
   const guests = state.guests.filter(({ meetingId }) => meetingId === meeting.rid)
   const known = useMembership(group, meeting.members)
   const people = useAttendees(peer, { ...meeting, standings: { ...meeting.standings, ...standings } }, guests, fields.members)
@@ -88,7 +89,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
 
   const forget = () => {
     draft.reset()
-    setStandings({})
+    setMarks({})
     setFailed(false)
   }
   const mayForget = async () => !hasChanges || (await ask('modals.editProfile.discard'))
@@ -97,16 +98,16 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
     forget()
     setEditing(false)
   }
-  const send = (given: typeof changes, marks: typeof standings = {}) => {
+  const send = (given: typeof changes, changed: typeof standings = {}) => {
     const guestIds = guests.map(({ rid }) => rid)
-    updateMeeting(peer, meeting, { ...given, standings: marks }, guestIds, draft.seen.note).catch((error) => {
+    updateMeeting(peer, meeting, { ...given, standings: changed }, guestIds, draft.seen.note).catch((error) => {
       if (error instanceof Refusal) return
       console.error('The meeting was not changed', error)
       tell('common.simpleError')
       if (!isShown.current) return
       // What was typed stands there again, for another try.
       for (const [name, value] of Object.entries(given)) draft.set(name as keyof typeof fields, value as never)
-      setStandings(marks)
+      setMarks(marks)
       setEditing(true)
       setFailed(true)
     })
@@ -199,7 +200,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
               isEditor && canEdit
                 ? {
                     rolesFor: (role) => rolesToGive(own, role, viewer.isAdmin),
-                    onStanding: (id, standing) => setStandings((before) => ({ ...before, [id]: standing })),
+                    onStanding: (id, change) => setMarks((before) => ({ ...before, [id]: { ...before[id], ...change } })),
                     onRemove: (person) => void removePerson(person),
                   }
                 : null

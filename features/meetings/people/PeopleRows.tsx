@@ -14,7 +14,8 @@ import { Face } from './MeetingMemberAvatars'
 export interface PeopleEditing {
   /** Roles that may be given to somebody of this role. */
   rolesFor: (role: Role) => readonly Role[]
-  onStanding: (id: string, standing: Standing) => void
+  /** Only what was changed: others may be changing the rest. */
+  onStanding: (id: string, change: Partial<Standing>) => void
   onRemove: (person: Attendee) => void
 }
 
@@ -85,7 +86,7 @@ function Controls({ person, editing }: { person: Attendee; editing: PeopleEditin
         role={standing.role}
         roles={editing.rolesFor(standing.role)}
         label={name}
-        onChange={(role) => editing.onStanding(id, { ...standing, role })}
+        onChange={(role) => editing.onStanding(id, { role })}
       />
       <span role="group" aria-label={name} className="flex overflow-hidden rounded-lg border border-field">
         {(['PRESENT', 'ABSENT'] as const).map((presence) => {
@@ -97,7 +98,7 @@ function Controls({ person, editing }: { person: Attendee; editing: PeopleEditin
               aria-pressed={isOn}
               data-testid={`meeting-${presence.toLowerCase()}`}
               // Pressed again it takes the mark back.
-              onClick={() => editing.onStanding(id, { ...standing, presence: isOn ? 'UNSET' : presence })}
+              onClick={() => editing.onStanding(id, { presence: isOn ? 'UNSET' : presence })}
               className={cx(
                 'block h-8 px-2.5 text-typo-secondary first-letter:uppercase text-xs outline-offset-[-2px] transition-colors not-first:border-field not-first:border-s hover:bg-background-backgroundLight',
                 isOn && (presence === 'PRESENT' ? 'bg-success/15 font-medium text-success' : 'bg-error/12 font-medium text-error'),
