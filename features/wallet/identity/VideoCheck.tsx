@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsError, type JsPersonalInfoCheck } from '../../../api'
-import { formatDateByLocale, getMessages, latinDigits, localizeDigits } from '../../../app/texts'
+import { formatDateByLocale, getMessages, latinDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
@@ -222,7 +222,7 @@ function Serial({ onNext, onFail }: { onNext: (answer: JsPersonalInfoCheck) => v
     <StepForm isReady={serial.trim() !== ''} onNext={() => Api.checkPersonalInfo(latinDigits(serial.trim())).then(onNext, onFail)}>
       <TextField
         labelId={`${TEXTS}.nationalCardSerial`}
-        value={localizeDigits(latinDigits(serial))}
+        value={serial}
         onChange={setSerial}
         isLatin
         required

@@ -1,7 +1,7 @@
 import { type ReactNode, type Ref, useLayoutEffect, useRef } from 'react'
 import { localizeDigits } from '../../../../app/texts'
 import { cx } from '../cx'
-import { box, FieldFrame, type FieldProps, useField, useRefusing } from './field'
+import { box, FieldFrame, type FieldProps, useComposition, useField, useRefusing } from './field'
 
 export interface DigitsProps extends FieldProps<string> {
   autoComplete?: string
@@ -49,6 +49,11 @@ export function DigitsInput({
     element.setSelectionRange(place, place)
   })
   useRefusing(input, isWrong, leave)
+  const { composed, events } = useComposition(({ value, selectionStart }, isComposing) => {
+    const before = [...value.slice(0, selectionStart ?? value.length)].filter((character) => character !== separator).length
+    if (!isComposing) typed.current = { text: value, before }
+    onText(value)
+  })
   return (
     <FieldFrame {...frame}>
       <div className={box(isInvalid)}>
@@ -62,13 +67,8 @@ export function DigitsInput({
           }}
           inputMode={inputMode}
           dir="ltr"
-          value={shown}
-          onChange={(event) => {
-            const { value, selectionStart } = event.target
-            const before = [...value.slice(0, selectionStart ?? value.length)].filter((character) => character !== separator).length
-            typed.current = { text: value, before }
-            onText(value)
-          }}
+          value={composed ?? shown}
+          {...events}
           onBlur={() => {
             leave()
             onLeave?.()

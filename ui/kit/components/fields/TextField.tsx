@@ -1,10 +1,10 @@
-import { type ChangeEvent, type ReactNode, type Ref, useState } from 'react'
+import { type ReactNode, type Ref, useState } from 'react'
 import { latinDigits } from '../../../../app/texts'
 import { EyeIcon, EyeOffIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
 import { IconButton } from '../IconButton'
-import { box, FieldFrame, type FieldProps, useField } from './field'
+import { box, FieldFrame, type FieldProps, useComposition, useField } from './field'
 
 export interface TextFieldProps extends FieldProps<string> {
   /** More than one makes it a field of several lines that grows with its text. */
@@ -51,19 +51,19 @@ export function TextField({
     ...props,
     hint: hasRefused ? (refusedText ?? text('lettersNotHere')) : props.hint,
   })
-  const change = ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => {
+  const { composed, events } = useComposition((input, isComposing) => {
     // Persian and Arabic keyboards have digits of their own, which no address or code knows. A password is what was typed.
-    const typed = isLatin && type !== 'password' ? latinDigits(target.value) : target.value
+    const typed = isLatin && type !== 'password' ? latinDigits(input.value) : input.value
     const kept = allowed ? [...typed].filter((character) => allowed.test(character)).join('') : typed
     setRefused(kept !== typed)
-    if (kept !== target.value) replaceTyped(target, kept)
+    if (kept !== input.value && !isComposing) replaceTyped(input, kept)
     props.onChange(kept)
-  }
+  })
   const shared = {
     ...control,
     ref,
-    value: props.value ?? '',
-    onChange: change,
+    value: composed ?? props.value ?? '',
+    ...events,
     onBlur: leave,
     maxLength,
     autoComplete,

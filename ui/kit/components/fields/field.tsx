@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useId, useState } from 'react'
+import { type ChangeEvent, type CompositionEvent, type ReactNode, type RefObject, useEffect, useId, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
@@ -49,6 +49,31 @@ export function useField<Value>(props: Omit<FieldProps<Value>, 'onChange'>) {
     },
     leave: () => setLeft(true),
     isInvalid: Boolean(shown),
+  }
+}
+
+type Input = HTMLInputElement | HTMLTextAreaElement
+
+/**
+ * For a field that writes what was typed in its own way. Until an input method has finished a word, its text must stay as it is: it would
+ * be written twice.
+ */
+export function useComposition(take: (input: Input, isComposing: boolean) => void) {
+  const [composed, setComposed] = useState<string | null>(null)
+  return {
+    /** Shown in place of the field's value. */
+    composed,
+    events: {
+      onChange: ({ target, nativeEvent }: ChangeEvent<Input>) => {
+        const isComposing = (nativeEvent as InputEvent).isComposing === true
+        setComposed(isComposing ? target.value : null)
+        take(target, isComposing)
+      },
+      onCompositionEnd: ({ currentTarget }: CompositionEvent<Input>) => {
+        setComposed(null)
+        take(currentTarget, false)
+      },
+    },
   }
 }
 

@@ -1,0 +1,80 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { logIn, type Program, startProgram } from '../program'
+
+// What only a phone has: a finger, a keyboard that covers half of the screen, and words that it composes.
+
+let program: Program
+let phone: Page
+
+const PORTRAIT = { width: 360, height: 700 }
+const WITH_KEYBOARD = { width: 360, height: 350 }
+
+beforeAll(async () => {
+  program = await startProgram()
+  phone = await program.open({ viewport: PORTRAIT, hasTouch: true, isMobile: true })
+})
+afterAll(() => program?.close())
+
+/** Types as on-screen keyboards do: the word is written anew with each letter until it is taken. */
+async function compose(page: Page, text: string): Promise<void> {
+  const client = await page.context().newCDPSession(page)
+  for (let end = 1; end <= text.length; end++)
+    await client.send('Input.imeSetComposition', { text: text.slice(0, end), selectionStart: end, selectionEnd: end })
+  await client.send('Input.insertText', { text })
+  await client.detach()
+}
+
+test('composed digits stand in a field once, though it shows them in its own way', async () => {
+  const number = phone.getByTestId('phone-number')
+  await number.tap()
+  await compose(phone, '0912')
+  await compose(phone, '345')
+  expect(await number.inputValue()).toBe('۰۹۱۲۳۴۵')
+  await logIn(phone, '+98 912 111 1111')
+})
+
+test('Enter begins a new line, since the keyboard has no other key for it', async () => {
+  await phone.locator('[data-testid=recent-item][data-key^=u]').first().tap()
+  const field = phone.getByTestId('compose-field')
+  await field.tap()
+  await compose(phone, 'سلام')
+  await phone.keyboard.press('Enter')
+  await compose(phone, 'خوبی؟')
+  expect(await field.inputValue()).toBe('سلام\nخوبی؟')
+  await phone.getByTestId('send-button').tap()
+  await phone.getByTestId('bubble').filter({ hasText: 'خوبی؟' }).waitFor()
+})
+
+test('the keyboard covers neither the field that one writes in nor the button that saves', async () => {
+  await phone.goBack()
+  await phone.getByTestId('drawerButton').tap()
+  await phone.getByTestId('settings').tap()
+  await phone.getByTestId('settings-editInfo-button').tap()
+  for (const name of ['profile-bio', 'profile-nick', 'profile-name']) {
+    await phone.getByTestId(name).tap()
+    await phone.setViewportSize(WITH_KEYBOARD)
+    const inSight = () =>
+      phone.getByTestId(name).evaluate((field) => {
+        const { left, top, height } = field.getBoundingClientRect()
+        return document.elementFromPoint(left + 20, top + height / 2) === field
+      })
+    await expect.poll(inSight).toBe(true)
+    expect(await phone.getByTestId('submit-button').isVisible()).toBe(true)
+    await phone.setViewportSize(PORTRAIT)
+  }
+  expect(program.complaints).toEqual([])
+})
+
+test('with large letters no page is wider than the screen', async () => {
+  await phone.addInitScript(() => {
+    new MutationObserver(() => document.documentElement?.style.setProperty('font-size', '24px')).observe(document, { childList: true })
+  })
+  for (const page of ['#/im', '#/im/workspace', '#/im/showcase']) {
+    await phone.goto(program.url + page)
+    await phone.reload()
+    await phone.getByTestId('tabs-home').waitFor()
+    const sizes = () => [getComputedStyle(document.documentElement).fontSize, document.scrollingElement!.scrollWidth]
+    expect([page, ...(await phone.evaluate(sizes))]).toEqual([page, '24px', PORTRAIT.width])
+  }
+})
