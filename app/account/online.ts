@@ -31,9 +31,29 @@ export function whileOnline<Value>(work: Promise<Value>): Promise<Value | null> 
   })
 }
 
+/** Resolves once what is asked can be answered. */
+export const onceOnline = (): Promise<void> =>
+  new Promise((resolve) => {
+    const look = () => {
+      if (!isConnected()) return
+      // `subscribe` may call before it returns.
+      queueMicrotask(() => stop())
+      resolve()
+    }
+    const stop = subscribe(look)
+    look()
+  })
+
 /** Why something wasn't even tried. */
 export class Offline extends Error {
   override readonly name = 'Offline'
+}
+
+/** For what the person waits for: an answer after minutes would find him at something else, so without a connection there is none. */
+export async function answerNow<Value>(work: Promise<Value>): Promise<Value> {
+  const answer = await whileOnline(work)
+  if (answer === null) throw new Offline('There is no connection')
+  return answer
 }
 
 /** For what must not be done later, over what others have done by then. */

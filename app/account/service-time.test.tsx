@@ -2,7 +2,6 @@
 import { act, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../api'
-import { userPeer } from '../peers/peer'
 import { hearLiveUpdate, serviceNow, useIsPast } from './service-time'
 
 const NOON = Date.UTC(2026, 0, 1, 12)
@@ -15,7 +14,8 @@ test('after a sleep, in which the page counts nothing, the service is asked for 
   let service = NOON
   const tell = () => hearLiveUpdate(`{"headerKey":7,"updateDate":${service}}`)
   const onAppVisible = vi.fn(tell)
-  applyOperations({ getUid: () => 1, getUserPeer: userPeer, onUserVisible: tell, onAppVisible } as unknown as Operations)
+  applyOperations({ onAppVisible } as unknown as Operations)
+  tell()
   const { result } = renderHook(() => useIsPast(NOON + HOUR))
   // The own clock is an hour ahead.
   expect([serviceNow(), result.current]).toEqual([NOON, false])

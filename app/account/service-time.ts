@@ -27,12 +27,11 @@ const SECOND = 1000
 const clockGap = () => Date.now() - performance.now()
 
 /**
- * The service's time, second by second. In many browsers the page's count stands still while the computer sleeps. So the own presence is
- * followed, which the service tells every minute, and after a sleep at once.
+ * The service's time, second by second. In many browsers the page's count stands still while the computer sleeps. After a sleep the own
+ * presence is told to the service at once: it comes back with the time, as it does every minute.
  */
 const SecondsStore = follow<number>(
   (deliver) => {
-    Api.onUserVisible(Api.getUserPeer(Api.getUid()))
     let gap = clockGap()
     let timer: ReturnType<typeof setTimeout>
     const tick = () => {

@@ -1,4 +1,6 @@
+// @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
+import { applyOperations, type ConnectState, type Operations } from '../../api'
 import { createSearch } from './search'
 
 test('typing searches at intervals, and a slow answer never replaces a newer one', async () => {
@@ -23,5 +25,27 @@ test('typing searches at intervals, and a slow answer never replaces a newer one
   search.setQuery('')
   await vi.advanceTimersByTimeAsync(500)
   expect([asked.length, search.getState().results]).toEqual([2, []])
+  vi.useRealTimers()
+})
+
+test('without a connection a search says so, and finds once there is one', async () => {
+  vi.useFakeTimers()
+  let tell: (state: ConnectState) => void = () => {}
+  let state: ConnectState = 'connecting'
+  applyOperations({
+    bindConnectState: (deliver: typeof tell) => {
+      tell = deliver
+      deliver(state)
+      return { unbind() {} }
+    },
+  } as unknown as Partial<Operations>)
+  const search = createSearch<string>(async () => ['found'])
+  search.setQuery('ali')
+  await vi.advanceTimersByTimeAsync(500)
+  expect(search.getState()).toMatchObject({ results: [], isSearching: false, failure: 'common.offline' })
+  state = 'online'
+  tell(state)
+  await vi.advanceTimersByTimeAsync(500)
+  expect(search.getState()).toMatchObject({ results: ['found'], failure: null })
   vi.useRealTimers()
 })

@@ -1,4 +1,6 @@
 import { Api, type JsMessageResult, type JsPeerResult } from '../../api'
+import { answerNow, Offline, onceOnline } from '../account/online'
+import { reasonOf } from '../failures'
 import { createValue, type Store } from '../state'
 import { conversation } from './conversation'
 
@@ -6,7 +8,8 @@ interface SearchState<Result> {
   query: string
   results: readonly Result[]
   isSearching: boolean
-  isFailed: boolean
+  /** Why there is no answer, as a text id. */
+  failure: string | null
 }
 
 export interface Search<Result> extends Store<SearchState<Result>> {
@@ -19,7 +22,7 @@ const AT_MOST = 300
 
 /** A search that keeps up with typing: it waits for a pause, and drops answers to what is no longer asked. */
 export function createSearch<Result>(find: (query: string) => Promise<readonly Result[]>): Search<Result> {
-  const empty: SearchState<Result> = { query: '', results: [], isSearching: false, isFailed: false }
+  const empty: SearchState<Result> = { query: '', results: [], isSearching: false, failure: null }
   const store = createValue<SearchState<Result>>(empty)
   const set = (fields: Partial<SearchState<Result>>) => store.change((state) => ({ ...state, ...fields }))
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -30,11 +33,13 @@ export function createSearch<Result>(find: (query: string) => Promise<readonly R
     const { query } = store.getState()
     const isCurrent = () => store.getState().query === query
     try {
-      const results = await find(query)
-      if (isCurrent()) set({ results, isSearching: false, isFailed: false })
+      const results = await answerNow(find(query))
+      if (isCurrent()) set({ results, isSearching: false, failure: null })
     } catch (error) {
       console.warn('A search failed', error)
-      if (isCurrent()) set({ isSearching: false, isFailed: true })
+      if (isCurrent()) set({ isSearching: false, failure: reasonOf(error) })
+      // The words still stand there.
+      if (error instanceof Offline) void onceOnline().then(() => (isCurrent() ? run() : undefined))
     }
   }
 

@@ -33,7 +33,7 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
   const text = (id: string) => intl.formatMessage({ id })
   const label = useKitTexts()
   const chat = useChat()
-  const { query, results, isSearching, isFailed } = useStore(messageSearch)
+  const { query, results, isSearching, failure } = useStore(messageSearch)
   const field = useRef<HTMLInputElement>(null)
   const list = useRef<HTMLDivElement>(null)
   /** The one that was gone to; while there is one, the list makes room for the messages. */
@@ -121,7 +121,7 @@ function Panel({ onOpen }: { onOpen: (rid: string) => void }) {
             </div>
           ) : (
             <p className="whitespace-pre-line px-4 py-5 text-center text-sm text-typo-secondary">
-              {isFailed ? text('common.simpleError') : intl.formatMessage({ id: 'search.notFound' }, { query })}
+              {failure ? text(failure) : intl.formatMessage({ id: 'search.notFound' }, { query })}
             </p>
           )}
         </div>

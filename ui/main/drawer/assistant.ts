@@ -1,5 +1,7 @@
 import { Api } from '../../../api'
+import { answerNow } from '../../../app/account/online'
 import { sendText } from '../../../app/chat/send'
+import { tellFailure } from '../../../app/failures'
 import { tell } from '../../../app/notices'
 import { reportScreenView } from '../../../app/start/metrics'
 
@@ -7,13 +9,12 @@ import { reportScreenView } from '../../../app/start/metrics'
 export async function openPersonalAssistant(userName: string, navigate: (path: string) => unknown): Promise<void> {
   reportScreenView('personal_assistant')
   try {
-    const found = (await Api.findPeers(userName)).find(({ peerInfo }) => peerInfo.userName === userName)
+    const found = (await answerNow(Api.findPeers(userName))).find(({ peerInfo }) => peerInfo.userName === userName)
     if (!found) return tell('sidebar.recents.noSearchResult')
     const { peer } = found.peerInfo
     sendText({ peer }, '/start')
     navigate(`/im/${peer.key}`)
   } catch (error) {
-    console.error('The assistant could not be found', error)
-    tell('common.simpleError')
+    tellFailure(error)
   }
 }

@@ -82,7 +82,7 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
       <SearchHere query={query} />
       <EmptyScreen
         picture={<SearchIcon color="disabled" className="w-12" />}
-        text={intl.formatMessage({ id: search.isFailed ? 'common.simpleError' : 'sidebar.recents.noSearchResult' })}
+        text={intl.formatMessage({ id: search.failure ?? 'sidebar.recents.noSearchResult' })}
       />
     </>
   )

@@ -1,9 +1,10 @@
 import { useCallback } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup } from '../../../api'
+import { answerNow } from '../../../app/account/online'
 import { peerSearch } from '../../../app/chat/search'
+import { tellFailure } from '../../../app/failures'
 import { askToJoin } from '../../../app/frame/join'
-import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { groupPath, isNetworkRoute, isOrganRoute, parentPath } from '../../../app/peers/routes'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
@@ -32,12 +33,9 @@ export function useOpenRow(): OpenRow {
         if (peer.type === 'user') return go(`/im/${peer.key}`)
         const group = Api.getGroup(peer.id)
         if (group) return group.isMember || group.type === 'channel' ? openGroup(group) : askToJoin(group, openGroup)
-        Api.loadAndGetGroup(peer.id).then(
+        answerNow(Api.loadAndGetGroup(peer.id)).then(
           (loaded) => (loaded.isMember || loaded.type === 'channel' ? openGroup(loaded) : askToJoin(loaded, openGroup)),
-          (error) => {
-            console.error('A found group could not be loaded', error)
-            tell('common.simpleError')
-          },
+          (error) => tellFailure(error),
         )
       }
       switch (row.kind) {
