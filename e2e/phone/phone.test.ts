@@ -51,6 +51,11 @@ test('the keyboard covers neither the field that one writes in nor the button th
   await phone.getByTestId('drawerButton').tap()
   await phone.getByTestId('settings').tap()
   await phone.getByTestId('settings-editInfo-button').tap()
+  // What a field finds wrong as it is left must not hold up the one that was pressed.
+  await phone.getByTestId('profile-name').fill('')
+  await phone.getByTestId('profile-surname').tap()
+  await phone.keyboard.type('X')
+  expect(await phone.getByTestId('profile-surname').inputValue()).toContain('X')
   for (const name of ['profile-bio', 'profile-nick', 'profile-name']) {
     await phone.getByTestId(name).tap()
     await phone.setViewportSize(WITH_KEYBOARD)

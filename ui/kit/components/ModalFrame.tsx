@@ -195,9 +195,13 @@ function useKeyboard(dialog: RefObject<HTMLElement | null>): void {
     const follow = () => {
       isHere = element.contains(document.activeElement)
     }
+    const isNowhere = () => document.activeElement === document.body || document.activeElement?.matches(':disabled')
+    let timer: ReturnType<typeof setTimeout> | undefined
     const observer = new MutationObserver(() => {
-      const focused = document.activeElement
-      if (isHere && (focused === document.body || focused?.matches(':disabled'))) element.focus()
+      if (!isHere || !isNowhere()) return
+      // On its way from one field to the next the focus is nowhere for a moment, too.
+      clearTimeout(timer)
+      timer = setTimeout(() => isNowhere() && element.focus())
     })
     document.addEventListener('focusin', follow)
     observer.observe(element, { subtree: true, childList: true, attributeFilter: ['disabled'] })
@@ -205,6 +209,7 @@ function useKeyboard(dialog: RefObject<HTMLElement | null>): void {
     return () => {
       document.removeEventListener('focusin', follow)
       observer.disconnect()
+      clearTimeout(timer)
     }
   }, [dialog])
 }
