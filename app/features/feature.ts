@@ -1,4 +1,4 @@
-import type { GroupTypeName, JsCollectionItem } from '../../api'
+import type { GroupTypeName, JsCollectionItem, JsGroup } from '../../api'
 import type { JsonEnvelope } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import type { Database, Schema } from '../storage/database'
@@ -46,8 +46,8 @@ export interface FeatureCode<Rows, State extends object, Action extends FeatureA
   tables: Schema
   /** The kinds that it reads, where it can tell: `feature.ts` has to name them too. */
   reads?: readonly string[]
-  /** How its items are changed, by kind. */
-  kinds?: Kinds
+  /** How its items are changed, by kind; a function where that depends on the group's settings. */
+  kinds?: Kinds | ((group: Pick<JsGroup, 'ext'>) => Kinds)
   /** One live event, or a page of a load: in order, and never two at a time for one group. The same event may come twice. */
   process(database: Database<Rows>, events: readonly ItemEvent[]): Promise<void>
   /** The group's state. Laid over the one before, so members that only `reduce` sets stay. */
@@ -56,6 +56,9 @@ export interface FeatureCode<Rows, State extends object, Action extends FeatureA
   apply?(state: State, events: readonly ItemEvent[]): State
   reduce?(state: State, action: Action): State
 }
+
+export const kindsIn = (code: Pick<FeatureCode<never, object, never>, 'kinds'> | undefined, group: Pick<JsGroup, 'ext'>): Kinds =>
+  (typeof code?.kinds === 'function' ? code.kinds(group) : code?.kinds) ?? {}
 
 /** Which items the events take away. */
 export const removedBy = (events: readonly ItemEvent[]): readonly string[] =>

@@ -5,7 +5,7 @@ import type { MessageRow } from '../messages/message'
 import { groupPeer, isGroupPeer, type UiPeer } from '../peers/peer'
 import { follow, followEach, type Store, useStore } from '../state'
 import { type Database, isStorageError, openDatabase, reopenDatabase } from '../storage/database'
-import type { Feature, FeatureAction, FeatureCode, ItemEvent } from './feature'
+import { type Feature, type FeatureAction, type FeatureCode, type ItemEvent, kindsIn } from './feature'
 import { isOwnArchived, showWith, withOwnChanges } from './items'
 import { featureOf } from './registry'
 
@@ -216,12 +216,15 @@ class GroupItems {
 }
 
 /** The items with the own changes that the service hasn't taken yet. */
-const asShown = (code: Code, events: readonly ItemEvent[]): readonly ItemEvent[] =>
-  events.map((event) => {
+function asShown(code: Code, events: readonly ItemEvent[]): readonly ItemEvent[] {
+  const group = events[0] && Api.getGroup(events[0].peer.id)
+  const kinds = group ? kindsIn(code, group) : {}
+  return events.map((event) => {
     if (!event.item) return event
-    const item = withOwnChanges(code.kinds, event.peer, event.rid, event.item)
+    const item = withOwnChanges(kinds, event.peer, event.rid, event.item)
     return { ...event, item, isArchived: isOwnArchived(event.rid) ?? event.isArchived }
   })
+}
 
 /** Items of the feature's kinds, and whatever concerns the whole group. */
 const isOwn = ({ kinds }: Feature, event: ItemEvent) => !event.rid || (!!event.item && kinds.includes(event.item.dataType))

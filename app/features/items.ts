@@ -13,6 +13,7 @@ import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
 import { openDatabase } from '../storage/database'
 import { formatText } from '../texts'
+import { kindsIn } from './feature'
 import type { Data } from './fields'
 import { type KeptVersions, type Kinds, Outbox, type Queue, Refusal, type Version, writtenWords } from './outbox'
 import { featureOf } from './registry'
@@ -96,7 +97,7 @@ async function saveVersions(items: readonly KeptVersions[]): Promise<void> {
 async function kindsOf(peer: UiPeer): Promise<Kinds> {
   // After a reset of the storage groups are loaded anew.
   const group = Api.getGroup(peer.id) ?? (await Api.loadAndGetGroup(peer.id))
-  return (await featureOf(group.type)?.code?.())?.kinds ?? {}
+  return kindsIn(await featureOf(group.type)?.code?.(), group)
 }
 
 /** Resolves once the engine is connected and has loaded all updates that were missed. */

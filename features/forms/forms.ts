@@ -1,12 +1,13 @@
-import type { Json } from '../../api/exact-json'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
-import { answer, type Data, type Field, lines, members, rows } from '../../app/features/fields'
+import { type Data, members, rows } from '../../app/features/fields'
 import { useFeatureState } from '../../app/features/group-items'
+import { setting } from '../../app/peers/group'
 import type { UiPeer } from '../../app/peers/peer'
 import type { Database } from '../../app/storage/database'
 import { type CountryDivision, SharedDB } from '../../app/storage/shared'
 import { FORM_TABLES, FormDB, type FormRows, type Submission as Row } from '../../app/tables/forms'
-import { type Cell, isRecord, readCells } from '../../ui/elements/form/element'
+import { type Cell, type FormElement, isRecord, readCells, readElements } from '../../ui/elements/form/element'
+import { answerTo } from '../../ui/elements/form/merging'
 
 /** A filled form, as somebody sent it. */
 export interface Submission {
@@ -70,22 +71,20 @@ function words(to: Data, from: Data): string {
     .join('\n\n')
 }
 
-const isLong = (value: Json | null): boolean => typeof value === 'string' && value.includes('\n')
-
-/** Texts of several lines merge line by line. No other answer holds a line's end. */
-const value: Field<Json | null> = {
-  ...answer,
-  diff(from, to, isGuess) {
-    if (!isLong(from) && !isLong(to)) return answer.diff(from, to, isGuess)
-    const change = lines.diff(from, to, isGuess)
-    return change && { lines: change }
-  },
-  apply: (now, change) => (isRecord(change) && change.lines ? lines.apply(now, change.lines as Json) : answer.apply(now, change)),
+/** Each answer by itself, as its element asks for it. */
+function kinds(group: Parameters<typeof setting>[0]) {
+  let elements: ReadonlyMap<string, FormElement> | undefined
+  const elementOf = (tag: string) => {
+    elements ??= new Map(readElements(setting(group, 'meta-schema')).map((element) => [element.tag, element]))
+    return elements.get(tag)
+  }
+  const fields = rows('tag', (tag) => ({ value: answerTo(elementOf(tag)) }))
+  return { wg_form: { fields: { content: members({ fields }) }, words } }
 }
 
 export default {
   tables: FORM_TABLES,
-  kinds: { wg_form: { fields: { content: members({ fields: rows('tag', { value }) }) }, words } },
+  kinds,
   process,
   read: async (database) => {
     const rows = await FormDB(database).getAllData()

@@ -1,10 +1,11 @@
 import type { Json } from '../../api/exact-json'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
-import { answer, asText, type Data, ids, lines, orNone, rows } from '../../app/features/fields'
+import { asText, type Data, ids, lines, orNone, rows } from '../../app/features/fields'
 import { writtenWords } from '../../app/features/outbox'
 import { PROJECT_TABLES, ProjectDB, type ProjectListRow, type ProjectRows, type ProjectTagRow } from '../../app/tables/projects'
+import { answerTo } from '../../ui/elements/form/merging'
 import { isTime } from './days'
-import { bySortKey, isStatus, type ProjectState, type ProjectTask, readChecklist, readCustomValues } from './model'
+import { bySortKey, customFields, isStatus, type ProjectState, type ProjectTask, readChecklist, readCustomValues } from './model'
 
 const text = (value: Json | undefined): string | undefined =>
   value === undefined || value === null || value === '' ? undefined : String(value)
@@ -100,9 +101,15 @@ export function taskWords(to: Data, from: Data): string {
   return [writtenWords(to, from), ...steps, ...answers].filter(Boolean).join('\n')
 }
 
+/** The answers to the project's own fields, each by itself. */
+function ownAnswers(group: Parameters<typeof customFields>[0]) {
+  let fields: ReturnType<typeof customFields> | undefined
+  return rows('tag', (tag) => ({ value: answerTo((fields ??= customFields(group)).find((field) => field.tag === tag)) }))
+}
+
 const code: FeatureCode<ProjectRows, ProjectState> = {
   tables: PROJECT_TABLES,
-  kinds: {
+  kinds: (group) => ({
     task: {
       fields: {
         _description: lines,
@@ -110,11 +117,11 @@ const code: FeatureCode<ProjectRows, ProjectState> = {
         member_user_ids: orNone(ids),
         supervisor_ids: orNone(ids),
         _checklist: orNone(asText(rows('title', {}, true))),
-        _custom_fields: orNone(asText(rows('tag', { value: answer }))),
+        _custom_fields: orNone(asText(ownAnswers(group))),
       },
       words: taskWords,
     },
-  },
+  }),
   async process(database, events) {
     const db = ProjectDB(database)
     const tasks = written(events, 'task').map(toTask)

@@ -1,14 +1,14 @@
 import { Api } from '../../../api'
 import type { Json } from '../../../api/exact-json'
 import { whileOnline } from '../../../app/account/online'
-import { answer, lines } from '../../../app/features/fields'
 import { addItem, changeItem, tellUnsent } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/outbox'
 import { tell } from '../../../app/notices'
 import { answerReceiver } from '../../../app/peers/group'
 import type { UiPeer } from '../../../app/peers/peer'
 import { createValue, useSelected } from '../../../app/state'
-import { type Cell, type FieldValue, type FormElement, FormFieldType, toStoredValue } from '../../../ui/elements/form/element'
+import { type Cell, type FieldValue, type FormElement, toStoredValue } from '../../../ui/elements/form/element'
+import { answerTo } from '../../../ui/elements/form/merging'
 import { type FormPlace, sendAnswerFile } from '../../../ui/elements/form/place'
 import type { Submission } from '../forms'
 import { type Answers, draftKey, loadDraft, removeDraft, saveDraft, seenKey } from './drafts'
@@ -43,15 +43,16 @@ async function cellsOf(place: FormPlace, { elements, isShown, given, seen, edite
   const fields: readonly Cell[] = Array.isArray(edited?.content.fields) ? edited.content.fields : []
   const stored = new Map(fields.map((cell) => [String(cell?.tag), cell]))
   const known = new Set(elements.map(({ tag }) => tag))
-  const cells = elements.filter(isShown).map(async ({ tag, type }): Promise<Cell[]> => {
+  const cells = elements.filter(isShown).map(async (element): Promise<Cell[]> => {
+    const { tag, type } = element
     const held: Cell | undefined = stored.get(tag)
     const value = given[tag]
     if (value === undefined) return held ? [held] : []
     if (value === null && !held) return []
     const own = toStoredValue(await withoutFiles(place, value), type)
     if (!held || seen[tag] === undefined) return [{ ...held, tag, value: own }]
-    // Lines and rows that others have added since then stay.
-    const field = type === FormFieldType.EDITTEXT_TEXT_MULTILINE ? lines : answer
+    // Lines, choices and rows that others have added since then stay.
+    const field = answerTo(element)
     const change = field.diff(toStoredValue(seen[tag], type), own)
     return [{ ...held, tag, value: change === undefined ? held.value : String(field.apply(held.value, change) ?? '') }]
   })

@@ -28,7 +28,7 @@ import { taskWords } from '../items'
 import { type CompiledTask, customFields, type ProjectState, taskRights } from '../model'
 import { type Project, useProject } from '../use-project'
 import { addTask, archive, removeItems, toItem, updateTask } from '../writes'
-import { areCustomFieldsValid, formOf, NO_PARENT, TASK_LISTS, toTaskFields } from './form'
+import { areCustomFieldsValid, formOf, NO_PARENT, taskLists, toTaskFields } from './form'
 import { TaskFields } from './TaskFields'
 
 /** One task with its discussion, or a new one. */
@@ -98,7 +98,8 @@ function TaskEditor({
   const rights = taskRights(task ?? null, group, guest, Api.getUid())
   const isLeft = useIsLeft(group, task)
   const stored = { ...formOf(task, listId ?? null, ownFields), ...(isLeft && NO_PARENT) }
-  const { fields: form, set, changes, seen, hasChanges, reset } = useDraft(stored, TASK_LISTS)
+  const lists = taskLists(ownFields)
+  const { fields: form, set, changes, seen, hasChanges, reset } = useDraft(stored, lists)
   const handOver = useHandingOver(onClose)
   const [newItem, setNewItem] = useState('')
   const [chosen, setTab] = useState<Tab>('details')
@@ -143,7 +144,7 @@ function TaskEditor({
     // In another list it comes last.
     const moved = changes.listId && { sortKey: String(Date.now()) }
     const before = { ...seen, ...(added && { checklist: stored.checklist }) }
-    const shared = Object.fromEntries(Object.entries(before).filter(([name]) => name in TASK_LISTS || name === 'description'))
+    const shared = Object.fromEntries(Object.entries(before).filter(([name]) => name in lists || name === 'description'))
     handOver(updateTask(peer, rid, { ...written, ...moved }, toTaskFields(shared, stored, ownFields)))
   }
   const canClose = () => {

@@ -1,5 +1,5 @@
 import { answer, ids, members, rows } from '../../../app/features/fields'
-import { type FieldValue, type FormElement, parseStoredValue, toStoredValue } from '../../../ui/elements/form/element'
+import { type FieldValue, type FormElement, FormFieldType, parseStoredValue, toStoredValue } from '../../../ui/elements/form/element'
 import { problemOf } from '../../../ui/elements/form/rules'
 import { computeDependentTaskDates, TaskRelationshipType } from '../dependencies'
 import {
@@ -79,13 +79,16 @@ export function formOf(task: CompiledTask | undefined, listId: string | null, fi
 }
 
 /** Of these only what somebody did counts: the rest follows the task while its dialog is open. */
-export const TASK_LISTS = {
+export const taskLists = (fields: readonly CustomFieldDefinition[]) => ({
   tags: ids,
   memberIds: ids,
   supervisorIds: ids,
   checklist: rows('title', {}, true),
-  customFields: members({}, answer),
-}
+  customFields: members(
+    Object.fromEntries(fields.flatMap(({ tag, type }) => (tag && type === FormFieldType.PICKER_MULTI ? [[tag, ids]] : []))),
+    answer,
+  ),
+})
 
 /** Which dates follow from the parent task, and what they are. */
 export function datesFromParent(form: TaskForm, parent: CompiledTask | undefined) {

@@ -203,6 +203,8 @@ export function splitChoices(text: string, options: readonly string[] = []): str
   return [...choices]
 }
 
+export const joinChoices = (choices: readonly string[]): string => choices.join(SEPARATOR)
+
 /** The ids of file messages: a list, or as single fields of other clients write it, one id. */
 export function readRids(text: string): string[] {
   const value = readJson(text, [])
@@ -221,7 +223,7 @@ export function toStoredValue(value: FieldValue, type: number): string {
   if (value === null) return ''
   if (FILE_TYPES.includes(type)) return value.length === 0 ? '' : JSON.stringify(typeof value === 'string' ? [value] : value)
   if (type === T.COUNTRY_DIVISION) return JSON.stringify(readList(value).filter((id) => id !== null && id !== ''))
-  return typeof value === 'string' ? value : value.join(SEPARATOR)
+  return typeof value === 'string' ? value : joinChoices(value as readonly string[])
 }
 
 export const readCells = (value: unknown): readonly Cell[] =>
