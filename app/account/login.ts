@@ -13,6 +13,27 @@ export function replaceRoute(path: string): void {
   location.replace(`#${path}`)
 }
 
+/** Lives as long as the tab, also when everything of the account is deleted. */
+const LOGIN_NOTE = 'is-logged-in'
+
+function inTab<Value>(work: (storage: Storage) => Value): Value | null {
+  try {
+    return work(sessionStorage)
+  } catch {
+    return null // switched off
+  }
+}
+
+export const noteLogin = (): void => void inTab((storage) => storage.setItem(LOGIN_NOTE, 'true'))
+
+/** Whether the login page shows because another device, or the service, has ended the login. Says so once. */
+export function wasLoginEnded(): boolean {
+  const wasHere = inTab((storage) => storage.getItem(LOGIN_NOTE)) !== null
+  forgetLogin()
+  return wasHere
+}
+const forgetLogin = () => void inTab((storage) => storage.removeItem(LOGIN_NOTE))
+
 export const setLoggedIn = (): void => LoginStore.set(true)
 
 const ANSWER_WITHIN = 5000
@@ -22,6 +43,7 @@ const databases = () => import('../storage/database')
 
 /** Back to the login page, with nothing of the account left on the device. */
 export async function setLoggedOut(isAccountDeleted = false): Promise<void> {
+  forgetLogin()
   // Without a connection the session ends on the service's side later; here it ends now.
   const ended = isAccountDeleted ? undefined : Api.signOut().catch((error) => console.warn('The session could not be ended', error))
   await Promise.race([ended, new Promise((done) => setTimeout(done, ANSWER_WITHIN))])

@@ -1,5 +1,5 @@
 import { Api, type BindingHandle } from '../../api'
-import { LoginStore } from '../account/login'
+import { LoginStore, noteLogin } from '../account/login'
 import { loadPreferences } from '../account/preferences'
 import { onEntityEvent } from '../bridge/events'
 import { markPending } from '../bridge/pending'
@@ -33,6 +33,7 @@ async function loadSessions(): Promise<void> {
 /** Connects the interface to a logged-in engine: from here on events, conversations and settings arrive. */
 export function startSession(): void {
   if (handles.length > 0) return
+  noteLogin()
   if (Api.preferencesGetBool('dialogs_history_loaded_1') === 'true') {
     DialogsProgressStore.set(100)
   }

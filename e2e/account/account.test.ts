@@ -94,6 +94,7 @@ test('another language holds on every device, and signing out leaves nothing beh
   await daniel.getByText('Active sessions').click()
   await daniel.getByRole('button', { name: 'End session' }).click()
   await phone.getByTestId('phone-number').waitFor()
+  await phone.getByText('This device was signed out.').waitFor()
   await expect.poll(kept).not.toContain(unsent)
 
   await logIn(phone, PHONE)
@@ -103,6 +104,7 @@ test('another language holds on every device, and signing out leaves nothing beh
   await agree(phone)
   await phone.getByTestId('phone-number').waitFor()
   await expect.poll(kept).not.toMatch(/"(kv|list)_|uid|Nobody else/)
+  expect(await phone.getByText('This device was signed out.').count()).toBe(0)
   await logIn(phone, PHONE)
   expect(program.complaints).toEqual([])
 })

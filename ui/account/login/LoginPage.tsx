@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
-import { setLoggedIn } from '../../../app/account/login'
+import { setLoggedIn, wasLoginEnded } from '../../../app/account/login'
 import { APP_VERSION, getWhitebrandValues } from '../../../app/brand'
 import { UiStore } from '../../../app/frame/ui'
 import { useSelected } from '../../../app/state'
@@ -30,6 +30,7 @@ export default function LoginPage() {
   const isNight = useSelected(UiStore, (state) => state.isNightModeEnabled)
   const { isWhitebrand, homepage, hasReferralCode } = getWhitebrandValues()
 
+  const [wasEnded] = useState(wasLoginEnded)
   const [step, setStep] = useState<'phone' | 'code' | 'name'>('phone')
   const [values, setValues] = useState<Record<Field, string>>({ phone: '', referral: '', code: '', name: '', surname: '' })
   const [errors, setErrors] = useState<Partial<Record<Field, string>>>({})
@@ -167,6 +168,11 @@ export default function LoginPage() {
           <div className="flex min-w-0 flex-1 flex-col overflow-y-auto">
             <div className="m-auto flex w-full max-w-[25rem] flex-col items-stretch px-6 py-8">
               <SplashLogo isNight={isNight} className="mb-6 h-28 self-center object-contain" />
+              {wasEnded && step === 'phone' && (
+                <p role="status" className="mb-6 rounded-lg bg-warning-light px-4 py-3 text-[#132029] text-sm leading-6">
+                  {intl.formatMessage({ id: 'login.ended' })}
+                </p>
+              )}
               <div key={step} className="flex animate-[fade-in_200ms] flex-col">
                 {pages[step]}
               </div>
