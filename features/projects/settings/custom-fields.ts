@@ -3,12 +3,17 @@ import { amendSetting, type Whole } from '../../../app/features/settings'
 import { type FormElement, FormFieldType, generateElementTag } from '../../../ui/elements/form/element'
 import { type CustomFieldDefinition, customFields } from '../model'
 
+const HEADLINE = ': '
+
+/** Definitions are plain data, as they are stored. A headline has no tag: it is known by what it says. */
+const rowsOf = (fields: readonly CustomFieldDefinition[]): readonly Data[] =>
+  fields.map((field) => ({ ...field, tag: field.tag ?? HEADLINE + field.title }) as unknown as Data)
+
 const FIELDS: Whole<readonly Data[]> = {
   key: 'meta-custom-fields',
   field: rows('tag'),
-  // Definitions are plain data, as they are stored.
-  read: (stored) => customFields({ ext: { 'meta-custom-fields': stored ?? null } }) as unknown as readonly Data[],
-  write: (fields) => JSON.stringify(fields),
+  read: (stored) => rowsOf(customFields({ ext: { 'meta-custom-fields': stored ?? null } })),
+  write: (fields) => JSON.stringify(fields.map(({ tag, ...field }) => (String(tag).startsWith(HEADLINE) ? field : { ...field, tag }))),
 }
 
 /** `from`: the fields as the person saw them. What others have changed since then stays. */
@@ -16,7 +21,7 @@ export const changeCustomFields = (
   gid: number,
   from: readonly CustomFieldDefinition[],
   to: readonly CustomFieldDefinition[],
-): Promise<void> => amendSetting(gid, FIELDS, from as unknown as readonly Data[], to as unknown as readonly Data[])
+): Promise<void> => amendSetting(gid, FIELDS, rowsOf(from), rowsOf(to))
 
 export interface FieldForm {
   title: string
