@@ -28,7 +28,8 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
   const peer = useMemo(() => groupPeer(gid), [gid])
   // It can be opened without the group itself.
   useUpToDate(peer)
-  const [ticked, setTicked] = useState<readonly string[]>(chosen ?? [])
+  const [first] = useState<readonly string[]>(chosen ?? [])
+  const [ticked, setTicked] = useState(first)
   const [edited, setEdited] = useState<Tag | null>(null)
   const [title, setTitle] = useState('')
   const [color, setColor] = useState<string>(GREEN)
@@ -70,7 +71,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      hasChanges={isWritten}
+      hasChanges={isWritten || ticked !== first}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.meeting.tags"

@@ -21,6 +21,7 @@ export default function InviteModal({ isOpen, onClose, gid, meetingId, members, 
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={chosen !== members}
       width={meetingId ? 'md' : 'xs'}
       height="min(760px, 92vh)"
       fullScreenBelow="sm"

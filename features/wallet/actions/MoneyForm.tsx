@@ -7,6 +7,7 @@ import { Failure } from '../../../ui/kit/components/Failure'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFoot } from '../../../ui/kit/components/ModalFrame'
+import { useUnsaved } from '../../../ui/kit/hooks/layers'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import { currencyId, failureText, moneyText } from '../accounts'
 
@@ -31,6 +32,8 @@ export function MoneyForm({ account, isIncomplete, isLimited, hasDescription, su
   const [description, setDescription] = useState('')
   const [wasTried, setTried] = useState(false)
   const { isBusy, error: refusal, run } = useRequest('The wallet refused', () => send(amount, description.trim()))
+  // What is being sent goes on without its dialog.
+  useUnsaved(!isBusy && (amount !== '' || description !== ''))
   const currency = text(currencyId(account.currencyCode))
   const isTooMuch = Boolean(isLimited) && compareNumbers(amount, account.balance) > 0
   const error = compareNumbers(amount, 0) <= 0 ? 'modals.transaction.errors.number' : isTooMuch ? 'wallet.errors.NOT_ENOUGH_AMOUNT' : null

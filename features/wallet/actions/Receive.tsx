@@ -12,6 +12,7 @@ import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFoot } from '../../../ui/kit/components/ModalFrame'
+import { useUnsaved } from '../../../ui/kit/hooks/layers'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import { AddIcon, DeleteIcon } from '../../../ui/kit/icons'
 import { currencyId, refreshWallet } from '../accounts'
@@ -49,6 +50,7 @@ export function Receive({
     if (onCreate) onCreate(reference)
     else openModal('voucherDetails', { reference })
   })
+  useUnsaved(!isBusy && terms !== EMPTY)
   const submit = (event: FormEvent) => {
     event.preventDefault()
     setTried(true)

@@ -25,7 +25,8 @@ export default function LocationPickerModal({
   center,
   address: given,
 }: DialogProps<'locationPicker'>) {
-  const [place, setPlace] = useState<Place | null>(() => placeFromText(center))
+  const [first] = useState(() => placeFromText(center))
+  const [place, setPlace] = useState<Place | null>(first)
   const [address, setAddress] = useState(given ?? '')
   const [hasMap, setHasMap] = useState(true)
   const submit = () => {
@@ -36,6 +37,7 @@ export default function LocationPickerModal({
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={address !== (given ?? '') || place !== first}
       width="xs"
       fullScreenBelow="xs"
       hideCloseIcon

@@ -22,6 +22,7 @@ export default function PromptModal({ isOpen, onClose, i18nKey, callback, valida
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={value !== ''}
       noHeader
       width="xs"
       fullScreenBelow="never"
