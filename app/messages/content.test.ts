@@ -22,3 +22,11 @@ test('an amount stays a number with all its digits when something else of its it
     '{"dataType":"transaction","data":{"amount":9007199254740993,"title":"b"}}',
   )
 })
+
+test('a text whose words stand only in its other form is read all the same', () => {
+  const read = (ext: object) => toUiContent({ header: 1, text: '', ext }, { user: () => null, group: () => null, fileUrl: () => '' })
+  expect([read({ header: 1, markdown: '**Hello**' }), read({ header: 2, text: 'Hello' })]).toMatchObject([
+    { text: '**Hello**' },
+    { text: 'Hello' },
+  ])
+})

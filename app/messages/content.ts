@@ -135,7 +135,9 @@ export function toUiContent(content: EngineContent, look: Lookup, sending?: Send
 
 function toText(fields: Record<string, unknown>): UiText {
   const { header: _, unmappedObjects: __, ...rest } = fields
-  return { ...rest, content: 'text', text: text(fields.text) }
+  const { markdown, text: styled } = record(fields.ext)
+  // Some programs write the words in the other form alone.
+  return { ...rest, content: 'text', text: text(fields.text) || text(markdown) || text(styled) }
 }
 
 function toItem(json: string): UiContent {
