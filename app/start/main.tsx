@@ -8,6 +8,7 @@ import { isDesktop, toHost } from '../host'
 import { tell } from '../notices'
 import { getI18n, loadTexts, takeLanguage } from '../texts'
 import { initCrashReporting } from './crash-reports'
+import { refuseEndlessPictures } from './endless-pictures'
 import { startEngine } from './engine'
 import { showFailure } from './failure'
 import { reportLoadTimings } from './metrics'
@@ -48,6 +49,7 @@ async function start(): Promise<void> {
     }
   }
   followFont()
+  refuseEndlessPictures()
   if (isDesktop()) {
     window.addEventListener('keydown', ({ ctrlKey, shiftKey, code }) => {
       if (ctrlKey && shiftKey && code === 'KeyI') toHost('open devtools')

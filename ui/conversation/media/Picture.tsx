@@ -18,7 +18,7 @@ interface PictureProps {
 }
 
 const fadeIn = (image: HTMLImageElement) => {
-  image.style.opacity = '1'
+  if (image.naturalWidth > 0) image.style.opacity = '1'
 }
 
 const Loaded = ({ url, name }: { url: string; name: string }) => (
@@ -28,7 +28,7 @@ const Loaded = ({ url, name }: { url: string; name: string }) => (
     draggable={false}
     decoding="async"
     ref={(image) => {
-      if (image?.complete && image.naturalWidth > 0) fadeIn(image)
+      if (image?.complete) fadeIn(image)
     }}
     onLoad={(event) => fadeIn(event.currentTarget)}
     className="absolute inset-0 size-full object-cover opacity-0 transition-opacity duration-200"
