@@ -2,6 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../api'
+import { mustBeOnline } from '../../app/account/online'
+import { reasonOf } from '../../app/failures'
 import { accountKey } from '../../ui/groups/manage/account'
 import { TextField } from '../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
@@ -17,6 +19,7 @@ export default function EditAccountTitleModal({ isOpen, onClose, gid, accountNum
   const [typed, setTyped] = useState<string | null>(null)
   const title = typed ?? stored
   const { isBusy, error, run } = useRequest('The account was not renamed', async () => {
+    mustBeOnline()
     await Api.changeAccountDescription(accountNumber, title)
     await queryClient.invalidateQueries({ queryKey: accountKey(gid) })
     onClose()
@@ -37,7 +40,7 @@ export default function EditAccountTitleModal({ isOpen, onClose, gid, accountNum
         labelId="modals.editAccountTitle.label"
         value={title}
         onChange={setTyped}
-        error={error && intl.formatMessage({ id: 'commonErrors.UNKNOWN' })}
+        error={error && intl.formatMessage({ id: reasonOf(error, 'commonErrors.UNKNOWN') })}
         showError
         autoFocus
         testId="edit-account-title"

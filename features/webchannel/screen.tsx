@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api } from '../../api'
+import { checkOnline } from '../../app/failures'
 import { join } from '../../app/frame/join'
 import { UiStore } from '../../app/frame/ui'
 import { openModal } from '../../app/modals'
@@ -103,7 +104,7 @@ function WebChannelJoinBar({ gid }: { gid: number }) {
       size="large"
       rounded="0"
       isBusy={isBusy}
-      onPress={() => void save(() => Api.joinGroup(gid))}
+      onPress={() => checkOnline() && void save(() => Api.joinGroup(gid))}
       data-testid="web-channel-join"
       className="min-h-14 shrink-0 border-dividerBorder border-t bg-background-backgroundPaper font-bold"
     >

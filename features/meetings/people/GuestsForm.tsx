@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { type Ref, useImperativeHandle, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
+import { mustBeOnline } from '../../../app/account/online'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { Button } from '../../../ui/kit/components/Button'
@@ -59,6 +60,7 @@ export function GuestsForm({ group, meetingId, ref }: Props) {
             isBusy={isBusy}
             onPress={() =>
               void attempt(async () => {
+                mustBeOnline()
                 // The engine invites only those it knows.
                 await Api.loadAndGetUser(INVITATION_BOT)
                 await Api.inviteMember(group.id, INVITATION_BOT)

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
+import { checkOnline } from '../../../app/failures'
 import { ask, openModal } from '../../../app/modals'
 import { getMessages, localizeDigits } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
@@ -65,7 +66,7 @@ export function DialogManagementModalFinancialAccountBody({ gid, onDone }: { gid
               isDanger: true,
               isDisabled: isClosing,
               testId: 'close-account',
-              run: async () => (await ask({ id: `${TEXTS}closeAccountWarning`, values: { br: '\n' } })) && close(),
+              run: async () => checkOnline() && (await ask({ id: `${TEXTS}closeAccountWarning`, values: { br: '\n' } })) && close(),
             },
           ]}
         />

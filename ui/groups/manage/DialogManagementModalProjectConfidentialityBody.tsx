@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
+import { checkOnline } from '../../../app/failures'
 import { useSaving } from '../../elements/use-saving'
 import { SwitchField } from '../../kit/components/fields/choices'
 
@@ -13,7 +14,7 @@ export function DialogManagementModalProjectConfidentialityBody({ group }: { gro
         labelId="modals.dialogInfo.dialogManagement.projectConfidentiality.title"
         hint={intl.formatMessage({ id: 'modals.dialogInfo.dialogManagement.bodies.projectConfidentiality.description' })}
         value={group.isNotificationTextHidden}
-        onChange={(isHidden) => void save(() => Api.editGroupIsNotificationTextHidden(group.id, isHidden))}
+        onChange={(isHidden) => checkOnline() && void save(() => Api.editGroupIsNotificationTextHidden(group.id, isHidden))}
         disabled={isBusy}
         testId="project-confidentiality"
       />

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { reasonOf } from '../../../app/failures'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup, useUser } from '../../../app/peers/live'
 import { TextField } from '../../kit/components/fields/TextField'
@@ -39,7 +40,7 @@ export default function SetNetworkMemberRoleModal({ isOpen, onClose, gid, uid }:
         autoFocus
         maxLength={50}
         hint={user?.completeName}
-        error={error && intl.formatMessage({ id: 'common.simpleError' })}
+        error={error && intl.formatMessage({ id: reasonOf(error) })}
         showError
         testId="network-member-role"
       />
