@@ -229,6 +229,24 @@ describe('rights', () => {
     expect([ali, sara, omid].map((who) => send(who) === 'done')).toEqual([owner, member, guest].map((one) => one.includes('s')))
   })
 
+  test('a group may keep what its members say from each other', () => {
+    const group = make(ali, [sara, omid])
+    const say = (who: Account, text: string) =>
+      who.call(messages.SendMessage({ peer: group.peer, rid: ++lastRid, message: TextMessage({ text }) }))
+    ali.call(
+      rpc.SaveAdminSettings({ groupPeer: group.groupPeer, settings: AdminSettings({ ...defaultSettings, showMessagesToMembers: false }) }),
+    )
+    for (const who of [sara, omid]) who.updates.length = 0
+    say(sara, 'for the office')
+    say(ali, 'for all')
+    const read = (who: Account) =>
+      who
+        .call(messages.LoadHistory({ peer: group.peer, date: 2n ** 62n, limit: 9 }))
+        .history.flatMap(({ message }) => (message.$ === 'TextMessage' ? message.text : []))
+    expect([ali, sara, omid].map(read)).toEqual([['for all', 'for the office'], ['for all', 'for the office'], ['for all']])
+    expect(kinds(omid)).toHaveLength(1)
+  })
+
   test('secrets of a group go to its administrators alone', () => {
     const group = make(ali, [sara, omid])
     ali.call(rpc.AddUserRole({ groupPeer: group.groupPeer, userPeer: sara.userPeer, isAdmin: true }))

@@ -19,7 +19,7 @@ import * as update from '../../engine/schema/updates'
 import { positionOf, tellMe } from '../changes'
 import { type Chat, namedChat, openDialog, ownChat, peerSeenBy, peopleIn, VISIBLE, viewOf } from '../chats'
 import { itemIn, jsonOf, readContent, summaryOf, withFields, writeContent, writtenField } from '../contents'
-import { type GroupRow, isConfidential, type MemberRow, memberOf } from '../groups'
+import { type GroupRow, isConfidential, isHeardByAll, type MemberRow, memberOf } from '../groups'
 import { on, once } from '../handlers'
 import {
   audienceOf,
@@ -135,7 +135,10 @@ function meantFor(
   if (request.forcePublic) ext = withEntry(ext, 'is-public', MapValueItem({ key: 'is-public', value: BoolValue({ value: true }) }))
   if (receiver !== undefined)
     ext = withEntry(ext, 'receiver-id', MapValueItem({ key: 'receiver-id', value: LongValue({ value: BigInt(receiver) }) }))
-  if (!chat.group || !isConfidential(chat.group)) return { ext, receiver, audience: receiver === undefined ? EVERYBODY : ONLY_RECEIVER }
+  if (!chat.group || !isConfidential(chat.group)) {
+    const isForAll = !chat.group || isHeardByAll(chat.group, chat.member)
+    return { ext, receiver, audience: receiver !== undefined ? ONLY_RECEIVER : isForAll ? EVERYBODY : WITH_ADMINS }
+  }
   if (request.forcePublic && !mayPublish(placeIn(chat)!)) refuse('NO_PERMISSION')
   if (isAmongAdmins(chat.group, request.parentId, ext)) return { ext, receiver: undefined, audience: WITH_ADMINS }
   const isForAll = request.forcePublic || (chat.member?.is_admin === 1 && receiver === undefined && !isAnswer(request.message))
