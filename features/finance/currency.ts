@@ -15,8 +15,9 @@ const POUND = 826
 export const getCurrency = (group: JsGroup | null): number => setting(group, CURRENCY, 0) || (getLanguage() === 'fa' ? TOMAN : POUND)
 export const setCurrency = (gid: number, currency: number): Promise<void> => changeSetting(gid, CURRENCY, currency)
 
-/** Message id of a currency's name. */
-export const currencyName = (currency: number): string => `modals.currencySelect.currencies.${currency}`
+/** Message id of a currency's name. Another program may have chosen one that has none here. */
+export const currencyName = (currency: number): string =>
+  `modals.currencySelect.currencies.${CURRENCIES.some((known) => known === currency) ? currency : 'other'}`
 
 /**
  * Where nobody has chosen a currency, each person is shown the usual one of their language, and colleagues would read the same number as

@@ -55,7 +55,11 @@ export const useOwner = () => useQuery({ queryKey: ['getWalletUserInfo'], queryF
 /** Points and the like can be looked at, but not paid with. */
 export const canPay = ({ typeCode, currencyCode }: JsWalletAccount): boolean => typeCode !== 'M1' && currencyCode !== 'USDT'
 
-export const currencyId = (currencyCode: string): string => `modals.currencySelect.currencies.${currencyCode}`
+/** Message id of a currency's name. Without one its code says enough. */
+export function currencyId(currencyCode: string): string {
+  const id = `modals.currencySelect.currencies.${currencyCode}`
+  return id in getMessages() ? id : currencyCode
+}
 
 /** An amount as the service writes it, for people to read; without its sign. */
 export function moneyText(amount: string | number): string {
