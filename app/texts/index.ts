@@ -80,10 +80,16 @@ export function getFormatter(): IntlShape {
   return intl
 }
 
-/** A text with its arguments filled in; the id itself where there is no such text. */
 /** Those parts of a line that there are, with the comma of the language between them. */
 export const commaText = (parts: readonly (string | false | null | undefined)[]): string =>
   parts.filter(Boolean).join(`${formatText('comma')} `)
 
+/** The id of the text that names a value of other programs. One that has no name here stands for itself. */
+export function nameOf(kind: string, value: string | number): string {
+  const id = `${kind}.${value}`
+  return id in getMessages() ? id : String(value)
+}
+
+/** A text with its arguments filled in; the id itself where there is no such text. */
 export const formatText = (id: string, values?: Record<string, string | number | Date | null>): string =>
   getFormatter().formatMessage({ id }, values ?? {})

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Api, type JsError, type JsWalletAccount } from '../../api'
 import { openDatabase } from '../../app/storage/database'
-import { decimalText, getLanguage, getMessages, LANGUAGE_LOCALES, localizeDigits } from '../../app/texts'
+import { decimalText, getLanguage, getMessages, LANGUAGE_LOCALES, localizeDigits, nameOf } from '../../app/texts'
 import { useUpdates } from '../../ui/kit/hooks/updates'
 import { queryClient } from '../../ui/kit/query'
 
@@ -55,11 +55,7 @@ export const useOwner = () => useQuery({ queryKey: ['getWalletUserInfo'], queryF
 /** Points and the like can be looked at, but not paid with. */
 export const canPay = ({ typeCode, currencyCode }: JsWalletAccount): boolean => typeCode !== 'M1' && currencyCode !== 'USDT'
 
-/** Message id of a currency's name. Without one its code says enough. */
-export function currencyId(currencyCode: string): string {
-  const id = `modals.currencySelect.currencies.${currencyCode}`
-  return id in getMessages() ? id : currencyCode
-}
+export const currencyId = (currencyCode: string): string => nameOf('modals.currencySelect.currencies', currencyCode)
 
 /** An amount as the service writes it, for people to read; without its sign. */
 export function moneyText(amount: string | number): string {

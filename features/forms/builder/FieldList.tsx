@@ -2,6 +2,7 @@ import { Button } from 'react-aria-components/Button'
 import { GridList, GridListItem } from 'react-aria-components/GridList'
 import { useDragAndDrop } from 'react-aria-components/useDragAndDrop'
 import { useIntl } from 'react-intl'
+import { nameOf } from '../../../app/texts'
 import type { FormElement } from '../../../ui/elements/form/element'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { DeleteIcon, DragHandleIcon, EditIcon } from '../../../ui/kit/icons'
@@ -29,7 +30,7 @@ export function FieldList({
       onMove(others.toSpliced(Math.max(0, at), 0, ...moved))
     },
   })
-  const typeOf = ({ type }: FormElement) => intl.formatMessage({ id: `form.fieldTypes.${type}` })
+  const typeOf = ({ type }: FormElement) => intl.formatMessage({ id: nameOf('form.fieldTypes', type) })
   return (
     <GridList
       aria-label={intl.formatMessage({ id: 'modals.formFields.modalTitle' })}

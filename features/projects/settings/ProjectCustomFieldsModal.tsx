@@ -1,5 +1,6 @@
 import { useIntl } from 'react-intl'
 import { ask, openModal } from '../../../app/modals'
+import { nameOf } from '../../../app/texts'
 import { customFields } from '../model'
 import { attempt } from '../writes'
 import { changeCustomFields } from './custom-fields'
@@ -18,7 +19,7 @@ export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModa
         <>
           <p className="truncate text-sm text-typo-primary">{field.title}</p>
           <p className="text-typo-secondary text-xs first-letter:uppercase">
-            {intl.formatMessage({ id: `form.fieldTypes.${field.type}` })}
+            {intl.formatMessage({ id: nameOf('form.fieldTypes', field.type) })}
           </p>
         </>
       ),

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
-import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { formatDateByLocale, localizeDigits, nameOf } from '../../../app/texts'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
@@ -28,8 +28,8 @@ export default function TransactionDetailsModal({ isOpen, onClose, id }: DialogP
         <Facts
           facts={[
             [`${TEXTS}.amount`, `${moneyText(info.amount)} ${text(currencyId(info.currencyCode))}`],
-            ['wallet.transactionTypes.title', text(`wallet.transactionTypes.${info.typeCode}`)],
-            ['modals.workgroup.workgroupTaskAddOrUpdate.status', text(`wallet.transactionStates.${info.stateCode}`)],
+            ['wallet.transactionTypes.title', text(nameOf('wallet.transactionTypes', info.typeCode))],
+            ['modals.workgroup.workgroupTaskAddOrUpdate.status', text(nameOf('wallet.transactionStates', info.stateCode))],
             [`${TEXTS}.date`, formatDateByLocale(info.date, 'HH:mm, YYYY/MM/DD', 'HH:mm، jYYYY/jMM/jDD')],
             [`${TEXTS}.number`, localizeDigits(info.traceNumber)],
             [`${TEXTS}.payer`, info.fromAccountOwnerName],

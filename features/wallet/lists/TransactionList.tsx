@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsWalletAccount, JsWalletTransactionItem } from '../../../api'
 import { openModal } from '../../../app/modals'
-import { capital, formatDateByLocale } from '../../../app/texts'
+import { capital, formatDateByLocale, nameOf } from '../../../app/texts'
 import { toXlsx } from '../../../ui/elements/spreadsheet/spreadsheet'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
@@ -82,10 +82,10 @@ function Row({ id, typeCode, stateCode, amount, currencyCode, desc, date, person
       {value !== 0 && <Mark color="secondary" className="w-5 shrink-0" />}
       <span className="min-w-0 flex-1">
         <bdi className="block truncate text-sm text-typo-primary leading-6">
-          {desc || other || intl.formatMessage({ id: `wallet.transactionTypes.${typeCode}` })}
+          {desc || other || intl.formatMessage({ id: nameOf('wallet.transactionTypes', typeCode) })}
         </bdi>
         <span className="block truncate text-typo-secondary text-xs leading-5">
-          {intl.formatMessage({ id: `wallet.transactionStates.${stateCode}` })} ·{' '}
+          {intl.formatMessage({ id: nameOf('wallet.transactionStates', stateCode) })} ·{' '}
           {formatDateByLocale(date, 'HH:mm, YYYY/MM/DD', 'HH:mm، jYYYY/jMM/jDD')}
         </span>
       </span>

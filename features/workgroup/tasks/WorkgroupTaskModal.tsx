@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { nameOf } from '../../../app/texts'
 import { useName } from '../../../ui/elements/use-name'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
@@ -56,7 +57,7 @@ export default function WorkgroupTaskModal({ isOpen, onClose, peer, rid }: Dialo
         labelId={`${TEXTS}.status`}
         options={statuses.map((id) => ({
           id,
-          label: named(`modal.editTask.statuses.${id}`),
+          label: named(nameOf('modal.editTask.statuses', id)),
           picture: <StatusIcon status={id} />,
         }))}
         value={fields._status}
