@@ -1,8 +1,11 @@
 // @vitest-environment jsdom
+import 'fake-indexeddb/auto'
 import { expect, test, vi } from 'vitest'
-import { applyOperations, type Operations } from '../api'
+import { applyOperations, type ConnectState, type Operations } from '../api'
+import { MessagesDB } from './messages/database'
+import type { MessageRow } from './messages/message'
 import { ModalStore } from './modals'
-import { resumeRequests } from './own-requests'
+import { request, resumeRequests } from './own-requests'
 import { groupPeer, userPeer } from './peers/peer'
 import { loadTexts } from './texts'
 
@@ -40,7 +43,7 @@ test('what was asked for before a reset of the storage is asked again, in order,
 
 test('of two edits of one conversation that are refused after a restart, one is found there again and the other is shown', async () => {
   await loadTexts('en')
-  const written = (words: string) => ({ key: 'open-edit u5', text: `{"text":"${words}"}`, words })
+  const written = (words: string) => ({ key: 'open-edit u5', text: `{"text":"${words}"}`, words, from: [] })
   const edit = (rid: string, words: string) => ({ name: 'editMessage', args: [userPeer(5), rid, words], written: written(words) })
   const stored = new Map([['own-requests', JSON.stringify([edit('1', 'first words'), edit('2', 'second words')])]])
   applyOperations({
@@ -56,3 +59,37 @@ test('of two edits of one conversation that are refused after a restart, one is 
   expect(stored).toEqual(new Map([['open-edit u5', written('first words').text]]))
   expect(ModalStore.getState().info?.text).toContain('second words')
 })
+
+test.each([
+  { there: 'before', edits: ['second'], outcome: ['second'] },
+  { there: 'before', edits: ['second', 'third'], outcome: ['second', 'third'] },
+  { there: 'from the phone', edits: ['second'], outcome: [] },
+])(
+  'edits to $edits that waited for a connection reach $outcome where the message says "$there" by then',
+  async ({ there, edits, outcome }) => {
+    let connect: (state: ConnectState) => void = () => {}
+    const sent: string[] = []
+    const peer = userPeer(5)
+    applyOperations({
+      getUid: () => 1,
+      getUser: () => null,
+      preferencesGetString: () => null,
+      preferencesPutString: () => {},
+      bindConnectState: (deliver: typeof connect) => {
+        connect = deliver
+        deliver('connecting')
+        return { unbind() {} }
+      },
+      editMessage: async (_: unknown, _rid: string, text: string) => void sent.push(text),
+    } as unknown as Partial<Operations>)
+    const row = { rid: '7', senderUid: 1, date: 1000, message: { header: 1, text: there }, reactions: [], state: 'sent' }
+    await MessagesDB(peer.key).addMessages([{ ...row, peer: { type: 'PRIVATE', id: 5 } } as unknown as MessageRow], true)
+    const results = edits.map((text, at) =>
+      request('editMessage', [peer, '7', text], { key: 'open-edit', text, words: text, from: [edits[at - 1] ?? 'before'] }),
+    )
+    connect('online')
+    expect((await Promise.allSettled(results)).filter(({ status }) => status === 'fulfilled')).toHaveLength(outcome.length)
+    expect(sent).toEqual(outcome)
+    await MessagesDB(peer.key).delete()
+  },
+)

@@ -1,7 +1,9 @@
 import { Api, type JsError } from '../api'
-import { whileOnline } from './account/online'
-import { tellRefusal } from './features/items'
-import { type UiMessage, withOwnReaction, withText } from './messages/message'
+import { isOnline, whileOnline } from './account/online'
+import { writtenText } from './chat/composer'
+import { tellRefusal, whenOnline } from './features/items'
+import { MessagesDB } from './messages/database'
+import { toUiMessage, type UiMessage, withOwnReaction, withText } from './messages/message'
 import { tell } from './notices'
 import { isGroupPeer, type UiPeer } from './peers/peer'
 
@@ -32,6 +34,8 @@ interface Written {
   readonly text: string
   /** The part of it to read and copy, should another text be waiting there. */
   readonly words: string
+  /** What its writer replaced. */
+  readonly from: readonly string[]
 }
 
 interface Request {
@@ -48,9 +52,20 @@ function keep(requests: readonly Request[]): void {
   Api.preferencesPutString(STORED, requests.length > 0 ? JSON.stringify(requests) : null)
 }
 
-async function send(request: Request): Promise<void> {
-  const { name, args } = request
+/** An edit that has waited would cover what its writer has made of the message on another device since. */
+async function isCovering({ args, written }: Request, rid: string): Promise<boolean> {
+  await whenOnline()
+  await (await import('./bridge/events')).whenHandled()
+  const [row] = await MessagesDB((args[0] as UiPeer).key).getMessages([rid])
+  return row !== undefined && !written!.from.includes(writtenText(toUiMessage(row)))
+}
+
+async function send(request: Request, isLate = !isOnline()): Promise<void> {
+  const { name, args, written } = request
   try {
+    if (written && isLate && (await isCovering(request, messageOf(request)!))) throw new Error('The message has another text by now')
+    // It was deleted while this waited.
+    if (!waiting.includes(request)) return
     await (Api[name] as (...args: readonly unknown[]) => Promise<void>)(...args)
   } catch (error) {
     if (!waiting.includes(request)) return
@@ -75,7 +90,10 @@ export function request<Asked extends Name>(
   args: Parameters<(typeof Api)[Asked]>,
   written: Request['written'] = null,
 ): Promise<void> {
-  const request = { name, args, written }
+  const asked: Request = { name, args, written }
+  // Edits that wait for the same message are his too.
+  const own = waiting.flatMap((one) => (one.written && messageOf(one) === messageOf(asked) ? [...one.written.from, one.written.words] : []))
+  const request = written ? { ...asked, written: { ...written, from: [...written.from, ...own] } } : asked
   keep([...waiting, request])
   return send(request)
 }
@@ -115,7 +133,7 @@ export async function resumeRequests(onRefused: (peer: UiPeer, rid: string) => v
     const [about] = request.args as [UiPeer | number]
     // Whoever can't be had has the request refused.
     await loadPeer(request).catch(() => {})
-    send(request).catch((error) => {
+    send(request, true).catch((error) => {
       console.error('A change was refused', error)
       if (request.written) keepWritten(request.written)
       else tell('message.notSent')

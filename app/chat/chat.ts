@@ -225,7 +225,7 @@ export function createChat() {
     const show = (content: UiMessage['content']) =>
       target === at && dispatch({ type: 'SINGLE_MESSAGE_CHANGED', rid: message.rid, parts: { content } })
     show(withText(message.content, text))
-    const written = { key: editKey(at), text: JSON.stringify({ message, text }), words: text }
+    const written = { key: editKey(at), text: JSON.stringify({ message, text }), words: text, from: [writtenText(message)] }
     try {
       if (message.content.content === 'text') await request('editMessage', [at.peer, message.rid, text], written)
       else await request('editDocumentMessage', [at.peer, message, text], written)
