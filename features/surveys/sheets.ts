@@ -38,6 +38,8 @@ export interface Answer {
   readonly text?: string
 }
 
+const KNOWN: readonly string[] = ['rate', 'c_id', 'is_yes', 'text'] satisfies (keyof Answer)[]
+
 /** By question, in the order in which they were first answered. */
 export type Answers = Readonly<Record<string, Answer>>
 
@@ -46,8 +48,9 @@ export const readAnswers = (written: string): Answers =>
     readList(written).flatMap((entry) => {
       if (!isRecord(entry) || entry.q_id === undefined) return []
       const { q_id, ...answer } = entry
-      const texts = Object.entries(answer).filter(([, value]) => value !== null && value !== undefined)
-      return [[String(q_id), Object.fromEntries(texts.map(([name, value]) => [name, String(value)]))]]
+      // What isn't known here is written back as it stands.
+      const given = Object.entries(answer).filter(([, value]) => value !== null && value !== undefined)
+      return [[String(q_id), Object.fromEntries(given.map(([name, value]) => [name, KNOWN.includes(name) ? String(value) : value]))]]
     }),
   )
 

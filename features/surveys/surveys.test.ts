@@ -14,6 +14,7 @@ test('answers go into the sheet by question and come back in their order', () =>
   expect(writeAnswers(answers)).toBe('[{"q_id":"q2","rate":"4.0"},{"q_id":"q1","text":""},{"q_id":"q10","c_id":"c7"}]')
   expect(Object.keys(readAnswers(writeAnswers(answers)))).toEqual(['q2', 'q1', 'q10'])
   expect(readAnswers('[1, {"rate":"3"}]')).toEqual({})
+  expect(readAnswers('[{"q_id":1,"rate":3,"seconds":9}]')).toEqual({ 1: { rate: '3', seconds: 9 } })
 })
 
 test('results count what was answered, also with choices that are gone', () => {
