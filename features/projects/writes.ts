@@ -80,8 +80,9 @@ export const addTag = (peer: UiPeer, title: string, color: string): void =>
     addItem(peer, 'admin_tag', { title, color: color.slice(0, 7), sort_key: String(Date.now()), text: formatText('entities.project.tag') }),
   )
 
-export const updateTag = (peer: UiPeer, rid: string, title: string, color: string): Promise<void> =>
-  changeItem(peer, rid, { title, color: color.slice(0, 7) })
+/** A colour of another program, with its transparency, stays until somebody chooses one. */
+export const updateTag = (peer: UiPeer, rid: string, { title, color }: { title?: string; color?: string }): Promise<void> =>
+  changeItem(peer, rid, { ...(title !== undefined && { title: title.trim() }), ...(color !== undefined && { color: color.slice(0, 7) }) })
 
 /** A task is written under its list. New ones come first there. Rejects when the service refuses it. */
 export const addTask = (peer: UiPeer, listId: string, fields: TaskFields): Promise<void> =>
