@@ -188,6 +188,13 @@ describe('changing', () => {
     }
   })
 
+  test('nobody puts out of sight what the other one said', () => {
+    const said = text(sara.peer, 'you owe me')
+    ali.call(said)
+    expect(refusal(() => sara.call(rpc.ArchiveMessage({ peer: ali.peer, rids: [said.rid] })))).toBe('NO_PERMISSION')
+    expect(texts(ali, sara.peer)).toEqual(['you owe me'])
+  })
+
   test('tasks are numbered within their group; editors need not know, and the change is told under the task', () => {
     const { peer } = makeGroup(ali, [sara], 'PROJECT')
     const long = JSON.stringify({ dataType: 'task', data: { id: 'x', _title: 'y'.repeat(5000) } }).replace('"x"', '9223372036854775807')
@@ -280,6 +287,13 @@ test('one person gives a message only so many reactions', () => {
   const given = Array.from({ length: 100 }, (_, n) => refusal(() => sara.call(react(sara, n)))).filter((answer) => answer === 'done')
   expect(given).toHaveLength(60)
   expect(refusal(() => ali.call(react(ali, 1)))).toBe('done')
+})
+
+test('an endless phrase is not searched for: everybody else would wait', () => {
+  const phrase = 'hello '.repeat(100_000)
+  expect(refusal(() => ali.call(SearchInDialog({ peer: sara.peer, phrase, offset: 0, limit: 5 })))).toBe('TEXT_TOO_LONG')
+  const query = SearchAndCondition({ andQuery: [SearchPeerCondition({ peer: sara.peer }), SearchPieceText({ query: phrase })] })
+  expect(refusal(() => ali.call(MessageSearch({ query })))).toBe('TEXT_TOO_LONG')
 })
 
 test('read marks reach the writer once, clear the count, and never run ahead of the clock', () => {

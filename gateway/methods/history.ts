@@ -79,6 +79,14 @@ const viewsOf = on(rpc.LoadViews, (context, request) => {
 
 // ---- Search ---------------------------------------------------------------------------------------------------------
 
+const LONGEST_PHRASE = 1000
+
+/** Each message of a chat is compared with it, and nobody else is answered meanwhile. */
+function phraseIn(typed: string): string {
+  const phrase = typed.trim()
+  return phrase.length <= LONGEST_PHRASE ? phrase : refuse('TEXT_TOO_LONG')
+}
+
 interface Wanted {
   peer?: OutPeer
   text?: string
@@ -108,7 +116,7 @@ const search = on(MessageSearch, (context, request) => {
   const { service, me, store } = context
   const wanted = read(request.query)
   const chat = namedChat(context, wanted.peer ?? refuse('SEARCH_NOT_SUPPORTED'))
-  const text = (wanted.text ?? '').trim()
+  const text = phraseIn(wanted.text ?? '')
   if (wanted.text !== undefined && text === '') return MessageSearchResponse({})
   const found = store.all<MessageRow>(
     `SELECT * FROM messages WHERE ${VISIBLE} AND kind != 'service' AND (?5 = '' OR holds(text, ?5)) AND (?6 IS NULL OR sender = ?6)
@@ -141,7 +149,7 @@ const search = on(MessageSearch, (context, request) => {
 const searchInDialog = on(SearchInDialog, (context, request) => {
   const { service, me, store } = context
   const chat = namedChat(context, request.peer)
-  const text = request.phrase.trim()
+  const text = phraseIn(request.phrase)
   if (text === '') return SearchInDialog.answer({ count: 0 })
   const matching = `${VISIBLE} AND kind != 'service' AND holds(text, ?5) AND (?6 IS NULL OR parent = ?6)`
   const values = [...viewOf(service, me, chat), text, request.parentId] as const

@@ -282,8 +282,9 @@ function archive(context: Context, request: { peer: OutPeer; rids: readonly bigi
   const place = placeIn(chat)
   const change = isArchived ? update.MessageArchive : update.MessageUnarchive
   const rows = visibles(context, chat, request.rids)
-  if (place && !rows.every((row) => mayRemove(context.service, place, row))) refuse('NO_PERMISSION')
-  const { service, store } = context
+  const { service, store, me } = context
+  // It is out of sight for everybody then.
+  if (!rows.every((row) => (place ? mayRemove(service, place, row) : row.sender === me))) refuse('NO_PERMISSION')
   for (const { rid } of rows) store.run('UPDATE messages SET is_archived = ? WHERE chat = ? AND rid = ?', isArchived, chat.key, rid)
   for (const { people, some } of byAudience(service, rows)) {
     const rids = some.map(({ rid }) => BigInt(rid))
