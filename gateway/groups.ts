@@ -1,5 +1,6 @@
 import { decode, encode } from '../engine/schema/codec'
 import { AdminSettings, Group, GroupFull, GroupOutPeer, type MapValue, Member, type WireGroupType } from '../engine/schema/structs'
+import { type Data, rowsIn } from './contents'
 import { readAvatar, readMap } from './people'
 import { type Context, refuse, type Service } from './service'
 import { listed } from './store'
@@ -218,6 +219,16 @@ export function settingIn(group: GroupRow, key: string): string | undefined {
   const value = readMap(group.ext)?.items.find((item) => item.key === key)?.value
   if (value === undefined) return undefined
   return 'text' in value ? value.text : 'value' in value ? `${value.value}` : undefined
+}
+
+let lastForm: { ext: Uint8Array; elements: readonly Data[] } | undefined
+
+/** What a form is made of. It may be long, and is asked for with each of its submissions. */
+export function elementsOf(group: GroupRow): readonly Data[] {
+  const { ext } = group
+  if (ext === null) return []
+  if (!lastForm || Buffer.compare(lastForm.ext, ext) !== 0) lastForm = { ext, elements: rowsIn(settingIn(group, 'meta-schema')) }
+  return lastForm.elements
 }
 
 export const memberRecord = (row: MemberRow): Member =>

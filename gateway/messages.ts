@@ -12,8 +12,8 @@ import {
 import { Message, MessageReadByMe } from '../engine/schema/updates'
 import { own, type Position, tell, type Update } from './changes'
 import { type Chat, chatOfKey, dialogOf, peerSeenBy, peopleIn, sidesOf, VISIBLE, type View, viewOf } from './chats'
-import { hiddenSize, itemIn, readContent, record, rowsIn, summaryOf, textOf, withFields, writeContent } from './contents'
-import { adminsOf, findGroup, isConversation, memberOf, settingIn } from './groups'
+import { type Data, hiddenSize, itemIn, readContent, record, rowsIn, summaryOf, textOf, withFields, writeContent } from './contents'
+import { adminsOf, elementsOf, findGroup, isConversation, memberOf } from './groups'
 import { displayName, findUser, readMap, writeMap } from './people'
 import { type Context, fitting, randomLong, type Service } from './service'
 import { listed } from './store'
@@ -151,6 +151,20 @@ export function post(service: Service, key: string, draft: Draft): MessageRow {
   return row
 }
 
+const hiddenTags = new WeakMap<readonly Data[], ReadonlySet<string>>()
+
+/** Fields that only administrators read. */
+function hiddenIn(elements: readonly Data[]): ReadonlySet<string> {
+  const known = hiddenTags.get(elements)
+  if (known) return known
+  const ofAdmins = elements.filter(({ forAdmin, readOnlyForNonAdmins }) => forAdmin === true && readOnlyForNonAdmins !== true)
+  // Fields may be shown by what administrators answer, as the next step after an approval.
+  const conditions = ofAdmins.length === 0 ? '' : elements.map(({ displayConditions }) => textOf(displayConditions)).join()
+  const hidden = new Set(ofAdmins.map(({ tag }) => textOf(tag)).filter((tag) => !conditions.includes(`"${tag}"`)))
+  hiddenTags.set(elements, hidden)
+  return hidden
+}
+
 /** What a reader gets of a message: some answers of a form are for its administrators alone. */
 export function contentFor(service: Service, row: MessageRow, reader: number): MessageContentUnion {
   const content = readContent(row.content)
@@ -158,14 +172,7 @@ export function contentFor(service: Service, row: MessageRow, reader: number): M
   const gid = Number(row.chat.slice(1))
   const group = findGroup(service, gid)
   if (!group || memberOf(service, gid, reader)?.is_admin) return content
-  const elements = rowsIn(settingIn(group, 'meta-schema'))
-  // Fields may be shown by what administrators answer, as the next step after an approval.
-  const conditions = elements.map(({ displayConditions }) => textOf(displayConditions)).join()
-  const hidden = new Set(
-    elements.flatMap(({ tag, forAdmin, readOnlyForNonAdmins }) =>
-      forAdmin === true && readOnlyForNonAdmins !== true && !conditions.includes(`"${textOf(tag)}"`) ? textOf(tag) : [],
-    ),
-  )
+  const hidden = hiddenIn(elementsOf(group))
   const answers = record(itemIn(content).data?.content)
   const all = rowsIn(answers.fields)
   const fields = all.filter(({ tag }) => !hidden.has(textOf(tag)))

@@ -2,7 +2,17 @@ import { isDeepStrictEqual } from 'node:util'
 import { type Json, writeJson } from '../api/exact-json'
 import type { JsonMessage, MapValue, MessageContentUnion, WireGroupType } from '../engine/schema/structs'
 import { type Data, itemIn, read, readContent, record, rowsIn, textOf, withFields, writtenField } from './contents'
-import { type GroupRow, isConfidential, isConversation, isSharedWork, type MemberRow, maySend, maySendFiles, settingIn } from './groups'
+import {
+  elementsOf,
+  type GroupRow,
+  isConfidential,
+  isConversation,
+  isSharedWork,
+  type MemberRow,
+  maySend,
+  maySendFiles,
+  settingIn,
+} from './groups'
 import { findMessage, type MessageRow } from './messages'
 import { refuse, type Service } from './service'
 
@@ -132,7 +142,7 @@ function withoutForeign(before: Json | undefined, after: Json | undefined, field
 
 const settleForm: Settled = ({ group }, name, before, after) => {
   if (name !== 'content') return after
-  const foreign = rowsIn(settingIn(group, 'meta-schema')).filter(({ forAdmin }) => forAdmin === true)
+  const foreign = elementsOf(group).filter(({ forAdmin }) => forAdmin === true)
   const fields = withoutForeign(record(before).fields, record(after).fields, foreign)
   return fields ? { ...record(after), fields } : after
 }
