@@ -39,7 +39,7 @@ test('an exam that goes on on two devices keeps the answers of both, and ends on
     { q_id: 'two', text: 'written there' },
     { q_id: 'one', text: 'written here' },
   ]
-  await waitFor(() => expect(updateExamSubmission).toHaveBeenCalledWith(groupPeer(5), '7', { answers: [...both].reverse() }, [both[0]]))
+  await waitFor(() => expect(updateExamSubmission).toHaveBeenCalledWith(groupPeer(5), '7', { answers: both }, [both[0]]))
   await waitFor(() => expect(field().value).toBe('written there'))
 
   // Now that the sheet has it, what the other device makes of it counts.

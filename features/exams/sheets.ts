@@ -107,10 +107,11 @@ export const readAnswers = (stored: string): readonly ExamAnswer[] =>
     ]
   })
 
-/** The answers of a sheet with those over them that it doesn't hold yet. */
+/** The answers of a sheet with those over them that it doesn't hold yet, in the order in which they were given. */
 export function withAnswers(saved: readonly ExamAnswer[], given: readonly ExamAnswer[]): readonly ExamAnswer[] {
-  const change = ANSWERS.diff([], given)
-  return change ? ANSWERS.apply(saved, change) : saved
+  const answers = new Map(saved.map((answer) => [answer.q_id, answer]))
+  for (const answer of given) answers.set(answer.q_id, { ...answers.get(answer.q_id), ...answer })
+  return given.length > 0 ? [...answers.values()] : saved
 }
 
 /** A sheet is read once and not with every answer that somebody else gives. */
