@@ -29,6 +29,7 @@ describe('marks in a text', () => {
     ['[a\n](c)', []],
     ['hi @ali-reza_1!', ['mention 3 ali-reza_1']],
     ['mail@ali', []],
+    ['به sara@example.com، لطفاً', ['email 3 sara@example.com']],
     ['[see](example.com)', ['markdown_link see>example.com', 'url example.com']],
   ])('%j', (text, expected) => expect(found(text)).toEqual(expected))
 })
@@ -47,14 +48,16 @@ describe('web addresses', () => {
     ['بروtavrune.irرا ببین', ['بروtavrune.ir']],
     ['سایت example.comرا', ['example.com']],
     ['http://localhost:4400/x 127.0.0.1 300.1.1.1', ['http://localhost:4400/x', '127.0.0.1']],
-    ['ali@example.com', ['ali@example.com']],
+    ['http://ali@example.com', ['http://ali@example.com']],
+    ['ببین: https://example.com/گزارش، خوب است', ['https://example.com/گزارش']],
+    ['(https://example.com/a), https://example.com/a_(b)!', ['https://example.com/a', 'https://example.com/a_(b)']],
     ['https://a.com/@b', ['https://a.com/@b']],
     ['-a_b-.c-d.com', ['c-d.com']],
     ['رفتم.خانه', []],
   ])('%j', (text, expected) => expect(found(text)).toEqual(expected.map((url) => `url ${url}`)))
 })
 
-test.each(['[](', '*a', '`a``b', 'a.', '@', 'a@b.', '[a](b\n', '`a\n``', 'com.com@', '_ '])(
+test.each(['[](', '*a', '`a``b', 'a.', '@', 'a@b.', '[a](b\n', '`a\n``', 'com.com@', '_ ', 'a.com/)'])(
   '%j repeated for pages costs little',
   (part) => {
     // Time at work, in microseconds: a busy machine takes its time in between.

@@ -97,6 +97,7 @@ const LABEL = '[a-z\\d\\u00A1-\\uFFFF]'
 const FIRST_LABEL = new RegExp(`${LABEL}(?:[a-z\\d\\u00A1-\\uFFFF_-]*${LABEL})?$`)
 const LATER_LABEL = new RegExp(`^${LABEL}(?:[a-z\\d\\u00A1-\\uFFFF-]*${LABEL})?$`)
 const HOST_PART = /[a-z\d\u00A1-\uFFFF._-]+/g
+const EMAIL = /^[^\s:/@]+@[^\s:/?#@]+$/
 const PORT_AND_PATH = /(?::\d{2,5})?(?:[/?#][^\s"]*)?/y
 
 function* findUrls(text: string): Generator<TextEntity> {
@@ -108,7 +109,8 @@ function* findUrls(text: string): Generator<TextEntity> {
       if (!found) break
       const [start, end] = found
       const url = word.slice(start, end)
-      yield { type: 'url', offset: wordStart + start, length: end - start, inner: url, url }
+      const place = { offset: wordStart + start, length: end - start, inner: url }
+      yield EMAIL.test(url) ? { type: 'email', ...place } : { type: 'url', ...place, url }
       from = end
     }
   }
@@ -138,9 +140,16 @@ function findUrl(word: string, from: number): [start: number, end: number] | nul
 
 const schemeBefore = (text: string): number => (text.endsWith('//') ? /(?:[a-z]+:)?\/\/$/.exec(text.slice(-32))![0].length : 0)
 
+/** What ends a sentence or a remark ends no path, unless the remark began within it. */
+const SENTENCE_END = /[.,:;!?،؛؟…'»”]/
+
 function endOfAddress(word: string, hostEnd: number): number {
   PORT_AND_PATH.lastIndex = hostEnd
-  return hostEnd + PORT_AND_PATH.exec(word)![0].length
+  const path = PORT_AND_PATH.exec(word)![0]
+  const hasBegun = path.includes('(')
+  let end = path.length
+  while (end > 0 && (SENTENCE_END.test(path[end - 1]!) || (path[end - 1] === ')' && !hasBegun))) end--
+  return hostEnd + end
 }
 
 /** Where a host name stands in a run of the characters that host names are made of. */
