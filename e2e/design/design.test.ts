@@ -108,6 +108,24 @@ test('on a low window a dialog scrolls, and nothing in it or in a calendar is cu
   await page.close()
 })
 
+test('a Jalali date is what was typed by hand, with its signs and without', async () => {
+  const page = await open('page=fields&language=fa', 900)
+  const parts = page.getByRole('group', { name: 'تاریخ و ساعت' }).getByRole('spinbutton')
+  const shown = async () => (await parts.allInnerTexts()).join(' ')
+  for (const [typed, expected] of [
+    ['1405/1/5 8:05', '۱۴۰۵ ۰۱ ۰۵ ۰۸ ۰۵'],
+    ['۱۴۰۶-۱۱-۲ ۱:۲', '۱۴۰۶ ۱۱ ۰۲ ۰۱ ۰۲'],
+    ['140512300930', '۱۴۰۵ ۱۲ ۲۹ ۰۹ ۳۰'], // a month of 29 days
+    ['84/6/31 10:00', '۱۳۸۴ ۰۶ ۳۱ ۱۰ ۰۰'],
+  ] as const) {
+    await parts.first().focus()
+    await page.keyboard.type(typed)
+    await page.getByTestId('name').focus()
+    await expect.poll(shown).toBe(expected)
+  }
+  await page.close()
+})
+
 test('choosing an emoji leaves the focus where the person writes', async () => {
   const page = await open('page=emoji&language=en', 1280)
   const smiley = page.locator('.EmojiPicker-main .EmojiButton').first()

@@ -1,12 +1,16 @@
 import {
   type CalendarDate,
+  type CalendarIdentifier,
+  createCalendar,
   type DateValue,
   fromAbsolute,
   getLocalTimeZone,
   Time,
+  toCalendar,
   toCalendarDate,
   toCalendarDateTime,
   today,
+  toTime,
   toZoned,
 } from '@internationalized/date'
 import { useContext } from 'react'
@@ -29,6 +33,7 @@ import { useKitTexts } from '../../texts'
 import { Button as TextButton } from '../Button'
 import { cx } from '../cx'
 import { IconButton } from '../IconButton'
+import { readDate, useDateKeys } from './date-keys'
 import { box, FieldFrame, type FieldProps, useField } from './field'
 
 export interface DateFieldProps extends FieldProps<number | null> {
@@ -42,19 +47,43 @@ export interface DateFieldProps extends FieldProps<number | null> {
 }
 
 const zone = getLocalTimeZone
+const YEARS_AHEAD = 20
 const toDay = (time: number): CalendarDate => toCalendarDate(fromAbsolute(time, zone()))
 
 /** The instant that a chosen day stands for. */
 export const instantOf = (day: DateValue, hour = 0): number =>
   ('hour' in day ? toZoned(day, zone()) : toZoned(toCalendarDateTime(day, new Time(hour)), zone())).toDate().getTime()
 
+/** "05" is 1405, and "84" 1384: a year of two digits is the nearest one that isn't far ahead. */
+function withWholeYear(time: number, locale: string): number {
+  const calendar = createCalendar(new Intl.DateTimeFormat(locale).resolvedOptions().calendar as CalendarIdentifier)
+  const date = toCalendar(fromAbsolute(time, zone()), calendar)
+  if (date.year >= 100) return time
+  const present = toCalendar(today(zone()), calendar).year
+  const year = present - (present % 100) + date.year
+  return date
+    .set({ year: year > present + YEARS_AHEAD ? year - 100 : year })
+    .toDate()
+    .getTime()
+}
+
 /** A day, or with `hasTime` a day and time, in epoch ms. Jalali in Persian, Gregorian otherwise. */
 export function DateField({ hour = 0, min, max, disableFuture, clearable = true, hasTime, ...props }: DateFieldProps) {
   const text = useKitTexts()
   const intl = useIntl()
+  const { locale } = useLocale()
   const { frame, control, leave, isInvalid } = useField(props)
   // Another program may have written a time that no calendar has.
   const value = Number.isNaN(new Date(props.value ?? Number.NaN).getTime()) ? null : props.value
+  const input = useDateKeys((text) => {
+    const date = readDate(text)
+    if (!date) return
+    const day = toCalendarDate(date)
+    if (!hasTime) return props.onChange(instantOf(day, hour))
+    // A day alone leaves the time as it is.
+    const time = value === null ? new Time(hour) : toTime(fromAbsolute(value, zone()))
+    props.onChange(instantOf('hour' in date ? date : toCalendarDateTime(day, time)))
+  })
   const latest = disableFuture ? Math.min(max ?? Number.POSITIVE_INFINITY, Date.now()) : max
   const bound = (time: number | undefined) =>
     time === undefined ? undefined : hasTime ? toCalendarDateTime(fromAbsolute(time, zone())) : toDay(time)
@@ -66,7 +95,11 @@ export function DateField({ hour = 0, min, max, disableFuture, clearable = true,
         aria-describedby={control['aria-describedby']}
         value={value === null ? null : hasTime ? toCalendarDateTime(fromAbsolute(value, zone())) : toDay(value)}
         onChange={(next) => props.onChange(next ? instantOf(next, hour) : null)}
-        onBlur={leave}
+        onBlur={() => {
+          leave()
+          const whole = value === null ? null : withWholeYear(value, locale)
+          if (whole !== value) props.onChange(whole)
+        }}
         granularity={hasTime ? 'minute' : 'day'}
         hourCycle={24}
         shouldForceLeadingZeros
@@ -78,7 +111,7 @@ export function DateField({ hour = 0, min, max, disableFuture, clearable = true,
       >
         <Group className={box(isInvalid, 'pe-1 ps-3')}>
           {/* No flex box: the order of the parts follows the writing direction only in running text. */}
-          <DateInput className="min-w-0 flex-1 whitespace-nowrap">
+          <DateInput ref={input} className="min-w-0 flex-1 whitespace-nowrap">
             {(segment) => (
               <DateSegment
                 // Between day and time stands a Latin comma otherwise, also in Persian.

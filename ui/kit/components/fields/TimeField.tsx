@@ -3,12 +3,14 @@ import { TimeField as BaseTimeField, DateInput, DateSegment } from 'react-aria-c
 import { ClockIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
+import { useDateKeys } from './date-keys'
 import { box, FieldFrame, type FieldProps, useField } from './field'
 import { CountField } from './NumberField'
 
 /** A time of day, in minutes after midnight. */
 export function TimeField(props: FieldProps<number | null>) {
   const { frame, control, leave, isInvalid } = useField(props)
+  const input = useDateKeys()
   return (
     <FieldFrame {...frame}>
       <BaseTimeField
@@ -25,7 +27,7 @@ export function TimeField(props: FieldProps<number | null>) {
         data-testid={props.testId}
         className={box(isInvalid, 'px-3')}
       >
-        <DateInput className="min-w-0 flex-1 whitespace-nowrap">
+        <DateInput ref={input} className="min-w-0 flex-1 whitespace-nowrap">
           {(segment) => (
             <DateSegment
               segment={segment}
