@@ -117,7 +117,7 @@ function Section({
             </span>
             <span className="flex min-w-0 flex-col">
               <span className="font-semibold text-sm text-typo-primary leading-6">{title}</span>
-              {hint && <span className="truncate font-normal text-typo-secondary text-xs leading-5">{hint}</span>}
+              {hint && <span className="font-normal text-typo-secondary text-xs leading-5">{hint}</span>}
             </span>
             <span className="ms-auto font-normal text-sm text-typo-secondary tabular-nums">{localizeDigits(children.length)}</span>
           </span>

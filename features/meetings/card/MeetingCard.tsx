@@ -47,9 +47,9 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
             disabled={pending === 'delete'}
             onClick={open}
             // The whole card opens it; what can be pressed by itself lies above.
-            className="min-w-0 flex-1 basis-24 text-start font-semibold text-base text-typo-primary leading-6 outline-none after:absolute after:inset-0 after:rounded-2xl focus-visible:after:outline-2 focus-visible:after:outline-primary"
+            className="min-w-0 flex-1 basis-44 text-start font-semibold text-base text-typo-primary leading-6 outline-none after:absolute after:inset-0 after:rounded-2xl focus-visible:after:outline-2 focus-visible:after:outline-primary"
           >
-            <span className="line-clamp-2 [overflow-wrap:anywhere]">
+            <span dir="auto" className="line-clamp-2 ltr:text-left rtl:text-right [overflow-wrap:anywhere]">
               <bdi>
                 <EmojiText text={meeting.title || '–'} />
               </bdi>

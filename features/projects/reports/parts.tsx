@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 export const Heading = ({ icon, children }: { icon: ReactNode; children: ReactNode }) => (
   <h3 className="flex min-w-0 items-center gap-2 font-medium text-sm text-typo-primary [--icon-color:var(--color-primary)]">
     {icon}
-    <span className="truncate first-letter:uppercase">{children}</span>
+    <span className="min-w-0 first-letter:uppercase">{children}</span>
   </h3>
 )
 

@@ -23,7 +23,7 @@ export const FirstButton = ({ textId, onPress, testId }: NewButtonProps) => (
 
 /** Floats above the lower end of an outline while it is edited. */
 export const NewButton = ({ textId, onPress, testId }: NewButtonProps) => (
-  <div className="pointer-events-none absolute inset-x-0 bottom-5 flex justify-center">
+  <div className="pointer-events-none absolute inset-x-0 bottom-5 z-2 flex justify-center">
     <Button
       variant="contained"
       size="large"
