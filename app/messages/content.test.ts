@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { toUiContent } from './content'
 import { buildJsonMessage, readJsonMessage } from './json'
+import { decodeExt } from './message'
 
 test('a file name reads as what the file is', () => {
   const document = { header: 3, name: 'photo\u202egpj.exe', fileId: '1', accessHash: '2', fileSize: 10 }
@@ -29,4 +30,9 @@ test('a text whose words stand only in its other form is read all the same', () 
     { text: '**Hello**' },
     { text: 'Hello' },
   ])
+})
+
+test("a setting's key can't bring others with it", () => {
+  const value = { header: 7, items: [{ key: 'is-public', value: { header: 2, value: true } }] }
+  expect(decodeExt({ items: [{ key: '__proto__', value }] })?.['is-public']).toBeUndefined()
 })

@@ -227,12 +227,9 @@ export function withText(content: UiContent, text: string): UiContent {
   return 'caption' in content ? { ...content, caption: text ? { ...content.caption, content: 'text', text } : null } : content
 }
 
-export function decodeExt(ext: EngineExt | null | undefined): UiExt | null {
-  if (!ext) return null
-  const decoded: UiExt = {}
-  for (const { key, value } of ext.items ?? []) decoded[key] = decodeValue(value)
-  return decoded
-}
+/** From entries, which leave prototypes alone: a key of others must not bring settings that the service has refused. */
+export const decodeExt = (ext: EngineExt | null | undefined): UiExt | null =>
+  ext ? Object.fromEntries((ext.items ?? []).map(({ key, value }) => [key, decodeValue(value)])) : null
 
 function decodeValue(value: { header: number; [field: string]: unknown } | undefined): string | UiExt | null {
   switch (value?.header) {

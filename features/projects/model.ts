@@ -3,7 +3,7 @@ import { parseJson } from '../../api/exact-json'
 import { byId } from '../../app/features/feature'
 import { setting } from '../../app/peers/group'
 import type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, ProjectTaskStatus } from '../../app/tables/projects'
-import { withTexts } from '../../ui/elements/form/element'
+import { isTag, withTexts } from '../../ui/elements/form/element'
 
 export type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, ProjectTaskStatus }
 
@@ -127,12 +127,13 @@ export const readList = <Entry extends object>(text: unknown): Entry[] => {
 }
 
 export const customFields = (group: Group): CustomFieldDefinition[] =>
-  readList<Record<string, unknown>>(setting(group, 'meta-custom-fields')).map(({ options, ...field }) => ({
-    ...withTexts(field, ['tag', 'positiveText', 'negativeText', 'schema']),
-    type: Number(field.type),
-    title: String(field.title ?? ''),
-    ...(Array.isArray(options) && { options: options.map(String) }),
-  }))
+  readList<Record<string, unknown>>(setting(group, 'meta-custom-fields')).flatMap(({ options, ...field }) => {
+    // A headline has no tag.
+    if (field.tag !== undefined && !isTag(field.tag)) return []
+    const texts = withTexts(field, ['tag', 'positiveText', 'negativeText', 'schema'])
+    const known = { type: Number(field.type), title: String(field.title ?? '') }
+    return [{ ...texts, ...known, ...(Array.isArray(options) && { options: options.map(String) }) }]
+  })
 
 // What a task holds as JSON text.
 

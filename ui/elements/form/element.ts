@@ -143,10 +143,13 @@ const EXT_TEXTS = [
   ...['allowedTypes', 'fetchURL', 'dataVersionHeaderKey', 'cascadeLevels', 'maxUserCount', 'photoContent', 'videoContent', 'seed', 'step'],
 ]
 
+/** Answers stand by their tag in plain records, which know some names of their own. */
+export const isTag = (tag: unknown): boolean => tag !== undefined && !(String(tag) in {})
+
 /** The elements that a setting or a column list holds. An entry without a tag or type is no element. */
 export function readElements(text: unknown): readonly FormElement[] {
   return readList(text).flatMap((entry) => {
-    if (!isRecord(entry) || entry.tag === undefined || entry.type === undefined) return []
+    if (!isRecord(entry) || !isTag(entry.tag) || entry.type === undefined) return []
     const { ext, options, ...rest } = withTexts(entry, ELEMENT_TEXTS)
     const element = {
       ...rest,
