@@ -122,7 +122,10 @@ test('a payment outlives its dialog, is made once, and never without a connectio
   await daniel.getByTestId('confirm-modal').getByText('still on its way').waitFor()
   await daniel.keyboard.press('Escape')
   await daniel.getByTestId('confirm-modal').waitFor({ state: 'detached' })
-  await closeTop()
+  // What wasn't sent is only thrown away after a question.
+  await daniel.keyboard.press('Escape')
+  await daniel.getByTestId('confirm-modal-confirm-button').click()
+  await daniel.getByTestId('wallet-actions-modal').waitFor({ state: 'detached' })
   program.gateway.delay = 0
   await expect.poll(() => daniel.getByTestId('wallet-balance').innerText()).toBe('299,000')
   await wallet.getByTestId('wallet-under-way').waitFor({ state: 'detached' })

@@ -1,3 +1,4 @@
+import { memo, useCallback } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { usePending } from '../../../app/bridge/pending'
@@ -26,9 +27,13 @@ interface Props {
   isClosed: boolean
 }
 
-/** What a meeting is to talk about, or what it has decided. */
-export function ItemCards({ kind, group, state, meeting, canEdit, isClosed }: Props) {
-  const open = (rid: string | null) => openModal('meetingItem', { gid: group.id, meetingId: meeting.rid, kind, rid })
+/** What a meeting is to talk about, or what it has decided. There may be hundreds, so they aren't drawn again while somebody types. */
+export const ItemCards = memo(function ItemCards({ kind, group, state, meeting, canEdit, isClosed }: Props) {
+  const { rid: meetingId } = meeting
+  const open = useCallback(
+    (rid: string | null) => openModal('meetingItem', { gid: group.id, meetingId, kind, rid }),
+    [group.id, meetingId, kind],
+  )
   const isAgenda = kind === 'agenda'
   const items = isAgenda ? state.agendas.filter(({ meetingId }) => meetingId === meeting.rid) : approvalsOf(state, meeting.rid)
   if (items.length === 0 && !canEdit) return null
@@ -46,7 +51,7 @@ export function ItemCards({ kind, group, state, meeting, canEdit, isClosed }: Pr
               item={item}
               agendaTitle={'agendaId' in item ? state.agendas.find(({ rid }) => rid === item.agendaId)?.title : undefined}
               group={group}
-              onEdit={canEdit ? () => open(item.rid) : null}
+              onEdit={canEdit ? open : null}
               isClosed={isClosed}
             />
           ))}
@@ -54,9 +59,9 @@ export function ItemCards({ kind, group, state, meeting, canEdit, isClosed }: Pr
       )}
     </Section>
   )
-}
+})
 
-function MeetingItemCard({
+const MeetingItemCard = memo(function MeetingItemCard({
   item,
   agendaTitle,
   group,
@@ -66,7 +71,7 @@ function MeetingItemCard({
   item: Agenda | Approval
   agendaTitle: string | undefined
   group: JsGroup
-  onEdit: (() => void) | null
+  onEdit: ((rid: string) => void) | null
   isClosed: boolean
 }) {
   const intl = useIntl()
@@ -112,7 +117,7 @@ function MeetingItemCard({
             className="-me-2 -mt-1"
             aria-label={`${text('common.edit')}: ${title}`}
             data-testid="edit-item"
-            onPress={onEdit}
+            onPress={() => onEdit(item.rid)}
           >
             <EditIcon className="w-5" />
           </IconButton>
@@ -127,4 +132,4 @@ function MeetingItemCard({
       <FileRows peer={groupPeer(group.id)} parentId={item.rid} isAdmin={group.canEditAdmins} isClosed={isClosed} />
     </li>
   )
-}
+})

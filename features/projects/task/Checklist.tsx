@@ -1,13 +1,16 @@
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { cx } from '../../../ui/kit/components/cx'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { FieldFrame, type FieldProps, useField } from '../../../ui/kit/components/fields/field'
 import { IconButton } from '../../../ui/kit/components/IconButton'
+import { useRowsInSight } from '../../../ui/kit/hooks/rows-in-sight'
 import { AddIcon, CloseIcon } from '../../../ui/kit/icons'
 import { useKitTexts } from '../../../ui/kit/texts'
 import type { ChecklistItem } from '../model'
 
+/** The height of an item in rem. */
+const ROW = 2.5
 const INPUT = 'h-10 min-w-0 flex-1 bg-transparent text-sm text-typo-primary outline-none placeholder:text-typo-hint'
 
 /**
@@ -17,10 +20,17 @@ const INPUT = 'h-10 min-w-0 flex-1 bg-transparent text-sm text-typo-primary outl
 export function keysFor(value: readonly ChecklistItem[], before: { value: readonly ChecklistItem[]; keys: readonly number[] }): number[] {
   const titles = before.value.map(({ title }) => title)
   const left = new Set(titles.keys())
-  const take = (place: number) => (left.delete(place) ? place : undefined)
+  const take = (place: number | undefined) => (place !== undefined && left.delete(place) ? place : undefined)
   const stayed = value.map(({ title }, place) => (titles[place] === title ? take(place) : undefined))
-  const moved = value.map(({ title }, place) => stayed[place] ?? take([...left].find((old) => titles[old] === title) ?? -1))
-  let last = Math.max(-1, ...before.keys)
+  // The first of equal ones last, where it is taken from.
+  const byTitle = new Map<string, number[]>()
+  for (const place of [...left].reverse()) {
+    const places = byTitle.get(titles[place]!)
+    if (places) places.push(place)
+    else byTitle.set(titles[place]!, [place])
+  }
+  const moved = value.map(({ title }, place) => stayed[place] ?? take(byTitle.get(title)?.pop()))
+  let last = before.keys.reduce((most, key) => Math.max(most, key), -1)
   return moved.map((found, place) => before.keys[found ?? take(place) ?? -1] ?? ++last)
 }
 
@@ -40,6 +50,8 @@ export function Checklist({
   const { frame } = useField(props)
   const [drawn, setDrawn] = useState({ value, keys: value.map((_, index) => index) })
   if (drawn.value !== value) setDrawn({ value, keys: keysFor(value, drawn) })
+  const list = useRef<HTMLUListElement>(null)
+  const [first, last] = useRowsInSight(list, value.length)
 
   const change = (index: number, fields: Partial<ChecklistItem>) =>
     onChange(value.map((item, place) => (place === index ? { ...item, ...fields } : item)))
@@ -58,41 +70,44 @@ export function Checklist({
   return (
     <FieldFrame {...frame}>
       <div className="rounded-xl border border-field px-3 py-1">
-        <ul>
-          {value.map(({ title, checked }, index) => (
-            <li key={drawn.keys[index]} className="group flex items-center gap-1">
-              <CheckboxField
-                value={checked}
-                onChange={(isOn) => change(index, { checked: isOn })}
-                disabled={disabled}
-                testId={`checklist-${index}`}
-              >
-                <span className="sr-only">{title}</span>
-              </CheckboxField>
-              <input
-                value={title}
-                onChange={(event) => change(index, { title: event.target.value })}
-                onKeyDown={onEnter(() => {})}
-                onBlur={() => !title.trim() && remove(index)}
-                disabled={disabled}
-                dir="auto"
-                aria-label={title}
-                className={cx(INPUT, checked && 'text-typo-secondary line-through')}
-              />
-              {!disabled && (
-                <IconButton
-                  size="small"
-                  color="secondary"
-                  className="size-8"
-                  tooltip={false}
-                  aria-label={`${text('remove')} ${title}`}
-                  onPress={() => remove(index)}
+        <ul ref={list} style={{ height: `${value.length * ROW}rem`, paddingTop: `${first * ROW}rem` }}>
+          {value.slice(first, last).map(({ title, checked }, place) => {
+            const index = first + place
+            return (
+              <li key={drawn.keys[index]} className="group flex h-10 items-center gap-1">
+                <CheckboxField
+                  value={checked}
+                  onChange={(isOn) => change(index, { checked: isOn })}
+                  disabled={disabled}
+                  testId={`checklist-${index}`}
                 >
-                  <CloseIcon className="w-4" />
-                </IconButton>
-              )}
-            </li>
-          ))}
+                  <span className="sr-only">{title}</span>
+                </CheckboxField>
+                <input
+                  value={title}
+                  onChange={(event) => change(index, { title: event.target.value })}
+                  onKeyDown={onEnter(() => {})}
+                  onBlur={() => !title.trim() && remove(index)}
+                  disabled={disabled}
+                  dir="auto"
+                  aria-label={title}
+                  className={cx(INPUT, checked && 'text-typo-secondary line-through')}
+                />
+                {!disabled && (
+                  <IconButton
+                    size="small"
+                    color="secondary"
+                    className="size-8"
+                    tooltip={false}
+                    aria-label={`${text('remove')} ${title}`}
+                    onPress={() => remove(index)}
+                  >
+                    <CloseIcon className="w-4" />
+                  </IconButton>
+                )}
+              </li>
+            )
+          })}
         </ul>
         {!disabled && (
           <div className={cx('flex items-center gap-1', value.length > 0 && 'border-dividerBorder border-t')}>

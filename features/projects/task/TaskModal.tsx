@@ -93,12 +93,16 @@ function TaskEditor({
   const text = (id: string) => intl.formatMessage({ id })
   const peer = groupPeer(group.id)
   const rid = task?.rid
-  const ownFields = customFields(group)
+  const ownFields = useMemo(() => customFields(group), [group])
   const guest = isGuest(group)
   const rights = taskRights(task ?? null, group, guest, Api.getUid())
   const isLeft = useIsLeft(group, task)
-  const stored = { ...formOf(task, listId ?? null, ownFields), ...(isLeft && NO_PARENT) }
-  const lists = taskLists(ownFields)
+  // Kept while somebody types: a task may have thousands of steps.
+  const stored = useMemo(
+    () => ({ ...formOf(task, listId ?? null, ownFields), ...(isLeft && NO_PARENT) }),
+    [task, listId, ownFields, isLeft],
+  )
+  const lists = useMemo(() => taskLists(ownFields), [ownFields])
   const { fields: form, set, changes, seen, hasChanges, reset } = useDraft(stored, lists)
   const handOver = useHandingOver(onClose)
   const [newItem, setNewItem] = useState('')

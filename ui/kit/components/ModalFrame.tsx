@@ -1,4 +1,15 @@
-import { type CSSProperties, type FormEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  createContext,
+  type FormEvent,
+  type ReactNode,
+  type RefObject,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { Dialog } from 'react-aria-components/Dialog'
 import { Modal, ModalOverlay } from 'react-aria-components/Modal'
 import { useIntl } from 'react-intl'
@@ -118,61 +129,81 @@ export function ModalFrame({
     if (isOpen) openedAt.current = performance.now()
   }, [isOpen])
   const Body = onSubmit ? 'form' : 'div'
-  const overlay = (
-    <ModalOverlay
-      isOpen={isOpen}
-      onOpenChange={(next) => {
-        if (!next) void close()
-      }}
-      isDismissable
-      // Whoever opens it by a double click doesn't mean to close it.
-      shouldCloseOnInteractOutside={() => performance.now() - openedAt.current > DOUBLE_CLICK}
-      // A second press on what fades out is no press beside the dialog below.
-      {...(!isOpen && { 'data-react-aria-top-layer': true })}
-      UNSTABLE_portalContainer={document.querySelector('.main') ?? document.body}
-      // A dialog on a dialog darkens the page only a little more.
-      className="modal-layer fixed inset-x-0 top-0 z-[100] flex h-(--visual-viewport-height) items-center justify-center bg-black/45 [.modal-layer~&]:bg-black/20 data-entering:animate-[fade-in_160ms_ease-out] data-exiting:animate-[fade-in_120ms_ease-in_reverse]"
-    >
-      <Modal
-        className={cx(
-          'm-4 flex max-h-[calc(100%-2rem)] w-full min-w-0 flex-col overflow-hidden rounded-2xl bg-background-backgroundPaper shadow-16 data-entering:animate-[pop-in_180ms_cubic-bezier(0.2,0,0,1)] data-exiting:pointer-events-none',
-          height && 'h-(--height)',
-          WIDTHS[width],
-          FULL_SCREEN_BELOW[fullScreenBelow],
-          className,
-        )}
-        style={{ '--height': height } as CSSProperties}
-      >
-        <Dialog ref={dialog} aria-label={header['aria-label']} data-testid={testId} className="flex min-h-0 flex-1 flex-col outline-none">
-          {!noHeader && <ModalHeader {...header} backHandler={backHandler && (() => void goBack())} closeHandler={() => void close()} />}
-          <ErrorBoundary>
-            <OnceInFront dialog={dialog}>
-              <Body className="flex min-h-0 flex-1 flex-col" {...(onSubmit && { onSubmit: submit, noValidate: true })}>
-                {/* On a low window the content scrolls; what cuts off its own would otherwise be pressed flat first. */}
-                <div
-                  className={cx(
-                    'relative flex min-h-0 flex-1 flex-col',
-                    !isBare && 'overflow-y-auto px-6 pt-3 pb-6 [&>*:not(.min-h-0)]:shrink-0',
-                  )}
-                >
-                  {children}
-                </div>
-                {foot !== undefined
-                  ? foot && <ModalFoot>{foot}</ModalFoot>
-                  : submitTextId && (
-                      <ModalFoot>
-                        <SubmitButton textId={submitTextId} isBusy={isBusy} disabled={isSubmitDisabled} onCancel={() => void close()} />
-                      </ModalFoot>
-                    )}
-              </Body>
-            </OnceInFront>
-          </ErrorBoundary>
-        </Dialog>
-      </Modal>
-    </ModalOverlay>
+  const content = (
+    <>
+      {!noHeader && <ModalHeader {...header} backHandler={backHandler && (() => void goBack())} closeHandler={() => void close()} />}
+      <ErrorBoundary>
+        <OnceInFront dialog={dialog}>
+          <Body className="flex min-h-0 flex-1 flex-col" {...(onSubmit && { onSubmit: submit, noValidate: true })}>
+            {/* On a low window the content scrolls; what cuts off its own would otherwise be pressed flat first. */}
+            <div
+              className={cx(
+                'relative flex min-h-0 flex-1 flex-col',
+                !isBare && 'overflow-y-auto px-6 pt-3 pb-6 [&>*:not(.min-h-0)]:shrink-0',
+              )}
+            >
+              {children}
+            </div>
+            {foot !== undefined
+              ? foot && <ModalFoot>{foot}</ModalFoot>
+              : submitTextId && (
+                  <ModalFoot>
+                    <SubmitButton textId={submitTextId} isBusy={isBusy} disabled={isSubmitDisabled} onCancel={() => void close()} />
+                  </ModalFoot>
+                )}
+          </Body>
+        </OnceInFront>
+      </ErrorBoundary>
+    </>
   )
-  return <LayerAround value={layer}>{overlay}</LayerAround>
+  const latestClose = useRef(close)
+  latestClose.current = close
+  const label = header['aria-label']
+  // Not made anew with every key that somebody types: all buttons of the dialog would be drawn again, also those in long lists.
+  const overlay = useMemo(
+    () => (
+      <ModalOverlay
+        isOpen={isOpen}
+        onOpenChange={(next) => {
+          if (!next) void latestClose.current()
+        }}
+        isDismissable
+        // Whoever opens it by a double click doesn't mean to close it.
+        shouldCloseOnInteractOutside={() => performance.now() - openedAt.current > DOUBLE_CLICK}
+        // A second press on what fades out is no press beside the dialog below.
+        {...(!isOpen && { 'data-react-aria-top-layer': true })}
+        UNSTABLE_portalContainer={document.querySelector('.main') ?? document.body}
+        // A dialog on a dialog darkens the page only a little more.
+        className="modal-layer fixed inset-x-0 top-0 z-[100] flex h-(--visual-viewport-height) items-center justify-center bg-black/45 [.modal-layer~&]:bg-black/20 data-entering:animate-[fade-in_160ms_ease-out] data-exiting:animate-[fade-in_120ms_ease-in_reverse]"
+      >
+        <Modal
+          className={cx(
+            'm-4 flex max-h-[calc(100%-2rem)] w-full min-w-0 flex-col overflow-hidden rounded-2xl bg-background-backgroundPaper shadow-16 data-entering:animate-[pop-in_180ms_cubic-bezier(0.2,0,0,1)] data-exiting:pointer-events-none',
+            height && 'h-(--height)',
+            WIDTHS[width],
+            FULL_SCREEN_BELOW[fullScreenBelow],
+            className,
+          )}
+          style={{ '--height': height } as CSSProperties}
+        >
+          <Dialog ref={dialog} aria-label={label} data-testid={testId} className="flex min-h-0 flex-1 flex-col outline-none">
+            <Content />
+          </Dialog>
+        </Modal>
+      </ModalOverlay>
+    ),
+    [isOpen, height, width, fullScreenBelow, className, label, testId],
+  )
+  return (
+    <LayerAround value={layer}>
+      <ContentContext value={content}>{overlay}</ContentContext>
+    </LayerAround>
+  )
 }
+
+/** What the nearest frame holds. */
+const ContentContext = createContext<ReactNode>(null)
+const Content = () => useContext(ContentContext)
 
 /** A field that takes the keyboard before its dialog is in front loses it again to the dialog below. */
 function OnceInFront({ dialog, children }: { dialog: RefObject<HTMLElement | null>; children: ReactNode }) {

@@ -83,16 +83,25 @@ export function useDraft<Fields extends object>(stored: Fields, lists: Lists<Fie
     first.current = {}
     setTyped({})
   }, [])
-  const shown = Object.entries(typed).map(([key, value]) => {
+  // Long lists cost time: only what was typed last is worked out anew.
+  const done = useRef(new Map<keyof Fields, { list: unknown; from: unknown; change: unknown; value: unknown; isChanged: boolean }>())
+  const shown = Object.entries(typed).map(([key, change]) => {
     const name = key as keyof Fields
+    const from = stored[name]
     const list = lists[name]
-    return [name, list ? list.apply(stored[name], value as Json) : value] as const
+    let one = done.current.get(name)
+    if (!one || one.list !== list || one.from !== from || one.change !== change) {
+      const value = list ? list.apply(from, change as Json) : change
+      one = { list, from, change, value, isChanged: !equal(value, from) }
+      done.current.set(name, one)
+    }
+    return [name, one.value, one.isChanged] as const
   })
-  const changed = shown.filter(([name, value]) => !equal(value, stored[name]))
+  const changed = shown.filter(([, , isChanged]) => isChanged)
   return {
-    fields: { ...stored, ...Object.fromEntries(shown) },
+    fields: { ...stored, ...Object.fromEntries(shown.map(([name, value]) => [name, value])) },
     set,
-    changes: Object.fromEntries(changed) as Partial<Fields>,
+    changes: Object.fromEntries(changed.map(([name, value]) => [name, value])) as Partial<Fields>,
     seen: Object.fromEntries(changed.map(([name]) => [name, lists[name] ? stored[name] : first.current[name]])) as Partial<Fields>,
     hasChanges: changed.length > 0,
     reset,
