@@ -103,6 +103,22 @@ describe('logging in', () => {
     expect(fullUsers[0]!.preferredLanguages).toEqual(['fa'])
   })
 
+  test('nobody takes the address by which a colleague logs in', async () => {
+    await start({ seed: 'small' })
+    const [sara, daniel] = gateway.demo.phones.map((phone) => gateway.account(phone))
+    const take = (account: typeof sara, email: string) => {
+      account!.call(auth.ChangeEmailSendCode({ email }))
+      account!.call(auth.ChangeEmail({ code: '12345' }))
+    }
+    take(daniel, 'Daniel@example.org')
+    expect(() => take(sara, 'daniel@Example.org')).toThrow('EMAIL_OCCUPIED')
+    take(daniel, 'daniel@example.org')
+    const ask = client()
+    const asked = { appId: 1, apiKey: '', deviceHash: new Uint8Array(32), deviceTitle: 'Test', preferredLanguages: [] }
+    const { transactionHash } = await ask(auth.StartEmailAuth({ email: 'daniel@example.org', ...asked }))
+    expect((await ask(auth.ValidateCode({ transactionHash, code: '12345' }))).user.id).toBe(daniel!.id)
+  })
+
   test('a login that another device ended hears of it, and only then 403', async () => {
     await start({ seed: 'small' })
     const [first, second] = [client(), client()]

@@ -213,6 +213,8 @@ const changeEmail = on(rpc.ChangeEmail, (context, request) => {
   checkCode(service, request.code)
   checkPassword(service, me, request.password)
   const email = wishes.get(service)?.get(login)?.email ?? refuse('EMAIL_CODE_EXPIRED')
+  // Whoever took a colleague's address would be found where that colleague logs in.
+  if ((userNamed(service, email.toLowerCase())?.id ?? me) !== me) refuse('EMAIL_OCCUPIED')
   store.run('UPDATE users SET email = ? WHERE id = ?', email, me)
   tellMe(context, EmailChanged({ newEmail: email }))
 })
