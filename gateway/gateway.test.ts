@@ -116,7 +116,7 @@ describe('logging in', () => {
     const ask = client()
     const asked = { appId: 1, apiKey: '', deviceHash: new Uint8Array(32), deviceTitle: 'Test', preferredLanguages: [] }
     const { transactionHash } = await ask(auth.StartEmailAuth({ email: 'daniel@example.org', ...asked }))
-    expect((await ask(auth.ValidateCode({ transactionHash, code: '12345' }))).user.id).toBe(daniel!.id)
+    expect((await ask(auth.ValidateCode({ transactionHash, code: '12345' }))).user?.id).toBe(daniel!.id)
   })
 
   test('a login that another device ended hears of it, and only then 403', async () => {

@@ -80,6 +80,7 @@ test('a voucher is paid within its terms', async () => {
   const code = (more: object) => sara.call(rpc.CreateVoucher({ ...terms, ...more })).result
   const buy = (toQRCode: string, amount: string) =>
     refusal(() => ali.call(rpc.WalletTransferByQRCode({ tenantCode: '', username: '', amount, toQRCode, desc: '', rid: ++rid })))
+  expect(refusal(() => code({ name: 'x'.repeat(10_001) }))).toMatch(/LONG|INVALID/)
   const fixed = code({ amounts: [100n, 200n], maximumUsage: 2n })
   expect(['150', '100', '200', '100'].map((amount) => buy(fixed, amount))).toEqual(['AMOUNT_INVALID', 'done', 'done', 'VOUCHER_CLOSED'])
   const free = code({ minAmount: 10n, maxAmount: 50n, sumAmountTarget: 60n })

@@ -2,10 +2,14 @@ import { QRCodeSVG } from 'qrcode.react'
 import { useIntl } from 'react-intl'
 import type { JsVoucher } from '../../../api'
 import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { LongText } from '../../../ui/kit/text/LongText'
 import { currencyId, moneyText } from '../accounts'
 import { Facts } from '../Facts'
 
 const TEXTS = 'modals.wallet.voucherPayment'
+
+/** More amounts than these are told by the least and the greatest. */
+const MOST_AMOUNTS = 20
 
 const day = (time: string) => formatDateByLocale(Number(time), 'YYYY/MM/DD', 'jYYYY/jMM/jDD')
 
@@ -27,18 +31,23 @@ export function VoucherFacts({ voucher, more = [] }: { voucher: JsVoucher; more?
   const price =
     sorted.length === 1
       ? money(sorted[0]!)
-      : sorted.length > 1
+      : sorted.length > 1 && sorted.length <= MOST_AMOUNTS
         ? `${sorted.map(moneyText).join(' / ')} ${currency}`
-        : range(money(minAmount), money(maxAmount)) || intl.formatMessage({ id: `${TEXTS}.indeterminate` })
+        : range(money(minAmount ?? sorted[0] ?? null), money(maxAmount ?? sorted.at(-1) ?? null)) ||
+          intl.formatMessage({ id: `${TEXTS}.indeterminate` })
   return (
     <>
       <div className="flex items-center gap-4 pb-4">
         <div className="min-w-0 flex-1">
           <h3 className="font-bold text-lg text-typo-primary leading-7">
-            <bdi>{voucher.name}</bdi>
+            <bdi>
+              <LongText text={voucher.name} />
+            </bdi>
           </h3>
           <p className="whitespace-pre-line text-sm text-typo-secondary leading-6">
-            <bdi>{voucher.description}</bdi>
+            <bdi>
+              <LongText text={voucher.description} />
+            </bdi>
           </p>
         </div>
         <span className="shrink-0 rounded-lg bg-white p-2">

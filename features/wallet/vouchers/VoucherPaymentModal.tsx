@@ -8,6 +8,7 @@ import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { Failure } from '../../../ui/kit/components/Failure'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { NumberField, problemOfNumber } from '../../../ui/kit/components/fields/NumberField'
+import { LongList } from '../../../ui/kit/components/LongList'
 import { ModalFoot, ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
@@ -105,13 +106,17 @@ function Payment({
           ]}
         />
         {amounts.length > 1 && (
-          <RadioField
-            labelId={`${TEXTS}.price`}
-            options={amounts.map((id) => ({ id, label: `${moneyText(id)} ${currency}` }))}
-            value={amount}
-            onChange={(chosen) => setAmount(chosen ?? '')}
-            testId="voucher-payment-amount"
-          />
+          <LongList items={amounts}>
+            {(offered) => (
+              <RadioField
+                labelId={`${TEXTS}.price`}
+                options={offered.map((id) => ({ id, label: `${moneyText(id)} ${currency}` }))}
+                value={amount}
+                onChange={(chosen) => setAmount(chosen ?? '')}
+                testId="voucher-payment-amount"
+              />
+            )}
+          </LongList>
         )}
         {amounts.length === 0 && (
           <NumberField
