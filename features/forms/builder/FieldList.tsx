@@ -51,10 +51,8 @@ export function FieldList({
             <DragHandleIcon color="secondary" className="w-5" />
           </Button>
           <span className="flex min-w-0 flex-1 flex-col">
-            <span className="truncate text-sm text-typo-primary">
-              <bdi>
-                <EmojiText text={field.title || typeOf(field)} />
-              </bdi>
+            <span dir="auto" className="truncate page-side text-sm text-typo-primary">
+              <EmojiText text={field.title || typeOf(field)} />
               {field.required && <span className="ms-1 text-error">*</span>}
             </span>
             <span className="truncate text-typo-secondary text-xs first-letter:uppercase">{typeOf(field)}</span>

@@ -224,8 +224,8 @@ export const whenText = (time: number, at: string): string =>
 const Summary = ({ elements, submission }: { elements: readonly FormElement[]; submission: Submission }) =>
   elements.map((element) => (
     <span key={element.tag} className="flex w-full min-w-0 items-center gap-1.5 text-xs" style={{ height: lineOf(element) }}>
-      <span className="max-w-1/2 shrink-0 truncate text-typo-secondary">
-        <bdi>{element.title}</bdi>:
+      <span dir="auto" className="max-w-1/2 shrink-0 truncate text-typo-secondary">
+        {element.title}:
       </span>
       <span className="min-w-0 truncate text-typo-primary">
         <AnswerText

@@ -35,8 +35,8 @@ export function QuestionsEditor({
         {questions.map((question) => (
           <li key={question.id} className="flex min-h-14 items-center gap-1 rounded-lg px-2 hover:bg-background-backgroundLight">
             <span className="flex min-w-0 flex-1 flex-col">
-              <span className="truncate text-sm text-typo-primary">
-                <bdi>{question.title}</bdi>
+              <span dir="auto" className="truncate page-side text-sm text-typo-primary">
+                {question.title}
                 {question.isRequired && <span className="ms-1 text-error">*</span>}
               </span>
               <span className="text-typo-secondary text-xs">{text(`survey.type${question.q_type}`)}</span>

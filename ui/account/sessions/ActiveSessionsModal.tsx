@@ -49,8 +49,8 @@ function Session({ session, isBusy }: { session: JsSession; isBusy: boolean }) {
     <li className={cx('flex min-h-16 items-center gap-4 py-2 [--icon-color:var(--color-text-secondary)]', isHere && 'text-primary')}>
       <SessionsIcon color={isHere ? 'primary' : 'secondary'} className="w-6 shrink-0" />
       <div className="min-w-0 flex-1">
-        <div className={cx('truncate font-medium text-sm leading-6', !isHere && 'text-typo-primary')}>
-          <bdi>{[session.appTitle, deviceName(session.deviceTitle)].filter(Boolean).join(' · ')}</bdi>
+        <div dir="auto" className={cx('truncate page-side font-medium text-sm leading-6', !isHere && 'text-typo-primary')}>
+          {[session.appTitle, deviceName(session.deviceTitle)].filter(Boolean).join(' · ')}
         </div>
         <div className={cx('text-xs leading-5', !isHere && 'text-typo-secondary')}>
           {isHere && `${intl.formatMessage({ id: 'preferences.security.sessions.current' })} · `}

@@ -97,11 +97,12 @@ export function PinnedMessageBar({
           <span className="block truncate font-medium text-[0.8125rem] text-primary leading-[1.125rem]">
             {text('messageItem.pinnedMessage')}
           </span>
-          <span className="block truncate text-[0.8125rem] text-typo-secondary leading-[1.125rem] [--emoji-height:1rem] [--emoji-width:1rem]">
+          <span
+            dir="auto"
+            className="block truncate page-side text-[0.8125rem] text-typo-secondary leading-[1.125rem] [--emoji-height:1rem] [--emoji-width:1rem]"
+          >
             {message ? (
-              <bdi>
-                <EmojiText text={content ? summarizePinned(content, text) : text('deletedMessage')} />
-              </bdi>
+              <EmojiText text={content ? summarizePinned(content, text) : text('deletedMessage')} />
             ) : (
               <Skeleton className="mt-1 h-2.5 w-40" />
             )}

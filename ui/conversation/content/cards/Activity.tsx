@@ -104,10 +104,8 @@ function Pair({ before, after }: { before: ReactNode; after: ReactNode }) {
 const Names = ({ ids }: { ids: readonly number[] }) => (
   <>
     {useUsers({ ids }).map(({ id, completeName }) => (
-      <span key={id} className="block truncate">
-        <bdi>
-          <EmojiText text={completeName} />
-        </bdi>
+      <span key={id} dir="auto" className="block truncate page-side">
+        <EmojiText text={completeName} />
       </span>
     ))}
   </>
