@@ -170,6 +170,16 @@ describe('single fields', () => {
       { ...sheet, status: 2, start_time: now + 9, answers: JSON.stringify([{ ...marks, admin_score: 10 }]) },
       { ...sheet, answers: JSON.stringify([{ q_id: 'q1', text: 'x' }]) },
     ],
+    ['nor in another spelling', 'EXAM', 'submission', sheet, 'o', { ...sheet, status: '02' }, 'refused'],
+    [
+      'answers stand as soon as a sheet counts as handed in',
+      'EXAM',
+      'submission',
+      { ...sheet, answers: '[]', status: 1 },
+      'o',
+      { ...sheet, answers: '[1]', status: 0 },
+      'refused',
+    ],
     ['marks alone are refused', 'EXAM', 'submission', corrected, 'o', { ...corrected, admin_passed: false }, 'refused'],
     ['late answers are refused', 'EXAM', 'submission', corrected, 'o', { ...corrected, answers: '[]' }, 'refused'],
     ['the end stays', 'EXAM', 'submission', corrected, 'o', { ...sheet, end_time: null }, 'refused'],
@@ -185,6 +195,7 @@ describe('single fields', () => {
       { ...corrected, admin_passed: false },
     ],
     ['only a leader accepts a task', 'PROJECT', 'task', { _title: 'x' }, 'o', { _title: 'x', admin_accepted: true }, 'refused'],
+    ['also by the name of an earlier form', 'PROJECT', 'task', { _title: 'x' }, 'o', { _title: 'x', _status: 'ACCEPTED' }, 'refused'],
     [
       'whoever was given a task tells how far it is, not what it is',
       'PROJECT',
@@ -233,6 +244,20 @@ describe('single fields', () => {
           { id: 'm', roles: 'SECRETARY' },
         ],
       },
+    ],
+    [
+      'nor by standing there twice',
+      'MEETING',
+      'admin_meeting',
+      { user_info: [{ id: 'm', roles: 'SECRETARY' }] },
+      'm',
+      {
+        user_info: [
+          { id: 'm', roles: 'SECRETARY' },
+          { id: 'm', roles: 'ADMIN' },
+        ],
+      },
+      'refused',
     ],
   ])('%s', (_, type, kind, before, who, after, stored) => {
     const peer = make(type)

@@ -105,14 +105,15 @@ const allows =
 const isDisabled = (rules: Data): boolean => textOf(rules.disabled) === 'true'
 const isClosed: Rule = ({ group }) => isDisabled(record(read(settingIn(group, 'meta-settings'))))
 
-const CORRECTED = '2'
+const CORRECTED = 2
 const HANDED_IN = ['answers', 'end_time', 'status', 'start_time']
 
 /** Once a sheet is handed in, its answers stand. */
 const settleSheet: Settled = ({ data }, name, before, after) => {
-  if (HANDED_IN.includes(name) && Number(data.end_time) > 0) return STAYS
+  if (HANDED_IN.includes(name) && (Number(data.end_time) > 0 || Number(data.status) > 0)) return STAYS
   if (name === 'start_time' && before !== undefined) return STAYS
-  if (name === 'status' && textOf(after) === CORRECTED) return STAYS
+  // As pages read it: "02" is the same.
+  if (name === 'status' && Number(after) === CORRECTED) return STAYS
   return name === 'answers' ? withMarks(before, after) : after
 }
 
@@ -155,6 +156,8 @@ const settleTask: Settled = (asked, name, before, after) => {
   const { group } = asked
   if (!hasPart(asked) && !PLACE.includes(name)) return STAYS
   if (OWNERS.includes(name) && !author(asked)) return STAYS
+  // Items of other programs are accepted by their status.
+  if (name === '_status' && after === 'ACCEPTED') return STAYS
   if (name === '_status' && !isOn(group, 'meta-project-member-can-change-status', true)) return before === undefined ? after : STAYS
   if (name !== '_custom_fields') return after
   const foreign = rowsIn(settingIn(group, 'meta-custom-fields')).filter(({ readOnlyForNonAdmins }) => readOnlyForNonAdmins === true)
@@ -182,7 +185,8 @@ function meetingNamed(asked: Pick<Asked, 'service' | 'group'>, id: Json | undefi
 const ROLES = ['ADMIN', 'SECRETARY', 'GUEST']
 
 function roleIn({ sender, data }: Meeting, user: string): string {
-  const standing = rowsIn(data.user_info).find(({ id }) => textOf(id) === user)
+  // Of two rows for one person the last one counts, as in pages.
+  const standing = rowsIn(data.user_info).findLast(({ id }) => textOf(id) === user)
   const role = standing ? textOf(standing.roles) : `${sender}` === user ? 'ADMIN' : 'GUEST'
   return ROLES.includes(role) ? role : 'GUEST'
 }
