@@ -13,7 +13,7 @@ test.each([
     const pressed: string[] = []
     const press = (id: string, timeStamp: number) => {
       for (const name of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']) {
-        const event = new MouseEvent(name, { bubbles: true, cancelable: true, clientX: 50, clientY: 50 })
+        const event = new MouseEvent(name, { bubbles: true, cancelable: true, clientX: 50, clientY: 50, detail: 1 })
         Object.defineProperty(event, 'timeStamp', { value: timeStamp })
         document.getElementById(id)!.dispatchEvent(event)
       }

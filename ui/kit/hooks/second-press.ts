@@ -36,8 +36,9 @@ let isSwallowing = false
  */
 function takePress(event: MouseEvent): void {
   const { target, timeStamp: at, clientX: x, clientY: y } = event
-  isSwallowing =
-    last !== null && !isOpen(last.layer) && at - last.at < DOUBLE_PRESS && Math.abs(x - last.x) < NEAR && Math.abs(y - last.y) < NEAR
+  const isNear = last !== null && Math.abs(x - last.x) < NEAR && Math.abs(y - last.y) < NEAR
+  // Whoever has filled in something since then means the press.
+  isSwallowing = isNear && !isOpen(last!.layer) && at - last!.at < DOUBLE_PRESS && lastInput < last!.at
   if (isSwallowing) {
     last!.at = at
     swallow(event)
@@ -47,8 +48,9 @@ function takePress(event: MouseEvent): void {
   }
 }
 
-function swallow(event: Event): void {
-  if (!isSwallowing) return
+function swallow(event: MouseEvent): void {
+  // A click without a count was made by a key.
+  if (!isSwallowing || (event.type === 'click' && event.detail === 0)) return
   event.preventDefault()
   event.stopImmediatePropagation()
   if (event.type === 'click') isSwallowing = false
