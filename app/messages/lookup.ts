@@ -48,14 +48,15 @@ export const lookup = (later: (answer: Promise<unknown>) => void = () => {}): Lo
     group: (gid) => Api.getGroup(gid) ?? wait(ask(`Group ${gid}`, () => Api.loadAndGetGroup(gid))),
     fileUrl(fileId, accessHash) {
       if (!fileId || fileId === '0') return ''
-      const isNew = !addresses.has(fileId)
+      const shown = addresses.get(fileId)
       const answer = ask(`File ${fileId}`, async () => {
         const url = await Api.getFileUrl(fileId, accessHash)
         if (addresses.size > 5000) addresses.clear()
         if (url) addresses.set(fileId, url)
       })
-      if (answer && isNew) later(answer)
-      return addresses.get(fileId) ?? ''
+      // The same one again is no reason to draw anything anew.
+      if (answer) later(answer.then(() => (addresses.get(fileId) === shown ? new Promise(() => {}) : undefined)))
+      return shown ?? ''
     },
   }
 }

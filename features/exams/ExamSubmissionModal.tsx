@@ -224,5 +224,6 @@ export function AnswerView({ question, answer, hasLink }: { question: ExamQuesti
   if (!content || !('fileReference' in content)) return '…'
   const { fileName, fileSizeText, fileUrl, fileExtension, fileReference } = content
   if (!hasLink) return <bdi>{`${fileName} (${fileSizeText})`}</bdi>
-  return <FormFileContent id={fileReference.fileId} name={fileName} size={fileSizeText} url={fileUrl} extension={fileExtension} />
+  const { fileId, accessHash } = fileReference
+  return <FormFileContent id={fileId} accessHash={accessHash} name={fileName} size={fileSizeText} url={fileUrl} extension={fileExtension} />
 }

@@ -18,7 +18,6 @@ import Lightbox, {
 import Video from 'yet-another-react-lightbox/plugins/video'
 import Zoom from 'yet-another-react-lightbox/plugins/zoom'
 import 'yet-another-react-lightbox/styles.css'
-import { Api } from '../../../api'
 import { openModal } from '../../../app/modals'
 import { formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { IconButton } from '../../kit/components/IconButton'
@@ -28,6 +27,7 @@ import { EmojiText } from '../../kit/text/EmojiText'
 import type { DialogProps } from '../../main/modals/dialog'
 import type { MediaContent } from './album-items'
 import { download } from './downloads'
+import { addressNow } from './use-address'
 
 /** The viewer stands in a dialog of ours, which keeps the keyboard inside and the page behind it out of reach. */
 function Frame({ children, styles, close }: ComponentProps) {
@@ -63,12 +63,9 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
     return () => clearTimeout(timer)
   }, [])
   const urls = useAddresses(items, index)
-  const slides = useMemo(
-    () => items.map(({ media }) => toSlide(media, media.fileUrl || (urls[media.fileReference.fileId] ?? ''))),
-    [items, urls],
-  )
+  const slides = useMemo(() => items.map(({ media }) => toSlide(media, urls[media.fileReference.fileId] ?? media.fileUrl)), [items, urls])
   const { media, message } = items[index] ?? items[at]!
-  const url = media.fileUrl || urls[media.fileReference.fileId]
+  const url = urls[media.fileReference.fileId] ?? media.fileUrl
   const text = (id: string) => intl.formatMessage({ id })
   useLayer(isOpen, { close: onClose })
   return (
@@ -171,16 +168,13 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
   )
 }
 
-/** The addresses of the picture shown and its neighbours, where they didn't come with the message. */
+/** The addresses of the picture shown and its neighbours. Those that came with the messages may have run out. */
 function useAddresses(items: DialogProps<'mediaViewer'>['items'], index: number): Readonly<Record<string, string>> {
   const [urls, setUrls] = useState<Readonly<Record<string, string>>>({})
   useEffect(() => {
     for (const { media } of items.slice(Math.max(0, index - 1), index + 2)) {
-      const { fileId, accessHash } = media.fileReference
-      if (media.fileUrl || !fileId) continue
-      Promise.resolve(Api.getFileUrl(fileId, accessHash))
-        .then((url) => url && setUrls((known) => (known[fileId] ? known : { ...known, [fileId]: url })))
-        .catch((error) => console.warn('A picture has no address', error))
+      const { fileId } = media.fileReference
+      void addressNow(media).then((url) => url && setUrls((known) => (known[fileId] ? known : { ...known, [fileId]: url })))
     }
   }, [items, index])
   return urls

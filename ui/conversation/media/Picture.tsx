@@ -21,7 +21,7 @@ const fadeIn = (image: HTMLImageElement) => {
   if (image.naturalWidth > 0) image.style.opacity = '1'
 }
 
-const Loaded = ({ url, name }: { url: string; name: string }) => (
+const Loaded = ({ url, name, onError }: { url: string; name: string; onError: () => void }) => (
   <img
     src={url}
     alt={name}
@@ -31,6 +31,7 @@ const Loaded = ({ url, name }: { url: string; name: string }) => (
       if (image?.complete) fadeIn(image)
     }}
     onLoad={(event) => fadeIn(event.currentTarget)}
+    onError={onError}
     className="absolute inset-0 size-full object-cover opacity-0 transition-opacity duration-200"
   />
 )
@@ -39,11 +40,11 @@ const Loaded = ({ url, name }: { url: string; name: string }) => (
 export function PhotoMessageView({ content, message, isTile }: PictureProps) {
   const intl = useIntl()
   const chat = useChat()
-  const url = useAddress(content)
+  const { url, renew } = useAddress(content)
   const name = intl.formatMessage({ id: 'contentTypes.photo' })
   return (
     <MediaFrame media={content} rid={message?.rid} isTile={isTile} action={{ label: name, run: () => openGallery(chat, content, message) }}>
-      {url && <Loaded url={url} name="" />}
+      {url && <Loaded url={url} name="" onError={renew} />}
     </MediaFrame>
   )
 }
@@ -53,14 +54,14 @@ export function AnimationMessageView({ content, message }: PictureProps) {
   const intl = useIntl()
   const isAutomatic = useStore(PreferencesStore).isAnimationAutoPlayEnabled
   const [isPlaying, setPlaying] = useState(isAutomatic)
-  const url = useAddress(content)
+  const { url, renew } = useAddress(content)
   return (
     <MediaFrame
       media={content}
       rid={message?.rid}
       action={{ label: intl.formatMessage({ id: 'contentTypes.animation' }), run: () => setPlaying(!isPlaying) }}
     >
-      {url && isPlaying && <Loaded url={url} name="" />}
+      {url && isPlaying && <Loaded url={url} name="" onError={renew} />}
       {!isPlaying && !content.isUploading && <PlayMark />}
     </MediaFrame>
   )

@@ -47,7 +47,7 @@ export function VideoMessage({ content, message, isTile }: VideoProps) {
   const [isLoaded, setLoaded] = useState(false)
   const [isOpen, setOpen] = useState(false)
   const [isPlaying, setPlaying] = useState(false)
-  const url = useAddress(content)
+  const { url, renew } = useAddress(content)
 
   const start = () => {
     const player = video.current
@@ -94,6 +94,7 @@ export function VideoMessage({ content, message, isTile }: VideoProps) {
           preload="metadata"
           onLoadedData={() => setLoaded(true)}
           onEmptied={() => setLoaded(false)}
+          onError={renew}
           controls={isPlaying}
           playsInline
           onPlay={() => setPlaying(true)}

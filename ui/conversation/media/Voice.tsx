@@ -8,6 +8,7 @@ import { Spinner } from '../../kit/components/Spinner'
 import { PauseIcon, PlayIcon } from '../../kit/icons'
 import { UploadButton } from './Ring'
 import { formatDuration } from './size'
+import { addressNow } from './use-address'
 import { voiceSource } from './voice-source'
 
 /** The one recording that is heard. */
@@ -38,7 +39,7 @@ export function VoicePlayer({ content, message }: { content: Extract<UiContent, 
     if (audio.current) return audio.current
     setLoading(true)
     try {
-      const made = new Audio(await voiceSource(content.fileUrl, content.fileName))
+      const made = new Audio(await voiceSource(await addressNow(content), content.fileName))
       made.onplay = () => setPlaying(true)
       made.onpause = () => setPlaying(false)
       made.onended = () => setAt(0)

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Operations } from '../../../api'
 import type { ToHost, ToPage } from '../../../app/host'
 import type { RemoteFile } from './downloads'
 
@@ -11,10 +12,14 @@ const file: RemoteFile = {
   fileExtension: 'pdf',
 }
 const id = file.fileReference.fileId
+/** The one that the message brought along has run out since. */
+const CURRENT = 'https://files.test/2'
 
 /** The page as it is after a start: nothing is known but what was stored. */
 async function start() {
   vi.resetModules()
+  const { applyOperations } = await import('../../../api')
+  applyOperations({ getFileUrl: async () => CURRENT, bindConnectState: () => ({ unbind() {} }) } as unknown as Operations)
   const downloads = await import('./downloads')
   const { FileProgressStore } = await import('../../../app/chat/transfers')
   const { NoticeStore } = await import('../../../app/notices')
@@ -47,7 +52,11 @@ test('the desktop program tells how far it is; its copy is found after a start, 
   }
   const page = await start()
   page.download(file)
-  expect(sent[0]).toEqual(['download url', expect.objectContaining({ id, hasCallback: true, saveAs: false, fileName: 'plan.pdf' })])
+  await vi.waitFor(() => expect(sent).toHaveLength(1))
+  expect(sent[0]).toEqual([
+    'download url',
+    expect.objectContaining({ id, url: CURRENT, hasCallback: true, saveAs: false, fileName: 'plan.pdf' }),
+  ])
   tell('file download progress', { id, progress: 0.4 })
   expect(page.state()).toMatchObject({ downloadStatus: 'DOWNLOADING', percentage: 40 })
   tell('file download finish', { id, path: '/files/plan.pdf' })
@@ -91,6 +100,7 @@ test('a browser shows how far it is, saves the file once, and says when it fails
   more!.close()
   await vi.waitFor(() => expect(page.state()?.downloadStatus).toBe('DOWNLOADED'))
   expect(HTMLAnchorElement.prototype.click).toHaveBeenCalledTimes(1)
+  expect(vi.mocked(fetch).mock.calls.map(([url]) => url)).toEqual([CURRENT])
 
   answer(null, { status: 404 })
   page.download(file)

@@ -3,6 +3,7 @@ import { FileProgressStore, updateProgress } from '../../../app/chat/transfers'
 import { isDesktop, offerFile, onHost, openLink, toHost } from '../../../app/host'
 import { tell } from '../../../app/notices'
 import { SharedDB } from '../../../app/storage/shared'
+import { addressNow } from './use-address'
 
 /** A file as messages name it. Its transfer goes by the id of the file, so that all places that show it follow the same one. */
 export interface RemoteFile {
@@ -26,16 +27,20 @@ export function download(file: RemoteFile, saveAs = false): void {
     const ending = file.fileExtension ? { fileExtension: file.fileExtension } : {}
     // A dialog that is cancelled isn't reported, so the row shows only downloads that need none.
     if (!saveAs) updateProgress(id, { downloadStatus: 'DOWNLOADING', percentage: 0 })
-    toHost('download url', { url: file.fileUrl, id, hasCallback: !saveAs, saveAs, fileName: file.fileName, ...ending })
+    void addressNow(file).then((url) =>
+      toHost('download url', { url, id, hasCallback: !saveAs, saveAs, fileName: file.fileName, ...ending }),
+    )
     return
   }
   if (running.has(id)) return
   // Such a file doesn't fit into the page's memory; the browser fetches it by itself.
-  if (file.fileReference.fileSize > LARGE) return void openLink(file.fileUrl)
+  if (file.fileReference.fileSize > LARGE) return void addressNow(file).then(openLink)
   const control = new AbortController()
   running.set(id, control)
   updateProgress(id, { downloadStatus: 'DOWNLOADING', percentage: 0 })
-  fetchWhole(file.fileUrl, control.signal, (percentage) => updateProgress(id, { percentage }))
+  let url = file.fileUrl
+  addressNow(file)
+    .then((now) => fetchWhole((url = now), control.signal, (percentage) => updateProgress(id, { percentage })))
     .then((data) => {
       offerFile(file.fileName, data)
       updateProgress(id, { downloadStatus: 'DOWNLOADED', percentage: 100 })
@@ -45,7 +50,7 @@ export function download(file: RemoteFile, saveAs = false): void {
       if (control.signal.aborted) return
       console.warn('A file could not be fetched', error)
       // A store that lets pages read nothing still serves the browser itself.
-      if (error instanceof TypeError && navigator.onLine) openLink(file.fileUrl)
+      if (error instanceof TypeError && navigator.onLine) openLink(url)
       else tell('common.simpleError')
     })
     .finally(() => running.delete(id))
@@ -58,10 +63,10 @@ export function stopDownload(id: string): void {
 }
 
 /** Shows a fetched file: the desktop program opens its copy, a browser the address. */
-export function openFile({ fileReference, fileUrl }: RemoteFile): void {
-  const path = FileProgressStore.getState()[fileReference.fileId]?.path
+export function openFile(file: RemoteFile): void {
+  const path = FileProgressStore.getState()[file.fileReference.fileId]?.path
   if (path) toHost('open file', { path })
-  else openLink(fileUrl)
+  else void addressNow(file).then(openLink)
 }
 
 async function fetchWhole(url: string, signal: AbortSignal, onProgress: (percentage: number) => void): Promise<Blob> {

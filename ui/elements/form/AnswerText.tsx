@@ -123,6 +123,7 @@ export function Files({ element, rids }: { element: FormElement; rids: readonly 
     <FormFileContent
       key={rid}
       id={content?.fileReference.fileId ?? rid}
+      accessHash={content?.fileReference.accessHash}
       name={content?.fileName ?? '…'}
       size={content?.fileSizeText ?? ''}
       url={content?.fileUrl ?? ''}

@@ -93,8 +93,8 @@ function MediaSquare({ item: { source, name, type }, onOpen }: { item: MediaItem
   )
 }
 
-const remoteFile = (id: string, name: string, url: string) => ({
-  fileReference: { fileId: id, accessHash: '', fileName: name, fileSize: 0 },
+const remoteFile = (id: string, name: string, url: string, accessHash = '') => ({
+  fileReference: { fileId: id, accessHash, fileName: name, fileSize: 0 },
   fileUrl: url,
   fileName: name,
   fileExtension: /\.([^.]+)$/.exec(name)?.[1] ?? null,
@@ -122,12 +122,14 @@ export function FormFileContent({
   url,
   extension,
   id,
+  accessHash,
 }: {
   name: string
   size: string
   url: string
   extension: string | null
   id: string
+  accessHash: string | undefined
 }) {
   const face = (
     <>
@@ -141,7 +143,7 @@ export function FormFileContent({
   return (
     <button
       type="button"
-      onClick={() => download({ ...remoteFile(id, name, url), fileExtension: extension }, true)}
+      onClick={() => download({ ...remoteFile(id, name, url, accessHash), fileExtension: extension }, true)}
       className={cx(shape, 'text-start hover:bg-background-backgroundLight')}
     >
       {face}
