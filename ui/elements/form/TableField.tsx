@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { equal } from '../../../app/state'
 import { Button } from '../../kit/components/Button'
@@ -34,6 +34,8 @@ export function TableField({ element, value, onChange, ...props }: AnswerProps) 
   const columns = readElements(element.schema)
   const [editing, setEditing] = useState<{ row?: Row | undefined } | null>(null)
   const save = (next: readonly Row[]) => onChange(JSON.stringify(next))
+  const latest = useRef({ rows, save })
+  latest.current = { rows, save }
   return (
     <FieldFrame {...frame}>
       <TableView
@@ -80,7 +82,8 @@ export function TableField({ element, value, onChange, ...props }: AnswerProps) 
             setEditing(null)
           }}
           onSave={(row) => {
-            // Others may have added and removed rows meanwhile.
+            // Others may have added and removed rows meanwhile, also while its files were sent.
+            const { rows, save } = latest.current
             const place = rows.findIndex((one) => equal(one, editing.row))
             save(place < 0 ? [...rows, row] : rows.toSpliced(place, 1, row))
           }}
