@@ -46,8 +46,23 @@ test('Enter begins a new line, since the keyboard has no other key for it', asyn
   await phone.getByTestId('bubble').filter({ hasText: 'خوبی؟' }).waitFor()
 })
 
+test('Back takes back one step: the emoji, the conversation, what was searched for', async () => {
+  const back = () => phone.evaluate(() => history.back())
+  await phone.getByTestId('emoji-button').tap()
+  await phone.locator('.EmojiPicker-main').waitFor()
+  await back()
+  await phone.locator('.EmojiPicker-main').waitFor({ state: 'detached' })
+  expect(phone.url()).toMatch(/\/im\/u/)
+  await back()
+  const search = phone.getByTestId('search-input')
+  await search.tap()
+  await compose(phone, 'سارا')
+  await back()
+  await expect.poll(() => search.inputValue()).toBe('')
+  expect(phone.url()).toMatch(/#\/im$/)
+})
+
 test('the keyboard covers neither the field that one writes in nor the button that saves', async () => {
-  await phone.goBack()
   await phone.getByTestId('drawerButton').tap()
   await phone.getByTestId('settings').tap()
   await phone.getByTestId('settings-editInfo-button').tap()

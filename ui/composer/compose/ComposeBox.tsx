@@ -12,6 +12,7 @@ import { useChat } from '../../conversation/chat-context'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { IconButton } from '../../kit/components/IconButton'
 import { EmojiPickerButton } from '../../kit/emoji/picker/EmojiPickerButton'
+import { useLayer } from '../../kit/hooks/layers'
 import { useIsTouch, useVisualViewport, useWidthClass } from '../../kit/hooks/layout'
 import { CheckIcon, SendIcon } from '../../kit/icons'
 import { lazyUnit } from '../../kit/lazy-unit'
@@ -44,6 +45,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   const mentions = useMentions(field, editMessage || target.parentId ? null : target.peer)
   const [menu, setMenu] = useState<{ x: number; y: number } | null>(null)
   const emoji = useEmojiPanel(field)
+  useLayer(emoji.isPanelShown, { close: () => void emoji.hidePanel() })
   /** How long the microphone has been open. */
   const [recorded, setRecorded] = useState<number | null>(null)
   const isRecording = recorded !== null

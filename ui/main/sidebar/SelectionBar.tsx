@@ -4,6 +4,7 @@ import { useStore } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { IconButton } from '../../kit/components/IconButton'
 import { useEscape } from '../../kit/hooks/escape'
+import { useLayer } from '../../kit/hooks/layers'
 import { CloseIcon, DeleteIcon } from '../../kit/icons'
 import { confirmDeletion } from './dialog-commands'
 import { clearSelected, SelectionStore } from './selection'
@@ -13,6 +14,7 @@ export function SelectionBar() {
   const intl = useIntl()
   const selected = useStore(SelectionStore)
   useEscape(clearSelected)
+  useLayer(true, { close: clearSelected })
   useEffect(() => clearSelected, [])
   return (
     <div className="flex h-16 shrink-0 animate-[fade-in_120ms] items-center gap-2 px-3" data-testid="selection-bar">

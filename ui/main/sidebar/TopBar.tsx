@@ -1,9 +1,12 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { useLocation } from 'react-router'
 import { peerSearch } from '../../../app/chat/search'
+import { peerFromPath } from '../../../app/peers/routes'
 import { useStore } from '../../../app/state'
 import { IconButton } from '../../kit/components/IconButton'
 import { SearchBar } from '../../kit/components/SearchBar'
+import { useLayer } from '../../kit/hooks/layers'
 import { useBreakpoint } from '../../kit/hooks/layout'
 import { MenuIcon } from '../../kit/icons'
 import { MainDrawer } from '../drawer/MainDrawer'
@@ -16,6 +19,9 @@ export function TopBar() {
   const isMobile = useBreakpoint() === 'mobile'
   const [isDrawerOpen, setDrawerOpen] = useState(false)
   const field = useRef<HTMLInputElement>(null)
+  const isAlone = peerFromPath(useLocation().pathname) === null
+  // Back leads from what was found to the whole list, before it leaves.
+  useLayer(query !== '' && isAlone, { close: peerSearch.clear })
   useScopedHotkeys('all', [{ shortcut: HotkeyDefinitions.global.hotkeys.focusSearchbar, handler: () => field.current?.focus() }])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only passes the keyboard on from the field
