@@ -93,6 +93,8 @@ export function TextField({
             className={cx(
               'h-11 min-w-0 flex-1 bg-transparent outline-none',
               prefix ? 'ps-0.5 pe-3' : 'px-3',
+              // Until there is a letter, nobody knows to which side the text belongs.
+              !isLatin && !/\p{L}/u.test(props.value) && 'page-side',
               isLatin && !prefix && 'rtl:text-right',
             )}
           />
