@@ -21,8 +21,8 @@ const aboutGroup = ({ name, avatar, placeholder, membersCount }: JsGroup): Invit
 })
 
 /** What a join link or the desktop program's address asks for. The person is asked before joining anything. */
-export function join(token: string, navigate: (path: string) => void): void {
-  follow(token, navigate).catch((error) => {
+export function join(token: string, navigate: (path: string) => void): Promise<void> {
+  return follow(token, navigate).catch((error) => {
     console.error('The join link failed', error)
     openModal('info', { textId: 'join.failed' })
   })

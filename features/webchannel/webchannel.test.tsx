@@ -7,7 +7,7 @@ import { addressOf, addressWith, isPageAddress, isSecretKey } from './address'
 import { useWebChannelBridge } from './bridge'
 
 const getData = vi.fn(async () => 'signed')
-const openGroup = vi.fn()
+const openGroup = vi.fn(async () => {})
 const page = { postMessage: vi.fn() }
 
 beforeEach(() => {
@@ -59,4 +59,30 @@ test('the page gets answers to what it may ask, and no other origin does', async
   ])
   expect(page.postMessage.mock.calls.every(([, options]) => options.targetOrigin === 'https://a.example')).toBe(true)
   expect([getData.mock.calls, openGroup.mock.calls]).toEqual([[[7]], [['garden']]])
+})
+
+test('a page that never ends asking gets one question to the person, and one to the service', async () => {
+  vi.useFakeTimers()
+  let decide = () => {}
+  openGroup.mockImplementation(() => new Promise<void>((done) => (decide = done)))
+  renderHook(() => useWebChannelBridge('https://a.example/', { gid: 7, isNight: true, openGroup }))
+  const ask = (data: object) =>
+    window.dispatchEvent(new MessageEvent('message', { data, origin: 'https://a.example', source: page as unknown as Window }))
+  const askOften = () => {
+    for (let id = 0; id < 50; id++) ask({ action: 'openDialog', id, params: { token: `garden${id}` } })
+    for (let id = 0; id < 50; id++) ask({ action: 'getInfo', id })
+  }
+  await vi.advanceTimersByTimeAsync(1000)
+  askOften()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([openGroup.mock.calls.length, getData.mock.calls.length, page.postMessage.mock.calls.length]).toEqual([1, 1, 100])
+  // Whoever said no has time to leave.
+  decide()
+  await vi.advanceTimersByTimeAsync(900)
+  askOften()
+  expect(openGroup).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(200)
+  askOften()
+  expect(openGroup).toHaveBeenCalledTimes(2)
+  vi.useRealTimers()
 })
