@@ -7,13 +7,15 @@ import { Failure } from '../../kit/components/Failure'
 import { RadioField } from '../../kit/components/fields/choices'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { ReactionPicture } from '../../kit/emoji/reactions/ReactionPicture'
-import { allowedReactions } from '../../kit/emoji/reactions/reactions'
+import { allowedReactions, listedReactions } from '../../kit/emoji/reactions/reactions'
 import { useRequest } from '../../kit/hooks/request'
 import type { DialogProps } from '../../main/modals/dialog'
 import { useRight } from '../right'
 
 const KEY = 'meta-reaction'
 const TEXTS = 'modals.dialogInfo.group.reactionSettings.'
+
+const NATIVES = allowedReactions().map(({ native }) => native)
 
 type Limit = 'ALL' | 'SOME' | 'NONE'
 
@@ -24,9 +26,7 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
   useRight(Boolean(group?.isMember && group.canEditAdmins), onClose)
   const stored = setting(group, KEY)
   const [limit, setLimit] = useState<Limit>(!stored || stored === 'ALL' ? 'ALL' : stored === 'NONE' ? 'NONE' : 'SOME')
-  const [chosen, setChosen] = useState<readonly string[]>(() =>
-    limit === 'SOME' ? allowedReactions(stored).map(({ native }) => native) : [],
-  )
+  const [chosen, setChosen] = useState<readonly string[]>(() => (limit === 'SOME' ? (listedReactions(stored) ?? NATIVES) : []))
   const [first] = useState({ limit, chosen })
   const { isBusy, error, run } = useRequest('The reactions were not limited', async () => {
     await changeSetting(gid, KEY, limit !== 'SOME' ? limit : chosen.length > 0 ? JSON.stringify(chosen) : 'NONE')
@@ -57,11 +57,11 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
       />
       {limit === 'SOME' && (
         <div className="grid grid-cols-[repeat(auto-fill,minmax(2.75rem,1fr))] gap-1.5">
-          {allowedReactions().map(({ id, native }) => {
+          {[...new Set([...NATIVES, ...first.chosen])].map((native) => {
             const isOn = chosen.includes(native)
             return (
               <button
-                key={id}
+                key={native}
                 type="button"
                 aria-pressed={isOn}
                 aria-label={native}

@@ -10,19 +10,21 @@ const byFirstCharacter = new Map(all.map((row) => [row.native.codePointAt(0), ro
 /** The row of an emoji that somebody gave. Programs write a heart with and without the mark behind it, so the first character decides. */
 export const knownReaction = (emoji: string): ReactionEmoji | undefined => byFirstCharacter.get(emoji.codePointAt(0))
 
-/**
- * The reactions that a conversation allows, by the group's setting "meta-reaction": "ALL", "NONE" or a JSON list of emoji.
- * A setting that can't be read counts as not set.
- */
-export function allowedReactions(setting?: string | null): readonly ReactionEmoji[] {
-  if (!setting || setting === 'ALL') return all
+/** The emoji of a group's setting "meta-reaction", which is "ALL", "NONE" or a JSON list; null for all. What can't be read counts as not set. */
+export function listedReactions(setting?: string | null): readonly string[] | null {
+  if (!setting || setting === 'ALL') return null
   if (setting === 'NONE') return []
   try {
-    const allowed: unknown = JSON.parse(setting)
-    if (!Array.isArray(allowed)) return all
-    const rows = new Set(allowed.map((emoji) => knownReaction(String(emoji))))
-    return all.filter((row) => rows.has(row))
+    const listed: unknown = JSON.parse(setting)
+    // Other programs may allow some that aren't known here.
+    return Array.isArray(listed) ? [...new Set(listed.map((emoji) => knownReaction(String(emoji))?.native ?? String(emoji)))] : null
   } catch {
-    return all
+    return null
   }
+}
+
+/** The reactions that a conversation allows. */
+export function allowedReactions(setting?: string | null): readonly ReactionEmoji[] {
+  const listed = listedReactions(setting)
+  return listed ? all.filter(({ native }) => listed.includes(native)) : all
 }
