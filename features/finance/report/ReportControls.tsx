@@ -55,7 +55,7 @@ export function ReportControls({ book, group, choice, change }: ControlsProps) {
             onChange={go}
             clearable={false}
             {...(report === 'weeklyReport' && { hint: <WeekText time={time} /> })}
-            className="min-w-44 flex-1"
+            className="min-w-[min(11rem,40vw)] flex-1"
             testId="report-date"
           />
         </Stepper>
@@ -70,7 +70,7 @@ export function ReportControls({ book, group, choice, change }: ControlsProps) {
               value={jalaliDay(time).month}
               onChange={(month) => month && go(inMonth(time, month))}
               isSearchable={false}
-              className="min-w-32 flex-1"
+              className="min-w-[min(8rem,40vw)] flex-1"
               testId="report-month"
             />
           </Stepper>

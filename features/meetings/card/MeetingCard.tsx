@@ -49,7 +49,7 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
             // The whole card opens it; what can be pressed by itself lies above.
             className="min-w-0 flex-1 basis-44 text-start font-semibold text-base text-typo-primary leading-6 outline-none after:absolute after:inset-0 after:rounded-2xl focus-visible:after:outline-2 focus-visible:after:outline-primary"
           >
-            <span dir="auto" className="line-clamp-2 page-side [overflow-wrap:anywhere]">
+            <span dir="auto" className="line-clamp-3 page-side [overflow-wrap:anywhere]">
               <EmojiText text={meeting.title || '–'} />
             </span>
           </button>

@@ -119,6 +119,8 @@ export function DateField({ hour = 0, min, max, disableFuture, clearable = true,
                 className={cx(
                   'rounded px-0.5 text-end tabular-nums outline-none data-focused:bg-primary data-focused:text-primary-contrastText data-placeholder:text-typo-hint data-focused:data-placeholder:text-primary-contrastText',
                   segment.type === 'literal' && 'whitespace-pre px-0 text-typo-secondary',
+                  // With large letters the time stands below the day.
+                  segment.text.includes(',') && 'whitespace-pre-wrap',
                 )}
               />
             )}
