@@ -278,6 +278,15 @@ test('what is left unread is the counter of the conversation less what was read,
   expect(unreadAfter(open({ ...all, piece: { from: 4000, to: Number.POSITIVE_INFINITY } }), 5)).toBe(1)
   // Between what was read and these, something is missing.
   expect(mayMarkRead(open(piece(5, 6)))).toBe(false)
+  // Nothing is, where there are as many as are unread.
+  const end = { ...all, piece: { from: 5000, to: Number.POSITIVE_INFINITY } }
+  const [two, three] = [2, 3].map((unreadCount) =>
+    reduceMessages({ ...emptyList, readByMeDate: 4, unreadCount }, { type: 'MESSAGES_CHANGED', messages: messages.slice(1), extent: end }),
+  )
+  expect([two, three].map((state) => [mayMarkRead(state!), state!.unreadId])).toEqual([
+    [true, '5'],
+    [false, null],
+  ])
   // Whoever asks for the newest messages means it, once they are there.
   const choose = (extent: Extent) => mayMarkRead(reduceMessages(open(extent), { type: 'MESSAGES_CHOOSE_NEWEST' }))
   expect([choose(piece(5, 6)), choose({ ...all, piece: { from: 5000, to: Number.POSITIVE_INFINITY } })]).toEqual([false, true])

@@ -91,9 +91,17 @@ export function isGone(state: MessageListState, { rid, sortDate }: UiMessage): b
 /** The conversation has no messages at all. */
 export const isBlank = (state: MessageListState): boolean => state.isLoaded && state.count === 0 && isBeginning(state)
 
-/** The list reaches back to the last message that was read: nothing unread lies before it. */
-const followsRead = ({ extent, readByMeDate }: MessageListState): boolean =>
-  readByMeDate === 0 || extent.piece.from <= readByMeDate * 1000 + 1
+/**
+ * Nothing unread lies before the list: it reaches back to the last message that was read, or holds as many as are unread. That is all
+ * there is without a connection.
+ */
+const followsRead = (state: MessageListState): boolean => {
+  const { extent, readByMeDate, unreadCount, messages } = state
+  if (readByMeDate === 0 || extent.piece.from <= readByMeDate * 1000 + 1) return true
+  return (
+    unreadCount > 0 && isNewest(state) && messages.filter(({ isOut, sortDate }) => !isOut && sortDate > readByMeDate).length >= unreadCount
+  )
+}
 
 /** The service keeps one date up to which everything counts as read, so it may only move when nothing unread is passed over. */
 export const mayMarkRead = (state: MessageListState): boolean => followsRead(state) || (state.isNewestChosen && isNewest(state))
