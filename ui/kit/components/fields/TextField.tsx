@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useState } from 'react'
+import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import { latinDigits } from '../../../../app/texts'
 import { EyeIcon, EyeOffIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
@@ -31,6 +31,21 @@ function replaceTyped(field: HTMLInputElement | HTMLTextAreaElement, text: strin
   if (caret !== null) field.setSelectionRange(caret, caret)
 }
 
+/** Somebody else may change a text in which the caret stands. It stays where it was among the words. */
+function useSteadyCaret(field: RefObject<HTMLInputElement | HTMLTextAreaElement | null>): void {
+  const element = field.current
+  const before =
+    element && element === document.activeElement ? { text: element.value, start: element.selectionStart, end: element.selectionEnd } : null
+  useLayoutEffect(() => {
+    if (!element || !before || before.start === null || element.value === before.text) return
+    const [was, is] = [before.text, element.value]
+    let same = 0
+    while (same < was.length && was[same] === is[same]) same++
+    const place = (at: number) => (at <= same ? at : Math.max(same, is.length - (was.length - at)))
+    element.setSelectionRange(place(before.start), place(before.end ?? before.start))
+  })
+}
+
 export function TextField({
   lines = 1,
   type = 'text',
@@ -45,6 +60,9 @@ export function TextField({
   ...props
 }: TextFieldProps) {
   const text = useKitTexts()
+  const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
+  useImperativeHandle(ref, () => field.current!)
+  useSteadyCaret(field)
   const [isShown, setShown] = useState(false)
   const [hasRefused, setRefused] = useState(false)
   const { frame, control, leave, isInvalid } = useField({
@@ -61,7 +79,7 @@ export function TextField({
   })
   const shared = {
     ...control,
-    ref,
+    ref: field,
     value: composed ?? props.value ?? '',
     ...events,
     onBlur: leave,

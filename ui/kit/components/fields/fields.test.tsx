@@ -272,3 +272,16 @@ test.each([
 ])('whether %s is accepted', (name, type, accept, expected) => {
   expect(isAccepted(new File([], name, { type }), accept)).toBe(expected)
 })
+
+test('the caret stays among its words when somebody else changes the text', () => {
+  const draw = (value: string) => <TextField label="Note" value={value} onChange={() => {}} lines={2} />
+  const { rerender } = show(draw('one two'))
+  const field = screen.getByLabelText<HTMLTextAreaElement>('Note')
+  field.focus()
+  field.setSelectionRange(4, 4)
+  const changes = ['one two three', 'zero one two three', 'zero one two three\nfour'].map((value) => {
+    rerender(draw(value))
+    return field.value.slice(field.selectionStart).split(' ')[0]
+  })
+  expect(changes).toEqual(['two', 'two', 'two'])
+})
