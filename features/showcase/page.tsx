@@ -11,7 +11,7 @@ import { EmptyScreen, ProgressLine } from '../../ui/kit/components/EmptyScreen'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
 import { Skeleton } from '../../ui/kit/components/Skeleton'
-import { AddIcon, AppsIcon, CheckIcon, ChevronLeftIcon, EditIcon, MoreVerticalIcon } from '../../ui/kit/icons'
+import { AddIcon, AppsIcon, ArrowBackIcon, CheckIcon, EditIcon, MoreVerticalIcon } from '../../ui/kit/icons'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import { useKitTexts } from '../../ui/kit/texts'
 import { openMenu } from '../../ui/main/menus/menu'
@@ -94,7 +94,7 @@ function Bar({ title, onBack, children }: { title: React.ReactNode; onBack?: (()
           onPress={onBack}
           data-testid="showcase-back"
         >
-          <ChevronLeftIcon className="w-6" />
+          <ArrowBackIcon />
         </IconButton>
       )}
       <h1 className="me-auto min-w-0 truncate font-semibold text-base text-typo-primary first-letter:uppercase">{title}</h1>

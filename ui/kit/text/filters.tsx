@@ -90,7 +90,8 @@ const mark =
     ]
   }
 
-const LINK = /(?:(?:ftp|https?):\/\/)?(?:www\.)?[a-z\d@:%._+~#=-]{1,256}\.[a-z][a-z\d-]{1,62}\b[a-z\d()@:%_+.,~#?&/=-]*|@[\p{L}\p{N}_-]+/giu
+const LINK =
+  /(?:(?:ftp|https?):\/\/)?(?:www\.)?[a-z\d@:%._+~#=-]{1,256}\.[a-z][a-z\d-]{1,62}\b(?:[:/?#][\p{L}\p{M}\p{N}()@:%_+.,~#?&/=-]*)?|@[\p{L}\p{N}_-]+/giu
 
 const links: Filter = (text) =>
   cut(text, LINK, ([match]) => {
