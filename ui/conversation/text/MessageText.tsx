@@ -3,7 +3,7 @@ import { cx } from '../../kit/components/cx'
 import { applyTextFilters, type TextFilterParams } from '../../kit/text/filters'
 import { LongText } from '../../kit/text/LongText'
 import { shownAddress, withoutMarks } from './address'
-import { isRtlText } from './direction'
+import { hasLinesApart, isRtlText } from './direction'
 import { EntityLink } from './EntityLink'
 import { findEntities, type TextEntity } from './entities'
 import { type EntityNode, organizeEntities } from './entity-tree'
@@ -42,11 +42,13 @@ export function MessageText({
   foot?: ReactNode
   className?: string
 }) {
+  const isRtl = isRtlText(text)
   return (
     <div
-      dir={isRtlText(text) ? 'rtl' : 'ltr'}
+      dir={isRtl ? 'rtl' : 'ltr'}
+      // A line that is read in its own direction stands on the side of the others all the same.
       // Letters with hundreds of marks would reach over other messages.
-      className={`flow-root overflow-clip [overflow-clip-margin:0.4rem] ${look.noLineBreaks ? '' : 'whitespace-pre-wrap'} text-start [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
+      className={`flow-root overflow-clip [overflow-clip-margin:0.4rem] ${look.noLineBreaks ? '' : 'whitespace-pre-wrap'} ${isRtl ? 'text-right' : 'text-left'} ${hasLinesApart(text) ? '[unicode-bidi:plaintext]' : ''} [--emoji-height:1.1875rem] [--emoji-width:1.1875rem] [overflow-wrap:anywhere] ${className}`}
     >
       <LongText text={text}>{(part) => <Marked text={part} onCommand={onCommand} {...look} />}</LongText>
       {foot && <span className={endsInBlock(text) ? 'flex justify-end' : 'float-end ms-2.5 translate-y-0.5'}>{foot}</span>}

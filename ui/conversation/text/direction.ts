@@ -13,3 +13,12 @@ export function isRtlText(text: string): boolean {
   for (const character of beginning) if (!PASSED_OVER.test(character)) return RIGHT_TO_LEFT.test(character)
   return false
 }
+
+const ARABIC = /\p{Script=Arabic}/u
+
+/**
+ * Whether each line can be read in a direction of its own, as where a translation stands below a text. Not where one only begins with a
+ * foreign word, as "PDF رسید".
+ */
+export const hasLinesApart = (text: string): boolean =>
+  text.includes('\n') && !(isRtlText(text) && text.split('\n').some((line) => ARABIC.test(line) && !isRtlText(line)))

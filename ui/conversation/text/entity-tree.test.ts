@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { isRtlText } from './direction'
+import { hasLinesApart, isRtlText } from './direction'
 import { findEntities } from './entities'
 import { type EntityNode, organizeEntities } from './entity-tree'
 
@@ -44,3 +44,11 @@ describe('direction', () => {
     ['🎉🎉', false],
   ])('%j: right to left is %s', (text, expected) => expect(isRtlText(text)).toBe(expected))
 })
+
+test.each([
+  ['در باز است.\nThe door is open.', true],
+  ['The door is open.\nدر باز است.\nAPI را ببین.', true],
+  ['گزارش:\nPDF را فرستادم.', false],
+  ['سلام\n@sara_ahmadi خوبی؟', true],
+  ['در باز است.', false],
+])('%j: its lines have directions of their own: %s', (text, expected) => expect(hasLinesApart(text)).toBe(expected))
