@@ -18,6 +18,12 @@ const messageEntity = {
   decode: decodeMessage,
 }
 
+/** Whoever writes a message chooses its id, also one that stands in another conversation already. */
+const keyOf = (peer: Peer, rid: bigint): string => `${uniqueId(peer)}:${rid}`
+
+/** No message has this id. */
+const ALL = 0n
+
 interface Thread {
   readonly peer: bigint
   readonly parentId: bigint
@@ -32,16 +38,16 @@ export class Chats {
   /** Lists of the discussions on the screen. They follow the list of their conversation. */
   private readonly threads = new Set<Thread>()
   /** Deleted since the start. */
-  private readonly gone = new Set<bigint>()
+  private readonly gone = new Set<string>()
   /** Those whose deletion the unread count has heard of, so that one told twice counts once. */
-  private readonly settled = new Set<bigint>()
+  private readonly settled = new Set<string>()
   /** Told as new since the start, so that a message told twice counts once. */
-  private readonly told = new Set<bigint>()
+  private readonly told = new Set<string>()
   /** The service's numbers: of own messages by their ids, and of this device's emptyings under way, by conversation. */
-  private readonly confirmed = new Map<bigint, number>()
+  private readonly confirmed = new Map<string, number>()
   private readonly emptying = new Map<bigint, number[]>()
   /** The last change of each message, and the last emptying of each conversation, numbered since the start. */
-  private readonly changes = new Map<bigint, number>()
+  private readonly changes = new Map<string, number>()
   lastChange = 0
   /** Others' messages up to these dates were counted before this start, or by the service. */
   private readonly counted = new Map<bigint, number>()
@@ -84,8 +90,8 @@ export class Chats {
 
   put(peer: Peer, messages: readonly Message[]): void {
     for (const { rid } of messages) {
-      this.gone.delete(rid)
-      this.settled.delete(rid)
+      this.gone.delete(keyOf(peer, rid))
+      this.settled.delete(keyOf(peer, rid))
     }
     this.list(peer).addOrUpdateItems(messages)
     this.inThreads(peer, ({ list, parentId }) => {
@@ -96,22 +102,22 @@ export class Chats {
     this.noteEmpty(peer)
   }
 
-  isGone(rid: bigint): boolean {
-    return this.gone.has(rid)
+  isGone(peer: Peer, rid: bigint): boolean {
+    return this.gone.has(keyOf(peer, rid))
   }
-  settle(rids: readonly bigint[]): void {
-    for (const rid of rids) this.settled.add(rid)
+  settle(peer: Peer, rids: readonly bigint[]): void {
+    for (const rid of rids) this.settled.add(keyOf(peer, rid))
   }
-  isSettled(rid: bigint): boolean {
-    return this.settled.has(rid)
+  isSettled(peer: Peer, rid: bigint): boolean {
+    return this.settled.has(keyOf(peer, rid))
   }
 
-  noteTold(messages: readonly Pick<Message, 'rid'>[]): void {
-    for (const { rid } of messages) this.told.add(rid)
+  noteTold(peer: Peer, messages: readonly Pick<Message, 'rid'>[]): void {
+    for (const { rid } of messages) this.told.add(keyOf(peer, rid))
   }
   /** An own message counts as sent before its number's turn has come, so an earlier emptying may find it here. */
-  noteConfirmed(rid: bigint, seq: number): void {
-    this.confirmed.set(rid, seq)
+  noteConfirmed(peer: Peer, rid: bigint, seq: number): void {
+    this.confirmed.set(keyOf(peer, rid), seq)
   }
   /** The number under which this device empties the conversation. */
   noteEmptying(peer: Peer, seq: number): void {
@@ -121,24 +127,24 @@ export class Chats {
   takeSentAfterEmptying(peer: Peer): Message[] {
     const seq = this.emptying.get(uniqueId(peer))?.shift()
     if (seq === undefined) return []
-    return this.list(peer).ordered.filter((message) => isOnServer(message) && (this.confirmed.get(message.rid) ?? 0) > seq)
+    return this.list(peer).ordered.filter((message) => isOnServer(message) && (this.confirmed.get(keyOf(peer, message.rid)) ?? 0) > seq)
   }
 
   /** The service empties the conversation: what it tells of it from here on is new. */
   forgetTold(peer: Peer): void {
-    for (const rid of this.list(peer).all.keys()) this.told.delete(rid)
+    for (const rid of this.list(peer).all.keys()) this.told.delete(keyOf(peer, rid))
   }
-  wasTold(rid: bigint): boolean {
-    return this.told.has(rid)
+  wasTold(peer: Peer, rid: bigint): boolean {
+    return this.told.has(keyOf(peer, rid))
   }
 
-  /** Messages, or a conversation by its unique id, are no longer what a load under way may bring. */
-  noteChange(ids: readonly bigint[]): void {
+  /** These messages, or all of the conversation, are no longer what a load under way may bring. */
+  noteChange(peer: Peer, rids: readonly bigint[] = [ALL]): void {
     this.lastChange++
-    for (const id of ids) this.changes.set(id, this.lastChange)
+    for (const rid of rids) this.changes.set(keyOf(peer, rid), this.lastChange)
   }
   hasChanged(peer: Peer, rids: readonly bigint[], since: number): boolean {
-    return [uniqueId(peer), ...rids].some((id) => (this.changes.get(id) ?? 0) > since)
+    return [ALL, ...rids].some((rid) => (this.changes.get(keyOf(peer, rid)) ?? 0) > since)
   }
 
   /** The unread count holds everything up to this date, whoever tells of it again. */
@@ -150,7 +156,7 @@ export class Chats {
   }
 
   remove(peer: Peer, rids: readonly bigint[]): void {
-    for (const rid of rids) this.gone.add(rid)
+    for (const rid of rids) this.gone.add(keyOf(peer, rid))
     this.list(peer).removeItems(rids)
     this.inThreads(peer, ({ list }) => list.removeItems(rids))
     this.noteEmpty(peer)

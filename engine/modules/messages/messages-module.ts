@@ -393,7 +393,7 @@ export class MessagesModule extends CoreModule {
       // Something newer came meanwhile.
       if (this.dialogs.get(peer)?.rid !== shown) return
       // Some may have been deleted since it answered.
-      const newest = messages.find(({ rid }) => !this.chats.isGone(rid))
+      const newest = messages.find(({ rid }) => !this.chats.isGone(peer, rid))
       if (newest) this.dialogs.onMessage(peer, newest, undefined, true)
       else if (messages.length === 0) this.dialogs.clear(peer)
     } catch (failure) {

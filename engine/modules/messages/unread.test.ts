@@ -104,3 +104,22 @@ test('whoever reads slower than others write sees how much is left, while he is 
   await here.clock.pass(100)
   expect(unread()).toBe(14)
 })
+
+test('a message that bears the id of another conversation’s is new all the same, and its deletion takes that one alone', async () => {
+  const { sara } = await here.pair()
+  const { messages } = sara.modules
+  const me = here.gateway.account(SARA)
+  const writers = [DANIEL, '0912 333 3333'].map((phone) => here.gateway.account(phone))
+  for (const writer of writers) {
+    writer.call(SendMessage({ peer: me.peer, rid: 7n, message: TextMessage({ text: `from ${writer.id}` }) }))
+    await here.clock.pass(1000)
+  }
+  const peers = writers.map(({ id }) => userPeer(id))
+  const held = () => peers.map((peer) => [messages.chats.get(peer, 7n)?.senderId, messages.dialogs.get(peer)?.unreadCount])
+  expect(held()).toEqual(writers.map(({ id }) => [id, 1]))
+  writers[0]!.call(DeleteMessage({ peer: me.peer, rids: [7n], revoke: true }))
+  await here.clock.pass(1000)
+  writers[1]!.call(DeleteMessage({ peer: me.peer, rids: [7n], revoke: true }))
+  await here.clock.pass(1000)
+  expect(held()).toEqual(writers.map(() => [undefined, 0]))
+})

@@ -82,7 +82,7 @@ export class RidQueueActor extends ModuleActor<QueueMessage> {
     const { messages, updates } = this.modules
     await this.turn(updates.applyLocalUpdate(seq, state, { ...MessageDelete({ peer: peerToApi(ofChat), rids }), updateDate: 0 }))
     // What never reached the service changes nothing there: the answer may bear an old number, which is passed over.
-    const left = rids.filter((rid) => !messages.chats.isGone(rid))
+    const left = rids.filter((rid) => !messages.chats.isGone(ofChat, rid))
     if (left.length > 0) onMessagesDeleted(this.modules, ofChat, left)
     // Kept until the interface has stored it: after a crash nothing else would tell it again.
     await this.turn(this.modules.listeners.whenStored())

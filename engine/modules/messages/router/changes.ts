@@ -1,7 +1,7 @@
 import type { Content } from '../../../model/content/content'
 import { NONE_UNCOUNTED } from '../../../model/conversation-state'
 import { isOnServer, type Message, replaceContent } from '../../../model/message'
-import { type Peer, uniqueId } from '../../../model/peer'
+import type { Peer } from '../../../model/peer'
 import { logDebug } from '../../../runtime/log'
 import type { Modules } from '../../container/modules'
 import { notificationOf } from '../../notifications/pending-notification'
@@ -14,7 +14,7 @@ const UNCOUNTED_KEPT = 50
 /** `dates` are those of the messages, where the service tells them. */
 export function onMessagesDeleted(modules: Modules, peer: Peer, rids: readonly bigint[], dates: readonly number[] = []): void {
   const { chats, dialogs } = modules.messages
-  chats.noteChange(rids)
+  chats.noteChange(peer, rids)
   const me = modules.auth.myUid
   const state = chats.state(peer)
   const top = dialogs.get(peer)
@@ -25,14 +25,17 @@ export function onMessagesDeleted(modules: Modules, peer: Peer, rids: readonly b
   // Own messages never count as unread. Whose a message was is known from memory, or else from the list of conversations.
   const isOwn = (rid: bigint, index: number) => (found[index]?.senderId ?? (top?.rid === rid ? top.senderId : 0)) === me
   const isCounted = (rid: bigint, index: number) =>
-    !chats.isSettled(rid) && !state.uncounted.includes(rid) && !found[index]?.archived && !isOwn(rid, index)
+    !chats.isSettled(peer, rid) && !state.uncounted.includes(rid) && !found[index]?.archived && !isOwn(rid, index)
   const unread = rids.filter((rid, index) => isCounted(rid, index) && dateAt(index) > state.inReadDate)
   // Those that came while the conversation was open aren't in the count yet.
   const held = Math.min(state.heldBack, unread.filter((rid) => dateAt(rids.indexOf(rid)) >= state.heldFrom).length)
   const unreadCount = Math.max(0, state.unreadCount - (unread.length - held))
   chats.remove(peer, rids)
   // A page of history tells neither the date of what is missing, nor whether the count holds it. That comes with the deletion itself.
-  chats.settle(rids.filter((_, index) => dateAt(index) > 0))
+  chats.settle(
+    peer,
+    rids.filter((_, index) => dateAt(index) > 0),
+  )
   // In one record with the count, so that both are stored or neither.
   const uncounted = [...unread, ...state.uncounted].slice(0, Math.max(unread.length, UNCOUNTED_KEPT))
   chats.change(peer, { unreadCount, heldBack: state.heldBack - held, ...(unread.length > 0 && { uncounted }) })
@@ -44,7 +47,7 @@ export function onMessagesDeleted(modules: Modules, peer: Peer, rids: readonly b
 
 export function onMessagesArchived(modules: Modules, peer: Peer, rids: readonly bigint[], archived: boolean): void {
   const { chats, dialogs } = modules.messages
-  chats.noteChange(rids)
+  chats.noteChange(peer, rids)
   const { inReadDate, unreadCount } = chats.state(peer)
   const moved = rids.flatMap((rid) => chats.get(peer, rid) ?? []).filter((message) => message.archived !== archived)
   chats.put(
@@ -65,7 +68,7 @@ export function onMessagesArchived(modules: Modules, peer: Peer, rids: readonly 
 /** `modifier`: who changed it, when that wasn't its sender. */
 export function onContentChanged(modules: Modules, peer: Peer, rid: bigint, content: Content, isEdited: boolean, modifier?: number): void {
   const { chats, dialogs } = modules.messages
-  chats.noteChange([rid])
+  chats.noteChange(peer, [rid])
   dialogs.onContentChanged(peer, rid, content)
   const message = chats.get(peer, rid)
   if (!message) return
@@ -79,7 +82,7 @@ export function onContentChanged(modules: Modules, peer: Peer, rid: bigint, cont
 /** Changes those that are in memory. */
 export function change(modules: Modules, peer: Peer, rids: readonly bigint[], next: (message: Message) => Message): void {
   const { chats } = modules.messages
-  chats.noteChange(rids)
+  chats.noteChange(peer, rids)
   const changed = rids.flatMap((rid) => chats.get(peer, rid) ?? []).map(next)
   if (changed.length > 0) chats.put(peer, changed)
 }
@@ -91,7 +94,7 @@ export function change(modules: Modules, peer: Peer, rids: readonly bigint[], ne
 export function empty(modules: Modules, peer: Peer, dialog: 'keep' | 'clear' | 'remove', emptiedAt = 0): void {
   const { chats, dialogs } = modules.messages
   if (dialog === 'keep') logDebug('RouterActor', 'onChatReset')
-  chats.noteChange([uniqueId(peer)])
+  chats.noteChange(peer)
   const unsent = chats.list(peer).ordered.filter((message) => !isOnServer(message))
   const waiting = unsent.filter(({ messageState }) => messageState === 'PENDING')
   const later = dialog === 'keep' ? [] : chats.takeSentAfterEmptying(peer)

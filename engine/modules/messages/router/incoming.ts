@@ -48,7 +48,7 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
     const known = chats.get(peer, message.rid)
     // An own message that was sent, but whose answer got lost.
     if (known && !isOnServer(known)) onMessageSent(modules, peer, message.rid, message.date)
-    else if (!chats.wasTold(message.rid) && !isStrayCallNote(modules, peer, message)) fresh.push(message)
+    else if (!chats.wasTold(peer, message.rid) && !isStrayCallNote(modules, peer, message)) fresh.push(message)
   }
   if (fresh.length === 0) return
 
@@ -64,7 +64,7 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
   chats.put(peer, added)
   if (added.length > 0) modules.listeners.notifyEvent(peer, { kind: 'messagereceive', messages: added })
   // Noted before anything that could fail: if the update comes again, the messages don't count twice.
-  chats.noteTold(fresh)
+  chats.noteTold(peer, fresh)
   const isFirstHeld = held > 0 && state.heldBack === 0
   const heldFrom = isFirstHeld ? Math.min(...counting.map(({ sortDate }) => sortDate)) : state.heldFrom
   chats.change(peer, {

@@ -10,7 +10,7 @@ export function onOutgoingMessage(modules: Modules, peer: Peer, written: Message
   const { chats } = modules.messages
   // What it answers may have been deleted while it was written.
   const isAnswer = written.quote && !isForward(written.quote)
-  const message = isAnswer && chats.isGone(written.quote.rid) ? { ...written, quote: removedQuote } : written
+  const message = isAnswer && chats.isGone(peer, written.quote.rid) ? { ...written, quote: removedQuote } : written
   chats.put(peer, [message])
   modules.listeners.notifyEvent(peer, { kind: 'messagesend', message })
   modules.messages.dialogs.onPending(peer, message)
@@ -20,7 +20,7 @@ export function onOutgoingMessage(modules: Modules, peer: Peer, written: Message
 export function onMessageSent(modules: Modules, peer: Peer, rid: bigint, date: number): void {
   const { chats, dialogs, sender } = modules.messages
   sender.send({ type: 'Sent', peer, rid })
-  chats.noteTold([{ rid }])
+  chats.noteTold(peer, [{ rid }])
   const message = chats.get(peer, rid)
   if (!message || isOnServer(message)) return
   const sent: Message = { ...message, sortDate: date, date, messageState: 'SENT' }

@@ -255,7 +255,7 @@ export class SenderActor extends ModuleActor<SenderMessage> {
   private async confirm({ peer, rid }: PendingMessage, answer: Of<typeof SendMessage.answer>): Promise<void> {
     const { date } = answer
     try {
-      this.modules.messages.chats.noteConfirmed(rid, answer.seq)
+      this.modules.messages.chats.noteConfirmed(peer, rid, answer.seq)
       const sent = MessageSent({ peer: peerToApi(peer), rid, date })
       await this.turn(this.modules.updates.applyAhead(answer, { ...sent, updateDate: date }))
     } catch (failure) {
