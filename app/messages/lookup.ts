@@ -49,7 +49,7 @@ export const lookup = (later: (answer: Promise<unknown>) => void = () => {}): Lo
     fileUrl(fileId, accessHash) {
       if (!fileId || fileId === '0') return ''
       const shown = addresses.get(fileId)
-      const answer = ask(`File ${fileId}`, async () => {
+      const answer = ask(`File ${fileId} ${accessHash}`, async () => {
         const url = await Api.getFileUrl(fileId, accessHash)
         if (addresses.size > 5000) addresses.clear()
         if (url) addresses.set(fileId, url)

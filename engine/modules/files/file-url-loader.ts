@@ -20,6 +20,9 @@ export interface FileUrlLoaderContext {
   request<A>(call: Call<A>): Promise<A>
 }
 
+/** Anybody can name a file with a wrong key, so what became of that says nothing of the file. */
+const keyOf = ({ fileId, accessHash }: Pick<FileLocation, 'fileId' | 'accessHash'>): string => `${fileId} ${accessHash}`
+
 interface Waiting {
   readonly location: FileLocation
   readonly promise: Promise<string>
@@ -31,8 +34,8 @@ interface Waiting {
 export class FileUrlLoader {
   private readonly store: KeyValueEngine<FileUrl>
   /** Asked for and not yet answered, in the order of the first question. */
-  private readonly waiting = new Map<bigint, Waiting>()
-  private readonly refused = new Map<bigint, number>()
+  private readonly waiting = new Map<string, Waiting>()
+  private readonly refused = new Map<string, number>()
   private readonly listeners = new Set<(fileIds: ReadonlySet<bigint>) => void>()
   private isAsking = false
   private next: { cancel(): void } | null = null
@@ -49,7 +52,7 @@ export class FileUrlLoader {
   get(fileId: bigint, accessHash: bigint): string | null {
     const url = this.known(fileId)
     // Failures are only logged: the screens ask again when they draw the file.
-    if (url === null && !this.isRefused(fileId)) this.ask(fileId, accessHash).catch(() => {})
+    if (url === null && !this.isRefused(keyOf({ fileId, accessHash }))) this.ask(fileId, accessHash).catch(() => {})
     return url
   }
 
@@ -80,19 +83,20 @@ export class FileUrlLoader {
     return null
   }
 
-  private isRefused(fileId: bigint): boolean {
-    const until = this.refused.get(fileId)
+  private isRefused(key: string): boolean {
+    const until = this.refused.get(key)
     if (until === undefined || until > this.context.clock.now()) return until !== undefined
-    this.refused.delete(fileId)
+    this.refused.delete(key)
     return false
   }
 
   private ask(fileId: bigint, accessHash: bigint): Promise<string> {
     logDebug(TAG, `request: ${fileId}`)
-    const known = this.waiting.get(fileId)
+    const location = FileLocation({ fileId, accessHash })
+    const known = this.waiting.get(keyOf(location))
     if (known) return known.promise
     const { promise, resolve, reject } = withResolvers()
-    this.waiting.set(fileId, { location: FileLocation({ fileId, accessHash }), promise, resolve, reject })
+    this.waiting.set(keyOf(location), { location, promise, resolve, reject })
     this.gather()
     return promise
   }
@@ -127,11 +131,12 @@ export class FileUrlLoader {
       if (isWebUrl(url)) found.set(fileId, FileUrl({ fileId, url, expiry: now + Math.max(timeout * 1000, ASK_AGAIN_MS) }))
     }
     this.store.addOrUpdateItems([...found.values()])
-    this.settle(batch, ({ location: { fileId }, resolve, reject }) => {
+    this.settle(batch, ({ location, resolve, reject }) => {
+      const { fileId } = location
       logDebug(TAG, `resp: ${fileId}`)
       const record = found.get(fileId)
       if (record) return resolve(record.url)
-      this.refused.set(fileId, now + ASK_AGAIN_MS)
+      this.refused.set(keyOf(location), now + ASK_AGAIN_MS)
       reject(new Error(`The service has no address for the file #${fileId}`))
     })
     if (found.size === 0) return
@@ -147,7 +152,7 @@ export class FileUrlLoader {
 
   private settle(batch: readonly Waiting[], how: (waiting: Waiting) => void): void {
     for (const waiting of batch) {
-      this.waiting.delete(waiting.location.fileId)
+      this.waiting.delete(keyOf(waiting.location))
       how(waiting)
     }
   }

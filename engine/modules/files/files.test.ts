@@ -152,4 +152,19 @@ describe('addresses', () => {
     await clock.pass(1000)
     expect(engine.modules.files.urls.get(fileId, accessHash)).not.toBe(url)
   })
+
+  test('whoever names a file with a wrong key keeps nobody from the file', async () => {
+    const { urls } = engine.modules.files
+    const { results } = upload(5007n, bytesOf(10))
+    await soon(() => expect(results).toHaveLength(1))
+    const [result] = results
+    if (result?.type !== 'UploadCompleted') throw new Error('Not completed')
+    const { fileId, accessHash } = result.file.fileLocation
+    // As a card of a colleague does that stands above the photo.
+    expect(urls.get(fileId, 5n)).toBeNull()
+    await clock.pass(1000)
+    expect([urls.get(fileId, 5n), urls.get(fileId, accessHash)]).toEqual([null, null])
+    await clock.pass(1000)
+    expect(urls.get(fileId, accessHash)).toMatch(/^http/)
+  })
 })
