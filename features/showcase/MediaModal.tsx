@@ -37,7 +37,7 @@ export default function MediaModal({ text, stream, media, isOpen, onClose }: Dia
 export function Player({ media, isWaiting }: { media: Media; isWaiting?: boolean }) {
   const intl = useIntl()
   const { data: url, isLoading } = useQuery({
-    queryKey: ['showcaseMedia', media.fileId],
+    queryKey: ['showcaseMedia', media.fileId, media.accessHash],
     queryFn: async () => (await Api.getFileUrl(media.fileId, media.accessHash)) ?? '',
   })
   if (!url) return <EmptyScreen isBusy={isLoading} text={isLoading ? undefined : intl.formatMessage({ id: 'common.simpleError' })} />

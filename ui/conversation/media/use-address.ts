@@ -29,7 +29,7 @@ export function useAddress(media: MediaContent): { url: string; renew: () => voi
   const { fileUrl, isUploading } = media
   const { fileId, accessHash } = media.fileReference
   const { data } = useQuery({
-    queryKey: ['fileAddress', fileId],
+    queryKey: ['fileAddress', fileId, accessHash],
     queryFn: async () => (await Api.getFileUrl(fileId, accessHash)) ?? '',
     enabled: !fileUrl && !isUploading && Boolean(fileId) && fileId !== '0',
   })

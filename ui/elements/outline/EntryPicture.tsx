@@ -8,7 +8,7 @@ const TWO_DAYS = 172_800_000
 
 export const usePictureUrl = (picture: StoredPicture | null): string | null =>
   useQuery({
-    queryKey: ['entryPicture', picture?.fileId],
+    queryKey: ['entryPicture', picture?.fileId, picture?.accessHash],
     queryFn: () => Api.getFileUrl(picture!.fileId, picture!.accessHash),
     enabled: picture !== null,
     staleTime: TWO_DAYS,
