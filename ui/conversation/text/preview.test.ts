@@ -17,6 +17,7 @@ test('a page describes itself; a long description is cut', () => {
     `<title>Old</title><meta property="og:title" content="New"><meta name="description" content="${'a'.repeat(length)}">`
   expect(describePage(page(255))).toEqual({ title: 'New', description: 'a'.repeat(255) })
   expect(describePage(page(256))?.description).toBe(`${'a'.repeat(255)}...`)
+  expect(describePage(`<title>${'ا'.repeat(200_000)}</title>`)?.title).toHaveLength(258)
   expect(describePage('<p>nothing')).toBeNull()
 })
 

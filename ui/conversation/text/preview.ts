@@ -8,7 +8,7 @@ export interface Preview {
 
 const PATIENCE = 5000
 const MOST_BYTES = 256 * 1024
-const LONGEST_DESCRIPTION = 255
+const LONGEST = 255
 
 /** A page that anybody could open: nothing on this machine or in its network. */
 function isPublic(address: string): boolean {
@@ -72,8 +72,7 @@ export function describePage(html: string): Preview | null {
   const title = meta('og:title', 'twitter:title') ?? page.title.trim()
   const description = meta('og:description', 'description', 'twitter:description') ?? ''
   if (!title && !description) return null
-  return {
-    title,
-    description: description.length > LONGEST_DESCRIPTION ? `${description.slice(0, LONGEST_DESCRIPTION)}...` : description,
-  }
+  return { title: shortened(title), description: shortened(description) }
 }
+
+const shortened = (text: string): string => (text.length > LONGEST ? `${text.slice(0, LONGEST)}...` : text)
