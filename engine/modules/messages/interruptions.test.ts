@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { groupPeer, type Peer, userPeer } from '../../model/peer'
 import { itemFromText } from '../../plain/from-plain'
 import type { ApiUpdateBox } from '../../runtime/net/broker'
+import type { OpenSocket } from '../../runtime/net/socket'
 import { testSurroundings } from '../../runtime/test-surroundings'
 import { SendMessage, SeqUpdateTooLong, TextMessage } from '../../schema'
 import { TestEngine } from '../test-engine'
@@ -299,3 +300,28 @@ test.each([
   const title = (person: Person, peer: Peer) => JSON.stringify(person.modules.messages.chats.get(peer, rid)?.content.contentContainer)
   for (const shownTo of [title(sara, toDaniel), title(daniel, toSara)]) expect(shownTo).toContain(after)
 })
+
+test.each(['a message is written', 'somebody comes back to the window'])(
+  'a line that went dead without a word is replaced soon once %s',
+  async (what) => {
+    const lines: { isDead: boolean }[] = []
+    const openSocket: OpenSocket = (address, client) => {
+      const line = { isDead: false }
+      lines.push(line)
+      const socket = here.gateway.openSocket(address, { ...client, received: (bytes) => line.isDead || client.received(bytes) })
+      return { send: (bytes) => line.isDead || socket.send(bytes), close: () => socket.close() }
+    }
+    const sara = await here.join(SARA, { platform: { openSocket } })
+    const daniel = await here.join(DANIEL)
+    await pass(60_000)
+    for (const line of lines) line.isDead = true
+    daniel.modules.messages.sendMessage(userPeer(sara.uid), 'are you there?', null)
+    await pass(31_000)
+    expect(lineOf(sara, userPeer(daniel.uid))?.text).not.toBe('are you there?')
+    if (what === 'a message is written') sara.modules.messages.sendMessage(userPeer(daniel.uid), 'yes', null)
+    else sara.modules.events.post({ type: 'app_visible_changed', visible: true })
+    await pass(7000)
+    expect(shown(sara, userPeer(daniel.uid))).toContain('are you there?')
+    if (what === 'a message is written') expect(shown(daniel, userPeer(sara.uid)).at(-1)).toBe('yes')
+  },
+)

@@ -35,7 +35,8 @@ export class Connection {
   private incoming = 0
   /** Data frames by index and pings by id that the server hasn't answered, oldest first, with the time they were sent. */
   private readonly awaited = new Map<number | bigint, number>()
-  private heard = 0
+  /** When the server said something last. */
+  heard = 0
   private readonly timer: CommonTimer
   /** When the timer fires. */
   private due = Number.POSITIVE_INFINITY

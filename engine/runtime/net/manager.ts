@@ -9,6 +9,10 @@ import { messageBytes, type ProtoMessage, readMessage } from './proto-records'
 
 const TAG = 'Manager'
 const ATTEMPTS_AT_ONCE = 2
+/** After such a silence nobody knows whether the line still works. */
+const SILENCE_MS = 10_000
+/** So long somebody who is there may wait for a sign of it. The connection itself is more patient. */
+const SIGN_MS = 5000
 
 /** The key agreed with the server, and the number by which the server finds it. */
 export interface AuthKey {
@@ -35,6 +39,8 @@ export class Manager {
   // Packages are counted anew on each connection, each way.
   private outgoing = 0
   private incoming = 0
+  /** The connection that has to give a sign soon. */
+  private doubted: Connection | null = null
   /** Whether a package came over this connection: one that dies before that counts as a failed attempt. */
   private proven = false
 
@@ -65,13 +71,27 @@ export class Manager {
   /** The network or the window came back, or the network is gone: don't wait for time-outs to find out what works. */
   check(isGone: boolean): void {
     if (isGone) this.current?.close('Closing connection: the network is gone')
-    else if (this.current) this.current.ping()
+    else if (this.current) this.doubt(this.current)
     else this.connect()
+  }
+
+  /** A line can go dead without a word, as when a computer has slept or changed its network. */
+  private doubt(connection: Connection): void {
+    if (this.doubted === connection) return
+    this.doubted = connection
+    const { clock, timers } = this.network.surroundings
+    const since = clock.steady()
+    connection.ping()
+    timers.after(SIGN_MS, () => {
+      if (this.doubted === connection) this.doubted = null
+      if (connection.heard < since) connection.close('Nothing is heard any more')
+    })
   }
 
   /** Without a connection the message is dropped; its sender sends it again on the next one. */
   send(message: ProtoMessage): void {
     if (!this.current) return
+    if (this.network.surroundings.clock.steady() - this.current.heard > SILENCE_MS) this.doubt(this.current)
     const seq = this.outgoing++
     const sealed = sealLayers(this.ciphers.outgoing, seq, messageBytes(message), this.network.surroundings.random)
     const output = new BinaryOutput(sealed.length + 32)
