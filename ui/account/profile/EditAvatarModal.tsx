@@ -1,7 +1,9 @@
 import { useRef, useState } from 'react'
+import { Failure } from '../../kit/components/Failure'
 import { useFileUrl } from '../../kit/components/fields/FileField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
+import { useRequest } from '../../kit/hooks/request'
 import { useKitTexts } from '../../kit/texts'
 import { Cropper, type CropperHandle } from './Cropper'
 
@@ -19,17 +21,11 @@ export default function EditAvatarModal({ isOpen, closeModal, imageSource, onCha
   const text = useKitTexts()
   const src = useFileUrl(imageSource)
   const cropper = useRef<CropperHandle>(null)
-  const [state, setState] = useState<'loading' | 'ready' | 'saving' | 'unreadable' | 'failed'>('loading')
-  const save = async () => {
-    setState('saving')
-    try {
-      await onChange(await cropper.current!.cut())
-      closeModal()
-    } catch (error) {
-      console.error('The picture was not changed', error)
-      setState('failed')
-    }
-  }
+  const [state, setState] = useState<'loading' | 'ready' | 'unreadable'>('loading')
+  const { isBusy, error, run } = useRequest('The picture was not changed', async () => {
+    await onChange(await cropper.current!.cut())
+    closeModal()
+  })
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -38,10 +34,10 @@ export default function EditAvatarModal({ isOpen, closeModal, imageSource, onCha
       fullScreenBelow="sm"
       isBare
       titleFormattedMessageId="modals.editAvatar.title"
-      onSubmit={() => void save()}
+      onSubmit={() => void run()}
       submitTextId="button.save"
-      isBusy={state === 'saving'}
-      isSubmitDisabled={state === 'loading' || state === 'unreadable'}
+      isBusy={isBusy}
+      isSubmitDisabled={state !== 'ready'}
       testId="edit-avatar"
     >
       <div className="mt-3">
@@ -54,11 +50,12 @@ export default function EditAvatarModal({ isOpen, closeModal, imageSource, onCha
             onFailed={() => setState('unreadable')}
           />
         )}
-        {(state === 'unreadable' || state === 'failed') && (
+        {state === 'unreadable' && (
           <Typography role="alert" variant="body2" color="error" className="px-6 py-2">
-            {text(state === 'failed' ? 'fileFailed' : 'fileRefused')}
+            {text('fileRefused')}
           </Typography>
         )}
+        <Failure error={error} className="px-6 py-2" />
       </div>
     </ModalFrame>
   )
