@@ -44,7 +44,9 @@ export function PostEditor({
   disabled: boolean
 }) {
   const onKeyDown = (event: KeyboardEvent) => {
-    const mark = KEYS[event.key.toLowerCase()]
+    // On a Persian keyboard the B key delivers "ذ".
+    const letter = /^[a-z]$/i.test(event.key) ? event.key : event.code.replace('Key', '')
+    const mark = KEYS[letter.toLowerCase()]
     if (!(event.ctrlKey || event.metaKey) || event.altKey || !mark) return
     event.preventDefault()
     toggleMark(editor, mark)
