@@ -79,7 +79,7 @@ export function CommandMenu({
     return (
       <SheetOverlay isOpen={anchor !== null} onOpenChange={(isOpen) => !isOpen && onClose()} className="fixed inset-0 z-[100]">
         <SheetBackdrop className="fixed inset-0 bg-black/45 data-entering:animate-[fade-in_160ms] data-exiting:animate-[fade-in_120ms_reverse]" />
-        <Sheet className="fixed inset-x-0 bottom-0 mx-auto w-full max-h-[85%] max-w-lg rounded-t-2xl bg-background-backgroundPaper pb-[max(0.5rem,env(safe-area-inset-bottom))] shadow-16 data-entering:animate-[rise-in_220ms_cubic-bezier(0.2,0,0,1)] data-exiting:animate-[rise-in_160ms_ease-in_reverse]">
+        <Sheet className="fixed inset-x-0 bottom-0 mx-auto w-full max-h-[85%] max-w-lg rounded-t-2xl bg-background-backgroundPaper pb-2 shadow-16 data-entering:animate-[rise-in_220ms_cubic-bezier(0.2,0,0,1)] data-exiting:animate-[rise-in_160ms_ease-in_reverse]">
           <SheetContent className="flex max-h-full flex-col overflow-y-auto outline-none" aria-label={label ?? text('more')}>
             <span className="mx-auto my-2 h-1 w-9 shrink-0 rounded-full bg-dividerBorder" />
             {header}
