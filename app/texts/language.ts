@@ -28,7 +28,7 @@ export const textLocale = (language: string): string => (language === 'ar' ? 'ar
 
 const RTL_LANGUAGES: readonly AppLanguage[] = ['fa', 'ar']
 
-export const isLanguage = (code: string | null | undefined): code is AppLanguage => !!code && code in LANGUAGE_LOCALES
+export const isLanguage = (code: string | null | undefined): code is AppLanguage => !!code && Object.hasOwn(LANGUAGE_LOCALES, code)
 
 /** The language of texts, direction, digits and dates alike. */
 export function getLanguage(): AppLanguage {

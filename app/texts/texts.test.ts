@@ -40,6 +40,10 @@ test('a language that another device chose waits for the next start, unless this
   followLanguage('tr')
   takeLanguage()
   expect(getLanguage()).toBe('tr')
+  // A name that every record knows is no language: the page would never start again.
+  for (const unknown of ['constructor', '__proto__', 'de']) followLanguage(unknown)
+  takeLanguage()
+  expect(getLanguage()).toBe('tr')
 })
 
 test.each([

@@ -11,6 +11,7 @@ test.each([
   [{ content: 'document', fileName: 'plan.pdf', caption }, 'plan.pdf', 'contentTypes.document، plan.pdf، at noon'],
   [json('task', {}), 'contentTypes.task', 'contentTypes.task'],
   [json('transaction', { amount: 1500 }), 'contentTypes.transaction، ۱٬۵۰۰', 'contentTypes.transaction، ۱٬۵۰۰'],
+  [json('constructor', { text: 'an item' }), 'an item', 'an item'],
   [json('album', { text: 'album' }), 'common.album', 'common.album'],
 ] as const)('%j in one line, in a quote and pinned', (content, quoted, pinned) => {
   const text = (id: string) => (id === 'comma' ? '،' : id)

@@ -17,7 +17,7 @@ const KINDS: Record<string, string> = {
 /** The name of an item for people: what kind it is, what it is called, and its amount. */
 export function itemTitle(content: Extract<UiContent, { content: 'json' }>, text: Text): { kind: string; title: string; detail: string } {
   const { dataType, data } = content
-  const kind = KINDS[dataType]
+  const kind = Object.hasOwn(KINDS, dataType) ? KINDS[dataType] : undefined
   const form = data.form as { name?: unknown } | null | undefined
   const title = lineOf(data._title) || lineOf(data.title) || lineOf(data.name) || lineOf(form?.name)
   const line = lineOf(data.text)
