@@ -11,7 +11,8 @@ import type { ChecklistItem } from '../model'
 
 /** The height of an item in rem. */
 const ROW = 2.5
-const INPUT = 'h-10 min-w-0 flex-1 bg-transparent text-sm text-typo-primary outline-none placeholder:text-typo-hint'
+const INPUT =
+  'h-10 min-w-0 flex-1 bg-transparent text-sm text-typo-primary pointer-coarse:text-base outline-none placeholder:text-typo-hint'
 
 /**
  * Items have no ids. Each keeps its row by its title, or by its place while the title is being written: whoever types in one goes on

@@ -74,7 +74,7 @@ export function PostEditor({
               event.preventDefault()
               onFiles(files)
             }}
-            className="max-h-[50vh] min-h-44 overflow-y-auto px-4 py-2 text-[0.9375rem] text-typo-primary outline-none [overflow-wrap:anywhere]"
+            className="max-h-[50vh] min-h-44 overflow-y-auto px-4 py-2 text-[0.9375rem] text-typo-primary outline-none pointer-coarse:text-base [overflow-wrap:anywhere]"
           />
         </div>
       </Slate>

@@ -45,7 +45,7 @@ export function SearchBar({
         ref={ref}
         data-testid={testId}
         placeholder={hint}
-        className="h-full min-w-0 flex-1 bg-transparent text-sm text-typo-primary outline-none [&::-webkit-search-cancel-button]:hidden"
+        className="h-full min-w-0 flex-1 bg-transparent text-sm text-typo-primary pointer-coarse:text-base outline-none [&::-webkit-search-cancel-button]:hidden"
       />
       {value && (
         <IconButton size="small" className="size-8" aria-label={text('clear')} tooltip={false}>
