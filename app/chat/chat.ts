@@ -81,6 +81,8 @@ export function createChat() {
   let binding: MessageBinding | null = null
   let draftDue: ReturnType<typeof setTimeout> | undefined
   let history: History | null = null
+  /** What was refused, and went with the whole conversation. */
+  let refused: readonly string[] = []
 
   const here = (): ChatTarget => {
     if (!target) throw new Error('No conversation is open here')
@@ -119,6 +121,7 @@ export function createChat() {
    */
   function open(next: ChatTarget, { isLazy = false, unreadCount = 0 }: { isLazy?: boolean; unreadCount?: number } = {}): void {
     close()
+    refused = []
     target = next
     openChats.add(keepDraft)
     dispatch({ type: 'BIND_DIALOG_PEER', conversation: Api.getConversation(next.peer), unreadCount })
@@ -132,6 +135,8 @@ export function createChat() {
     const bound = MessagesDB(next.peer.key).bindMessages({
       setMessages(list, extent) {
         const hadMessages = messages.getState().count > 0
+        if (hadMessages && list.length === 0)
+          refused = messages.getState().messages.flatMap((one) => (one.state === 'error' ? writtenText(one) : []))
         dispatch({ type: 'MESSAGES_CHANGED', messages: list, extent })
         forget((message) => isGone(messages.getState(), message))
         if (!hadMessages || list.length > 0) return
@@ -336,6 +341,16 @@ export function createChat() {
     react,
     startEdit,
     cancelEdit,
+    /** What was being written, for somebody who can't write here any more. The composer is empty afterwards. */
+    takeWritten(): string {
+      const { text, editText, editMessage } = compose.getState()
+      const edited = editMessage && editText !== writtenText(editMessage) ? editText : ''
+      const words = [...refused, text, edited].filter(Boolean).join('\n\n')
+      refused = []
+      if (editMessage) cancelEdit()
+      if (text) clean()
+      return words
+    },
     /** Begins to edit the newest own message of this list, if it is a text. */
     editLastMessage(): void {
       const last = getLastOwnTextMessage(messages.getState().messages, Api.getUid())

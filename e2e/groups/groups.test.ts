@@ -42,6 +42,7 @@ test('a new administrator renames the group, and is out of it with the next pres
   await sara.getByTestId('member-admin').click()
 
   await row(daniel, 'باغ').click()
+  await daniel.getByTestId('compose-field').fill('Shall I bring')
   await openInfo(daniel)
   await daniel.getByTestId('open-dialog-management').waitFor()
   await daniel.getByTestId('open-edit-group').click()
@@ -54,6 +55,8 @@ test('a new administrator renames the group, and is out of it with the next pres
   await sara.getByTestId('confirm-modal-confirm-button').click()
   await expect.poll(() => member(sara, 'Daniel Novak').count()).toBe(0)
   await daniel.getByTestId('dialog-info-modal').waitFor({ state: 'detached' })
+  // What he was in the middle of stays in sight.
+  await daniel.getByTestId('info-modal').getByText('Shall I bring').waitFor()
 
   // What is left of it in the list can be thrown away.
   await daniel.goto(`${program.url}#/im`)

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { FormattedMessage } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup, type JsUser } from '../../../api'
@@ -7,6 +7,7 @@ import type { ChatTarget } from '../../../app/chat/chat'
 import { deleteChat } from '../../../app/chat/conversation'
 import { useConversation } from '../../../app/chat/dialogs'
 import { isBlank } from '../../../app/chat/message-list'
+import { tellRefusal } from '../../../app/features/items'
 import { ask } from '../../../app/modals'
 import { useGroup, useUser } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
@@ -18,6 +19,11 @@ import { Button, type ButtonProps } from '../../kit/components/Button'
 import { ComposeBox } from './ComposeBox'
 import { type Foot, footOf } from './foot'
 import { SelectionBar } from './SelectionBar'
+
+/** Where somebody may have been in the middle of a sentence when he was put out of the group, or it was deleted. */
+const SHUT_OUT: readonly Foot[] = ['notMember', 'deleteChat']
+/** Members and rights of a group may come a moment after it. */
+const SURE_AFTER = 1000
 
 interface ComposeSectionProps {
   target: ChatTarget
@@ -36,6 +42,15 @@ export function ComposeSection({ target, hasSelectionBar = Boolean(target.parent
   const hasSelection = useSelected(chat.messages, ({ selected }) => selected.length > 0)
   const info = isGroup ? group : user
   const foot = footOf(info, { isThread: Boolean(parentId), isEmpty, hasSelection })
+  const isShutOut = foot !== null && SHUT_OUT.includes(foot)
+  useEffect(() => {
+    if (!isShutOut) return
+    const timer = setTimeout(() => {
+      const words = chat.takeWritten()
+      if (words) tellRefusal({ textId: 'message.notSent', words })
+    }, SURE_AFTER)
+    return () => clearTimeout(timer)
+  }, [isShutOut, chat])
   if (!info || !foot || foot === 'empty') return null
   const isSelecting = hasSelection && hasSelectionBar
   return (
