@@ -18,7 +18,7 @@ export function CodeField({
       {...props}
       shown={localizeDigits(groupBy ? props.value.replace(/(\d{4})(?=\d)/g, '$1 ') : props.value)}
       separator=" "
-      inputMode="numeric"
+      inputMode={takesPlus ? 'tel' : 'numeric'}
       onText={(text) => {
         const plus = takesPlus && /^\D*\+/.test(latinDigits(text)) ? '+' : ''
         props.onChange(plus + latinDigits(text).replace(/\D/g, '').slice(0, maxLength))

@@ -30,7 +30,7 @@ export function DigitsInput({
   separator: string
   /** No form is sent with it. */
   isWrong?: boolean
-  inputMode: 'decimal' | 'numeric'
+  inputMode: 'decimal' | 'numeric' | 'tel'
   onText: (text: string) => void
   onLeave?: () => void
 }) {

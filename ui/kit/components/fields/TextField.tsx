@@ -90,6 +90,8 @@ export function TextField({
     autoFocus: props.autoFocus,
     required: props.required,
     'data-testid': props.testId,
+    // The keyboard of a phone would begin a name or address with a capital, and make words of it.
+    ...(isLatin && { autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false }),
     // An empty field follows the page, as its placeholder does.
     dir: isLatin ? 'ltr' : props.value ? 'auto' : undefined,
   } as const
