@@ -18,7 +18,7 @@ export function UnreadDivider({ isShown }: { isShown: boolean }) {
       data-testid={isShown ? 'unread-divider' : undefined}
       aria-hidden={!isShown}
       className={cx(
-        'my-2 bg-background-backgroundPaper/85 text-center font-medium text-primary text-xs leading-7 transition-opacity duration-500',
+        'my-2 bg-background-backgroundPaper/85 text-center font-medium text-primary text-xs leading-7 transition-opacity duration-500 first-letter:uppercase',
         !isShown && 'opacity-0',
       )}
     >

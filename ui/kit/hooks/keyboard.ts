@@ -3,6 +3,7 @@ import { matchesMedia } from './layout'
 
 const KEPT = 100
 const SETTLED = 60
+const WRITTEN_IN = 'textarea, [contenteditable=true], input:not([type=checkbox], [type=radio], [type=range], [type=file])'
 
 /** What had the keyboard, newest last. Much of it is gone again, such as the entries of a menu. */
 const places: WeakRef<HTMLElement>[] = []
@@ -18,7 +19,7 @@ globalThis.visualViewport?.addEventListener('resize', () =>
   // Dialogs take their new height a little later.
   setTimeout(() => {
     const field = document.activeElement
-    if (field?.matches('input, textarea, [contenteditable=true]')) field.scrollIntoView({ block: 'nearest' })
+    if (field?.matches(WRITTEN_IN)) field.scrollIntoView({ block: 'nearest' })
   }, SETTLED),
 )
 
