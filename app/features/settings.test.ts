@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { applyOperations, type JsGroup } from '../../api'
 import { type Data, rows } from './fields'
 import { amendSetting, type Whole } from './settings'
@@ -10,31 +10,28 @@ const list: Whole<readonly Data[]> = {
   write: (questions) => JSON.stringify(questions),
 }
 
-test('what the own change of a setting has covered is done again', async () => {
+test('a change that somebody else covers in the same moment is made again, and one that he takes back later is not', async () => {
+  vi.useFakeTimers()
   let stored = '[{"id":"a"},{"id":"b"}]'
-  let listen: (group: JsGroup) => void = () => {}
-  const group = () => ({ ext: { questions: stored } }) as unknown as JsGroup
-  const take = (next: string) => {
-    stored = next
-    listen(group())
-  }
-  // Written elsewhere from the same beginning, and taken before the own change.
-  const others = ['[{"id":"a","title":"Why?"},{"id":"b"},{"id":"c"}]']
   applyOperations({
-    getGroup: group,
+    getGroup: () => ({ ext: { questions: stored } }) as unknown as JsGroup,
     bindConnectState: () => ({ unbind() {} }),
-    bindGroup: (_, callback) => {
-      listen = callback
-      callback(group())
-      return { unbind: () => (listen = () => {}) }
-    },
     createExtString: (_, value) => value as never,
-    addGroupExt: async (_, value) => {
-      for (const other of others.splice(0)) take(other)
-      take(String(value))
-    },
+    addGroupExt: async (_, value) => void (stored = String(value)),
   })
   const before = list.read(stored)
-  await amendSetting(1, list, before, [{ id: 'a' }, { id: 'd' }])
-  expect(list.read(stored)).toEqual([{ id: 'a', title: 'Why?' }, { id: 'd' }, { id: 'c' }])
+  await amendSetting(1, list, before, [{ id: 'a', title: 'Why?' }, { id: 'd' }])
+  // A second one while the first is looked after.
+  await amendSetting(1, list, list.read(stored), [...list.read(stored), { id: 'e' }])
+  expect(list.read(stored)).toEqual([{ id: 'a', title: 'Why?' }, { id: 'd' }, { id: 'e' }])
+  // Written elsewhere from the first version.
+  stored = '[{"id":"a","title":"How?"},{"id":"b"},{"id":"c"}]'
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(list.read(stored).map(({ id }) => id)).toEqual(['a', 'd', 'e', 'c'])
+  // Later on it is somebody's will.
+  await vi.advanceTimersByTimeAsync(10_000)
+  stored = '[{"id":"a"}]'
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(stored).toBe('[{"id":"a"}]')
+  vi.useRealTimers()
 })

@@ -1,5 +1,4 @@
-import { Api, type JsGroup } from '../../api'
-import type { Json } from '../../api/exact-json'
+import { Api } from '../../api'
 import { mustBeOnline } from '../account/online'
 import { changeSetting, setting } from '../peers/group'
 import type { Field } from './fields'
@@ -13,36 +12,68 @@ export interface Whole<Value> {
   write(value: Value, stored: string | undefined): string
 }
 
-const MOST_ROUNDS = 10
+/** Milliseconds. After that everybody has heard of what others saved in the same moment. */
+const LOOK_AFTER = 500
+const MOST_LOOKS = 12
+
+interface Change<Value> {
+  from: Value
+  to: Value
+}
+
+/** What was changed here just now, by group and setting. */
+const latest = new Map<string, Change<unknown>>()
+
+/** Whether some of what was changed is again as it was before. Where it is a third thing, somebody else wants it so. */
+function isUndone<Value>({ parts }: Field<Value>, { from, to }: Change<Value>, now: Value): boolean {
+  const partsOf = (value: Value) => {
+    const all = new Map<string, string>()
+    parts(value, (name, text) => all.set(name, text))
+    return all
+  }
+  const [was, is, there] = [partsOf(from), partsOf(to), partsOf(now)]
+  return [...was.keys(), ...is.keys()].some((name) => was.get(name) !== is.get(name) && there.get(name) === was.get(name))
+}
 
 /**
- * Does to a setting what somebody has changed, as it stands by now. The service takes it whole, and tells nobody that one was covered by
- * another. But every change has its place in the account's numbered updates: once the own one is answered, all that it covered has been
- * heard, and is done again. Settings don't wait for a connection: that rejects at once.
+ * Does to a setting what somebody has changed, as it stands by now. The service takes it whole, so of two people who save in the same
+ * moment one covers the other. Each looks a little later whether his own change still stands, and makes it again if it doesn't. Settings
+ * don't wait for a connection: that rejects at once.
  */
 export async function amendSetting<Value>(gid: number, { key, field, read, write }: Whole<Value>, from: Value, to: Value): Promise<void> {
   const change = field.diff(from, to)
   if (change === undefined) return
   mustBeOnline()
-  let steps: Json[] = [change]
-  for (let round = 0; steps.length > 0 && round < MOST_ROUNDS; round++) {
-    const stored = setting(Api.getGroup(gid), key)
+  const name = `${gid} ${key}`
+  const before = latest.get(name) as Change<Value> | undefined
+  const own = before ? { from: before.from, to: field.apply(before.to, change) } : { from, to }
+  latest.set(name, own)
+  const stored = () => setting(Api.getGroup(gid), key)
+  const make = async () => {
+    const steps = [field.diff(own.from, own.to), change].filter((step) => step !== undefined)
     const text = write(
-      steps.reduce((value, step) => field.apply(value, step), read(stored)),
-      stored,
+      steps.reduce((value, step) => field.apply(value, step), read(stored())),
+      stored(),
     )
-    if (text === stored) return
-    const heard = [stored]
-    const binding = Api.bindGroup(gid, (group: JsGroup | null) => {
-      const next = setting(group, key)
-      if (next !== heard.at(-1)) heard.push(next)
-    })
-    try {
-      await changeSetting(gid, key, text)
-    } finally {
-      binding.unbind()
-    }
-    const covered = heard.slice(0, Math.max(0, heard.indexOf(text)))
-    steps = covered.slice(1).flatMap((version, at) => field.diff(read(covered[at]), read(version)) ?? [])
+    if (text !== stored()) await changeSetting(gid, key, text)
   }
+  const keep = async () => {
+    for (let looks = 0, calm = 0; looks < MOST_LOOKS && calm < 2; looks++) {
+      // At different times, or they would cover each other again.
+      await new Promise((resolve) => setTimeout(resolve, LOOK_AFTER * (1 + 2 * Math.random())))
+      if (latest.get(name) !== own) return
+      if (isUndone(field, own, read(stored()))) {
+        calm = 0
+        await make()
+      } else calm++
+    }
+  }
+  const forget = () => latest.get(name) === own && latest.delete(name)
+  await make().catch((error) => {
+    forget()
+    throw error
+  })
+  keep()
+    .catch((error) => console.warn('Nobody knows whether a setting was kept', error))
+    .finally(forget)
 }
