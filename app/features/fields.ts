@@ -1,6 +1,9 @@
 import { type Json, parseJson, writeJson } from '../../api/exact-json'
 import { equal } from '../state/equal'
 
+/** A change that is made again may be in there already. What it added, `new` in its time, was perhaps changed since, and stays as it is. */
+type Repeated = 'again' | 'new'
+
 /**
  * How a field of an item is read and written, and how a change of it is described. A change says what somebody did (this tag was added),
  * not the result (these are the tags). So it can be applied to a newer value too, and twice without harm. It is plain data that can be
@@ -12,7 +15,9 @@ export interface Field<Value> {
   write(value: Value): Json | null
   /** Nothing where both are the same. A guess is about two versions that needn't have been made one from the other. */
   diff(from: Value, to: Value, isGuess?: boolean): Json | undefined
-  apply(now: Value, change: Json): Value
+  apply(now: Value, change: Json, how?: Repeated): Value
+  /** Names the single things that a value says, one by one. A thing that can be changed keeps its name then. */
+  parts(value: Value, say: (name: string, value: string) => void): void
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: fields of any value stand in one table; `any` is what takes them all
@@ -27,7 +32,8 @@ export const plain = <Value>(read: (stored: Json | undefined) => Value): Field<V
   read,
   write: (value) => (value ?? null) as Json | null,
   diff: (from, to) => (equal(from ?? null, to ?? null) ? undefined : ((to ?? null) as Json)),
-  apply: (_, change) => change as Value,
+  apply: (now, change, how) => (how === 'new' && now != null ? now : (change as Value)),
+  parts: (value, say) => say('', JSON.stringify(value) ?? ''),
 })
 
 const untouched = plain((stored) => stored ?? null)
@@ -46,6 +52,9 @@ export const idsOf = <Id extends string | number>(read: (stored: Json) => Id): F
     const { add, remove } = change as { add: Id[]; remove: Id[] }
     const [gone, known] = [new Set(remove.map(String)), new Set(now.map(String))]
     return [...now.filter((id) => !gone.has(String(id))), ...add.filter((id) => !known.has(String(id)))]
+  },
+  parts(value, say) {
+    for (const id of value) say(String(id), '')
   },
 })
 
@@ -67,15 +76,21 @@ export function members(fields: Fields = {}, others: Field<Json | null> = untouc
       })
       return changes.length > 0 ? Object.fromEntries(changes) : undefined
     },
-    apply(now, changes) {
+    apply(now, changes, how) {
       const next = new Map(Object.entries(now))
       for (const [name, change] of Object.entries(changes as Data)) {
         const field = of(name)
-        const value = field.write(field.apply(field.read(next.get(name)), change))
+        const value = field.write(field.apply(field.read(next.get(name)), change, how))
         if (value === null) next.delete(name)
         else next.set(name, value)
       }
       return Object.fromEntries(next)
+    },
+    parts(value, say) {
+      for (const [name, stored] of Object.entries(value)) {
+        const field = of(name)
+        field.parts(field.read(stored), (part, text) => say(`${name} ${part}`, text))
+      }
     },
   }
 }
@@ -136,16 +151,18 @@ export function rows(key: string, columns: Fields | ((key: string) => Fields) = 
       const gone = was.filter((_, at) => !stayed.has(at))
       const places = kept.filter((at) => at !== undefined)
       const isMoved = places.some((at, index) => index > 0 && at < places[index - 1]!)
-      if (changes.length + gone.length === 0 && !isMoved) return undefined
+      const isUntouched = changes.length + gone.length === 0
+      if (isUntouched && !isMoved) return undefined
       const change: ListChange = {
         ...(gone.length > 0 && { gone }),
         ...(changes.length > 0 && { rows: changes }),
-        ...(isMoved && { order: is }),
-        ...(isTitle && changes.length > 0 && { known: was }),
+        // Whoever puts together what several people wrote seldom finds the same order.
+        ...(isMoved && (isUntouched || !isGuess) && { order: is }),
+        ...(isTitle && !isGuess && changes.length > 0 && { known: was }),
       }
       return change as Json
     },
-    apply(now, change) {
+    apply(now, change, how) {
       const { gone = [], rows: changes = [], order, known } = change as ListChange
       const removed = new Set(gone)
       const list = name(now).flatMap((id, at) => (removed.has(id) ? [] : [{ id, one: now[at]! }]))
@@ -159,7 +176,7 @@ export function rows(key: string, columns: Fields | ((key: string) => Fields) = 
       for (const one of changes) {
         const found = find(one)
         if (found) {
-          found.one = fieldOf(found.one).apply(found.one, one.change)
+          found.one = fieldOf(found.one).apply(found.one, one.change, how && !one.row ? 'new' : how)
           byId.delete(found.id)
           found.id = one.id
           byId.set(one.id, found)
@@ -178,6 +195,10 @@ export function rows(key: string, columns: Fields | ((key: string) => Fields) = 
         return list.map((entry) => (ranks.has(entry.id) ? moved.shift()! : entry).one)
       }
       return list.map(({ one }) => one)
+    },
+    parts(value, say) {
+      const names = name(value)
+      for (const [at, one] of value.entries()) fieldOf(one).parts(one, (part, text) => say(`${names[at]} ${part}`, text))
     },
   }
 }
@@ -208,16 +229,21 @@ const parted = (
       const change = parts.diff(was, is, isGuess)
       return change && ({ parts: change, ...(!isGuess && { whole: [from, to] }) } satisfies PartsChange as unknown as Json)
     },
-    apply(now, change) {
-      if (!isRecord(change)) return change
-      if (change.value) return change.value
+    apply(now, change, how) {
+      if (!isRecord(change) || change.value)
+        return how === 'new' && now !== null ? now : ((isRecord(change) ? change.value : change) ?? null)
       const { whole, parts: done } = change as unknown as PartsChange
       const present = partsOf(now)
       if (whole && (!present || whole.some((one) => equal(one, now)))) return whole[1]
       return join(
-        parts.apply(present ?? [], done).map(({ text }) => text as string),
+        parts.apply(present ?? [], done, how).map(({ text }) => text as string),
         now ?? whole?.[1] ?? null,
       )
+    },
+    parts(value, say) {
+      const known = partsOf(value)
+      if (known) parts.parts(known, say)
+      else untouched.parts(value, say)
     },
   }
 }

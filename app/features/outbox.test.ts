@@ -330,3 +330,34 @@ test('whoever names no earlier state means the one at that moment', async () => 
   for (const engine of engines) engine.stop()
   await gateway.close()
 })
+
+test.each([
+  ['together with lines of a text', true, []],
+  ['by people far from each other', false, [7, 23, 61]],
+])('marks in one list that are set back and forth at the same moments all stay, %s', async (_, hasText, distances) => {
+  const { clock, gateway } = await start()
+  const kinds = { note: { fields: { marks: rows('id'), text: lines } } }
+  const first = { marks: ['a', 'b', 'c'].map((id) => ({ id, came: '', role: 'guest' })), text: 'Start' }
+  const { devices, engines } = await openItem(gateway, clock, [SARA, DANIEL, SARA], first, kinds, distances)
+  let chance = 7
+  const oneOf = (...values: string[]) => {
+    chance = (chance * 1103515245 + 12345) % 2147483648
+    return values[Math.floor((chance / 2147483648) * values.length)]!
+  }
+  for (let round = 0; round < 40; round++) {
+    const { marks, text } = devices[0]!.newest.data as unknown as typeof first
+    const wanted = structuredClone(marks)
+    for (const [at, device] of devices.entries()) {
+      const own = structuredClone(marks)
+      const other = (at + 1) % 3
+      own[at]!.came = wanted[at]!.came = oneOf('', 'yes', 'no')
+      own[other]!.role = wanted[other]!.role = oneOf('guest', 'secretary')
+      void device.change({ marks: own, ...(hasText && { text: `${text}\n${at}-${round}` }) }, { marks, text })
+    }
+    await clock.pass(3000)
+    expect(devices.map(({ newest }) => newest.data.marks)).toEqual([wanted, wanted, wanted])
+  }
+  expect(String(devices[0]!.newest.data.text).split('\n')).toHaveLength(hasText ? 1 + 40 * 3 : 1)
+  for (const engine of engines) engine.stop()
+  await gateway.close()
+})

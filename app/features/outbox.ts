@@ -59,7 +59,7 @@ interface Waiting {
 /** One version of an item, as the service told of it. */
 export interface Version {
   data: Data
-  /** Who wrote it; nobody for what this device wrote and the service answered. */
+  /** Who wrote it. Updates don't name whoever wrote on this very device. */
   by: number | null
   /** When the service took it. */
   date: number
@@ -86,13 +86,16 @@ interface Step {
 /** A whole item that was sent to the service. Whether it arrived may be unknown. */
 interface Write {
   /** The versions known before it. It was made from the last of them. */
-  earlier: Data[]
+  earlier: Version[]
   data: Data
+  /** The own changes; once they have arrived, also what others did since then, in the service's order. */
   steps: Step[]
   /** How many of the waiting changes it is about. */
   count: number
-  /** Versions that the service told of since it was sent. */
+  /** Versions that the service told of since it was sent, own ones without a name. */
   heard: Version[]
+  /** The version before the own changes, once they have arrived. */
+  before?: Data | undefined
 }
 
 /** All that waits for one item. */
@@ -188,11 +191,12 @@ export class Outbox {
   }
 
   /** What was known before a version. After a sudden end the service tells the last ones again, in the same order, and names own ones. */
-  private before(versions: readonly Version[], { by, date, data }: Version): readonly Version[] {
-    const isSame = (one: Version) => (one.by === null ? by === this.world.ownId() : one.date === date) && equal(one.data, data)
-    const at = versions.findIndex(isSame)
+  private before(versions: readonly Version[], version: Version): readonly Version[] {
+    const at = versions.findIndex((one) => this.isToldAgain(one, version))
     return at < 0 ? versions : versions.slice(0, at)
   }
+
+  private isToldAgain = (one: Version, { date, data }: Version): boolean => one.date === date && equal(one.data, data)
 
   private saveVersions(key: string): void {
     this.unsaved.add(key)
@@ -276,14 +280,14 @@ export class Outbox {
   }
 
   private hearAfter(write: Write, version: Version): void {
-    write.heard = [...this.before(write.heard, version), version]
+    // An own edit comes back without a name, or with the own one when its answer was lost. So do those of the person's other devices, and
+    // what the service adds to a new item.
+    const by = version.by ?? this.world.ownId()
+    const isOwn = by === this.world.ownId() && equal(version.data, write.data)
+    write.heard = [...this.before(write.heard, version), { ...version, by: isOwn ? null : by }]
     // So many come only after the line was cut. Those before the own write are what it has overwritten: they stay.
-    if (write.heard.length > MOST_HEARD) write.heard.splice(write.heard.findIndex((one) => this.isOwn(write, one)) + 1, 1)
+    if (write.heard.length > MOST_HEARD) write.heard.splice(write.heard.findIndex((one) => one.by === null) + 1, 1)
   }
-
-  /** Own edits come back without a name, or with the own one when their answer was lost. */
-  private isOwn = ({ data }: Write, { by, data: written }: Version): boolean =>
-    by === null || (by === this.world.ownId() && equal(written, data))
 
   /** Notes the version before the first one that was heard, so that the two can be compared. */
   recall(peer: UiPeer, rid: string, data: () => Data): void {
@@ -349,6 +353,7 @@ export class Outbox {
         if (refused.length > 0) this.finish(queue, refused, together([...refusals.values()]))
       } catch (error) {
         queue.write = undefined
+        if (queue.changes.length === 0) break // taken back meanwhile
         // Several were refused together. Each is tried by itself: perhaps only one is at fault.
         if (batch.length > 1) {
           most = 1
@@ -374,6 +379,7 @@ export class Outbox {
     // The limit is for two programs that overwrite each other without end.
     for (let round = 0; round < MOST_ROUNDS; round += isAnswered ? 1 : 0) {
       await this.world.whenReady(peer, rid)
+      if (queue.changes.length === 0) return refusals
       const kinds = await this.world.kindsOf(peer)
       const owner = await this.ownerOf(kinds, queue)
       // No `await` from here until the write: the item must still be the newest version then.
@@ -385,21 +391,18 @@ export class Outbox {
         const change = changeOf(whole, one, item.data)
         return change ? [{ change, own: one.id }] : []
       })
-      let before: Data | undefined
-      const arrived = queue.write && this.arrival(queue.write, isAnswered)
-      if (queue.write && arrived) {
-        const { covered, later, isTwice } = arrived
-        if (covered.length === 0 && !isTwice) break
-        const { earlier, heard } = queue.write
-        const all = [...earlier, ...heard.map(({ data }) => data)]
-        const deeds = (versions: readonly Version[]) => versions.flatMap(({ data }) => deedOf(fields, all, earlier.at(-1)!, data))
-        const missing = [...deeds(covered), ...steps]
-        // What came later stands in the item. Only a single value that was set again must not become an older one.
-        const touched = new Set(missing.flatMap(({ change }) => Object.keys(change)))
-        const isSetAgain = ([name, value]: [string, Json]) => value !== null && touched.has(name) && !Object.hasOwn(fields, name)
-        const setAgain = deeds(later).map(({ change }) => ({ change: Object.fromEntries(Object.entries(change).filter(isSetAgain)) }))
-        steps = [...missing, ...setAgain]
-        before = covered.at(-1)?.data ?? earlier.at(-1)
+      const { write } = queue
+      let before = write?.before
+      if (write) {
+        const { earlier, heard } = write
+        const last = heard.findLastIndex(({ by }) => by === null)
+        const place = last < 0 ? heard.length : last
+        const hasArrived = isAnswered || last >= 0
+        if (hasArrived && !this.hasCovered(write, place)) break
+        if (hasArrived || before) {
+          steps = stepsSince(fields, write, place)
+          before ??= (heard[place - 1] ?? earlier.at(-1))?.data
+        }
       }
 
       let { data }: { data: Data } = item
@@ -412,7 +415,7 @@ export class Outbox {
         const change = own && admit ? admit(judged, step.change, { peer, owner, knew: own.knew }) : step.change
         if (!(change instanceof Refusal)) {
           kept.push({ ...step, change })
-          data = whole.apply(data, change)
+          data = whole.apply(data, change, before && 'again')
           continue
         }
         data = without
@@ -421,12 +424,13 @@ export class Outbox {
       }
       steps = kept
       if (equal(data, item.data)) break
-      const known = this.known(keyOf(peer, rid)).map((version) => version.data)
-      const earlier = [...known.filter((one) => one !== item.data), item.data]
-      queue.write = { earlier, data, steps, count: batch.length, heard: [] }
+      const known = this.known(keyOf(peer, rid))
+      const base = known.findLast((one) => equal(one.data, item.data)) ?? { data: item.data, by: 0, date: 0 }
+      const earlier = [...known.filter((one) => one !== base), base]
+      queue.write = { earlier, data, steps, count: batch.length, heard: [], before }
       this.save(queue)
       // Nobody is notified of a change that is only done again.
-      const isQuiet = !!arrived || batch.every((one) => one.isQuiet)
+      const isQuiet = !!before || batch.every((one) => one.isQuiet)
       isAnswered = await this.world.write(peer, rid, { ...item, data: data as JsonEnvelope['data'] }, isQuiet)
     }
     queue.write = undefined
@@ -451,20 +455,11 @@ export class Outbox {
     return rid ? this.newest({ peer: queue.peer, rid: String(rid) }).catch(() => undefined) : undefined
   }
 
-  /** Which versions the own write has overwritten, and which came after it; undefined when it never arrived. */
-  private arrival(write: Write, isAnswered: boolean): { covered: Version[]; later: Version[]; isTwice: boolean } | undefined {
-    const { earlier, heard } = write
-    const isOwn = (version: Version) => this.isOwn(write, version)
-    const found = heard.findIndex(isOwn)
-    if (found < 0 && !isAnswered) return undefined
-    const own = found < 0 ? heard.length : found
-    const covered = heard.slice(0, own)
-    // Those up to the version that the write was made from aren't overwritten: the write contains them.
-    covered.splice(0, covered.findLastIndex((version) => equal(version.data, earlier.at(-1))) + 1)
-    // The engine repeats a request whose answer was lost, so the own version may stand there twice.
-    const after = heard.slice(own + 1)
-    const later = after.filter((version) => !isOwn(version))
-    return { covered, later, isTwice: later.length < after.length }
+  /** Whether a write that has arrived at a certain place has overwritten anything that came after the version it was made from. */
+  private hasCovered({ heard, earlier }: Write, place: number): boolean {
+    const before = heard.slice(0, place)
+    const base = before.findLastIndex((version) => this.isToldAgain(earlier.at(-1)!, version))
+    return before.slice(base + 1).some(({ by }) => by !== null)
   }
 }
 
@@ -483,60 +478,97 @@ function latest(versions: readonly Version[]): Version[] {
 }
 
 /** Each version is compared with many others. */
-const knownParts = new WeakMap<Data, ReadonlySet<string>>()
+const knownParts = new WeakMap<Data, ReadonlyMap<string, string>>()
 
-/** The single things that a version says: a value, one tag of several, a row, and what stands within them, such as the lines of a text. */
-function partsOf(fields: Fields, data: Data): ReadonlySet<string> {
+/** The single things that a version says: a value, one tag of several, one column of a row, the lines of a text. */
+function partsOf(fields: Fields, data: Data): ReadonlyMap<string, string> {
   const known = knownParts.get(data)
   if (known) return known
-  const parts = new Set<string>()
+  const parts = new Map<string, string>()
+  members(fields).parts(data, (name, value) => parts.set(name, `${name}=${value}`))
   knownParts.set(data, parts)
-  const add = (name: string, value: unknown): void => {
-    if (typeof value === 'object' && value !== null && !Array.isArray(value)) {
-      for (const [inner, one] of Object.entries(value)) add(`${name} ${inner}`, one)
-      return
-    }
-    for (const one of Array.isArray(value) ? value : [value]) {
-      const text = JSON.stringify(one) ?? ''
-      // Entries of a list may themselves hold lists, also as a text.
-      for (const part of [text, ...text.split(/\\n|["[\]]/)]) parts.add(`${name} ${part}`)
-    }
-  }
-  for (const [name, stored] of Object.entries(data)) add(name, Object.hasOwn(fields, name) ? fields[name]!.read(stored) : stored)
   return parts
 }
 
-/** Somebody who writes at the same moment as others seldom takes away what they have just added: he hasn't seen it yet. */
-const REMOVED = 4
+/** How unlikely it is that a version was made from a certain earlier one, by what the two say and by when they were written. */
+const UNLIKELY = {
+  takenAway: 20,
+  /** Somebody else had said it after that earlier version: two people had the same idea. */
+  foreseen: 10,
+  setBack: 15,
+  /** Only whoever puts together what others have overwritten repeats much at once. */
+  putBack: 1,
+  moved: 20,
+  /** Most people have one device, which knows what it wrote itself. */
+  beforeOwn: 10,
+  /** The next version had been there for `LONG` milliseconds. */
+  longAgo: 60,
+}
+const LONG = 3000
 
-/** How little it takes to make a version from an earlier one. */
-function distance(from: ReadonlySet<string>, to: ReadonlySet<string>): number {
-  let shared = 0
-  for (const part of from) if (to.has(part)) shared++
-  return to.size - shared + REMOVED * (from.size - shared)
+/** The known versions of an item, and in which of them each part was first said. */
+interface Past {
+  fields: Fields
+  versions: readonly Version[]
+  first: ReadonlyMap<string, number>
+  /** Two who only put back what was overwritten would fight about the order of rows for ever. */
+  isOrderKept: boolean
+}
+
+/** Whatever is `least` or more doesn't matter, so most versions need no long look. */
+function unlikelihood({ fields, versions, first, isOrderKept }: Past, at: number, index: number, least: number): number {
+  const [version, candidate] = [versions[at]!, versions[index]!]
+  const [parts, from] = [partsOf(fields, version.data), partsOf(fields, candidate.data)]
+  const age = index + 1 < at ? version.date - versions[index + 1]!.date : 0
+  let sum = UNLIKELY.longAgo * Math.min(1, Math.max(0, age) / LONG)
+  if (versions.slice(index + 1, at).some(({ by }) => by === version.by)) sum += UNLIKELY.beforeOwn
+  let isSame = from.size === parts.size
+  for (const [name, part] of parts) {
+    if (sum >= least) return least
+    const was = from.get(name)
+    if (was === part) continue
+    isSame = false
+    const said = first.get(part)!
+    if (said === at) continue // new, whatever it was made from
+    sum += UNLIKELY[said > index ? 'foreseen' : was === undefined ? 'putBack' : 'setBack']
+  }
+  for (const name of from.keys()) if (!parts.has(name)) sum += UNLIKELY.takenAway
+  if (!isSame) return sum
+  // Nobody writes a version that changes nothing.
+  return isOrderKept && !equal(candidate.data, version.data) ? UNLIKELY.moved : Number.POSITIVE_INFINITY
 }
 
 /**
- * What the author of a version changed: its difference to the version that it was made from, which is the most similar of the earlier
- * ones. Where that says nothing new to whoever wrote from `base`, its author has put two versions together, and the next similar one counts.
+ * What the author of a version changed: its difference to the one that it was made from, which no update names. The likeliest of the
+ * earlier ones counts.
  */
-function deedOf(fields: Fields, all: readonly Data[], base: Data, version: Data): Step[] {
-  const whole = members(fields)
-  const parts = partsOf(fields, version)
-  const at = all.indexOf(version)
-  const nearestFirst = all
-    .slice(Math.max(0, at - VERSIONS), at)
-    .reverse()
-    .map((data) => ({ data, far: distance(partsOf(fields, data), parts) }))
-    .sort((a, b) => a.far - b.far)
-  let nearest: Data | undefined
-  for (const { data } of nearestFirst) {
-    const change = whole.diff(data, version, true) as Data | undefined
-    if (!change) continue
-    if (!equal(whole.apply(base, change), base)) return [{ change }]
-    nearest ??= change
+function deedOf(past: Past, at: number): Step[] {
+  const { fields, versions } = past
+  let base: Data | undefined
+  let least = Number.POSITIVE_INFINITY
+  for (let index = at - 1; index >= 0; index--) {
+    const sum = unlikelihood(past, at, index, least)
+    if (sum >= least) continue
+    least = sum
+    base = versions[index]!.data
   }
-  return nearest ? [{ change: nearest }] : []
+  const change = base && (members(fields).diff(base, versions[at]!.data, true) as Data | undefined)
+  return change ? [{ change }] : []
+}
+
+/**
+ * What was done to an item since the own changes were first sent, in the service's order. The newest version holds most of it already,
+ * where it does no harm. `place` is that of the own write.
+ */
+function stepsSince(fields: Fields, { earlier, heard, steps, before }: Write, place: number): Step[] {
+  const versions = [...earlier, ...heard]
+  const first = new Map<string, number>()
+  for (const [at, { data }] of versions.entries()) {
+    for (const part of partsOf(fields, data).values()) if (!first.has(part)) first.set(part, at)
+  }
+  const past: Past = { fields, versions, first, isOrderKept: !before }
+  const deeds = heard.map(({ by }, at) => (by === null ? [] : deedOf(past, earlier.length + at)))
+  return (before ? [steps, ...deeds] : [...deeds.slice(0, place), steps, ...deeds.slice(place)]).flat()
 }
 
 /** The item with the own changes on it, or with those before a certain one. */

@@ -206,7 +206,8 @@ export class MessagesModule extends CoreModule {
     this.modules.typing.onMessageSent()
     const request = api.UpdateMessage({ peer: this.outPeer(peer), rid, updatedMessage, setParentId: false, ...more })
     const answer = await this.requestFor(rid, request, signal)
-    await this.applied(answer, updates.MessageContentChanged({ peer: peerToApi(peer), rid, message: updatedMessage }))
+    const changed = updates.MessageContentChanged({ peer: peerToApi(peer), rid, message: updatedMessage })
+    await this.applied(answer, { ...changed, updateDate: answer.date })
   }
 
   async addReaction(peer: Peer, rid: bigint, code: string): Promise<void> {
