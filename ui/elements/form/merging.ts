@@ -19,11 +19,15 @@ export const answerTo = (element?: Pick<FormElement, 'type' | 'options'>): Field
     const change = lines.diff(from, to, isGuess)
     return change && { lines: change }
   },
-  apply(now, change) {
-    if (!isRecord(change)) return answer.apply(now, change)
-    if (change.lines) return lines.apply(now, change.lines as Json)
-    if (!change.choices) return answer.apply(now, change)
+  apply(now, change, how) {
+    if (!isRecord(change)) return answer.apply(now, change, how)
+    if (change.lines) return lines.apply(now, change.lines as Json, how)
+    if (!change.choices) return answer.apply(now, change, how)
     const { add, remove } = change.choices as { add: string[]; remove: string[] }
     return joinChoices(ids.apply(choicesIn(now, [...(element?.options ?? []), ...add, ...remove]), { add, remove }) as string[])
+  },
+  parts(value, say) {
+    if (element?.type === FormFieldType.PICKER_MULTI) ids.parts(choicesIn(value, element.options), say)
+    else (isLong(value) ? lines : answer).parts(value, say)
   },
 })
