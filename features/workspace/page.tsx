@@ -126,7 +126,7 @@ function OccasionPanel({ day }: { day: number }) {
       className="mx-auto w-full max-w-96 rounded-2xl bg-background-backgroundLight p-1"
       title={longDay(day)}
     >
-      <p className="text-sm text-typo-secondary leading-6" dir="auto">
+      <p className="text-sm text-typo-secondary leading-6 first-letter:uppercase" dir="auto">
         {occasion?.persianDescription || intl.formatMessage({ id: 'workspace.noOccasion' })}
       </p>
     </Panel>
