@@ -320,7 +320,7 @@ test.each(['a message is written', 'somebody comes back to the window'])(
     expect(lineOf(sara, userPeer(daniel.uid))?.text).not.toBe('are you there?')
     if (what === 'a message is written') sara.modules.messages.sendMessage(userPeer(daniel.uid), 'yes', null)
     else sara.modules.events.post({ type: 'app_visible_changed', visible: true })
-    await pass(7000)
+    await pass(10_000)
     expect(shown(sara, userPeer(daniel.uid))).toContain('are you there?')
     if (what === 'a message is written') expect(shown(daniel, userPeer(sara.uid)).at(-1)).toBe('yes')
   },

@@ -11,8 +11,8 @@ const TAG = 'Manager'
 const ATTEMPTS_AT_ONCE = 2
 /** After such a silence nobody knows whether the line still works. */
 const SILENCE_MS = 10_000
-/** So long somebody who is there may wait for a sign of it. The connection itself is more patient. */
-const SIGN_MS = 5000
+/** So long somebody who is there may wait for a sign of it. On a line that is full of uploads answers take seconds. */
+const SIGN_MS = 8000
 
 /** The key agreed with the server, and the number by which the server finds it. */
 export interface AuthKey {
