@@ -75,7 +75,7 @@ export function Checklist({
           {value.slice(first, last).map(({ title, checked }, place) => {
             const index = first + place
             return (
-              <li key={drawn.keys[index]} className="group flex h-10 items-center gap-1">
+              <li key={drawn.keys[index]} className="group flex h-10 items-center gap-2">
                 <CheckboxField
                   value={checked}
                   onChange={(isOn) => change(index, { checked: isOn })}
