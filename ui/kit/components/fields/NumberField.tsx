@@ -62,7 +62,7 @@ export function NumberField({ groupBy, stored, decimals = 0, maxDigits, most, ..
     const number = readNumber(isOwn ? next.replaceAll(group, '') : next) ?? next
     const latin = latinDigits(next)
     const isPlain = !/\D$/.test(latin) && latin.replaceAll(group, '').replace(decimal, '.') === number
-    setTyped({ text: isPlain ? null : next, value: number })
+    setTyped({ text: isPlain ? null : localizeDigits(latin), value: number })
     onChange(number)
   }
 
