@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
-import { applyOperations } from '../../api'
 import { toUiContent } from './content'
 import { buildJsonMessage, readJsonMessage } from './json'
-import { decodeExt, type MessageRow, toUiMessage } from './message'
+import { decodeExt } from './message'
 
 test('a file name reads as what the file is', () => {
   const document = { header: 3, name: 'photo\u202egpj.exe', fileId: '1', accessHash: '2', fileSize: 10 }
@@ -36,10 +35,4 @@ test('a text whose words stand only in its other form is read all the same', () 
 test("a setting's key can't bring others with it", () => {
   const value = { header: 7, items: [{ key: 'is-public', value: { header: 2, value: true } }] }
   expect(decodeExt({ items: [{ key: '__proto__', value }] })?.['is-public']).toBeUndefined()
-})
-
-test('a message whose date no calendar has can be drawn', () => {
-  applyOperations({ getUid: () => 1, getUser: () => null, loadAndGetUser: async () => null as never })
-  const row = { rid: '1', senderUid: 0, date: 2 ** 53 - 1, message: { header: 1, text: 'x' }, reactions: [], state: 'sent' }
-  expect(toUiMessage(row as unknown as MessageRow).fullDate.toISOString()).toMatch(/^1970/)
 })

@@ -179,9 +179,7 @@ const YEAR = 365 * 24 * 3600
 
 /** The service gives a message its date when it arrives there. Until then it stands below all that have theirs. */
 function messageDateFields({ date, state }: MessageRow): Pick<UiMessage, 'fullDate' | 'sortDate' | 'sortKey' | 'date'> {
-  const given = new Date(date)
-  // A day that no calendar has would keep the whole conversation from being drawn.
-  const fullDate = Number.isNaN(given.getTime()) ? new Date(0) : given
+  const fullDate = new Date(date)
   return {
     fullDate,
     sortDate: date / 1000 + (state === 'pending' ? YEAR : 0),

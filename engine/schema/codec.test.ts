@@ -204,3 +204,9 @@ describe('the catalogue', () => {
     expect(MessageContentUnion.form.is).toBe('union')
   })
 })
+
+it('a date after the last day of all calendars is read as that day', () => {
+  const Moment = struct('Moment', { at: ms(1) })
+  const read = (at: bigint) => new Date(decode(Moment, encode(struct('Moment', { at: i64(1) }), { $: 'Moment', at })).at).getTime()
+  expect([2n ** 63n - 1n, -(2n ** 63n), 5n].map(read)).toEqual([8.64e15, -8.64e15, 5])
+})

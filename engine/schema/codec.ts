@@ -105,9 +105,11 @@ const int64 = number<bigint>(
   (input) => input.toBigInt(),
   (output, value) => output.writeLong(value),
 )
+/** The last moment that a date can hold: one after it would keep whatever shows it from being drawn. */
+const LATEST = 8.64e15
 const time = number<number>(
   'time',
-  (input) => input.toNumber(),
+  (input) => Math.max(-LATEST, Math.min(input.toNumber(), LATEST)),
   (output, value) => output.writeSafe(value),
 )
 const flag = number<boolean>(
