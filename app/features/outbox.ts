@@ -280,6 +280,7 @@ export class Outbox {
   }
 
   private hearAfter(write: Write, version: Version): void {
+    if (write.earlier.some((one) => this.isToldAgain(one, version))) return
     // An own edit comes back without a name, or with the own one when its answer was lost. So do those of the person's other devices, and
     // what the service adds to a new item.
     const by = version.by ?? this.world.ownId()
@@ -398,7 +399,8 @@ export class Outbox {
         const last = heard.findLastIndex(({ by }) => by === null)
         const place = last < 0 ? heard.length : last
         const hasArrived = isAnswered || last >= 0
-        if (hasArrived && !this.hasCovered(write, place)) break
+        // Nothing was overwritten.
+        if (hasArrived && heard.slice(0, place).every(({ by }) => by === null)) break
         if (hasArrived || before) {
           steps = stepsSince(fields, write, place)
           before ??= (heard[place - 1] ?? earlier.at(-1))?.data
@@ -454,13 +456,6 @@ export class Outbox {
     const rid = data[kinds[dataType]?.owner ?? '']
     return rid ? this.newest({ peer: queue.peer, rid: String(rid) }).catch(() => undefined) : undefined
   }
-
-  /** Whether a write that has arrived at a certain place has overwritten anything that came after the version it was made from. */
-  private hasCovered({ heard, earlier }: Write, place: number): boolean {
-    const before = heard.slice(0, place)
-    const base = before.findLastIndex((version) => this.isToldAgain(earlier.at(-1)!, version))
-    return before.slice(base + 1).some(({ by }) => by !== null)
-  }
 }
 
 /** One refusal for all that was refused at once, with everything that was written. */
@@ -490,6 +485,9 @@ function partsOf(fields: Fields, data: Data): ReadonlyMap<string, string> {
   return parts
 }
 
+const isSame = (one: ReadonlyMap<string, string>, other: ReadonlyMap<string, string>): boolean =>
+  one.size === other.size && [...one].every(([name, part]) => other.get(name) === part)
+
 /** How unlikely it is that a version was made from a certain earlier one, by what the two say and by when they were written. */
 const UNLIKELY = {
   takenAway: 20,
@@ -498,7 +496,7 @@ const UNLIKELY = {
   setBack: 15,
   /** Only whoever puts together what others have overwritten repeats much at once. */
   putBack: 1,
-  moved: 20,
+  unchanged: 50,
   /** Most people have one device, which knows what it wrote itself. */
   beforeOwn: 10,
   /** The next version had been there for `LONG` milliseconds. */
@@ -516,26 +514,24 @@ interface Past {
 }
 
 /** Whatever is `least` or more doesn't matter, so most versions need no long look. */
-function unlikelihood({ fields, versions, first, isOrderKept }: Past, at: number, index: number, least: number): number {
+function unlikelihood({ fields, versions, first }: Past, at: number, index: number, least: number): number {
   const [version, candidate] = [versions[at]!, versions[index]!]
   const [parts, from] = [partsOf(fields, version.data), partsOf(fields, candidate.data)]
   const age = index + 1 < at ? version.date - versions[index + 1]!.date : 0
   let sum = UNLIKELY.longAgo * Math.min(1, Math.max(0, age) / LONG)
   if (versions.slice(index + 1, at).some(({ by }) => by === version.by)) sum += UNLIKELY.beforeOwn
-  let isSame = from.size === parts.size
+  let isUnchanged = from.size === parts.size
   for (const [name, part] of parts) {
     if (sum >= least) return least
     const was = from.get(name)
     if (was === part) continue
-    isSame = false
+    isUnchanged = false
     const said = first.get(part)!
     if (said === at) continue // new, whatever it was made from
     sum += UNLIKELY[said > index ? 'foreseen' : was === undefined ? 'putBack' : 'setBack']
   }
   for (const name of from.keys()) if (!parts.has(name)) sum += UNLIKELY.takenAway
-  if (!isSame) return sum
-  // Nobody writes a version that changes nothing.
-  return isOrderKept && !equal(candidate.data, version.data) ? UNLIKELY.moved : Number.POSITIVE_INFINITY
+  return isUnchanged ? sum + UNLIKELY.unchanged : sum
 }
 
 /**
@@ -553,7 +549,7 @@ function deedOf(past: Past, at: number): Step[] {
     base = versions[index]!.data
   }
   const change = base && (members(fields).diff(base, versions[at]!.data, true) as Data | undefined)
-  return change ? [{ change }] : []
+  return change && (past.isOrderKept || !isSame(partsOf(fields, base!), partsOf(fields, versions[at]!.data))) ? [{ change }] : []
 }
 
 /**
