@@ -116,12 +116,11 @@ interface ListChange {
 }
 
 /**
- * A list of records, each known by its `key` (of equal ones by its turn) and changed by itself. Its columns may depend on the key. Where
- * that is a text that people edit, as a title is, `isTitle` finds a renamed row by its place.
+ * A list of records, each known by its `key` (of equal ones by its turn) and changed by itself. Where the key is a text that people
+ * edit, as a title is, `isTitle` finds a renamed row by its place.
  */
-export function rows(key: string, columns: Fields | ((key: string) => Fields) = {}, isTitle = false): Field<readonly Data[]> {
-  const same = typeof columns === 'function' ? null : members(columns)
-  const fieldOf = (row: Data) => same ?? members((columns as (key: string) => Fields)(String(row[key])))
+export function rows(key: string, columns: Fields = {}, isTitle = false): Field<readonly Data[]> {
+  const row = members(columns)
   const name = (list: readonly Data[]): string[] => {
     const turns = new Map<string, number>()
     return list.map((one) => {
@@ -142,7 +141,7 @@ export function rows(key: string, columns: Fields | ((key: string) => Fields) = 
       const kept = is.map((_, at) => oldOf(at))
       const changes = to.flatMap((one, at): RowChange[] => {
         const old = kept[at]
-        const change = fieldOf(one).diff(old === undefined ? {} : from[old]!, one, isGuess)
+        const change = row.diff(old === undefined ? {} : from[old]!, one, isGuess)
         if (change === undefined) return []
         const place = { was: old === undefined ? is[at]! : was[old]!, id: is[at]!, at, after: is[at - 1] ?? null }
         return [{ ...place, change, ...(old !== undefined && { row: one }) }]
@@ -176,7 +175,7 @@ export function rows(key: string, columns: Fields | ((key: string) => Fields) = 
       for (const one of changes) {
         const found = find(one)
         if (found) {
-          found.one = fieldOf(found.one).apply(found.one, one.change, how && !one.row ? 'new' : how)
+          found.one = row.apply(found.one, one.change, how && !one.row ? 'new' : how)
           byId.delete(found.id)
           found.id = one.id
           byId.set(one.id, found)
@@ -185,7 +184,7 @@ export function rows(key: string, columns: Fields | ((key: string) => Fields) = 
         // Mostly new rows follow each other.
         const before = list[last]?.id === one.after ? last : list.findIndex(({ id }) => id === one.after)
         last = one.after === null ? 0 : before + 1 || list.length
-        const added = { id: one.id, one: one.row ?? fieldOf(one.change as Data).apply({}, one.change) }
+        const added = { id: one.id, one: one.row ?? row.apply({}, one.change) }
         list.splice(last, 0, added)
         byId.set(one.id, added)
       }
@@ -198,7 +197,7 @@ export function rows(key: string, columns: Fields | ((key: string) => Fields) = 
     },
     parts(value, say) {
       const names = name(value)
-      for (const [at, one] of value.entries()) fieldOf(one).parts(one, (part, text) => say(`${names[at]} ${part}`, text))
+      for (const [at, one] of value.entries()) row.parts(one, (part, text) => say(`${names[at]} ${part}`, text))
     },
   }
 }

@@ -1,5 +1,5 @@
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
-import { type Data, members, rows } from '../../app/features/fields'
+import { type Data, members } from '../../app/features/fields'
 import { useFeatureState } from '../../app/features/group-items'
 import { setting } from '../../app/peers/group'
 import type { UiPeer } from '../../app/peers/peer'
@@ -7,7 +7,7 @@ import type { Database } from '../../app/storage/database'
 import { type CountryDivision, SharedDB } from '../../app/storage/shared'
 import { FORM_TABLES, FormDB, type FormRows, type Submission as Row } from '../../app/tables/forms'
 import { type Cell, type FormElement, isRecord, readCells, readElements } from '../../ui/elements/form/element'
-import { answerTo } from '../../ui/elements/form/merging'
+import { answersBy } from '../../ui/elements/form/merging'
 
 /** A filled form, as somebody sent it. */
 export interface Submission {
@@ -78,8 +78,7 @@ function kinds(group: Parameters<typeof setting>[0]) {
     elements ??= new Map(readElements(setting(group, 'meta-schema')).map((element) => [element.tag, element]))
     return elements.get(tag)
   }
-  const fields = rows('tag', (tag) => ({ value: answerTo(elementOf(tag)) }))
-  return { wg_form: { fields: { content: members({ fields }) }, words } }
+  return { wg_form: { fields: { content: members({ fields: answersBy(elementOf) }) }, words } }
 }
 
 export default {

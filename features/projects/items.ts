@@ -3,7 +3,7 @@ import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app
 import { asText, type Data, ids, lines, orNone, rows } from '../../app/features/fields'
 import { writtenWords } from '../../app/features/outbox'
 import { PROJECT_TABLES, ProjectDB, type ProjectListRow, type ProjectRows, type ProjectTagRow } from '../../app/tables/projects'
-import { answerTo } from '../../ui/elements/form/merging'
+import { answersBy } from '../../ui/elements/form/merging'
 import { isTime } from './days'
 import { bySortKey, customFields, isStatus, type ProjectState, type ProjectTask, readChecklist, readCustomValues } from './model'
 
@@ -104,7 +104,7 @@ export function taskWords(to: Data, from: Data): string {
 /** The answers to the project's own fields, each by itself. */
 function ownAnswers(group: Parameters<typeof customFields>[0]) {
   let fields: ReturnType<typeof customFields> | undefined
-  return rows('tag', (tag) => ({ value: answerTo((fields ??= customFields(group)).find((field) => field.tag === tag)) }))
+  return answersBy((tag) => (fields ??= customFields(group)).find((field) => field.tag === tag))
 }
 
 const code: FeatureCode<ProjectRows, ProjectState> = {

@@ -1,6 +1,8 @@
 import type { Json } from '../../../api/exact-json'
-import { answer, type Field, ids, lines } from '../../../app/features/fields'
+import { answer, type Data, type Field, ids, lines, members, rows } from '../../../app/features/fields'
 import { type FormElement, FormFieldType, isRecord, joinChoices, splitChoices } from './element'
+
+const CELLS = rows('tag')
 
 const isLong = (value: Json | null): boolean => typeof value === 'string' && value.includes('\n')
 
@@ -31,3 +33,38 @@ export const answerTo = (element?: Pick<FormElement, 'type' | 'options'>): Field
     else (isLong(value) ? lines : answer).parts(value, say)
   },
 })
+
+/**
+ * The answers of a form, or to a task's own fields, each by itself. One that isn't there is an empty one: whoever takes back the last
+ * choice, and whoever makes the first, changes the same answer.
+ */
+export function answersBy(elementOf: (tag: string) => Pick<FormElement, 'type' | 'options'> | undefined): Field<readonly Data[]> {
+  const cellOf = (tag: string) => {
+    const value = answerTo(elementOf(tag))
+    return members({ value: { ...value, read: (stored) => (stored === '' ? null : value.read(stored)) } })
+  }
+  const byTag = (cells: readonly Data[]) => new Map(cells.map((cell) => [String(cell.tag), cell]))
+  return {
+    ...CELLS,
+    diff(from, to, isGuess) {
+      const [was, is] = [byTag(from), byTag(to)]
+      const changes = [...new Set([...was.keys(), ...is.keys()])].flatMap((tag): [string, Json][] => {
+        const [before, after] = [was.get(tag) ?? { tag }, is.get(tag) ?? { tag }]
+        const change = before === after ? undefined : cellOf(tag).diff(before, after, isGuess)
+        return change === undefined ? [] : [[tag, change]]
+      })
+      return changes.length > 0 ? Object.fromEntries(changes) : undefined
+    },
+    apply(now, changes, how) {
+      const cells = byTag(now)
+      for (const [tag, change] of Object.entries(changes as Data)) {
+        const cell = cellOf(tag).apply(cells.get(tag) ?? { tag }, change, how)
+        if (cell.value !== undefined || cells.has(tag)) cells.set(tag, { ...cell, value: cell.value ?? '' })
+      }
+      return [...cells.values()]
+    },
+    parts(cells, say) {
+      for (const { tag, ...cell } of cells) cellOf(String(tag)).parts(cell, (name, text) => say(`${tag} ${name}`, text))
+    },
+  }
+}
