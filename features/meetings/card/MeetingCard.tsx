@@ -65,7 +65,12 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
         </div>
         <When meeting={meeting} />
         <MeetingLabels tags={tagsOf(state.tags, meeting.tags)} />
-        <MeetingMemberAvatars people={people} />
+        {people.length > 0 || meeting.members.length === 0 ? (
+          <MeetingMemberAvatars people={people} />
+        ) : (
+          // Keeps the room of those who are being looked up, so that the cards below stay where they are.
+          <div className="h-8" />
+        )}
         <MeetingCardActionButton
           meeting={meeting}
           hasSigned={people.some(({ id, hasSigned }) => hasSigned && id === String(Api.getUid()))}
