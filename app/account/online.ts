@@ -1,20 +1,11 @@
 import { useSyncExternalStore } from 'react'
 import { ConnectionStore } from './live'
 
-// Online means that both agree: the browser notices a lost network at once, the engine late; only the engine notices a service that is down.
+// Only the engine knows. When the browser loses its network, the engine tries at once whether the service can still be reached: that may be
+// on this very machine.
 
-const isConnected = (): boolean => ConnectionStore.getState() !== 'connecting' && globalThis.navigator?.onLine !== false
-
-function subscribe(listener: () => void): () => void {
-  const stop = ConnectionStore.subscribe(listener)
-  window.addEventListener('online', listener)
-  window.addEventListener('offline', listener)
-  return () => {
-    stop()
-    window.removeEventListener('online', listener)
-    window.removeEventListener('offline', listener)
-  }
-}
+const isConnected = (): boolean => ConnectionStore.getState() !== 'connecting'
+const { subscribe } = ConnectionStore
 
 /** Whether what is asked now can be answered. */
 export const useOnline = (): boolean => useSyncExternalStore(subscribe, isConnected)

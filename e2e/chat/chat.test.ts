@@ -104,3 +104,17 @@ test('a dialog that was never opened before can be had without a network', async
   expect(await daniel.evaluate(`import(${JSON.stringify(dialog)}).then((unit) => typeof unit.default)`)).toBe('function')
   await daniel.context().setOffline(false)
 })
+
+test('on a machine without a network, a service on that very machine is still a connection', async () => {
+  await daniel.evaluate(() => {
+    Object.defineProperty(navigator, 'onLine', { get: () => false })
+    window.dispatchEvent(new Event('offline'))
+  })
+  await daniel.keyboard.press('Escape')
+  await daniel.evaluate(() => (location.hash = '#/im'))
+  await daniel.getByTestId('create-group-button').click()
+  await daniel.getByTestId('group-type-group').click()
+  await daniel.getByTestId('createGroup-groupName').fill('On a plane')
+  await daniel.getByTestId('create-group-confirm-button').click()
+  await daniel.waitForURL(/#\/im\/g\d+/)
+})
