@@ -60,6 +60,16 @@ test('Back takes back one step: the emoji, the conversation, what was searched f
   await back()
   await expect.poll(() => search.inputValue()).toBe('')
   expect(phone.url()).toMatch(/#\/im$/)
+
+  // A dialog of several pages goes back to its first one.
+  await phone.getByTestId('drawerButton').tap()
+  await phone.getByTestId('settings').tap()
+  await phone.getByTestId('settings-notifications').tap()
+  await phone.getByTestId('back-button').waitFor()
+  await back()
+  await phone.getByTestId('settings-notifications').waitFor()
+  await back()
+  await phone.getByTestId('settings-notifications').waitFor({ state: 'detached' })
 })
 
 test('the keyboard covers neither the field that one writes in nor the button that saves', async () => {

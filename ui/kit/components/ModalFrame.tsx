@@ -113,10 +113,17 @@ export function ModalFrame({
       asking.current = false
     }
   }
-  const layer = useLayer(isOpen, { close, hasChanges: () => hasChanges ?? canClose !== undefined })
   const goBack = async () => {
     if (layer.unsaved === 0 || (await ask(DISCARD))) backHandler!()
   }
+  const layer = useLayer(isOpen, {
+    close,
+    back() {
+      if (backHandler) void goBack()
+      return backHandler !== undefined
+    },
+    hasChanges: () => hasChanges ?? canClose !== undefined,
+  })
   const submit = (event: FormEvent) => {
     event.preventDefault()
     // A form inside a dialog opened from this one bubbles up to here through the component tree.

@@ -5,6 +5,8 @@ import { getBreakpoint } from './layout'
 interface Layer {
   /** As the person closes it, who may be asked first. False: it stays open. */
   close(): unknown
+  /** Goes back to an earlier page inside it, and tells whether there was one. */
+  back?(): boolean
   /** Whether closing it would throw something away. */
   hasChanges?(): boolean
   /** Closes with whatever opens next, such as a menu: it would stand above that, and the keyboard would reach neither. */
@@ -44,8 +46,9 @@ async function onBack() {
   last = place()
   if (last.page !== before.page) return keepBackSteps()
   if (last.layer >= before.layer) return
-  if (layers.length <= last.layer) history.back()
-  else if ((await layers.at(-1)!.close()) === false) keepBackSteps()
+  if (layers.length <= last.layer) return history.back()
+  const top = layers.at(-1)!
+  if (top.back?.() || (await top.close()) === false) keepBackSteps()
 }
 globalThis.window?.addEventListener('popstate', () => void onBack())
 
@@ -60,6 +63,7 @@ export function useLayer(isOpen: boolean, layer: Omit<Layer, 'around' | 'unsaved
   const [own] = useState(() => {
     const made: Layer = {
       close: () => latest.current.close(),
+      back: () => latest.current.back?.() ?? false,
       hasChanges: () => made.unsaved > 0 || (latest.current.hasChanges?.() ?? false),
       isPassing: layer.isPassing ?? false,
       around,
