@@ -267,6 +267,17 @@ test('closing an item is not refused because a write that has to be done again h
   await gateway.close()
 })
 
+test('a date that comes back in another form is no change of somebody else: it is written once', async () => {
+  const { clock, gateway } = await start()
+  const admit: NonNullable<Kinds[string]['admit']> = ({ data }, change) => (data.end_time ? new Refusal('ended') : change)
+  const { devices, engines } = await openItem(gateway, clock, [SARA], { text: 'x' }, { note: { ...KINDS.note, admit } })
+  const [sara] = devices as [Device]
+  await clock.wait(sara.change({ end_time: Date.UTC(2026, 0, 1) }))
+  expect([sara.writes, sara.newest.data.end_time]).toEqual([1, String(Date.UTC(2026, 0, 1))])
+  for (const engine of engines) engine.stop()
+  await gateway.close()
+})
+
 test('hundreds of changes that others have made while the line was cut do not hold up the page', async () => {
   const peer = groupPeer(1)
   let item = { dataType: 'note', data: { title: 'a', story: 'Once' } } as JsonEnvelope

@@ -1,5 +1,5 @@
 import type { Json } from '../../api/exact-json'
-import type { JsonEnvelope } from '../messages/json'
+import { buildJsonMessage, type JsonEnvelope, readJsonMessage } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
 import { type Data, type Field, type Fields, members } from './fields'
@@ -425,15 +425,17 @@ export class Outbox {
         refusals.set(step.own!, change)
       }
       steps = kept
-      if (equal(data, item.data)) break
+      // As it will come back: dates and ids in another form would look like somebody else's change.
+      const sent = readJsonMessage(buildJsonMessage(item.dataType, data))
+      if (equal(sent.data, item.data)) break
       const known = this.known(keyOf(peer, rid))
       const base = known.findLast((one) => equal(one.data, item.data)) ?? { data: item.data, by: 0, date: 0 }
       const earlier = [...known.filter((one) => one !== base), base]
-      queue.write = { earlier, data, steps, count: batch.length, heard: [], before }
+      queue.write = { earlier, data: sent.data, steps, count: batch.length, heard: [], before }
       this.save(queue)
       // Nobody is notified of a change that is only done again.
       const isQuiet = !!before || batch.every((one) => one.isQuiet)
-      isAnswered = await this.world.write(peer, rid, { ...item, data: data as JsonEnvelope['data'] }, isQuiet)
+      isAnswered = await this.world.write(peer, rid, sent, isQuiet)
     }
     queue.write = undefined
     return refusals
