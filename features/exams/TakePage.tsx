@@ -134,7 +134,16 @@ function AnswerField({
         />
       )
     case ExamQuestionType.NUMERIC:
-      return <CodeField {...shared} autoFocus value={answer?.text ?? ''} onChange={(text) => onAnswer({ q_id: id, text })} />
+      return (
+        <CodeField
+          {...shared}
+          autoFocus
+          value={answer?.text ?? ''}
+          onChange={(text) => onAnswer({ q_id: id, text })}
+          // The answer keeps digits alone: "3.5" would be 35.
+          hint={intl.formatMessage({ id: 'formValidation.wholeNumber' })}
+        />
+      )
     case ExamQuestionType.FILE:
       return (
         <>
