@@ -4,6 +4,7 @@ import { useNow } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { CodeField } from '../../kit/components/fields/CodeField'
+import { useLayer } from '../../kit/hooks/layers'
 import { StepHeader } from './StepHeader'
 import { useFocusWhen } from './use-focus-when'
 
@@ -47,6 +48,8 @@ export function CodeStep({
   const field = useFocusWhen(!isBusy)
   const left = useResent(isResending, Boolean(error))
   const wasResent = left !== null
+  // Whoever goes back on a phone wants to mend the number.
+  useLayer(true, { close: back })
   // The next code takes the place of a wrong or old one.
   useEffect(() => {
     if (isBusy || isResending || !(error || wasResent)) return
