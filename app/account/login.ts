@@ -1,6 +1,7 @@
 import { Api } from '../../api'
 import { pageStorage } from '../../api/page-storage'
 import { createValue } from '../state'
+import { whileOnline } from './online'
 
 /** Choices of the person at this device, not of the account. */
 const KEPT = ['prefs_language', 'night-mode', 'animations_enabled', 'shouldNotShowBrowserRecommendation']
@@ -46,7 +47,7 @@ export async function setLoggedOut(isAccountDeleted = false): Promise<void> {
   forgetLogin()
   // Without a connection the session ends on the service's side later; here it ends now.
   const ended = isAccountDeleted ? undefined : Api.signOut().catch((error) => console.warn('The session could not be ended', error))
-  await Promise.race([ended, new Promise((done) => setTimeout(done, ANSWER_WITHIN))])
+  await Promise.race([ended && whileOnline(ended), new Promise((done) => setTimeout(done, ANSWER_WITHIN))])
   const { closeDatabases, deleteDatabases } = await databases()
   closeDatabases()
   await deleteDatabases()
