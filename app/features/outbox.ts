@@ -494,7 +494,7 @@ const isSame = (one: ReadonlyMap<string, string>, other: ReadonlyMap<string, str
 const UNLIKELY = {
   takenAway: 20,
   /** Somebody else had said it after that earlier version: two people had the same idea. */
-  foreseen: 10,
+  foreseen: 20,
   setBack: 15,
   /** Only whoever puts together what others have overwritten repeats much at once. */
   putBack: 1,
