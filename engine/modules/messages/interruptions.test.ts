@@ -325,3 +325,27 @@ test.each(['a message is written', 'somebody comes back to the window'])(
     if (what === 'a message is written') expect(shown(daniel, userPeer(sara.uid)).at(-1)).toBe('yes')
   },
 )
+
+test('a long message gets through a slow line on which its writer goes on writing', async () => {
+  let isSlow = false
+  const openSocket: OpenSocket = (address, client) => {
+    const socket = here.gateway.openSocket(address, client)
+    const { clock } = here
+    let free = 0
+    const send = (bytes: Uint8Array) => {
+      free = Math.max(free, clock.steady()) + (isSlow ? Math.ceil(bytes.length / 35) : 0)
+      clock.after(free - clock.steady(), () => socket.send(bytes))
+    }
+    return { send, close: () => socket.close() }
+  }
+  const sara = await here.join(SARA, { platform: { openSocket } })
+  const daniel = await here.join(DANIEL)
+  await pass(60_000)
+  isSlow = true
+  const texts = [Buffer.from(testSurroundings().random(600_000)).toString('base64'), ...Array.from({ length: 30 }, (_, n) => `${n}`)]
+  for (const text of texts) {
+    sara.modules.messages.sendMessage(userPeer(daniel.uid), text, null)
+    await pass(3000)
+  }
+  expect(shown(daniel, userPeer(sara.uid))).toEqual(texts)
+})

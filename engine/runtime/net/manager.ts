@@ -41,6 +41,8 @@ export class Manager {
   private incoming = 0
   /** The connection that has to give a sign soon. */
   private doubted: Connection | null = null
+  /** For how long. Twice as long after each one that gave none: perhaps a large package was on its way, which has to get through once. */
+  private patience = SIGN_MS
   /** Whether a package came over this connection: one that dies before that counts as a failed attempt. */
   private proven = false
 
@@ -82,9 +84,11 @@ export class Manager {
     const { clock, timers } = this.network.surroundings
     const since = clock.steady()
     connection.ping()
-    timers.after(SIGN_MS, () => {
+    timers.after(this.patience, () => {
       if (this.doubted === connection) this.doubted = null
-      if (connection.heard < since) connection.close('Nothing is heard any more')
+      const isSilent = connection.heard < since
+      this.patience = isSilent ? 2 * this.patience : SIGN_MS
+      if (isSilent) connection.close('Nothing is heard any more')
     })
   }
 
