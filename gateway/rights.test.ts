@@ -273,6 +273,15 @@ describe('single fields', () => {
     expect(data).toEqual(real(stored === 'refused' ? before : stored))
   })
 
+  test('a meeting of ten thousand people holds nobody up', () => {
+    const peer = make('MEETING')
+    const people = (roles: string) => Array.from({ length: 10_000 }, (_, n) => ({ id: `${1e6 + n}`, roles }))
+    const rid = add('m', peer, 'admin_meeting', { user_info: people('GUEST') })
+    const start = performance.now()
+    expect(isDone(() => edit('m', peer, rid, 'admin_meeting', { user_info: people('SECRETARY') }))).toBe(true)
+    expect(performance.now() - start).toBeLessThan(2000)
+  })
+
   test('nobody puts anything into a meeting that is closed or belongs to others', () => {
     const peer = make('MEETING')
     const [closed, own] = ['A', 'm'].map((who) => add(who, peer, 'admin_meeting', { title: 'x' })) as [bigint, bigint]

@@ -14,14 +14,22 @@ globalThis.document?.addEventListener('focusin', ({ target }) => {
   if (places.length > KEPT) places.shift()
 })
 
+/** The height of the window above an on-screen keyboard; enlarging the page by two fingers doesn't change it. */
+const heightOf = ({ height, scale }: VisualViewport) => Math.round(height * scale)
+const viewport = globalThis.visualViewport
+let lastHeight = viewport ? heightOf(viewport) : 0
+
 // The keyboard of a touch screen makes the page lower. Not every browser then brings back into sight what one writes in.
-globalThis.visualViewport?.addEventListener('resize', () =>
+viewport?.addEventListener('resize', () => {
+  const isLower = heightOf(viewport) < lastHeight
+  lastHeight = heightOf(viewport)
+  if (!isLower) return
   // Dialogs take their new height a little later.
   setTimeout(() => {
     const field = document.activeElement
     if (field?.matches(WRITTEN_IN)) field.scrollIntoView({ block: 'nearest' })
-  }, SETTLED),
-)
+  }, SETTLED)
+})
 
 const canFocus = (element: HTMLElement) => element.isConnected && !element.matches(':disabled') && element.getClientRects().length > 0
 
