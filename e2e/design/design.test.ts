@@ -123,6 +123,12 @@ test('a Jalali date is what was typed by hand, with its signs and without', asyn
     await page.getByTestId('name').focus()
     await expect.poll(shown).toBe(expected)
   }
+  // Some keyboards of phones compose signs, too.
+  const client = await page.context().newCDPSession(page)
+  await parts.first().focus()
+  await client.send('Input.imeSetComposition', { text: '/', selectionStart: 1, selectionEnd: 1 })
+  await client.send('Input.insertText', { text: '/' })
+  expect(await shown()).toBe('۱۳۸۴ ۰۶ ۳۱ ۱۰ ۰۰')
   await page.close()
 })
 

@@ -26,6 +26,8 @@ export function useDateKeys(onPaste?: (text: string) => void): RefObject<HTMLDiv
       if (event.key === ' ') goOn(event.target)
     }
     const onInput = (event: InputEvent) => {
+      // Nobody can hold back what a phone's keyboard composes. The control puts its text back afterwards.
+      if (event.inputType === 'insertCompositionText') return
       const text = event.data ?? event.dataTransfer?.getData('text/plain') ?? ''
       if (event.inputType === 'insertFromPaste' || text.length > 2) paste.current?.(text)
       else if (!SEPARATOR.test(text)) {
