@@ -93,6 +93,17 @@ test('the keyboard covers neither the field that one writes in nor the button th
     expect(await phone.getByTestId('submit-button').isVisible()).toBe(true)
     await phone.setViewportSize(PORTRAIT)
   }
+
+  // Whoever reads on and puts the keyboard away stays where he is.
+  const top = () => phone.getByTestId('profile-name').evaluate((field) => field.getBoundingClientRect().top)
+  await phone.setViewportSize(WITH_KEYBOARD)
+  await phone.waitForTimeout(200)
+  await phone.getByTestId('profile-bio').evaluate((field) => field.scrollIntoView({ block: 'end' }))
+  expect(await top()).toBeLessThan(0)
+  await phone.setViewportSize({ ...WITH_KEYBOARD, height: WITH_KEYBOARD.height + 20 })
+  await phone.waitForTimeout(200)
+  expect(await top()).toBeLessThan(0)
+  await phone.setViewportSize(PORTRAIT)
   expect(program.complaints).toEqual([])
 })
 
