@@ -27,6 +27,10 @@ interface Weather {
   pause: number
   /** Milliseconds between two cut lines, ended programs or lines that stand still. */
   trouble?: number
+  /** Characters that the item holds besides. */
+  size?: number
+  /** How many different storms. */
+  storms?: number
 }
 
 type Step = { title: string; checked: boolean }
@@ -34,15 +38,16 @@ const stepsOf = ({ steps }: Data): Step[] => (steps ? JSON.parse(steps as string
 
 class Storm {
   now = 1000
-  readonly edits: Edit[] = [{ data: {}, by: 0, date: 1 }]
+  readonly edits: Edit[]
   readonly devices: Device[]
   private count = 0
   private readonly events: { at: number; count: number; run: () => void }[] = []
 
   constructor(
     private chance: number,
-    { people, far }: Weather,
+    { people, far, size = 0 }: Weather,
   ) {
+    this.edits = [{ data: { text: 'x'.repeat(size) }, by: 0, date: 1 }]
     this.devices = people.map((person, index) => new Device(this, person, far[index]!))
   }
 
@@ -205,9 +210,10 @@ class Device {
 test.each<[string, Weather]>([
   ['one after the other', { people: [1, 2, 1], far: [20, 5, 40], pause: 3000 }],
   ['quickly', { people: [1, 2, 1], far: [0, 25, 200], pause: 600 }],
+  ['quickly in a large item', { people: [1, 2, 1], far: [0, 25, 200], pause: 600, size: 70_000, storms: 5 }],
   ['over lines that break and stand still, in programs that end', { people: [1, 2, 1], far: [5, 25, 200], pause: 1500, trouble: 4000 }],
 ])('what three devices add and tick all stays, %s', async (_, weather) => {
-  for (let seed = 1; seed <= 50; seed++) {
+  for (let seed = 1; seed <= (weather.storms ?? 50); seed++) {
     const storm = new Storm(seed * 7919, weather)
     const [added, ticked] = [new Set<string>(), new Set<string>()]
     let count = 0

@@ -182,12 +182,13 @@ export class Outbox {
   }
 
   private save(queue: Queue): void {
-    this.world.save(keyOf(queue.peer, queue.rid), queue)
+    const { write } = queue
+    this.world.save(keyOf(queue.peer, queue.rid), write ? { ...queue, write: { ...write, earlier: latest(write.earlier) } } : queue)
   }
 
   private known(key: string): Version[] {
     const { older = [], heard = [] } = this.versions.get(key) ?? {}
-    return latest([...older, ...heard].slice(-VERSIONS))
+    return [...older, ...heard].slice(-VERSIONS)
   }
 
   /** What was known before a version. After a sudden end the service tells the last ones again, in the same order, and names own ones. */
@@ -205,7 +206,7 @@ export class Outbox {
       while (this.unsaved.size > 0) {
         const keys = [...this.unsaved]
         this.unsaved.clear()
-        const items = keys.map((one) => ({ key: one, versions: this.known(one) }))
+        const items = keys.map((one) => ({ key: one, versions: latest(this.known(one)) }))
         // Here and not at each version: a backlog may bring a thousand at once. After a sudden end the service tells the last ones again.
         for (const queue of keys.map((one) => this.queues.get(one))) if (queue?.write) this.save(queue)
         await this.world.saveVersions(items)
