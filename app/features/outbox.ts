@@ -33,8 +33,8 @@ export interface ItemKind {
   /** The field that names the item to which this one belongs. */
   owner?: string
   /**
-   * Asked with the newest item before every write, after a restart too: gives what may be done of a change, or why nothing may.
-   * Only own changes are judged.
+   * Gives what may be done of a change, or why nothing may. Only own changes are judged: with the newest item before they are written,
+   * and once more when it turns out that somebody else was quicker.
    */
   admit?(item: JsonEnvelope, change: Data, about: Circumstances): Data | Refusal
   /** What a person wrote in a change, to be read and copied when it is refused; absent: titles, descriptions and the like. */
@@ -77,25 +77,19 @@ export interface KeptVersions {
   versions: readonly Version[]
 }
 
-/** One change to be done on the newest version: an own one, with its id, or one of somebody else that an own write has overwritten. */
-interface Step {
-  change: Data
-  own?: string
-}
-
 /** A whole item that was sent to the service. Whether it arrived may be unknown. */
 interface Write {
   /** The versions known before it. It was made from the last of them. */
   earlier: Version[]
   data: Data
-  /** The own changes; once they have arrived, also what others did since then, in the service's order. */
-  steps: Step[]
+  /** The own changes. In a repeated write also what others did before and after them, in the service's order. */
+  steps: Data[]
   /** How many of the waiting changes it is about. */
   count: number
   /** Versions that the service told of since it was sent, own ones without a name. */
   heard: Version[]
-  /** The version before the own changes, once they have arrived. */
-  before?: Data | undefined
+  /** An earlier write has brought the own changes. This one puts back what that has overwritten. */
+  isRepeated: boolean
 }
 
 /** All that waits for one item. */
@@ -165,7 +159,10 @@ export class Outbox {
   private saving: Promise<void> | undefined
 
   constructor(private readonly world: World) {
-    for (const queue of world.load()) this.queues.set(keyOf(queue.peer, queue.rid), queue)
+    for (const queue of world.load()) {
+      this.queues.set(keyOf(queue.peer, queue.rid), queue)
+      if (queue.write) this.renew(queue.write)
+    }
     this.loaded = this.loadVersions()
   }
 
@@ -179,6 +176,18 @@ export class Outbox {
       this.versions.delete(key)
       this.versions.set(key, { older, heard })
     }
+  }
+
+  /** Programs of 2026 stored earlier versions without author and date, named the author of own ones, and noted which steps were own. */
+  private renew(write: Write): void {
+    const { earlier, heard } = write
+    if (earlier.every(({ by }) => typeof by === 'number' || by === null)) return
+    const steps = write.steps as unknown as { change: Data; own?: string }[]
+    write.earlier = (earlier as unknown as Data[]).map((data) => ({ data, by: 0, date: 0 }))
+    write.steps = steps.map(({ change }) => change)
+    write.isRepeated = steps.some(({ own }) => !own)
+    write.heard = []
+    for (const version of heard) this.hearAfter(write, version)
   }
 
   private save(queue: Queue): void {
@@ -312,7 +321,7 @@ export class Outbox {
     const item = await this.world.newest(peer, rid)
     // A version that was heard just now may not be stored yet.
     const last = this.versions.get(keyOf(peer, rid))?.heard.at(-1)
-    return last ? { ...item, data: last.data as JsonEnvelope['data'] } : item
+    return last ? withData(item, last.data) : item
   }
 
   private finish(queue: Queue, done: readonly Waiting[], error?: unknown, words = ''): void {
@@ -354,8 +363,15 @@ export class Outbox {
         )
         if (refused.length > 0) this.finish(queue, refused, together([...refusals.values()]))
       } catch (error) {
+        const { write } = queue
         queue.write = undefined
         if (queue.changes.length === 0) break // taken back meanwhile
+        if (write && (write.isRepeated || placeOf(write) !== undefined)) {
+          // The service has them. Only what they had overwritten couldn't be put back.
+          console.warn('What somebody else did to an item in the same moment may be lost', error)
+          this.finish(queue, batch)
+          continue
+        }
         // Several were refused together. Each is tried by itself: perhaps only one is at fault.
         if (batch.length > 1) {
           most = 1
@@ -376,7 +392,6 @@ export class Outbox {
   private async bring(queue: Queue, batch: readonly Waiting[]): Promise<Map<string, Refusal>> {
     const { peer, rid } = queue
     const refusals = new Map<string, Refusal>()
-    let steps = queue.write?.steps
     let isAnswered = false
     // The limit is for two programs that overwrite each other without end.
     for (let round = 0; round < MOST_ROUNDS; round += isAnswered ? 1 : 0) {
@@ -387,56 +402,28 @@ export class Outbox {
       // No `await` from here until the write: the item must still be the newest version then.
       const item = await this.newest(queue)
       if (queue.changes.length === 0) return refusals
-      const { fields = {}, admit, words } = kinds[item.dataType] ?? {}
-      const whole = members(fields)
-      steps ??= batch.flatMap((one) => {
-        const change = changeOf(whole, one, item.data)
-        return change ? [{ change, own: one.id }] : []
-      })
-      const { write } = queue
-      let before = write?.before
-      if (write) {
-        const { earlier, heard } = write
-        const last = heard.findLastIndex(({ by }) => by === null)
-        const place = last < 0 ? heard.length : last
-        const hasArrived = isAnswered || last >= 0
-        // Nothing was overwritten.
-        if (hasArrived && heard.slice(0, place).every(({ by }) => by === null)) break
-        if (hasArrived || before) {
-          steps = stepsSince(fields, write, place)
-          before ??= (heard[place - 1] ?? earlier.at(-1))?.data
-        }
-      }
 
-      let { data }: { data: Data } = item
-      const kept: Step[] = []
-      for (const step of steps) {
-        const own = batch.find(({ id }) => id === step.own)
-        // An earlier round may have written it already: it is judged by those fields as they were.
-        const without = own && before ? whole.apply(data, only(whole.diff(data, before), step.change)) : data
-        const judged = { ...item, data: without as JsonEnvelope['data'] }
-        const change = own && admit ? admit(judged, step.change, { peer, owner, knew: own.knew }) : step.change
-        if (!(change instanceof Refusal)) {
-          kept.push({ ...step, change })
-          data = whole.apply(data, change, before && 'again')
-          continue
-        }
-        data = without
-        if (own) change.words = (words ?? writtenWords)(own.to, own.from ?? {})
-        refusals.set(step.own!, change)
-      }
-      steps = kept
+      const { write } = queue
+      const place = write && placeOf(write, isAnswered)
+      const hasArrived = place !== undefined
+      if (hasArrived && write!.heard.slice(0, place).every(({ by }) => by === null)) break // nothing was overwritten
+      const kind = kinds[item.dataType] ?? {}
+      const judged = (data: Data) => judge(kind, batch, withData(item, data), { peer, owner }, refusals)
+      const isRepeated = hasArrived || !!write?.isRepeated
+      const { data, steps } = isRepeated
+        ? repeat(kind.fields, write!, place, item.data, judged)
+        : { data: item.data, steps: judged(item.data) }
       // As it will come back: dates and ids in another form would look like somebody else's change.
-      const sent = readJsonMessage(buildJsonMessage(item.dataType, data))
+      const sent = readJsonMessage(buildJsonMessage(item.dataType, applyAll(kind.fields, data, steps, isRepeated)))
       if (equal(sent.data, item.data)) break
+
       const known = this.known(keyOf(peer, rid))
       const base = known.findLast((one) => equal(one.data, item.data)) ?? { data: item.data, by: 0, date: 0 }
       const earlier = [...known.filter((one) => one !== base), base]
-      queue.write = { earlier, data: sent.data, steps, count: batch.length, heard: [], before }
+      queue.write = { earlier, data: sent.data, steps, count: batch.length, heard: [], isRepeated }
       this.save(queue)
       // Nobody is notified of a change that is only done again.
-      const isQuiet = !!before || batch.every((one) => one.isQuiet)
-      isAnswered = await this.world.write(peer, rid, sent, isQuiet)
+      isAnswered = await this.world.write(peer, rid, sent, isRepeated || batch.every((one) => one.isQuiet))
     }
     queue.write = undefined
     return refusals
@@ -460,6 +447,64 @@ export class Outbox {
     return rid ? this.newest({ peer: queue.peer, rid: String(rid) }).catch(() => undefined) : undefined
   }
 }
+
+/** The place of an own write among the versions heard since then. None while nobody knows whether it has arrived. */
+function placeOf({ heard }: Write, isAnswered = false): number | undefined {
+  // The last one: a request whose answer was lost may have been repeated.
+  const place = heard.findLastIndex(({ by }) => by === null)
+  return place >= 0 ? place : isAnswered ? heard.length : undefined
+}
+
+/** What may be done of the own changes. Each is judged with those before it. */
+function judge(
+  { fields, admit, words = writtenWords }: ItemKind,
+  batch: readonly Waiting[],
+  item: JsonEnvelope,
+  about: Omit<Circumstances, 'knew'>,
+  refusals: Map<string, Refusal>,
+): Data[] {
+  const whole = members(fields)
+  let { data }: { data: Data } = item
+  refusals.clear()
+  return batch.flatMap((one) => {
+    const wanted = changeOf(whole, one, data)
+    if (!wanted) return []
+    const change = admit ? admit(withData(item, data), wanted, { ...about, knew: one.knew }) : wanted
+    if (!(change instanceof Refusal)) {
+      data = whole.apply(data, change)
+      return [change]
+    }
+    change.words = words(one.to, one.from ?? {})
+    refusals.set(one.id, change)
+    return []
+  })
+}
+
+/**
+ * What is to be done to the newest version after a write that has overwritten something. Most of it stands there already, where it does
+ * no harm. The own changes are judged again the first time, now that it is known what came before them. What is refused is taken back.
+ */
+function repeat(
+  fields: Fields | undefined,
+  write: Write,
+  place: number | undefined,
+  newest: Data,
+  judged: (data: Data) => Data[],
+): { data: Data; steps: Data[] } {
+  const deeds = deedsSince(fields, write)
+  if (write.isRepeated) return { data: newest, steps: [...write.steps, ...deeds.flat()] }
+  const overwritten = deeds.slice(0, place).flat()
+  const before = applyAll(fields, write.earlier.at(-1)!.data, overwritten)
+  const own = judged(before)
+  const whole = members(fields)
+  const refused = whole.diff(applyAll(fields, before, write.steps), applyAll(fields, before, own))
+  return { data: refused ? whole.apply(newest, refused) : newest, steps: [...overwritten, ...own, ...deeds.slice(place).flat()] }
+}
+
+const applyAll = (fields: Fields | undefined, data: Data, steps: readonly Data[], isRepeated = false): Data =>
+  steps.reduce((now, step) => members(fields).apply(now, step, isRepeated ? 'again' : undefined), data)
+
+const withData = (item: JsonEnvelope, data: Data): JsonEnvelope => ({ ...item, data: data as JsonEnvelope['data'] })
 
 /** One refusal for all that was refused at once, with everything that was written. */
 function together(refusals: readonly Refusal[]): Refusal {
@@ -541,7 +586,7 @@ function unlikelihood({ fields, versions, first }: Past, at: number, index: numb
  * What the author of a version changed: its difference to the one that it was made from, which no update names. The likeliest of the
  * earlier ones counts.
  */
-function deedOf(past: Past, at: number): Step[] {
+function deedOf(past: Past, at: number): Data[] {
   const { fields, versions } = past
   let base: Data | undefined
   let least = Number.POSITIVE_INFINITY
@@ -552,22 +597,18 @@ function deedOf(past: Past, at: number): Step[] {
     base = versions[index]!.data
   }
   const change = base && (members(fields).diff(base, versions[at]!.data, true) as Data | undefined)
-  return change && (past.isOrderKept || !isSame(partsOf(fields, base!), partsOf(fields, versions[at]!.data))) ? [{ change }] : []
+  return change && (past.isOrderKept || !isSame(partsOf(fields, base!), partsOf(fields, versions[at]!.data))) ? [change] : []
 }
 
-/**
- * What was done to an item since the own changes were first sent, in the service's order. The newest version holds most of it already,
- * where it does no harm. `place` is that of the own write.
- */
-function stepsSince(fields: Fields, { earlier, heard, steps, before }: Write, place: number): Step[] {
+/** What others did with each of the versions heard since a write. */
+function deedsSince(fields: Fields = {}, { earlier, heard, isRepeated }: Write): Data[][] {
   const versions = [...earlier, ...heard]
   const first = new Map<string, number>()
   for (const [at, { data }] of versions.entries()) {
     for (const part of partsOf(fields, data).values()) if (!first.has(part)) first.set(part, at)
   }
-  const past: Past = { fields, versions, first, isOrderKept: !before }
-  const deeds = heard.map(({ by }, at) => (by === null ? [] : deedOf(past, earlier.length + at)))
-  return (before ? [steps, ...deeds] : [...deeds.slice(0, place), steps, ...deeds.slice(place)]).flat()
+  const past: Past = { fields, versions, first, isOrderKept: !isRepeated }
+  return heard.map(({ by }, at) => (by === null ? [] : deedOf(past, earlier.length + at)))
 }
 
 /** The item with the own changes on it, or with those before a certain one. */
@@ -579,7 +620,7 @@ function over(kinds: Kinds, { changes }: Queue, item: JsonEnvelope, until?: Wait
     const change = changeOf(whole, one, data)
     if (change) data = whole.apply(data, change)
   }
-  return { ...item, data: data as JsonEnvelope['data'] }
+  return withData(item, data)
 }
 
 /** The fields that the other record names too. */
@@ -588,7 +629,3 @@ const pick = (data: Data, named: Data): Data =>
 
 const changeOf = (whole: Field<Data>, { from, to }: Waiting, present: Data): Data | undefined =>
   whole.diff(pick({ ...present, ...from }, to), pick(to, to)) as Data | undefined
-
-/** The part of a change that is about the same fields as another. */
-const only = (change: Json | undefined, other: Data): Data =>
-  Object.fromEntries(Object.entries((change ?? {}) as Data).filter(([name]) => Object.hasOwn(other, name)))
