@@ -22,11 +22,10 @@ export function whileOnline<Value>(work: Promise<Value>): Promise<Value | null> 
   })
 }
 
-/** Resolves once what is asked can be answered. */
-export const onceOnline = (): Promise<void> =>
+const when = (hasCome: () => boolean): Promise<void> =>
   new Promise((resolve) => {
     const look = () => {
-      if (!isConnected()) return
+      if (!hasCome()) return
       // `subscribe` may call before it returns.
       queueMicrotask(() => stop())
       resolve()
@@ -34,6 +33,11 @@ export const onceOnline = (): Promise<void> =>
     const stop = subscribe(look)
     look()
   })
+
+/** Resolves once what is asked can be answered. */
+export const whenConnected = (): Promise<void> => when(isConnected)
+/** Resolves once the engine is connected and has loaded all updates that were missed. */
+export const whenOnline = (): Promise<void> => when(() => ConnectionStore.getState() === 'online')
 
 /** Why something wasn't even tried. */
 export class Offline extends Error {

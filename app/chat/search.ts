@@ -1,5 +1,5 @@
 import { Api, type JsMessageResult, type JsPeerResult } from '../../api'
-import { answerNow, Offline, onceOnline } from '../account/online'
+import { answerNow, Offline, whenConnected } from '../account/online'
 import { reasonOf } from '../failures'
 import { createValue, type Store } from '../state'
 import { conversation } from './conversation'
@@ -39,7 +39,7 @@ export function createSearch<Result>(find: (query: string) => Promise<readonly R
       console.warn('A search failed', error)
       if (isCurrent()) set({ isSearching: false, failure: reasonOf(error) })
       // The words still stand there.
-      if (error instanceof Offline) void onceOnline().then(() => (isCurrent() ? run() : undefined))
+      if (error instanceof Offline) void whenConnected().then(() => (isCurrent() ? run() : undefined))
     }
   }
 

@@ -1,6 +1,6 @@
 import { Api, type JsError } from '../../api'
 import { type Json, parseJson, writeJson } from '../../api/exact-json'
-import { ConnectionStore } from '../account/live'
+import { whenOnline } from '../account/online'
 import { whenSent } from '../bridge/outcomes'
 import { markPending, unmarkPending } from '../bridge/pending'
 import { loadWhole, startHistoryLoad } from '../history/load-status'
@@ -99,19 +99,6 @@ async function kindsOf(peer: UiPeer): Promise<Kinds> {
   const group = Api.getGroup(peer.id) ?? (await Api.loadAndGetGroup(peer.id))
   return kindsIn(await featureOf(group.type)?.code?.(), group)
 }
-
-/** Resolves once the engine is connected and has loaded all updates that were missed. */
-export const whenOnline = (): Promise<void> =>
-  new Promise((resolve) => {
-    const check = () => {
-      if (ConnectionStore.getState() !== 'online') return
-      // `subscribe` may call before it returns.
-      queueMicrotask(() => end())
-      resolve()
-    }
-    const end = ConnectionStore.subscribe(check)
-    check()
-  })
 
 const DELETED = 'message.deletedMeanwhile'
 

@@ -1,11 +1,10 @@
 import { useEffect, useState } from 'react'
 import type { LoadFilterModel } from '../../api'
 import { useConnection } from '../account/live'
-import { mustBeOnline } from '../account/online'
+import { mustBeOnline, whenOnline } from '../account/online'
 import { BusyStore, useIsBusy } from '../bridge/busy'
 import { whenHandled } from '../bridge/events'
 import { whenItemsKept } from '../features/group-items'
-import { whenOnline } from '../features/items'
 import type { UiPeer } from '../peers/peer'
 import { loadWhole, useLoadStatus } from './load-status'
 

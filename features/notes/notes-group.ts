@@ -1,6 +1,6 @@
 import { Api, type JsGroup } from '../../api'
+import { whenOnline } from '../../app/account/online'
 import { conversations } from '../../app/chat/dialogs'
-import { whenOnline } from '../../app/features/items'
 import { loadWhole } from '../../app/history/load-status'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
 import { createValue, useStore } from '../../app/state'
