@@ -184,16 +184,18 @@ function meetingNamed(asked: Pick<Asked, 'service' | 'group'>, id: Json | undefi
 
 const ROLES = ['ADMIN', 'SECRETARY', 'GUEST']
 
-function roleIn({ sender, data }: Meeting, user: string): string {
+/** The roles of people in a meeting; all others are guests. */
+function rolesIn({ sender, data }: Meeting): ReadonlyMap<string, string> {
+  const roles = new Map([[`${sender}`, 'ADMIN']])
   // Of two rows for one person the last one counts, as in pages.
-  const standing = rowsIn(data.user_info).findLast(({ id }) => textOf(id) === user)
-  const role = standing ? textOf(standing.roles) : `${sender}` === user ? 'ADMIN' : 'GUEST'
-  return ROLES.includes(role) ? role : 'GUEST'
+  for (const row of rowsIn(data.user_info)) roles.set(textOf(row.id), ROLES.includes(textOf(row.roles)) ? textOf(row.roles) : 'GUEST')
+  return roles
 }
+const roleOf = (roles: ReadonlyMap<string, string>, user: string): string => roles.get(user) ?? 'GUEST'
 
 /** Whoever called a meeting or keeps its minutes writes in it, until the minutes are closed. */
 const keepsMinutes = ({ member }: Asked, meeting: Meeting | undefined): boolean =>
-  !meeting || (roleIn(meeting, `${member.user}`) !== 'GUEST' && textOf(meeting.data.isFinalized) !== 'true')
+  !meeting || (roleOf(rolesIn(meeting), `${member.user}`) !== 'GUEST' && textOf(meeting.data.isFinalized) !== 'true')
 
 /** Fields that put an item into a meeting. It shows in every meeting that one of them names. */
 const MEETINGS = ['meeting_id', 'agenda_id']
@@ -210,13 +212,10 @@ const meeting: Rule = any(admins, (asked) => keepsMinutes(asked, { sender: asked
 /** Nobody in a meeting gives or takes a role above the own one. */
 const settleMeeting: Settled = ({ member, author: sender, data }, name, before, after) => {
   if (name !== 'user_info') return after
-  const [was, is] = [
-    { sender, data },
-    { sender, data: { user_info: after ?? null } },
-  ]
-  const own = ROLES.indexOf(roleIn(was, `${member.user}`))
+  const [was, is] = [rolesIn({ sender, data }), rolesIn({ sender, data: { user_info: after ?? null } })]
+  const own = ROLES.indexOf(roleOf(was, `${member.user}`))
   const isForeign = ({ id }: Data) => {
-    const roles = [was, is].map((meeting) => roleIn(meeting, textOf(id)))
+    const roles = [was, is].map((meeting) => roleOf(meeting, textOf(id)))
     return roles[0] !== roles[1] && roles.some((role) => ROLES.indexOf(role) < own)
   }
   const [stored, given] = [rowsIn(before), rowsIn(after)]
