@@ -93,3 +93,34 @@ test.each([
     await MessagesDB(peer.key).delete()
   },
 )
+
+test.each([
+  { there: 'before', written: { words: 'after', from: ['before'] } },
+  { there: 'after', written: { words: 'after', from: ['before'] } },
+  // As an earlier version has kept it.
+  { there: 'before', written: {} },
+])('an edit whose answer the last run did not get is made again where the message says "$there"', async ({ there, written }) => {
+  const peer = userPeer(6)
+  let stored: string | null = JSON.stringify([
+    { name: 'editMessage', args: [peer, '7', 'after'], written: { key: 'open-edit u6', text: '{}', ...written } },
+  ])
+  const editMessage = vi.fn(async () => {})
+  applyOperations({
+    getUid: () => 1,
+    getUser: () => null,
+    loadAndGetUser: async () => null,
+    preferencesGetString: () => stored,
+    preferencesPutString: (_: string, value: string | null) => (stored = value),
+    bindConnectState: (deliver: (state: ConnectState) => void) => {
+      deliver('online')
+      return { unbind() {} }
+    },
+    editMessage,
+  } as unknown as Partial<Operations>)
+  const row = { rid: '7', senderUid: 1, date: 1000, message: { header: 1, text: there }, reactions: [], state: 'sent' }
+  await MessagesDB(peer.key).addMessages([{ ...row, peer: { type: 'PRIVATE', id: 6 } } as unknown as MessageRow], true)
+  await resumeRequests(() => {})
+  await vi.waitFor(() => expect(stored).toBeNull())
+  expect(editMessage).toHaveBeenCalledTimes(1)
+  await MessagesDB(peer.key).delete()
+})

@@ -34,7 +34,7 @@ interface Written {
   readonly text: string
   /** The part of it to read and copy, should another text be waiting there. */
   readonly words: string
-  /** What its writer replaced. */
+  /** What its writer replaced; empty where an earlier version of this program kept the request. */
   readonly from: readonly string[]
 }
 
@@ -53,17 +53,20 @@ function keep(requests: readonly Request[]): void {
 }
 
 /** An edit that has waited would cover what its writer has made of the message on another device since. */
-async function isCovering({ args, written }: Request, rid: string): Promise<boolean> {
+async function isCovering(peer: UiPeer, rid: string, { from, words }: Written): Promise<boolean> {
+  if (from.length === 0) return false
   await whenOnline()
   await (await import('./bridge/events')).whenHandled()
-  const [row] = await MessagesDB((args[0] as UiPeer).key).getMessages([rid])
-  return row !== undefined && !written!.from.includes(writtenText(toUiMessage(row)))
+  const [row] = await MessagesDB(peer.key).getMessages([rid])
+  // It may have been made already, and only the answer was lost.
+  return row !== undefined && ![...from, words].includes(writtenText(toUiMessage(row)))
 }
 
 async function send(request: Request, isLate = !isOnline()): Promise<void> {
   const { name, args, written } = request
   try {
-    if (written && isLate && (await isCovering(request, messageOf(request)!))) throw new Error('The message has another text by now')
+    if (written && isLate && (await isCovering(args[0] as UiPeer, messageOf(request)!, written)))
+      throw new Error('The message has another text by now')
     // It was deleted while this waited.
     if (!waiting.includes(request)) return
     await (Api[name] as (...args: readonly unknown[]) => Promise<void>)(...args)
@@ -120,12 +123,18 @@ async function loadPeer({ name, args }: Request): Promise<void> {
   else if (name.endsWith('Contact') || name === 'editContactName') await Api.loadAndGetUser(about as number)
 }
 
+/** Earlier versions kept the words only among the arguments. */
+const withWords = (request: Request): Request => {
+  const { args, written } = request
+  return written ? { ...request, written: { ...written, words: written.words ?? args[2], from: written.from ?? [] } } : request
+}
+
 /** Asks again for what the last run got no answer to, in the same order. `onRefused` draws a message again as it was. */
 export async function resumeRequests(onRefused: (peer: UiPeer, rid: string) => void): Promise<void> {
   const stored = Api.preferencesGetString(STORED)
   try {
     // Only this file writes it, so it has this form.
-    waiting = stored ? (JSON.parse(stored) as Request[]) : []
+    waiting = stored ? (JSON.parse(stored) as Request[]).map(withWords) : []
   } catch (error) {
     console.warn("What the last run asked for can't be read", error)
   }
