@@ -13,8 +13,13 @@ afterEach(() => void vi.useRealTimers())
 test('after a sleep, in which the page counts nothing, the service is asked for its time', () => {
   let service = NOON
   const tell = () => hearLiveUpdate(`{"headerKey":7,"updateDate":${service}}`)
-  const onAppVisible = vi.fn(tell)
-  applyOperations({ onAppVisible } as unknown as Operations)
+  // As the engine does, which thinks that somebody is there.
+  let isVisible = true
+  const onAppVisible = () => {
+    if (!isVisible) tell()
+    isVisible = true
+  }
+  applyOperations({ onAppVisible, onAppHidden: () => (isVisible = false) } as unknown as Operations)
   tell()
   const { result } = renderHook(() => useIsPast(NOON + HOUR))
   // The own clock is an hour ahead.
@@ -23,6 +28,5 @@ test('after a sleep, in which the page counts nothing, the service is asked for 
   service += 2 * HOUR
   vi.setSystemTime(Date.now() + 2 * HOUR)
   act(() => void vi.advanceTimersByTime(2000))
-  expect(onAppVisible).toHaveBeenCalledTimes(1)
   expect(result.current).toBe(true)
 })

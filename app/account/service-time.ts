@@ -37,7 +37,11 @@ const SecondsStore = follow<number>(
     const tick = () => {
       const before = gap
       gap = clockGap()
-      if (gap - before > 2 * SECOND && document.visibilityState !== 'hidden') Api.onAppVisible()
+      if (gap - before > 2 * SECOND && document.visibilityState !== 'hidden') {
+        // The engine tells only what is new to it, and hasn't noticed the sleep either.
+        Api.onAppHidden()
+        Api.onAppVisible()
+      }
       deliver(inSeconds(serviceNow()))
       timer = setTimeout(tick, SECOND - (serviceNow() % SECOND))
     }
