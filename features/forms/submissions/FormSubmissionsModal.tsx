@@ -46,8 +46,9 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
   const all = (stored ?? []).filter(({ senderId }) => displayAll || senderId === Api.getUid())
   const unseen = useUnseen(peer, all)
   const senders = [...new Set(all.map(({ senderId }) => senderId))]
-  const users = useUsers({ ids: senders })
-  const nameOf = (uid: number) => users.find(({ id }) => id === uid)
+  // No colleague can make them up: each has sent something.
+  const users = useUsers({ ids: senders, most: senders.length })
+  const byId = new Map(users.map((user) => [user.id, user]))
 
   const [tab, setTab] = useState<'all' | 'new'>('all')
   const [search, setSearch] = useState('')
@@ -58,7 +59,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
   const tags = new Set(elements.map(({ tag }) => tag))
   const found = search.trim()
     ? fuzzyFilter(search, listed, (one) => [
-        nameOf(one.senderId)?.completeName,
+        byId.get(one.senderId)?.completeName,
         ...one.answers.flatMap(({ tag, value }) => (tags.has(tag) ? [value] : [])),
       ])
     : listed
@@ -181,7 +182,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
             aria-label={text('modals.formSubmissions.modalTitle')}
           >
             {(one) => {
-              const user = nameOf(one.senderId)
+              const user = byId.get(one.senderId)
               const isNew = unseen.has(one.rid)
               return (
                 <button

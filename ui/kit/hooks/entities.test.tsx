@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
+import { queryClient } from '../query'
 import { show } from '../testing'
 import { getVerifiedInfo, useUsers } from './entities'
 
@@ -15,11 +16,15 @@ test.each([
 })
 
 const ids = Array.from({ length: 20_000 }, (_, id) => id + 1)
-const People = () => useUsers({ ids }).length
+const People = ({ most }: { most?: number }) => useUsers({ ids, ...(most && { most }) }).length
 
-test('an item that names endless people asks for a thousand of them', async () => {
+test.each([
+  ['an item that names endless people asks for a thousand of them', {}, 1000],
+  ['all who have sent something are asked for', { most: 1200 }, 1200],
+])('%s', async (_, props, expected) => {
   const loadAndGetUser = vi.fn(async () => null)
   applyOperations({ getUser: () => null, loadAndGetUser } as unknown as Partial<Operations>)
-  show(<People />)
-  await vi.waitFor(() => expect(loadAndGetUser).toHaveBeenCalledTimes(1000))
+  queryClient.clear()
+  show(<People {...props} />)
+  await vi.waitFor(() => expect(loadAndGetUser).toHaveBeenCalledTimes(expected))
 })

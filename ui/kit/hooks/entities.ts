@@ -32,9 +32,9 @@ export function useEntity(id: number, type: 'user' | 'group', enabled = true): E
 const MOST_USERS = 1000
 
 /** Those of the users that are there, in the order of their ids; the others follow when they have come. */
-export const useUsers = ({ ids = [] }: { ids?: readonly number[] }): JsUser[] =>
+export const useUsers = ({ ids = [], most = MOST_USERS }: { ids?: readonly number[]; most?: number }): JsUser[] =>
   useQueries({
-    queries: ids.slice(0, MOST_USERS).map((id) => ({ queryKey: ['entity', 'user', id], queryFn: () => load.user(id) })),
+    queries: ids.slice(0, most).map((id) => ({ queryKey: ['entity', 'user', id], queryFn: () => load.user(id) })),
     combine: (results) => results.flatMap(({ data }) => (data ? [data] : [])),
   })
 
