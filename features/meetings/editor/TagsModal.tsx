@@ -5,6 +5,7 @@ import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
+import { equal } from '../../../app/state'
 import { Button } from '../../../ui/kit/components/Button'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { CheckboxField, ColorField } from '../../../ui/kit/components/fields/choices'
@@ -71,7 +72,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      hasChanges={isWritten || ticked !== first}
+      hasChanges={isWritten || !equal(ticked, first)}
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.meeting.tags"

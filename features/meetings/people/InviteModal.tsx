@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useGroup } from '../../../app/peers/live'
+import { equal } from '../../../app/state'
 import { MembersPicker } from '../../../ui/elements/MembersPicker'
 import { Button } from '../../../ui/kit/components/Button'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -21,7 +22,7 @@ export default function InviteModal({ isOpen, onClose, gid, meetingId, members, 
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
-      hasChanges={chosen !== members}
+      hasChanges={!equal(chosen, members)}
       width={meetingId ? 'md' : 'xs'}
       height="min(760px, 92vh)"
       fullScreenBelow="sm"

@@ -19,9 +19,9 @@ export function TopBar() {
   const isMobile = useBreakpoint() === 'mobile'
   const [isDrawerOpen, setDrawerOpen] = useState(false)
   const field = useRef<HTMLInputElement>(null)
-  const isAlone = peerFromPath(useLocation().pathname) === null
+  const hasConversation = peerFromPath(useLocation().pathname) !== null
   // Back leads from what was found to the whole list, before it leaves.
-  useLayer(query !== '' && isAlone, { close: peerSearch.clear })
+  useLayer(query !== '' && !hasConversation, { close: peerSearch.clear })
   useScopedHotkeys('all', [{ shortcut: HotkeyDefinitions.global.hotkeys.focusSearchbar, handler: () => field.current?.focus() }])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only passes the keyboard on from the field
