@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SendMessage, UpdateMessage } from '../../engine/schema/messages'
+import { jsonMessage } from '../../gateway/contents'
 import { openPair, type Program, startProgram } from '../program'
 
 // One person plans on the board, the other sees each step on a phone.
@@ -102,4 +103,22 @@ test('a task that the service refuses is open again with all that was written', 
   await sara.waitForTimeout(400)
   await sara.getByTestId('saveTaskModal').click()
   await card(sara, 'Water the roses').waitFor()
+})
+
+test('whoever scrolls on in a long checklist goes on writing where he was', async () => {
+  const gid = Number(/g(\d+)/.exec(sara.url())![1])
+  const own = program.gateway.account('0912 111 1111')!
+  const listId = await sara.locator('[data-lane]').first().getAttribute('data-lane')
+  const steps = Array.from({ length: 200 }, (_, at) => ({ title: `step ${at}`, checked: false }))
+  const data = { _title: 'Harvest', _list_id: listId, _checklist: JSON.stringify(steps) }
+  own.call(SendMessage({ peer: own.group(gid).peer, rid: 7n, message: jsonMessage(JSON.stringify({ dataType: 'task', data })) }))
+  await card(sara, 'Harvest').click()
+  const step = sara.getByRole('textbox', { name: /^step 2( |$)/ })
+  await step.click()
+  await sara.keyboard.press('End')
+  await sara.mouse.wheel(0, 4000)
+  await sara.getByTestId('checklist-90').waitFor()
+  await sara.keyboard.type(' and rest')
+  await expect.poll(() => step.inputValue()).toBe('step 2 and rest')
+  await sara.getByTestId('saveTaskModal').click()
 })

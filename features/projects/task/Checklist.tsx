@@ -53,6 +53,10 @@ export function Checklist({
   if (drawn.value !== value) setDrawn({ value, keys: keysFor(value, drawn) })
   const list = useRef<HTMLUListElement>(null)
   const [first, last] = useRowsInSight(list, value.length)
+  /** The key of the item that was written in last. It is drawn wherever it stands: its field would lose the keyboard. */
+  const [held, setHeld] = useState<number | null>(null)
+  const heldAt = held === null ? -1 : drawn.keys.indexOf(held)
+  const shown = value.flatMap((item, index) => ((index >= first && index < last) || index === heldAt ? [{ ...item, index }] : []))
 
   const change = (index: number, fields: Partial<ChecklistItem>) =>
     onChange(value.map((item, place) => (place === index ? { ...item, ...fields } : item)))
@@ -71,11 +75,16 @@ export function Checklist({
   return (
     <FieldFrame {...frame}>
       <div className="rounded-xl border border-field px-3 py-1">
-        <ul ref={list} style={{ height: `${value.length * ROW}rem`, paddingTop: `${first * ROW}rem` }}>
-          {value.slice(first, last).map(({ title, checked }, place) => {
-            const index = first + place
+        <ul ref={list} className="relative" style={{ height: `${value.length * ROW}rem` }}>
+          {shown.map(({ title, checked, index }) => {
+            const key = drawn.keys[index]!
             return (
-              <li key={drawn.keys[index]} className="group flex h-10 items-center gap-2">
+              <li
+                key={key}
+                onFocus={() => setHeld(key)}
+                className="group absolute inset-x-0 flex h-10 items-center gap-2"
+                style={{ top: `${index * ROW}rem` }}
+              >
                 <CheckboxField
                   value={checked}
                   onChange={(isOn) => change(index, { checked: isOn })}
