@@ -165,10 +165,10 @@ const UNSEEN = /[\p{Default_Ignorable_Code_Point}\p{C}\p{Z}\u2800]/gu
  */
 export const isName = (text: string): boolean => text.length <= 255 && text.replace(UNSEEN, '') !== ''
 
-const LONGEST_NOTE = 10_000
+const LONGEST_TEXT = 10_000
 
-/** What reaches others with a name or a payment, whether they want to read it or not. */
-export const noteOf = <Text extends string | undefined>(text: Text): Text =>
-  (text?.length ?? 0) > LONGEST_NOTE ? refuse('TEXT_TOO_LONG') : text
+/** For texts that reach others with a name or a payment, whether they want to read them or not: refuses a very long one. */
+export const notEndless = <Text extends string | undefined>(text: Text): Text =>
+  (text?.length ?? 0) > LONGEST_TEXT ? refuse('TEXT_TOO_LONG') : text
 
 export const displayName = (row: UserRow): string => (row.surname ? `${row.name} ${row.surname}` : row.name)

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import { WalletAccount } from '../engine/schema/chosen-numbers'
 import { WalletChanged } from '../engine/schema/updates'
 import { tell } from './changes'
-import { displayName, findUser, noteOf } from './people'
+import { displayName, findUser, notEndless } from './people'
 import { type Context, refuse, type Service } from './service'
 
 // Play money: it moves between the accounts of this gateway and comes from a payment page of its own.
@@ -88,7 +88,7 @@ export interface Movement {
 export function move(service: Service, { from, to, amount, text, rid, voucher, types, state = 'DON' }: Movement): string {
   const { store } = service
   const reference = newReference()
-  noteOf(text)
+  notEndless(text)
   if (
     from &&
     store.run('UPDATE accounts SET balance = balance - ?2 WHERE number = ?1 AND balance >= ?2', from.number, amount).changes === 0

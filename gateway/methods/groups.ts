@@ -34,7 +34,7 @@ import {
 import { on, once } from '../handlers'
 import { createGroup, deleteGroup, tellRights } from '../membership'
 import { post } from '../messages'
-import { hasBlocked, isName, noteOf, readMap, userNamed, usersSeenBy, withEntry, writeMap } from '../people'
+import { hasBlocked, isName, notEndless, readMap, userNamed, usersSeenBy, withEntry, writeMap } from '../people'
 import { type Context, randomToken, refuse } from '../service'
 import { avatarFrom, isNameTaken, PUBLIC_NAME } from './people'
 
@@ -190,7 +190,7 @@ export const groupMethods = [
   editTitle,
   on(rpc.EditGroupAbout, (context, request) => {
     const { group } = editedGroup(context, request.groupPeer)
-    const about = noteOf(request.about?.trim() || undefined)
+    const about = notEndless(request.about?.trim() || undefined)
     context.store.run('UPDATE groups SET about = ? WHERE id = ?', about, group.id)
     tellMembers(context, group, update.GroupAboutChanged({ groupId: group.id, about }))
     return whenToldDated(context)

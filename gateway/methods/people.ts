@@ -14,7 +14,7 @@ import {
   fullUser,
   isName,
   namedUser,
-  noteOf,
+  notEndless,
   outPeersOf,
   plainPhone,
   readMap,
@@ -185,13 +185,13 @@ export const peopleMethods = [
   editName,
   editNick,
   on(rpc.EditAbout, (context, request) => {
-    const about = noteOf(request.about?.trim() || undefined)
+    const about = notEndless(request.about?.trim() || undefined)
     context.store.run('UPDATE users SET about = ? WHERE id = ?', about, context.me)
     return Seq(ownProfile(context, update.UserAboutChanged({ uid: context.me, about })))
   }),
   on(rpc.EditMyPreferredLanguages, (context, request) => {
     const { preferredLanguages } = request
-    context.store.run('UPDATE users SET languages = ? WHERE id = ?', noteOf(JSON.stringify(preferredLanguages)), context.me)
+    context.store.run('UPDATE users SET languages = ? WHERE id = ?', notEndless(JSON.stringify(preferredLanguages)), context.me)
     return Seq(own(context, update.UserPreferredLanguagesChanged({ uid: context.me, preferredLanguages })))
   }),
   on(rpc.EditAvatar, (context, request) => {

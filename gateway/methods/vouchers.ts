@@ -2,7 +2,7 @@ import { VoucherItem } from '../../engine/schema/chosen-numbers'
 import { decode, encode, type Of } from '../../engine/schema/codec'
 import * as rpc from '../../engine/schema/wallet'
 import { on } from '../handlers'
-import { noteOf } from '../people'
+import { notEndless } from '../people'
 import { type Context, refuse } from '../service'
 import { nameOf, newReference, ownAccount, pageOf, TENANT } from '../wallet'
 
@@ -99,8 +99,8 @@ export const voucherMethods = [
     const account = ownAccount(context, request.accountNumber)
     const reference = newReference()
     // They stand in each line about a payment, too.
-    noteOf(request.name)
-    noteOf(request.description)
+    notEndless(request.name)
+    notEndless(request.description)
     context.store.run(
       'INSERT INTO vouchers (reference, user, account, created, terms) VALUES (?, ?, ?, ?, ?)',
       ...[reference, context.me, account.number, context.service.now(), encode(rpc.CreateVoucher, request)],
