@@ -115,3 +115,15 @@ test('a write that an earlier release has left behind is understood', async () =
   await service.whenIdle()
   expect([service.data, refused]).toEqual([{ text: 'theirs', tags: ['1', '2'] }, []])
 })
+
+test('what a restarted program is told again was there before its write, also where it had forgotten it', async () => {
+  const data = { text: 'c', tags: ['1'] }
+  const change = { from: { tags: [] }, to: { tags: ['1'] } }
+  const write = { earlier: [{ data: { text: 'c' }, by: 2, date: 3 }], data, steps: [], count: 1, heard: [], isRepeated: false }
+  const service = new Service(data, { fields: { tags: ids } }, { peer: PEER, rid: RID, changes: [{ id: 'a', ...change }], write })
+  for (const [at, text] of ['a', 'b', 'c'].entries()) service.outbox.hear(PEER, RID, { data: { text }, by: 2, date: at + 1 })
+  service.hear(data, 1)
+  service.outbox.resume(() => {})
+  await service.whenIdle()
+  expect(service.writes).toEqual([])
+})

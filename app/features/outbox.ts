@@ -290,7 +290,11 @@ export class Outbox {
   }
 
   private hearAfter(write: Write, version: Version): void {
-    if (write.earlier.some((one) => this.isToldAgain(one, version))) return
+    if (write.earlier.some((one) => this.isToldAgain(one, version))) {
+      // So are all that came after it.
+      write.heard = []
+      return
+    }
     // An own edit comes back without a name, or with the own one when its answer was lost. So do those of the person's other devices, and
     // what the service adds to a new item.
     const by = version.by ?? this.world.ownId()
