@@ -23,5 +23,8 @@ test.each([
     if (isClosing) document.querySelector('[role=dialog]')!.remove()
     press('below', at + pause)
     expect(pressed).toEqual(isTaken ? ['ok', 'below'] : ['ok'])
+    // Whoever goes on pressing means it.
+    press('below', at + pause + 250)
+    expect(pressed.at(-1)).toBe('below')
   },
 )

@@ -39,10 +39,8 @@ function takePress(event: MouseEvent): void {
   const isNear = last !== null && Math.abs(x - last.x) < NEAR && Math.abs(y - last.y) < NEAR
   // Whoever has filled in something since then means the press.
   isSwallowing = isNear && !isOpen(last!.layer) && at - last!.at < DOUBLE_PRESS && lastInput < last!.at
-  if (isSwallowing) {
-    last!.at = at
-    swallow(event)
-  } else {
+  if (isSwallowing) swallow(event)
+  else {
     const layer = target instanceof Element ? target.closest(LAYERS) : null
     last = layer && { layer, at, x, y }
   }
