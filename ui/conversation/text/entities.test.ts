@@ -30,6 +30,8 @@ describe('marks in a text', () => {
     ['hi @ali-reza_1!', ['mention 3 ali-reza_1']],
     ['mail@ali', []],
     ['به sara@example.com، لطفاً', ['email 3 sara@example.com']],
+    ['(sara@example.com),«ali@example.com».', ['email 1 sara@example.com', 'email 20 ali@example.com']],
+    ['ایمیل:sara@example.com.', ['email 6 sara@example.com']],
     ['[see](example.com)', ['markdown_link see>example.com', 'url example.com']],
   ])('%j', (text, expected) => expect(found(text)).toEqual(expected))
 })
@@ -51,13 +53,14 @@ describe('web addresses', () => {
     ['http://ali@example.com', ['http://ali@example.com']],
     ['ببین: https://example.com/گزارش، خوب است', ['https://example.com/گزارش']],
     ['(https://example.com/a), https://example.com/a_(b)!', ['https://example.com/a', 'https://example.com/a_(b)']],
+    ['(example.com/a_(b)) example.com/photos/1@N00', ['example.com/a_(b)', 'example.com/photos/1@N00']],
     ['https://a.com/@b', ['https://a.com/@b']],
     ['-a_b-.c-d.com', ['c-d.com']],
     ['رفتم.خانه', []],
   ])('%j', (text, expected) => expect(found(text)).toEqual(expected.map((url) => `url ${url}`)))
 })
 
-test.each(['[](', '*a', '`a``b', 'a.', '@', 'a@b.', '[a](b\n', '`a\n``', 'com.com@', '_ ', 'a.com/)'])(
+test.each(['[](', '*a', '`a``b', 'a.', '@', 'a@b.', '[a](b\n', '`a\n``', 'com.com@', '_ ', 'a.com/)', 'a@b.com,'])(
   '%j repeated for pages costs little',
   (part) => {
     // Time at work, in microseconds: a busy machine takes its time in between.

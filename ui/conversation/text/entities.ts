@@ -97,7 +97,7 @@ const LABEL = '[a-z\\d\\u00A1-\\uFFFF]'
 const FIRST_LABEL = new RegExp(`${LABEL}(?:[a-z\\d\\u00A1-\\uFFFF_-]*${LABEL})?$`)
 const LATER_LABEL = new RegExp(`^${LABEL}(?:[a-z\\d\\u00A1-\\uFFFF-]*${LABEL})?$`)
 const HOST_PART = /[a-z\d\u00A1-\uFFFF._-]+/g
-const EMAIL = /^[^\s:/@]+@[^\s:/?#@]+$/
+const EMAIL = /(?<![a-z\d._%+-])[a-z\d._%+-]+@[a-z\d\u00A1-\uFFFF.-]*[a-z\d\u00A1-\uFFFF]/i
 const PORT_AND_PATH = /(?::\d{2,5})?(?:[/?#][^\s"]*)?/y
 
 function* findUrls(text: string): Generator<TextEntity> {
@@ -109,9 +109,16 @@ function* findUrls(text: string): Generator<TextEntity> {
       if (!found) break
       const [start, end] = found
       const url = word.slice(start, end)
-      const place = { offset: wordStart + start, length: end - start, inner: url }
-      yield EMAIL.test(url) ? { type: 'email', ...place } : { type: 'url', ...place, url }
-      from = end
+      const mail = EMAIL.exec(url)
+      // Behind a slash it belongs to the address of a page.
+      if (mail && !/[/?#]/.test(url.slice(0, mail.index))) {
+        const [inner] = mail
+        yield { type: 'email', offset: wordStart + start + mail.index, length: inner.length, inner }
+        from = start + mail.index + inner.length
+      } else {
+        yield { type: 'url', offset: wordStart + start, length: end - start, inner: url, url }
+        from = end
+      }
     }
   }
 }
@@ -140,15 +147,15 @@ function findUrl(word: string, from: number): [start: number, end: number] | nul
 
 const schemeBefore = (text: string): number => (text.endsWith('//') ? /(?:[a-z]+:)?\/\/$/.exec(text.slice(-32))![0].length : 0)
 
-/** What ends a sentence or a remark ends no path, unless the remark began within it. */
+/** What ends a sentence belongs to no path, nor does a bracket that was opened before it. */
 const SENTENCE_END = /[.,:;!?،؛؟…'»”]/
 
 function endOfAddress(word: string, hostEnd: number): number {
   PORT_AND_PATH.lastIndex = hostEnd
   const path = PORT_AND_PATH.exec(word)![0]
-  const hasBegun = path.includes('(')
+  let unopened = path.split(')').length - path.split('(').length
   let end = path.length
-  while (end > 0 && (SENTENCE_END.test(path[end - 1]!) || (path[end - 1] === ')' && !hasBegun))) end--
+  while (end > 0 && (SENTENCE_END.test(path[end - 1]!) || (path[end - 1] === ')' && unopened-- > 0))) end--
   return hostEnd + end
 }
 
