@@ -1,4 +1,5 @@
 import tlds from 'tlds'
+import { lengthOfAddress } from '../../kit/text/address-end'
 
 /** The last two aren't looked for in texts; whoever has them from elsewhere can have them drawn. */
 export type EntityType = 'bold' | 'italic' | 'code' | 'markdown_link' | 'mention' | 'url' | 'email' | 'hashtag'
@@ -147,16 +148,9 @@ function findUrl(word: string, from: number): [start: number, end: number] | nul
 
 const schemeBefore = (text: string): number => (text.endsWith('//') ? /(?:[a-z]+:)?\/\/$/.exec(text.slice(-32))![0].length : 0)
 
-/** What ends a sentence belongs to no path, nor does a bracket that was opened before it. */
-const SENTENCE_END = /[.,:;!?،؛؟…'»”]/
-
 function endOfAddress(word: string, hostEnd: number): number {
   PORT_AND_PATH.lastIndex = hostEnd
-  const path = PORT_AND_PATH.exec(word)![0]
-  let unopened = path.split(')').length - path.split('(').length
-  let end = path.length
-  while (end > 0 && (SENTENCE_END.test(path[end - 1]!) || (path[end - 1] === ')' && unopened-- > 0))) end--
-  return hostEnd + end
+  return hostEnd + lengthOfAddress(PORT_AND_PATH.exec(word)![0])
 }
 
 /** Where a host name stands in a run of the characters that host names are made of. */

@@ -2,6 +2,7 @@ import { Fragment, isValidElement, type ReactElement, type ReactNode } from 'rea
 import { EmojiRegex } from '../../../emoji-data/regex'
 import { EmojiPicture } from '../emoji/EmojiPicture'
 import { emojiPath, isEmojiSupported } from '../emoji/pictures'
+import { lengthOfAddress } from './address-end'
 
 type Item = string | ReactElement
 
@@ -96,16 +97,10 @@ const LINK =
 const links: Filter = (text) =>
   cut(text, LINK, ([match]) => {
     if (match.startsWith('@')) return <bdi>{match}</bdi>
-    const address = match.endsWith('?') ? match.slice(0, -1) : match
+    const address = match.slice(0, lengthOfAddress(match))
+    const scheme = /^[a-z]+:\/\//i.test(address) ? '' : /^[^/:?#]+@/.test(address) ? 'mailto:' : 'https://'
     return [
-      <a
-        key={address}
-        href={/^[a-z]+:\/\//i.test(address) ? address : `https://${address}`}
-        target="_blank"
-        rel="noopener noreferrer"
-        dir="ltr"
-        className="text-primary hover:underline"
-      >
+      <a key={address} href={scheme + address} target="_blank" rel="noopener noreferrer" dir="ltr" className="text-primary hover:underline">
         {address}
       </a>,
       match.slice(address.length),

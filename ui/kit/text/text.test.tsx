@@ -23,6 +23,7 @@ describe('texts as they are shown', () => {
     ['see example.com?', ['links'], {}, 'see <a href="https://example.com">example.com</a>?'],
     ['javascript:alert(1) http://a.ir/?q=1', ['links'], {}, 'javascript:alert(1) <a href="http://a.ir/?q=1">http://a.ir/?q=1</a>'],
     ['a.ir/کارنامه، خوب', ['links'], {}, '<a href="https://a.ir/کارنامه">a.ir/کارنامه</a>، خوب'],
+    ['(a.ir/b). ali@a.ir', ['links'], {}, '(<a href="https://a.ir/b">a.ir/b</a>). <a href="mailto:ali@a.ir">ali@a.ir</a>'],
     ['hi @sara', ['links'], {}, 'hi <bdi>@sara</bdi>'],
     ['ok 🎉', ['emoji'], {}, 'ok <img alt="🎉" src="./emoji-data/img-apple-64/1f389.png">'],
     ['🏳‍🌈', ['emoji'], {}, '<img alt="🏳️‍🌈" src="./emoji-data/img-apple-64/1f3f3-fe0f-200d-1f308.png">'],
