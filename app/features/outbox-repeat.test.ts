@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest'
+import { writeJson } from '../../api/exact-json'
 import type { JsonEnvelope } from '../messages/json'
 import { groupPeer } from '../peers/peer'
 import { type Data, ids, rows } from './fields'
 import { type ItemKind, Outbox, type Queue, Refusal } from './outbox'
 
-// What becomes of an own write that has overwritten something. The service is played here, so that each case has its exact order.
+// Single cases, each in its exact order. The service is played here.
 
 const PEER = groupPeer(1)
 const RID = '5'
@@ -14,6 +15,7 @@ class Service {
   readonly told: string[] = []
   readonly outbox: Outbox
   isIdle = false
+  stored = 0
   private date = 1000
 
   constructor(
@@ -23,7 +25,10 @@ class Service {
   ) {
     this.outbox = new Outbox({
       load: () => (left ? [left] : []),
-      save: (_, { changes }) => (this.isIdle = changes.length === 0),
+      save: (_, queue) => {
+        this.isIdle = queue.changes.length === 0
+        this.stored = writeJson(queue).length
+      },
       loadVersions: async () => [],
       saveVersions: async () => {},
       kindsOf: async () => ({ note: kind }),
@@ -51,8 +56,8 @@ class Service {
     this.data = data
   }
 
-  change(from: Data, to: Data): void {
-    this.outbox.change(PEER, RID, { from, to }).catch(() => {})
+  async change(from: Data, to: Data): Promise<void> {
+    await this.outbox.change(PEER, RID, { from, to }).catch(() => {})
   }
 
   async write(count: number) {
@@ -67,8 +72,8 @@ const untilClosed: ItemKind['admit'] = ({ data }, change) => (data.isClosed ? ne
 
 test('an answer that was handed in at once stays when somebody else has written at the same moment, even if that is not put back', async () => {
   const service = new Service({ text: '' }, { admit: untilClosed })
-  service.change({ text: '' }, { text: 'mine' })
-  service.change({ isClosed: null }, { isClosed: true })
+  void service.change({ text: '' }, { text: 'mine' })
+  void service.change({ isClosed: null }, { isClosed: true })
   const first = await service.write(1)
   service.hear({ text: '', comment: 'theirs' }, 2)
   first.answer()
@@ -81,7 +86,7 @@ test('an answer that was handed in at once stays when somebody else has written 
 
 test('what came too late is taken back alone: the marks that others have set in the same list stay', async () => {
   const service = new Service({ marks: [] }, { fields: { marks: rows('id') }, admit: untilClosed })
-  service.change({ marks: [] }, { marks: [{ id: 'mine' }] })
+  void service.change({ marks: [] }, { marks: [{ id: 'mine' }] })
   const first = await service.write(1)
   service.hear({ marks: [{ id: 'a' }] }, 2)
   service.hear({ marks: [{ id: 'b' }], isClosed: true }, 3)
@@ -126,4 +131,23 @@ test('what a restarted program is told again was there before its write, also wh
   service.outbox.resume(() => {})
   await service.whenIdle()
   expect(service.writes).toEqual([])
+})
+
+test('a thousand ticks without a network need the room of a few', async () => {
+  const marks = Array.from({ length: 100 }, (_, id) => ({ id: String(id), isDone: false }))
+  const service = new Service({ marks }, { fields: { marks: rows('id') } })
+  const done = [service.change({ text: null }, { text: 'on its way' })]
+  const first = await service.write(1)
+  let from: Data = { marks }
+  for (let count = 0; count < 1000; count++) {
+    const to = { marks: marks.map((one, at) => ({ ...one, isDone: at <= count })) }
+    done.push(service.change(from, to))
+    from = to
+  }
+  expect(service.stored).toBeLessThan(10 * writeJson(from).length)
+  first.answer()
+  const second = await service.write(2)
+  second.answer()
+  await Promise.all(done)
+  expect(service.data).toEqual({ text: 'on its way', marks: marks.map(({ id }) => ({ id, isDone: true })) })
 })

@@ -148,7 +148,9 @@ const keyOf = (peer: UiPeer, rid: string): string => `${peer.key} ${rid}`
 export class Outbox {
   private readonly queues = new Map<string, Queue>()
   private readonly running = new Set<string>()
-  private readonly outcomes = new Map<string, { resolve(): void; reject(error: unknown, words: string): void }>()
+  /** Changes that are being written now, or were found to be done. Nothing may be added to them. */
+  private readonly underWay = new WeakSet<Waiting>()
+  private readonly outcomes = new Map<string, { resolve(): void; reject(error: unknown, words: string): void }[]>()
   /**
    * The latest versions of the items that were changed last, the oldest first. What others write may be made from any of them, so they
    * are stored: a program that had forgotten them would take for a deletion what somebody else hadn't seen yet.
@@ -231,12 +233,17 @@ export class Outbox {
   change(peer: UiPeer, rid: string, given: Omit<Waiting, 'id'>): Promise<void> {
     const key = keyOf(peer, rid)
     const queue = this.queues.get(key) ?? { peer, rid, changes: [] }
-    const change: Waiting = { id: this.world.createId(), ...given }
-    queue.changes.push(change)
+    const last = queue.changes.at(-1)
+    const isMore = last && !this.underWay.has(last) && goesOn(last, given)
+    const change: Waiting = isMore ? last : { id: this.world.createId(), ...given }
+    if (isMore) last.to = given.to
+    else queue.changes.push(change)
     this.queues.set(key, queue)
     this.save(queue)
     this.world.waits(rid, true)
-    const outcome = new Promise<void>((resolve, reject) => this.outcomes.set(change.id, { resolve, reject }))
+    const outcomes = this.outcomes.get(change.id) ?? []
+    this.outcomes.set(change.id, outcomes)
+    const outcome = new Promise<void>((resolve, reject) => outcomes.push({ resolve, reject }))
     void this.begin(queue, change)
     return outcome
   }
@@ -258,7 +265,7 @@ export class Outbox {
   /** Goes on with what the program could not hand over before it ended. `onRefused` hears of what nobody waits for, and what was written. */
   resume(onRefused: (error: unknown, words: string) => void): void {
     for (const queue of this.queues.values()) {
-      for (const { id } of queue.changes) this.outcomes.set(id, { resolve() {}, reject: onRefused })
+      for (const { id } of queue.changes) this.outcomes.set(id, [{ resolve() {}, reject: onRefused }])
       this.world.waits(queue.rid, true)
       void this.run(queue)
     }
@@ -335,9 +342,9 @@ export class Outbox {
     this.save(queue)
     if (queue.changes.length === 0) this.world.waits(queue.rid, false)
     const outcomes = done.flatMap(({ id }) => {
-      const outcome = this.outcomes.get(id)
+      const all = this.outcomes.get(id) ?? []
       this.outcomes.delete(id)
-      return outcome ?? []
+      return all
     })
     if (error === undefined) {
       for (const { resolve } of outcomes) resolve()
@@ -358,6 +365,7 @@ export class Outbox {
     let most = Number.POSITIVE_INFINITY
     while (queue.changes.length > 0) {
       const batch = queue.changes.slice(0, queue.write?.count ?? most)
+      for (const one of batch) this.underWay.add(one)
       try {
         const refusals = await this.bring(queue, batch)
         const refused = batch.filter(({ id }) => refusals.has(id))
@@ -625,6 +633,20 @@ function over(kinds: Kinds, { changes }: Queue, item: JsonEnvelope, until?: Wait
     if (change) data = whole.apply(data, change)
   }
   return withData(item, data)
+}
+
+/**
+ * Whether a change begins where another one ended. The two are stored as one then: a list is stored whole with each of its changes, so a day
+ * of ticks without a network would fill the browser's storage.
+ */
+function goesOn(last: Waiting, { from, to, isQuiet, knew }: Omit<Waiting, 'id'>): boolean {
+  const names = Object.keys(to)
+  return (
+    names.length === Object.keys(last.to).length &&
+    names.every((name) => Object.hasOwn(last.to, name) && (!from || equal(from[name] ?? null, last.to[name] ?? null))) &&
+    !!isQuiet === !!last.isQuiet &&
+    equal(knew, last.knew)
+  )
 }
 
 /** The fields that the other record names too. */
