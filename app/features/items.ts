@@ -13,9 +13,10 @@ import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
 import { openDatabase } from '../storage/database'
 import { formatText } from '../texts'
+import type { Version } from './deeds'
 import { kindsIn } from './feature'
 import type { Data } from './fields'
-import { type KeptVersions, type Kinds, Outbox, type Queue, Refusal, type Version, writtenWords } from './outbox'
+import { type KeptVersions, type Kinds, Outbox, type Queue, Refusal, writtenWords } from './outbox'
 import { featureOf } from './registry'
 
 export interface ItemPlace {

@@ -151,3 +151,14 @@ test('a thousand ticks without a network need the room of a few', async () => {
   await Promise.all(done)
   expect(service.data).toEqual({ text: 'on its way', marks: marks.map(({ id }) => ({ id, isDone: true })) })
 })
+
+test('an item that was closed by an own write whose answer is lost for good is not refused to its author', async () => {
+  const changes: Queue['changes'] = [
+    { id: 'a', from: { text: '' }, to: { text: 'mine' } },
+    { id: 'b', from: { isClosed: null }, to: { isClosed: true } },
+  ]
+  const service = new Service({ text: 'mine', isClosed: true }, { admit: untilClosed }, { peer: PEER, rid: RID, changes })
+  service.outbox.resume(() => {})
+  await service.whenIdle()
+  expect([service.told, service.writes]).toEqual([[], []])
+})

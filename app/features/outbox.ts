@@ -2,6 +2,7 @@ import type { Json } from '../../api/exact-json'
 import { buildJsonMessage, type JsonEnvelope, readJsonMessage } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
+import { deedsOf, type Version } from './deeds'
 import { type Data, type Field, type Fields, members } from './fields'
 
 /** A change that can't be made any more. Its author is told why, and gets back what he had written. */
@@ -54,15 +55,6 @@ interface Waiting {
   to: Data
   isQuiet?: boolean
   knew?: Json
-}
-
-/** One version of an item, as the service told of it. */
-export interface Version {
-  data: Data
-  /** Who wrote it. Updates don't name whoever wrote on this very device. */
-  by: number | null
-  /** When the service took it. */
-  date: number
 }
 
 /** What is known of one item: `older` from earlier runs of the program, and what this one has heard. */
@@ -480,7 +472,8 @@ function judge(
   refusals.clear()
   return batch.flatMap((one) => {
     const wanted = changeOf(whole, one, data)
-    if (!wanted) return []
+    // After a lost answer it may all be there already: then it was admitted, and whatever it has closed is no reason against it.
+    if (!wanted || equal(whole.apply(data, wanted), data)) return []
     const change = admit ? admit(withData(item, data), wanted, { ...about, knew: one.knew }) : wanted
     if (!(change instanceof Refusal)) {
       data = whole.apply(data, change)
@@ -503,7 +496,8 @@ function repeat(
   newest: Data,
   judged: (data: Data) => Data[],
 ): { data: Data; steps: Data[] } {
-  const deeds = deedsSince(fields, write)
+  // Two who only put back what was overwritten would fight about the order of rows for ever.
+  const deeds = deedsOf(fields, write.earlier, write.heard, !write.isRepeated)
   if (write.isRepeated) return { data: newest, steps: [...write.steps, ...deeds.flat()] }
   const overwritten = deeds.slice(0, place).flat()
   const before = applyAll(fields, write.earlier.at(-1)!.data, overwritten)
@@ -530,97 +524,6 @@ function latest(versions: readonly Version[]): Version[] {
   let size = 0
   const from = versions.findLastIndex(({ data }) => (size += JSON.stringify(data).length) > MOST_STORED)
   return versions.slice(Math.min(from + 1, versions.length - 1))
-}
-
-/** Each version is compared with many others. */
-const knownParts = new WeakMap<Data, ReadonlyMap<string, string>>()
-
-/** The single things that a version says: a value, one tag of several, one column of a row, the lines of a text. */
-function partsOf(fields: Fields, data: Data): ReadonlyMap<string, string> {
-  const known = knownParts.get(data)
-  if (known) return known
-  const parts = new Map<string, string>()
-  members(fields).parts(data, (name, value) => parts.set(name, `${name}=${value}`))
-  knownParts.set(data, parts)
-  return parts
-}
-
-const isSame = (one: ReadonlyMap<string, string>, other: ReadonlyMap<string, string>): boolean =>
-  one.size === other.size && [...one].every(([name, part]) => other.get(name) === part)
-
-/** How unlikely it is that a version was made from a certain earlier one, by what the two say and by when they were written. */
-const UNLIKELY = {
-  takenAway: 20,
-  /** Somebody else had said it after that earlier version: two people had the same idea. */
-  foreseen: 20,
-  setBack: 15,
-  /** Only whoever puts together what others have overwritten repeats much at once. */
-  putBack: 1,
-  unchanged: 50,
-  /** Most people have one device, which knows what it wrote itself. */
-  beforeOwn: 10,
-  /** The next version had been there for `LONG` milliseconds. */
-  longAgo: 60,
-}
-const LONG = 3000
-
-/** The known versions of an item, and in which of them each part was first said. */
-interface Past {
-  fields: Fields
-  versions: readonly Version[]
-  first: ReadonlyMap<string, number>
-  /** Two who only put back what was overwritten would fight about the order of rows for ever. */
-  isOrderKept: boolean
-}
-
-/** Whatever is `least` or more doesn't matter, so most versions need no long look. */
-function unlikelihood({ fields, versions, first }: Past, at: number, index: number, least: number): number {
-  const [version, candidate] = [versions[at]!, versions[index]!]
-  const [parts, from] = [partsOf(fields, version.data), partsOf(fields, candidate.data)]
-  const age = index + 1 < at ? version.date - versions[index + 1]!.date : 0
-  let sum = UNLIKELY.longAgo * Math.min(1, Math.max(0, age) / LONG)
-  if (versions.slice(index + 1, at).some(({ by }) => by === version.by)) sum += UNLIKELY.beforeOwn
-  let isUnchanged = from.size === parts.size
-  for (const [name, part] of parts) {
-    if (sum >= least) return least
-    const was = from.get(name)
-    if (was === part) continue
-    isUnchanged = false
-    const said = first.get(part)!
-    if (said === at) continue // new, whatever it was made from
-    sum += UNLIKELY[said > index ? 'foreseen' : was === undefined ? 'putBack' : 'setBack']
-  }
-  for (const name of from.keys()) if (!parts.has(name)) sum += UNLIKELY.takenAway
-  return isUnchanged ? sum + UNLIKELY.unchanged : sum
-}
-
-/**
- * What the author of a version changed: its difference to the one that it was made from, which no update names. The likeliest of the
- * earlier ones counts.
- */
-function deedOf(past: Past, at: number): Data[] {
-  const { fields, versions } = past
-  let base: Data | undefined
-  let least = Number.POSITIVE_INFINITY
-  for (let index = at - 1; index >= 0; index--) {
-    const sum = unlikelihood(past, at, index, least)
-    if (sum >= least) continue
-    least = sum
-    base = versions[index]!.data
-  }
-  const change = base && (members(fields).diff(base, versions[at]!.data, true) as Data | undefined)
-  return change && (past.isOrderKept || !isSame(partsOf(fields, base!), partsOf(fields, versions[at]!.data))) ? [change] : []
-}
-
-/** What others did with each of the versions heard since a write. */
-function deedsSince(fields: Fields = {}, { earlier, heard, isRepeated }: Write): Data[][] {
-  const versions = [...earlier, ...heard]
-  const first = new Map<string, number>()
-  for (const [at, { data }] of versions.entries()) {
-    for (const part of partsOf(fields, data).values()) if (!first.has(part)) first.set(part, at)
-  }
-  const past: Past = { fields, versions, first, isOrderKept: !isRepeated }
-  return heard.map(({ by }, at) => (by === null ? [] : deedOf(past, earlier.length + at)))
 }
 
 /** The item with the own changes on it, or with those before a certain one. */
