@@ -15,7 +15,7 @@ class Service {
   readonly told: string[] = []
   readonly outbox: Outbox
   isIdle = false
-  stored = 0
+  stored = ''
   private date = 1000
 
   constructor(
@@ -27,7 +27,7 @@ class Service {
       load: () => (left ? [left] : []),
       save: (_, queue) => {
         this.isIdle = queue.changes.length === 0
-        this.stored = writeJson(queue).length
+        this.stored = writeJson(queue)
       },
       loadVersions: async () => [],
       saveVersions: async () => {},
@@ -71,6 +71,7 @@ class Service {
 const untilClosed: ItemKind['admit'] = ({ data }, change) => (data.isClosed ? new Refusal('closed') : change)
 
 test('an answer that was handed in at once stays when somebody else has written at the same moment, even if that is not put back', async () => {
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const service = new Service({ text: '' }, { admit: untilClosed })
   void service.change({ text: '' }, { text: 'mine' })
   void service.change({ isClosed: null }, { isClosed: true })
@@ -82,6 +83,8 @@ test('an answer that was handed in at once stays when somebody else has written 
   second.answer(new Error('Too many requests'))
   await service.whenIdle()
   expect([service.told, service.writes.length]).toEqual([[], 2])
+  expect(warned).toHaveBeenCalledOnce()
+  warned.mockRestore()
 })
 
 test('what came too late is taken back alone: the marks that others have set in the same list stay', async () => {
@@ -144,7 +147,7 @@ test('a thousand ticks without a network need the room of a few', async () => {
     done.push(service.change(from, to))
     from = to
   }
-  expect(service.stored).toBeLessThan(10 * writeJson(from).length)
+  expect(service.stored.length).toBeLessThan(10 * writeJson(from).length)
   first.answer()
   const second = await service.write(2)
   second.answer()
@@ -161,4 +164,20 @@ test('an item that was closed by an own write whose answer is lost for good is n
   service.outbox.resume(() => {})
   await service.whenIdle()
   expect([service.told, service.writes]).toEqual([[], []])
+})
+
+test('whoever wrote too late is told so, also when his program ends while that is taken back', async () => {
+  const before = new Service({ text: '' }, { admit: untilClosed })
+  void before.change({ text: '' }, { text: 'mine' })
+  const first = await before.write(1)
+  before.hear({ text: '', isClosed: true }, 2)
+  first.answer()
+  await before.write(2)
+
+  const service = new Service(before.data, { admit: untilClosed }, JSON.parse(before.stored) as Queue)
+  service.outbox.resume(() => {})
+  const second = await service.write(1)
+  second.answer()
+  await service.whenIdle()
+  expect([service.data, service.told]).toEqual([{ text: '', isClosed: true }, ['closed']])
 })

@@ -8,12 +8,12 @@ import { type Data, type Field, type Fields, members } from './fields'
 /** A change that can't be made any more. Its author is told why, and gets back what he had written. */
 export class Refusal extends Error {
   override readonly name = 'Refusal'
-  /** What was written, where the kind of the item can tell. */
-  words = ''
 
   constructor(
     /** The reason, as the id of a text. */
     readonly textId: string,
+    /** What was written, where the kind of the item can tell. */
+    public words = '',
   ) {
     super(textId)
   }
@@ -82,6 +82,8 @@ interface Write {
   heard: Version[]
   /** An earlier write has brought the own changes. This one puts back what that has overwritten. */
   isRepeated: boolean
+  /** Which of the changes it leaves out, or takes back. Their author is told once it is done. */
+  refused?: { id: string; textId: string; words: string }[]
 }
 
 /** All that waits for one item. */
@@ -121,12 +123,15 @@ export interface World {
   show(peer: UiPeer, rid: string): Promise<void>
 }
 
-const VERSIONS = 30
+/** So many items have their latest versions remembered, and so many of each. */
 const ITEMS = 100
-const MOST_ROUNDS = 30
+const VERSIONS = 30
+/** So many versions are remembered that arrive while an own write is under way. */
 const MOST_HEARD = 2 * VERSIONS
-/** Characters. */
+/** Characters that the stored versions of one item may have. In memory all are kept. */
 const MOST_STORED = 64_000
+/** Two programs that overwrite each other without end stop after so many writes. */
+const MOST_ROUNDS = 30
 
 const keyOf = (peer: UiPeer, rid: string): string => `${peer.key} ${rid}`
 
@@ -140,7 +145,7 @@ const keyOf = (peer: UiPeer, rid: string): string => `${peer.key} ${rid}`
 export class Outbox {
   private readonly queues = new Map<string, Queue>()
   private readonly running = new Set<string>()
-  /** Changes that are being written now, or were found to be done. Nothing may be added to them. */
+  /** Changes that are being written. What a person does meanwhile is a change of its own. */
   private readonly underWay = new WeakSet<Waiting>()
   private readonly outcomes = new Map<string, { resolve(): void; reject(error: unknown, words: string): void }[]>()
   /**
@@ -174,10 +179,11 @@ export class Outbox {
 
   /** Programs of 2026 stored earlier versions without author and date, named the author of own ones, and noted which steps were own. */
   private renew(write: Write): void {
+    if (write.isRepeated !== undefined) return
     const { earlier, heard } = write
-    if (earlier.every(({ by }) => typeof by === 'number' || by === null)) return
     const steps = write.steps as unknown as { change: Data; own?: string }[]
-    write.earlier = (earlier as unknown as Data[]).map((data) => ({ data, by: 0, date: 0 }))
+    const isVersion = ({ by }: Version) => typeof by === 'number' || by === null
+    write.earlier = earlier.map((one) => (isVersion(one) ? one : { data: one as unknown as Data, by: 0, date: 0 }))
     write.steps = steps.map(({ change }) => change)
     write.isRepeated = steps.some(({ own }) => !own)
     write.heard = []
@@ -189,6 +195,7 @@ export class Outbox {
     this.world.save(keyOf(queue.peer, queue.rid), write ? { ...queue, write: { ...write, earlier: latest(write.earlier) } } : queue)
   }
 
+  /** The latest versions of an item, in the service's order. */
   private known(key: string): Version[] {
     const { older = [], heard = [] } = this.versions.get(key) ?? {}
     return [...older, ...heard].slice(-VERSIONS)
@@ -288,6 +295,7 @@ export class Outbox {
     this.saveVersions(oldest)
   }
 
+  /** Notes a version that was heard after a write was sent. */
   private hearAfter(write: Write, version: Version): void {
     if (write.earlier.some((one) => this.isToldAgain(one, version))) {
       // So are all that came after it.
@@ -349,6 +357,7 @@ export class Outbox {
     })
   }
 
+  /** Sends all that waits for an item, and tells what became of it. Only one run is under way for each item. */
   private async run(queue: Queue): Promise<void> {
     const key = keyOf(queue.peer, queue.rid)
     if (this.running.has(key)) return
@@ -360,6 +369,7 @@ export class Outbox {
       for (const one of batch) this.underWay.add(one)
       try {
         const refusals = await this.bring(queue, batch)
+        if (queue.changes.length === 0) break // taken back meanwhile
         const refused = batch.filter(({ id }) => refusals.has(id))
         this.finish(
           queue,
@@ -369,14 +379,14 @@ export class Outbox {
       } catch (error) {
         const { write } = queue
         queue.write = undefined
-        if (queue.changes.length === 0) break // taken back meanwhile
+        if (queue.changes.length === 0) break
         if (write && (write.isRepeated || placeOf(write) !== undefined)) {
           // The service has them. Only what they had overwritten couldn't be put back.
           console.warn('What somebody else did to an item in the same moment may be lost', error)
           this.finish(queue, batch)
           continue
         }
-        // Several were refused together. Each is tried by itself: perhaps only one is at fault.
+        // The service has refused several together. Each is tried by itself: perhaps only one is at fault.
         if (batch.length > 1) {
           most = 1
           continue
@@ -395,9 +405,8 @@ export class Outbox {
   /** Writes again until a write has overwritten nothing. When several people write at once, the first of them is done after one round. */
   private async bring(queue: Queue, batch: readonly Waiting[]): Promise<Map<string, Refusal>> {
     const { peer, rid } = queue
-    const refusals = new Map<string, Refusal>()
+    const refusals = new Map(queue.write?.refused?.map(({ id, textId, words }) => [id, new Refusal(textId, words)]))
     let isAnswered = false
-    // The limit is for two programs that overwrite each other without end.
     for (let round = 0; round < MOST_ROUNDS; round += isAnswered ? 1 : 0) {
       await this.world.whenReady(peer, rid)
       if (queue.changes.length === 0) return refusals
@@ -414,17 +423,16 @@ export class Outbox {
       const kind = kinds[item.dataType] ?? {}
       const judged = (data: Data) => judge(kind, batch, withData(item, data), { peer, owner }, refusals)
       const isRepeated = hasArrived || !!write?.isRepeated
-      const { data, steps } = isRepeated
-        ? repeat(kind.fields, write!, place, item.data, judged)
-        : { data: item.data, steps: judged(item.data) }
+      const steps = isRepeated ? repeat(kind.fields, write!, place, judged) : judged(item.data)
       // As it will come back: dates and ids in another form would look like somebody else's change.
-      const sent = readJsonMessage(buildJsonMessage(item.dataType, applyAll(kind.fields, data, steps, isRepeated)))
+      const sent = readJsonMessage(buildJsonMessage(item.dataType, applyAll(kind.fields, item.data, steps, isRepeated)))
       if (equal(sent.data, item.data)) break
 
       const known = this.known(keyOf(peer, rid))
       const base = known.findLast((one) => equal(one.data, item.data)) ?? { data: item.data, by: 0, date: 0 }
       const earlier = [...known.filter((one) => one !== base), base]
-      queue.write = { earlier, data: sent.data, steps, count: batch.length, heard: [], isRepeated }
+      const refused = [...refusals].map(([id, { textId, words }]) => ({ id, textId, words }))
+      queue.write = { earlier, data: sent.data, steps, count: batch.length, heard: [], isRepeated, refused }
       this.save(queue)
       // Nobody is notified of a change that is only done again.
       isAnswered = await this.world.write(peer, rid, sent, isRepeated || batch.every((one) => one.isQuiet))
@@ -489,22 +497,15 @@ function judge(
  * What is to be done to the newest version after a write that has overwritten something. Most of it stands there already, where it does
  * no harm. The own changes are judged again the first time, now that it is known what came before them. What is refused is taken back.
  */
-function repeat(
-  fields: Fields | undefined,
-  write: Write,
-  place: number | undefined,
-  newest: Data,
-  judged: (data: Data) => Data[],
-): { data: Data; steps: Data[] } {
+function repeat(fields: Fields | undefined, write: Write, place: number | undefined, judged: (data: Data) => Data[]): Data[] {
   // Two who only put back what was overwritten would fight about the order of rows for ever.
   const deeds = deedsOf(fields, write.earlier, write.heard, !write.isRepeated)
-  if (write.isRepeated) return { data: newest, steps: [...write.steps, ...deeds.flat()] }
+  if (write.isRepeated) return [...write.steps, ...deeds.flat()]
   const overwritten = deeds.slice(0, place).flat()
   const before = applyAll(fields, write.earlier.at(-1)!.data, overwritten)
   const own = judged(before)
-  const whole = members(fields)
-  const refused = whole.diff(applyAll(fields, before, write.steps), applyAll(fields, before, own))
-  return { data: refused ? whole.apply(newest, refused) : newest, steps: [...overwritten, ...own, ...deeds.slice(place).flat()] }
+  const takenBack = members(fields).diff(applyAll(fields, before, write.steps), applyAll(fields, before, own))
+  return [...(takenBack ? [takenBack as Data] : []), ...overwritten, ...own, ...deeds.slice(place).flat()]
 }
 
 const applyAll = (fields: Fields | undefined, data: Data, steps: readonly Data[], isRepeated = false): Data =>
@@ -539,8 +540,8 @@ function over(kinds: Kinds, { changes }: Queue, item: JsonEnvelope, until?: Wait
 }
 
 /**
- * Whether a change begins where another one ended. The two are stored as one then: a list is stored whole with each of its changes, so a day
- * of ticks without a network would fill the browser's storage.
+ * Whether a change begins where another one ended. The two wait as one then. Each change of a list holds the whole list, so a day of ticks
+ * without a network would fill the browser's storage otherwise.
  */
 function goesOn(last: Waiting, { from, to, isQuiet, knew }: Omit<Waiting, 'id'>): boolean {
   const names = Object.keys(to)
