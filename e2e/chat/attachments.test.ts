@@ -94,6 +94,31 @@ test('a long post is written, read in full and sent on', async () => {
   expect(program.complaints).toEqual([])
 })
 
+test('a long post that is changed twice while the service is away keeps both changes', async () => {
+  const post = (page: Page) => page.getByTestId('bubble').filter({ hasText: 'Next month' }).first()
+  const write = async (words: string) => {
+    await post(sara).click({ button: 'right' })
+    await sara.getByTestId('message-edit').click()
+    await sara.getByTestId('long-post-body').click()
+    await sara.keyboard.press('Control+End')
+    await sara.keyboard.type(words)
+    await sara.getByTestId('long-post-send').click()
+    await isGone(sara, 'long-post-modal')
+  }
+  await program.stopGateway()
+  await write(' first')
+  await write(' second')
+  await program.startGateway()
+  const read = async () => {
+    await post(daniel).getByTestId('show-long-post').click()
+    const text = await daniel.getByTestId('read-long-post').innerText()
+    await daniel.getByTestId('close-modal').click()
+    await isGone(daniel, 'read-long-post')
+    return text
+  }
+  await expect.poll(read).toContain('sell first second')
+})
+
 test('files that are sent while the service is away arrive once, in order', async () => {
   await program.stopGateway()
   await sara.getByTestId('attachment-input').setInputFiles([file('away-1.txt'), file('away-2.txt')])

@@ -142,10 +142,15 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
       const ready = { ...post, body: post.body.map((block) => withIds(block, uploaded.current)) }
       const json = postJson(ready, images)
       if (isTooLong(json)) return setFailure(text('longPost.tooLong'))
-      if (edited) await agreed([request('editJsonMessage', [target.peer, edited.rid, json])])
-      else chat.sendLongPost({ ...ready, body: serializeLongPost(ready.body), summary: summaryOf(ready.body), images }, target)
+      if (edited) {
+        // Until the service has it, whoever opens the post again goes on from here.
+        keepPostDraft(target, ready, sent)
+        await agreed([request('editJsonMessage', [target.peer, edited.rid, json]).then(() => keepPostDraft(target, null, sent))])
+      } else {
+        chat.sendLongPost({ ...ready, body: serializeLongPost(ready.body), summary: summaryOf(ready.body), images }, target)
+        keepPostDraft(target, null, sent)
+      }
       isSent.current = true
-      keepPostDraft(target, null, sent)
       onClose()
     } catch (error) {
       console.error('A long post could not be sent', error)
