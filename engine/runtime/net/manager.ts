@@ -86,6 +86,7 @@ export class Manager {
     connection.ping()
     timers.after(this.patience, () => {
       if (this.doubted === connection) this.doubted = null
+      if (this.current !== connection) return
       const isSilent = connection.heard < since
       this.patience = isSilent ? 2 * this.patience : SIGN_MS
       if (isSilent) connection.close('Nothing is heard any more')
