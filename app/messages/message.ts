@@ -192,7 +192,7 @@ function messageDateFields({ date, state }: MessageRow): Pick<UiMessage, 'fullDa
 export const isSameReaction = (one: string, other: string): boolean => one.codePointAt(0) === other.codePointAt(0)
 
 /** Each emoji once, written as the own user has given it: only so it can be taken back. */
-export function toUiReactions(reactions: readonly EngineReaction[] | null | undefined): UiReaction[] {
+function toUiReactions(reactions: readonly EngineReaction[] | null | undefined): UiReaction[] {
   const found: UiReaction[] = []
   for (const { code, users } of reactions ?? []) {
     const isOwnSet = !!users?.includes(Api.getUid())

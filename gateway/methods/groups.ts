@@ -142,7 +142,8 @@ function changeExt(context: Context, peer: GroupOutPeer, key: string, entry?: Ma
   const isLook = key.startsWith('meta-network-') && mayEditInfo(group, member)
   if (!member.is_admin && !isLook) refuse('NO_PERMISSION')
   const ext = withEntry(readMap(group.ext), key, entry)
-  checkSettings(ext)
+  // Taking one away is always allowed: a group may have been made with more.
+  if (entry) checkSettings(ext)
   store.run('UPDATE groups SET ext = ? WHERE id = ?', writeMap(ext), group.id)
   const members = store.all<{ user: number; is_admin: number }>(
     'SELECT user, is_admin FROM members WHERE grp = ? AND user != ?',

@@ -68,7 +68,8 @@ const LONGEST_EXT = 20_000
 
 function changeMyExt(context: Context, key: string, entry?: MapValueItem) {
   const ext = withEntry(readMap(findUser(context.service, context.me)!.ext), key, entry)
-  if ((writeMap(ext)?.length ?? 0) > LONGEST_EXT) refuse('SETTINGS_TOO_LONG')
+  // Taking one away is always allowed: earlier there was no limit.
+  if (entry && (writeMap(ext)?.length ?? 0) > LONGEST_EXT) refuse('SETTINGS_TOO_LONG')
   context.store.run('UPDATE users SET ext = ? WHERE id = ?', writeMap(ext), context.me)
   return UserExtResponse({ ...ownProfile(context, update.UserExtChanged({ uid: context.me, ext })), ext })
 }
