@@ -41,8 +41,8 @@ const UNLIKELY = {
   setBack: 15,
   /** For each part that was gone and is there again. Little: programs that put back what was overwritten do that to many at once. */
   putBack: 1,
-  /** Nothing differs. Nobody stores what is there already. */
-  unchanged: 50,
+  /** Nothing differs. Nobody stores what is there already, but a request may be repeated when its answer was lost. */
+  sentAgain: 50,
   /** The same person has written since then. That would have to be from another device. */
   beforeOwn: 10,
   /** The earlier version was replaced `LONG` milliseconds before the edit, or more. For half of that it is half as much. */
@@ -63,7 +63,8 @@ function unlikelihood({ fields, versions, first }: Past, from: number, at: numbe
   const { by, date } = versions[at]!
   const age = from + 1 < at ? date - versions[from + 1]!.date : 0
   let sum = UNLIKELY.longAgo * Math.min(1, Math.max(0, age) / LONG)
-  if (versions.slice(from + 1, at).some((one) => one.by === by)) sum += UNLIKELY.beforeOwn
+  const isBeforeOwn = versions.slice(from + 1, at).some((one) => one.by === by)
+  if (isBeforeOwn) sum += UNLIKELY.beforeOwn
   let isUnchanged = before.size === parts.size
   for (const [name, part] of parts) {
     if (sum >= least) return least
@@ -75,7 +76,8 @@ function unlikelihood({ fields, versions, first }: Past, from: number, at: numbe
     sum += UNLIKELY[saidAt > from ? 'foreseen' : was === undefined ? 'putBack' : 'setBack']
   }
   for (const name of before.keys()) if (!parts.has(name)) sum += UNLIKELY.takenAway
-  return isUnchanged ? sum + UNLIKELY.unchanged : sum
+  if (!isUnchanged) return sum
+  return isBeforeOwn || versions[from]!.by !== by ? least : sum + UNLIKELY.sentAgain
 }
 
 /** The version from which the edit at `at` was most likely made. Of equally likely ones the latest counts. */

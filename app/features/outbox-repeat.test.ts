@@ -181,3 +181,24 @@ test('whoever wrote too late is told so, also when his program ends while that i
   await service.whenIdle()
   expect([service.data, service.told]).toEqual([{ text: '', isClosed: true }, ['closed']])
 })
+
+test('what somebody does right after a restart is written, too, when the write before it turns out to have arrived', async () => {
+  const write = { earlier: [{ data: {}, by: 0, date: 0 }], data: { text: 'a' }, steps: [], count: 1, heard: [], isRepeated: false }
+  const changes = [{ id: 'a', from: {}, to: { text: 'a' } }]
+  const service = new Service({}, {}, { peer: PEER, rid: RID, changes, write })
+  service.outbox.resume(() => {})
+  void service.change({ text: 'a' }, { text: 'ab' })
+  service.hear({ text: 'a' }, 1)
+  expect((await service.write(1)).data).toEqual({ text: 'ab' })
+})
+
+test('what a colleague took back all at once stays away when an own write has overwritten that', async () => {
+  const service = new Service({}, { fields: { tags: ids } })
+  service.hear({ tags: ['1'] }, 3)
+  service.hear({ tags: ['1', '2', '3', '4', '5', '6'] }, 2)
+  void service.change({}, { text: 'mine' })
+  const first = await service.write(1)
+  service.hear({ tags: ['1'] }, 2)
+  first.answer()
+  expect((await service.write(2)).data).toEqual({ tags: ['1'], text: 'mine' })
+})

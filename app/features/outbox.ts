@@ -161,6 +161,7 @@ export class Outbox {
     for (const queue of world.load()) {
       this.queues.set(keyOf(queue.peer, queue.rid), queue)
       if (queue.write) this.renew(queue.write)
+      for (const one of queue.changes) this.underWay.add(one)
     }
     this.loaded = this.loadVersions()
   }
