@@ -77,6 +77,7 @@ function unlikelihood({ fields, versions, first }: Past, from: number, at: numbe
   }
   for (const name of before.keys()) if (!parts.has(name)) sum += UNLIKELY.takenAway
   if (!isUnchanged) return sum
+  // Only the last request of a person can be repeated.
   return isBeforeOwn || versions[from]!.by !== by ? least : sum + UNLIKELY.sentAgain
 }
 
