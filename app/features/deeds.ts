@@ -1,4 +1,4 @@
-import { type Data, type Fields, members } from './fields'
+import { type Data, type Fields, members, partsOf } from './fields'
 
 // Edits bring whole items, and don't name the version from which they were made. That one is guessed here: the difference to it is what
 // the author of the edit did.
@@ -16,11 +16,8 @@ export interface Version {
 const knownParts = new WeakMap<Data, ReadonlyMap<string, string>>()
 
 /** The single things that a version says: a value, one tag of several, one column of a row, the lines of a text. */
-function partsOf(fields: Fields, data: Data): ReadonlyMap<string, string> {
-  const known = knownParts.get(data)
-  if (known) return known
-  const parts = new Map<string, string>()
-  members(fields).parts(data, (name, value) => parts.set(name, `${name}=${value}`))
+function partsIn(fields: Fields, data: Data): ReadonlyMap<string, string> {
+  const parts = knownParts.get(data) ?? partsOf(members(fields), data)
   knownParts.set(data, parts)
   return parts
 }
@@ -59,7 +56,7 @@ interface Past {
 
 /** The sum for the version at `from` and the edit at `at`. It needn't be exact from `least` on, so most versions need no long look. */
 function unlikelihood({ fields, versions, first }: Past, from: number, at: number, least: number): number {
-  const [before, parts] = [partsOf(fields, versions[from]!.data), partsOf(fields, versions[at]!.data)]
+  const [before, parts] = [partsIn(fields, versions[from]!.data), partsIn(fields, versions[at]!.data)]
   const { by, date } = versions[at]!
   const age = from + 1 < at ? date - versions[from + 1]!.date : 0
   let sum = UNLIKELY.longAgo * Math.min(1, Math.max(0, age) / LONG)
@@ -102,11 +99,11 @@ export function deedsOf(fields: Fields = {}, earlier: readonly Version[], heard:
   const versions = [...earlier, ...heard]
   const first = new Map<string, number>()
   for (const [at, { data }] of versions.entries()) {
-    for (const part of partsOf(fields, data).values()) if (!first.has(part)) first.set(part, at)
+    for (const part of partsIn(fields, data).values()) if (!first.has(part)) first.set(part, at)
   }
   return heard.map(({ data, by }, index) => {
     const from = by === null ? undefined : likeliest({ fields, versions, first }, earlier.length + index)
-    if (!from || (!withOrder && isSame(partsOf(fields, from), partsOf(fields, data)))) return []
+    if (!from || (!withOrder && isSame(partsIn(fields, from), partsIn(fields, data)))) return []
     const change = members(fields).diff(from, data, true)
     return change === undefined ? [] : [change as Data]
   })

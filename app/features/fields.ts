@@ -20,6 +20,13 @@ export interface Field<Value> {
   parts(value: Value, say: (name: string, value: string) => void): void
 }
 
+/** All that a value says, by name. No two different things have the same text. */
+export function partsOf<Value>({ parts }: Pick<Field<Value>, 'parts'>, value: Value): ReadonlyMap<string, string> {
+  const all = new Map<string, string>()
+  parts(value, (name, text) => all.set(name, `${name}=${text}`))
+  return all
+}
+
 // biome-ignore lint/suspicious/noExplicitAny: fields of any value stand in one table; `any` is what takes them all
 export type Fields = Readonly<Record<string, Field<any>>>
 
@@ -216,11 +223,11 @@ const parted = (
   split: (value: Json | null) => string[] | null,
   join: (texts: string[], like: Json | null) => Json | null,
 ): Field<Json | null> => {
-  const partsOf = (value: Json | null) => split(value)?.map((text): Data => ({ text })) ?? null
+  const partsFrom = (value: Json | null) => split(value)?.map((text): Data => ({ text })) ?? null
   return {
     ...untouched,
     diff(from, to, isGuess) {
-      const [was, is] = [partsOf(from), partsOf(to)]
+      const [was, is] = [partsFrom(from), partsFrom(to)]
       if (!was || !is || was.length + is.length === 0) {
         const value = untouched.diff(from, to)
         return isRecord(value) ? { value } : value // another program's record must not look like a change of parts
@@ -232,7 +239,7 @@ const parted = (
       if (!isRecord(change) || change.value)
         return how === 'new' && now !== null ? now : ((isRecord(change) ? change.value : change) ?? null)
       const { whole, parts: done } = change as unknown as PartsChange
-      const present = partsOf(now)
+      const present = partsFrom(now)
       if (whole && (!present || whole.some((one) => equal(one, now)))) return whole[1]
       return join(
         parts.apply(present ?? [], done, how).map(({ text }) => text as string),
@@ -240,7 +247,7 @@ const parted = (
       )
     },
     parts(value, say) {
-      const known = partsOf(value)
+      const known = partsFrom(value)
       if (known) parts.parts(known, say)
       else untouched.parts(value, say)
     },

@@ -178,13 +178,12 @@ export class Outbox {
     }
   }
 
-  /** Programs of 2026 stored earlier versions without author and date, named the author of own ones, and noted which steps were own. */
+  /** Earlier releases stored the versions before a write without author and date, and named the author of own ones. */
   private renew(write: Write): void {
     if (write.isRepeated !== undefined) return
     const { earlier, heard } = write
     const steps = write.steps as unknown as { change: Data; own?: string }[]
-    const isVersion = ({ by }: Version) => typeof by === 'number' || by === null
-    write.earlier = earlier.map((one) => (isVersion(one) ? one : { data: one as unknown as Data, by: 0, date: 0 }))
+    write.earlier = (earlier as unknown as Data[]).map((data) => ({ data, by: 0, date: 0 }))
     write.steps = steps.map(({ change }) => change)
     write.isRepeated = steps.some(({ own }) => !own)
     write.heard = []

@@ -1,7 +1,7 @@
 import { Api } from '../../api'
 import { mustBeOnline } from '../account/online'
 import { changeSetting, setting } from '../peers/group'
-import type { Field } from './fields'
+import { type Field, partsOf } from './fields'
 
 /** A setting that holds more than one thing, and is stored as a text. */
 export interface Whole<Value> {
@@ -25,13 +25,8 @@ interface Change<Value> {
 const latest = new Map<string, Change<unknown>>()
 
 /** Whether some of what was changed is again as it was before. Where it is a third thing, somebody else wants it so. */
-function isUndone<Value>({ parts }: Field<Value>, { from, to }: Change<Value>, now: Value): boolean {
-  const partsOf = (value: Value) => {
-    const all = new Map<string, string>()
-    parts(value, (name, text) => all.set(name, text))
-    return all
-  }
-  const [was, is, there] = [partsOf(from), partsOf(to), partsOf(now)]
+function isUndone<Value>(field: Field<Value>, { from, to }: Change<Value>, now: Value): boolean {
+  const [was, is, there] = [partsOf(field, from), partsOf(field, to), partsOf(field, now)]
   return [...was.keys(), ...is.keys()].some((name) => was.get(name) !== is.get(name) && there.get(name) === was.get(name))
 }
 
