@@ -2,7 +2,7 @@ import { type Json, parseLong, writeJson } from '../../api/exact-json'
 import { type Data, members, rows } from '../../app/features/fields'
 import { amendSetting, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
-import { type FormElement, isRecord, readElements, readJson } from '../../ui/elements/form/element'
+import { type Choice, type FormElement, isRecord, readElements, readJson } from '../../ui/elements/form/element'
 
 // What an exam asks, as one text of its group's settings. Other programs read and write it too: the spelling of its keys is fixed.
 
@@ -10,12 +10,6 @@ export const SETTING = 'meta-schema'
 
 export const ExamQuestionType = { DESCRIPTIVE: 0, MULTIPLE_CHOICE: 1, NUMERIC: 2, FILE: 3 } as const
 export const QUESTION_TYPES = Object.entries(ExamQuestionType).map(([name, type]) => ({ name, type }))
-
-export interface Choice {
-  readonly id: string
-  readonly sortKey: number
-  readonly title: string
-}
 
 export interface ExamQuestion {
   readonly id: string

@@ -4,16 +4,10 @@ import { writeJson } from '../../api/exact-json'
 import { type Data, members, rows } from '../../app/features/fields'
 import { amendSetting, type Whole } from '../../app/features/settings'
 import { setting } from '../../app/peers/group'
-import { isRecord, readJson } from '../../ui/elements/form/element'
+import { type Choice, isRecord, readJson } from '../../ui/elements/form/element'
 
 /** Numbers that stored surveys use. */
 export const QuestionType = { POINT: 0, MULTIPLE_CHOICE: 1, YES_NO: 2, EXPLANATION: 3 } as const
-
-export interface Choice {
-  readonly id: string
-  readonly title: string
-  readonly sortKey: number
-}
 
 export interface Question {
   readonly id: string

@@ -2,16 +2,17 @@ import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { ask } from '../../../app/modals'
 import { localizeDigits } from '../../../app/texts'
-import { generateElementTag } from '../../../ui/elements/form/element'
+import { type Choice, generateElementTag, withTitles } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { NumberField, problemOfNumber } from '../../../ui/kit/components/fields/NumberField'
+import { pastedLines } from '../../../ui/kit/components/fields/pasted-lines'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { AddIcon, CheckIcon, MinusIcon } from '../../../ui/kit/icons'
-import { type Choice, type ExamQuestion, ExamQuestionType, QUESTION_TYPES } from '../definition'
+import { type ExamQuestion, ExamQuestionType, QUESTION_TYPES } from '../definition'
 import { Words } from '../Words'
 
 const MARK = { decimals: 2 } as const
@@ -41,17 +42,9 @@ export function ExamQuestionAddOrUpdateModal({
   const [untouched] = useState(typed)
   const isChoice = type === ExamQuestionType.MULTIPLE_CHOICE
 
-  const withAdded = (): readonly Choice[] => {
-    const text = added.trim()
-    if (!text) return choices
-    const id = generateElementTag(
-      choices.map((choice) => choice.id),
-      'c',
-    )
-    return [...choices, { id, sortKey: Date.now(), title: text }]
-  }
-  const add = () => {
-    setChoices(withAdded())
+  const withAdded = (titles = [added.trim()].filter(Boolean)) => withTitles(choices, choices.length, titles)
+  const add = (titles?: string[]) => {
+    setChoices(withAdded(titles))
     setAdded('')
   }
   const save = () => {
@@ -136,7 +129,11 @@ export function ExamQuestionAddOrUpdateModal({
           </p>
           <ul className="flex flex-col gap-1">
             {choices.map((choice, index) => (
-              <li key={choice.id} className="flex items-start gap-2">
+              <li
+                key={choice.id}
+                className="flex items-start gap-2"
+                onPaste={pastedLines((titles) => setChoices(withTitles(choices, index, titles)))}
+              >
                 <button
                   type="button"
                   role="radio"
@@ -153,7 +150,7 @@ export function ExamQuestionAddOrUpdateModal({
                 </button>
                 <TextField
                   value={choice.title}
-                  onChange={(text) => setChoices(choices.map((one) => (one === choice ? { ...choice, title: text } : one)))}
+                  onChange={(text) => setChoices(withTitles(choices, index, [text]))}
                   className="flex-1 *:last:min-h-1 *:last:p-0"
                   aria-label={localizeDigits(index + 1)}
                   testId="editChoiceIcon"
@@ -181,6 +178,7 @@ export function ExamQuestionAddOrUpdateModal({
               event.preventDefault()
               add()
             }}
+            onPaste={pastedLines(add)}
           >
             <span className="w-7 shrink-0" />
             <TextField
@@ -195,7 +193,7 @@ export function ExamQuestionAddOrUpdateModal({
               color="primary"
               className="mt-0.5"
               disabled={added.trim() === ''}
-              onPress={add}
+              onPress={() => add()}
               data-testid="addNewChoicePlusIcon"
             >
               <AddIcon />

@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { cx } from '../../../ui/kit/components/cx'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { FieldFrame, type FieldProps, useField } from '../../../ui/kit/components/fields/field'
+import { pastedLines } from '../../../ui/kit/components/fields/pasted-lines'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { useRowsInSight } from '../../../ui/kit/hooks/rows-in-sight'
 import { AddIcon, CloseIcon } from '../../../ui/kit/icons'
@@ -60,12 +61,16 @@ export function Checklist({
 
   const change = (index: number, fields: Partial<ChecklistItem>) =>
     onChange(value.map((item, place) => (place === index ? { ...item, ...fields } : item)))
+  const asItems = (titles: readonly string[]) => titles.map((title) => ({ title, checked: false }))
+  const split = (index: number, [title, ...others]: readonly string[]) =>
+    onChange([...value.slice(0, index), { ...value[index]!, title: title! }, ...asItems(others), ...value.slice(index + 1)])
   const remove = (index: number) => onChange(value.filter((_, place) => place !== index))
-  const add = () => {
-    if (!typed.trim()) return
-    onChange([...value, { title: typed.trim(), checked: false }])
+  const add = (titles: readonly string[]) => {
+    if (titles.length === 0) return
+    onChange([...value, ...asItems(titles)])
     onType('')
   }
+  const addTyped = () => add([typed.trim()].filter(Boolean))
   const onEnter = (run: () => void) => (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
     // In a form it would also save the task.
@@ -97,6 +102,7 @@ export function Checklist({
                   value={title}
                   onChange={(event) => change(index, { title: event.target.value })}
                   onKeyDown={onEnter(() => {})}
+                  onPaste={pastedLines((titles) => split(index, titles))}
                   onBlur={() => !title.trim() && remove(index)}
                   disabled={disabled}
                   dir="auto"
@@ -128,14 +134,15 @@ export function Checklist({
               tooltip={false}
               aria-label={intl.formatMessage({ id: 'button.add' })}
               data-testid="addItemToCheckList"
-              onPress={add}
+              onPress={addTyped}
             >
               <AddIcon className="w-5" />
             </IconButton>
             <input
               value={typed}
               onChange={(event) => onType(event.target.value)}
-              onKeyDown={onEnter(add)}
+              onKeyDown={onEnter(addTyped)}
+              onPaste={pastedLines(add)}
               placeholder={intl.formatMessage({ id: 'compose.placeholder' })}
               aria-label={frame.name}
               dir={typed ? 'auto' : undefined}

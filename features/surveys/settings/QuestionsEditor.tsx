@@ -2,15 +2,16 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { ask } from '../../../app/modals'
 import { localizeDigits } from '../../../app/texts'
-import { generateElementTag } from '../../../ui/elements/form/element'
+import { type Choice, generateElementTag, withTitles } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
+import { pastedLines } from '../../../ui/kit/components/fields/pasted-lines'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { AddIcon, CloseIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
-import { type Choice, type Question, QuestionType as T } from '../definition'
+import { type Question, QuestionType as T } from '../definition'
 
 export function QuestionsEditor({
   questions,
@@ -84,16 +85,12 @@ function QuestionEditor({
   const [title, setTitle] = useState(question?.title ?? '')
   const [isRequired, setRequired] = useState(question?.isRequired ?? false)
   const [choices, setChoices] = useState<readonly Choice[]>(question?.choices ?? [])
+  const typed = JSON.stringify([type, title, isRequired, choices.map((choice) => choice.title)])
+  const [untouched] = useState(typed)
   const [isTried, setTried] = useState(false)
   const given = choices.filter((choice) => choice.title.trim() !== '')
   const lacksChoices = type === T.MULTIPLE_CHOICE && given.length < 2
-  const add = () => {
-    const id = generateElementTag(
-      choices.map((choice) => choice.id),
-      'c',
-    )
-    setChoices([...choices, { id, title: '', sortKey: Date.now() }])
-  }
+  const put = (at: number, titles: readonly string[]) => setChoices(withTitles(choices, at, titles))
   const save = () => {
     setTried(true)
     if (title.trim() === '' || lacksChoices) return
@@ -109,7 +106,7 @@ function QuestionEditor({
   return (
     <ModalFrame
       onClose={onClose}
-      hasChanges={title !== (question?.title ?? '') || choices !== (question?.choices ?? choices)}
+      hasChanges={typed !== untouched}
       width="xs"
       title={text(question ? 'survey.editQuestion' : 'survey.addQuestion')}
       onSubmit={save}
@@ -122,9 +119,7 @@ function QuestionEditor({
         onChange={(next) => {
           if (next === null) return
           setType(next)
-          if (next === T.MULTIPLE_CHOICE && choices.length === 0) {
-            setChoices(['c1', 'c2'].map((id, index) => ({ id, title: '', sortKey: Date.now() + index })))
-          }
+          if (next === T.MULTIPLE_CHOICE && choices.length === 0) put(0, ['', ''])
         }}
         options={[T.POINT, T.YES_NO, T.EXPLANATION, T.MULTIPLE_CHOICE].map((id) => ({ id, label: text(`survey.type${id}`) }))}
         testId="survey-question-type"
@@ -143,12 +138,12 @@ function QuestionEditor({
         <fieldset className="mb-3">
           <legend className="mb-1.5 font-medium text-sm text-typo-primary">{text('survey.choices')}</legend>
           {choices.map((choice, index) => (
-            <div key={choice.id} className="flex items-start gap-1">
+            <div key={choice.id} className="flex items-start gap-1" onPaste={pastedLines((titles) => put(index, titles))}>
               <TextField
                 className="-mb-3 flex-1"
                 placeholder={text('survey.newChoice')}
                 value={choice.title}
-                onChange={(value) => setChoices(choices.map((one) => (one.id === choice.id ? { ...one, title: value } : one)))}
+                onChange={(value) => put(index, [value])}
                 required={lacksChoices}
                 showError={isTried}
                 testId={`survey-choice-${index}`}
@@ -163,7 +158,12 @@ function QuestionEditor({
               </IconButton>
             </div>
           ))}
-          <Button startIcon={<AddIcon className="w-5" />} onPress={add} className="mt-2" data-testid="survey-newChoice">
+          <Button
+            startIcon={<AddIcon className="w-5" />}
+            onPress={() => put(choices.length, [''])}
+            className="mt-2"
+            data-testid="survey-newChoice"
+          >
             {text('survey.newChoice')}
           </Button>
         </fieldset>
