@@ -43,7 +43,7 @@ test('what was asked for before a reset of the storage is asked again, in order,
 
 test('of two edits of one conversation that are refused after a restart, one is found there again and the other is shown', async () => {
   await loadTexts('en')
-  const written = (words: string) => ({ key: 'open-edit u5', text: `{"text":"${words}"}`, words, from: [] })
+  const written = (words: string) => ({ key: 'open-edit u5', text: `{"text":"${words}"}`, words, from: ['before'] })
   const edit = (rid: string, words: string) => ({ name: 'editMessage', args: [userPeer(5), rid, words], written: written(words) })
   const stored = new Map([['own-requests', JSON.stringify([edit('1', 'first words'), edit('2', 'second words')])]])
   applyOperations({
@@ -97,8 +97,6 @@ test.each([
 test.each([
   { there: 'before', written: { words: 'after', from: ['before'] } },
   { there: 'after', written: { words: 'after', from: ['before'] } },
-  // As an earlier version has kept it.
-  { there: 'before', written: {} },
 ])('an edit whose answer the last run did not get is made again where the message says "$there"', async ({ there, written }) => {
   const peer = userPeer(6)
   let stored: string | null = JSON.stringify([

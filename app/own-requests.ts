@@ -1,62 +1,27 @@
 import { Api, type JsError } from '../api'
 import { isOnline, whenOnline, whileOnline } from './account/online'
+import { whenHandled } from './bridge/busy'
 import { writtenText } from './chat/composer'
-import { tellRefusal } from './features/items'
 import { MessagesDB } from './messages/database'
-import { toUiMessage, type UiMessage, withOwnReaction, withText } from './messages/message'
+import { toUiMessage } from './messages/message'
+import { messageOf, type Request, type RequestName, setWaitingRequests, type Written, waitingRequests } from './messages/own-changes'
 import { tell } from './notices'
 import { isGroupPeer, type UiPeer } from './peers/peer'
+import { tellRefusal } from './refusals'
 
 // What somebody asks of the service and takes for done at once. It is kept until there is an answer, and asked again at the next start.
 
-/** Each says how something is to be, so asking twice or late does no harm. */
-type Name =
-  | 'addReaction'
-  | 'removeReaction'
-  | 'editMessage'
-  | 'editDocumentMessage'
-  | 'addMessageExt'
-  | 'removeMessageExt'
-  | 'pinMessage'
-  | 'unpinMessage'
-  | 'editGroupTitle'
-  | 'editGroupAbout'
-  | 'editMyName'
-  | 'editMyNick'
-  | 'editMyAbout'
-  | 'editContactName'
-  | 'addContact'
-  | 'editJsonMessage'
-
-/** What somebody wrote, and the preference where it is found again when the service refuses it: nobody else has it. */
-interface Written {
-  readonly key: string
-  readonly text: string
-  /** The part of it to read and copy, should another text be waiting there. */
-  readonly words: string
-  /** What its writer replaced; empty where an earlier version of this program kept the request. */
-  readonly from: readonly string[]
-}
-
-interface Request {
-  readonly name: Name
-  readonly args: readonly unknown[]
-  readonly written: Written | null
-}
-
 const STORED = 'own-requests'
-let waiting: readonly Request[] = []
 
 function keep(requests: readonly Request[]): void {
-  waiting = requests
+  setWaitingRequests(requests)
   Api.preferencesPutString(STORED, requests.length > 0 ? JSON.stringify(requests) : null)
 }
 
 /** An edit that has waited would cover what its writer has made of the message on another device since. */
 async function isCovering(peer: UiPeer, rid: string, { from, words }: Written): Promise<boolean> {
-  if (from.length === 0) return false
   await whenOnline()
-  await (await import('./bridge/events')).whenHandled()
+  await whenHandled()
   const [row] = await MessagesDB(peer.key).getMessages([rid])
   // It may have been made already, and only the answer was lost.
   return row !== undefined && ![...from, words].includes(writtenText(toUiMessage(row)))
@@ -68,15 +33,15 @@ async function send(request: Request, isLate = !isOnline()): Promise<void> {
     if (written && isLate && (await isCovering(args[0] as UiPeer, messageOf(request)!, written)))
       throw new Error('The message has another text by now')
     // It was deleted while this waited.
-    if (!waiting.includes(request)) return
+    if (!waitingRequests().includes(request)) return
     await (Api[name] as (...args: readonly unknown[]) => Promise<void>)(...args)
   } catch (error) {
-    if (!waiting.includes(request)) return
+    if (!waitingRequests().includes(request)) return
     // A reaction to what somebody has deleted meanwhile is missed by nobody.
     if (name.endsWith('Reaction') && (error as JsError | null)?.tag === 'MESSAGE_NOT_FOUND') return
     throw error
   } finally {
-    keep(waiting.filter((one) => one !== request))
+    keep(waitingRequests().filter((one) => one !== request))
   }
 }
 
@@ -88,16 +53,18 @@ export function keepWritten({ key, text, words }: Written): void {
 }
 
 /** Rejects when the service refuses. */
-export function request<Asked extends Name>(
+export function request<Asked extends RequestName>(
   name: Asked,
   args: Parameters<(typeof Api)[Asked]>,
   written: Request['written'] = null,
 ): Promise<void> {
   const asked: Request = { name, args, written }
   // Edits that wait for the same message are his too.
-  const own = waiting.flatMap((one) => (one.written && messageOf(one) === messageOf(asked) ? [...one.written.from, one.written.words] : []))
+  const own = waitingRequests().flatMap((one) =>
+    one.written && messageOf(one) === messageOf(asked) ? [...one.written.from, one.written.words] : [],
+  )
   const request = written ? { ...asked, written: { ...written, from: [...written.from, ...own] } } : asked
-  keep([...waiting, request])
+  keep([...waitingRequests(), request])
   return send(request)
 }
 
@@ -123,22 +90,16 @@ async function loadPeer({ name, args }: Request): Promise<void> {
   else if (name.endsWith('Contact') || name === 'editContactName') await Api.loadAndGetUser(about as number)
 }
 
-/** Earlier versions kept the words only among the arguments. */
-const withWords = (request: Request): Request => {
-  const { args, written } = request
-  return written ? { ...request, written: { ...written, words: written.words ?? args[2], from: written.from ?? [] } } : request
-}
-
 /** Asks again for what the last run got no answer to, in the same order. `onRefused` draws a message again as it was. */
 export async function resumeRequests(onRefused: (peer: UiPeer, rid: string) => void): Promise<void> {
   const stored = Api.preferencesGetString(STORED)
   try {
     // Only this file writes it, so it has this form.
-    waiting = stored ? (JSON.parse(stored) as Request[]).map(withWords) : []
+    setWaitingRequests(stored ? (JSON.parse(stored) as Request[]) : [])
   } catch (error) {
     console.warn("What the last run asked for can't be read", error)
   }
-  for (const request of waiting) {
+  for (const request of waitingRequests()) {
     const [about] = request.args as [UiPeer | number]
     // Whoever can't be had has the request refused.
     await loadPeer(request).catch(() => {})
@@ -152,27 +113,8 @@ export async function resumeRequests(onRefused: (peer: UiPeer, rid: string) => v
   }
 }
 
-/** Requests about messages begin with a conversation, and then name one. */
-const messageOf = ({ name, args: [peer, message] }: Request): string | null =>
-  typeof peer !== 'object' ? null : name === 'editDocumentMessage' ? (message as UiMessage).rid : (message as string)
-
 /** The own user has deleted the message: whether the service still takes what was asked for it matters to nobody. */
 export function forgetRequests(rid: string): void {
-  if (waiting.some((request) => messageOf(request) === rid)) keep(waiting.filter((request) => messageOf(request) !== rid))
-}
-
-/** A message as it will be once the service has agreed to what was asked. */
-export function withOwnRequests(message: UiMessage): UiMessage {
-  let shown = message
-  for (const request of waiting) {
-    if (messageOf(request) !== message.rid) continue
-    const { name, args } = request
-    const value = args[2]
-    if (name === 'addReaction' || name === 'removeReaction') {
-      shown = { ...shown, reactions: withOwnReaction(shown.reactions, value as string, name === 'addReaction') }
-    } else if (name === 'editMessage' || name === 'editDocumentMessage') {
-      shown = { ...shown, content: withText(shown.content, value as string) }
-    }
-  }
-  return shown
+  if (waitingRequests().some((request) => messageOf(request) === rid))
+    keep(waitingRequests().filter((request) => messageOf(request) !== rid))
 }

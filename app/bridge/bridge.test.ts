@@ -71,7 +71,7 @@ async function startPage() {
     preferencesGetString: () => null,
     preferencesPutString: () => {},
   } as unknown as Partial<Operations>)
-  const bridge = { ...(await import('./events')), ...(await import('./updates')) }
+  const bridge = { ...(await import('./busy')), ...(await import('./events')), ...(await import('./updates')) }
   const { MessagesDB } = await import('../messages/database')
   const { featureState } = await import('../features/group-items')
 

@@ -16,7 +16,7 @@ import { rowFromRecord } from '../messages/record'
 import { tell } from '../notices'
 import { isGroupPeer, toEnginePeer, type UiPeer } from '../peers/peer'
 import { equal } from '../state'
-import { beginWork, endWork } from './busy'
+import { noteWork, whenHandled } from './busy'
 import { settle } from './outcomes'
 import { unmarkPending } from './pending'
 
@@ -46,9 +46,8 @@ class Inbox {
   private readonly peer: UiPeer
   private readonly events: Incoming[] = []
   private isRunning = false
-  private ranAt = 0
+  private ranAt = Number.NEGATIVE_INFINITY
   private hurry: (() => void) | undefined
-  idle: Promise<void> = Promise.resolve()
 
   constructor(peer: UiPeer) {
     this.peer = peer
@@ -59,8 +58,7 @@ class Inbox {
     if (event.content !== 'messagereceive') this.hurry?.()
     if (this.isRunning) return
     this.isRunning = true
-    beginWork(this.peer.key)
-    this.idle = this.run()
+    noteWork(this.peer.key, this.run())
   }
 
   private async run(): Promise<void> {
@@ -77,18 +75,17 @@ class Inbox {
       }
     }
     this.isRunning = false
-    endWork(this.peer.key)
   }
 
   private async gather(): Promise<void> {
-    const wait = this.ranAt + GATHER - Date.now()
+    const wait = this.ranAt + GATHER - performance.now()
     // Only new messages wait, and only when others came just before.
     if (wait > 0 && this.events.every(({ content }) => content === 'messagereceive'))
       await new Promise<void>((done) => {
         this.hurry = done
         setTimeout(done, wait)
       })
-    this.ranAt = Date.now()
+    this.ranAt = performance.now()
   }
 
   private takePage(): RecordEvent[] {
@@ -262,9 +259,6 @@ export function onEntityEvent(event: EntityEvent): void {
 }
 
 export const onMessageUpdate = (update: MessageUpdate): void => inboxOf(update.peer).add(update)
-
-/** Resolves once everything that arrived so far was handed on. */
-export const whenHandled = async (): Promise<void> => void (await Promise.all([...inboxes.values()].map(({ idle }) => idle)))
 
 /**
  * Resolves once everything that arrived so far is stored on the device. The engine waits for this before it notes its position in the

@@ -1,4 +1,5 @@
 import { Api, type BindingHandle } from '../../api'
+import { serviceNow } from '../account/service-time'
 import { fullLoadDialog } from '../history/load-status'
 import { isChatType } from '../peers/group'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
@@ -29,8 +30,8 @@ function readWhileOpen(peer: UiPeer): BindingHandle {
   const read = () => {
     due = undefined
     readTo = newest()
-    // The clock of a device may be slow.
-    Api.readMessages(peer, String(Math.max(Date.now(), readTo ?? 0)))
+    // Right after a start only the device's clock is known, and that may be slow.
+    Api.readMessages(peer, String(Math.max(serviceNow(), readTo ?? 0)))
   }
   const look = () => {
     if (document.visibilityState !== 'hidden' && newest() !== readTo) due ??= setTimeout(read, READ_EVERY)

@@ -26,10 +26,10 @@ export function createSearch<Result>(find: (query: string) => Promise<readonly R
   const store = createValue<SearchState<Result>>(empty)
   const set = (fields: Partial<SearchState<Result>>) => store.change((state) => ({ ...state, ...fields }))
   let timer: ReturnType<typeof setTimeout> | undefined
-  let waitingSince = 0
+  let waitingSince: number | null = null
 
   async function run(): Promise<void> {
-    waitingSince = 0
+    waitingSince = null
     const { query } = store.getState()
     const isCurrent = () => store.getState().query === query
     try {
@@ -51,8 +51,8 @@ export function createSearch<Result>(find: (query: string) => Promise<readonly R
       clearTimeout(timer)
       if (!query.trim()) return set({ ...empty, query })
       set({ query, isSearching: true })
-      waitingSince ||= Date.now()
-      timer = setTimeout(run, Math.max(0, Math.min(AFTER, waitingSince + AT_MOST - Date.now())))
+      waitingSince ??= performance.now()
+      timer = setTimeout(run, Math.max(0, Math.min(AFTER, waitingSince + AT_MOST - performance.now())))
     },
     clear() {
       clearTimeout(timer)

@@ -8,11 +8,9 @@ import type { EngineContent } from '../messages/content'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
-import { ModalStore, openModal } from '../modals'
-import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
+import { DELETED, tellRefusal } from '../refusals'
 import { openDatabase } from '../storage/database'
-import { formatText } from '../texts'
 import type { Version } from './deeds'
 import { kindsIn } from './feature'
 import type { Data } from './fields'
@@ -101,8 +99,6 @@ async function kindsOf(peer: UiPeer): Promise<Kinds> {
   return kindsIn(await featureOf(group.type)?.code?.(), group)
 }
 
-const DELETED = 'message.deletedMeanwhile'
-
 async function newest(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
   const stored = async () => (await MessagesDB(peer.key).getMessages([rid]))[0]
   let row = await stored()
@@ -138,23 +134,6 @@ let show: (peer: UiPeer, rids: readonly string[]) => Promise<void> = async () =>
 /** Registers what draws items again after an own change was made or refused. */
 export const showWith = (work: typeof show): void => {
   show = work
-}
-
-/** Several changes may be refused one after the other: what was written in each stays in sight. */
-export function tellRefusal({ textId, words }: Pick<Refusal, 'textId' | 'words'>): void {
-  if (!words) {
-    tell(textId)
-    return
-  }
-  const reason = formatText(textId)
-  const { info } = ModalStore.getState()
-  const before = info?.isOpen && info.text?.startsWith(reason) ? info.text : reason
-  openModal('info', { text: [before, words].filter(Boolean).join('\n\n') })
-}
-
-/** Somebody is writing in an item that is gone. Nothing is said where nothing was written. */
-export function tellDeleted(words: string): void {
-  if (words) tellRefusal({ textId: DELETED, words })
 }
 
 /** The service has refused a new item, and nobody waits for it any more: without this it would vanish with all that was written. */

@@ -1,8 +1,8 @@
-import { withOwnRequests } from '../own-requests'
 import { stringToPeer, type UiPeer } from '../peers/peer'
 import type { EngineContent } from './content'
 import { lookup } from './lookup'
 import { type MessageRow, REMOVED_QUOTE, toUiMessage, type UiMessage } from './message'
+import { withOwnRequests } from './own-changes'
 import { join, newestPiece, type Piece, pieceAt, receive } from './pieces'
 import { MessageRows } from './rows'
 

@@ -22,7 +22,7 @@ const asked = new Map<string, Asked>()
 
 function ask(key: string, question: () => Promise<unknown> | null): Promise<unknown> | null {
   const known = asked.get(key)
-  if (known && Date.now() - known.at < MINUTE) return known.answer
+  if (known && performance.now() - known.at < MINUTE) return known.answer
   let answer: Promise<unknown>
   try {
     answer = Promise.resolve(question()).catch((error) => console.warn(`${key} can't be loaded`, error))
@@ -31,7 +31,7 @@ function ask(key: string, question: () => Promise<unknown> | null): Promise<unkn
     return null
   }
   if (asked.size > 5000) asked.clear()
-  asked.set(key, { at: Date.now(), answer })
+  asked.set(key, { at: performance.now(), answer })
   return answer
 }
 

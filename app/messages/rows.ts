@@ -81,7 +81,7 @@ export class MessageRows {
   }
 
   private async save(): Promise<void> {
-    if (Date.now() < this.retryAt) return
+    if (performance.now() < this.retryAt) return
     const changes = [...this.unsaved]
     const rows = changes.flatMap(([, row]) => (row ? [row] : []))
     const removed = changes.flatMap(([rid, row]) => (row ? [] : [rid]))
@@ -115,10 +115,10 @@ export class MessageRows {
     // Where the browser keeps nothing at all, the start has said so.
     if (pageStorage.isKept) tell(isOutOfRoom(error) ? 'storage.full' : 'storage.broken')
     reopenDatabase(this.name)
-    this.retryAt = Date.now() + RETRY_AFTER
+    this.retryAt = performance.now() + RETRY_AFTER
     clearTimeout(this.retry)
     this.retry = setTimeout(() => {
-      this.retryAt = 1
+      this.retryAt = 0
       void this.save()
     }, RETRY_AFTER)
   }

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { tellDeleted } from '../../app/features/items'
 import type { UiPeer } from '../../app/peers/peer'
+import { tellDeleted } from '../../app/refusals'
 import { createValue, useSelected } from '../../app/state'
 import { draftKey, loadDraft, removeDraft } from './fill/drafts'
 import { isText } from './forms'

@@ -1,7 +1,8 @@
 // Runs in a real browser, over its real databases: app.bench.ts opens the page and calls these.
 import { Api, applyOperations, type EntityEvent, type JsDialog, type Operations } from '../../api'
 import { setLoggedIn } from '../../app/account/login'
-import { onEntityEvent, whenHandled } from '../../app/bridge/events'
+import { whenHandled } from '../../app/bridge/busy'
+import { onEntityEvent } from '../../app/bridge/events'
 import { conversations, setConversations } from '../../app/chat/dialogs'
 import { featureState } from '../../app/features/group-items'
 import { MessagesDB } from '../../app/messages/database'

@@ -2,8 +2,8 @@ import { useContext, useEffect, useRef } from 'react'
 import type { ChatTarget } from '../../app/chat/chat'
 import { takeDraft } from '../../app/chat/drafts'
 import type { Data } from '../../app/features/fields'
-import { tellDeleted } from '../../app/features/items'
 import { writtenWords } from '../../app/features/outbox'
+import { tellDeleted } from '../../app/refusals'
 import { DialogContext } from '../kit/components/fields/draft'
 
 /** Closes the dialog of an item that somebody else has deleted. What was written in it, or in its discussion, stays in sight. */

@@ -1,8 +1,8 @@
 import { useEffect, useMemo } from 'react'
 import { useLocation } from 'react-router'
 import { takeDraft } from '../../../app/chat/drafts'
-import { tellDeleted } from '../../../app/features/items'
 import type { UiPeer } from '../../../app/peers/peer'
+import { tellDeleted } from '../../../app/refusals'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 
 /** Where somebody is inside a group's outline. */

@@ -1,0 +1,66 @@
+import { type UiMessage, withOwnReaction, withText } from './message'
+
+// What the own user has asked of the service and has no answer to yet. Messages are shown as they will be then.
+
+/** Each says how something is to be, so asking twice or late does no harm. */
+export type RequestName =
+  | 'addReaction'
+  | 'removeReaction'
+  | 'editMessage'
+  | 'editDocumentMessage'
+  | 'addMessageExt'
+  | 'removeMessageExt'
+  | 'pinMessage'
+  | 'unpinMessage'
+  | 'editGroupTitle'
+  | 'editGroupAbout'
+  | 'editMyName'
+  | 'editMyNick'
+  | 'editMyAbout'
+  | 'editContactName'
+  | 'addContact'
+  | 'editJsonMessage'
+
+/** What somebody wrote, and the preference where it is found again when the service refuses it: nobody else has it. */
+export interface Written {
+  readonly key: string
+  readonly text: string
+  /** The part of it to read and copy, should another text be waiting there. */
+  readonly words: string
+  /** What its writer replaced. */
+  readonly from: readonly string[]
+}
+
+export interface Request {
+  readonly name: RequestName
+  readonly args: readonly unknown[]
+  readonly written: Written | null
+}
+
+let waiting: readonly Request[] = []
+
+export const waitingRequests = (): readonly Request[] => waiting
+
+export const setWaitingRequests = (requests: readonly Request[]): void => {
+  waiting = requests
+}
+
+/** Requests about messages begin with a conversation, and then name one. */
+export const messageOf = ({ name, args: [peer, message] }: Request): string | null =>
+  typeof peer !== 'object' ? null : name === 'editDocumentMessage' ? (message as UiMessage).rid : (message as string)
+
+/** A message as it will be once the service has agreed to what was asked. */
+export function withOwnRequests(message: UiMessage): UiMessage {
+  let shown = message
+  for (const request of waiting) {
+    if (messageOf(request) !== message.rid) continue
+    const { name, args } = request
+    const value = args[2]
+    if (name === 'addReaction' || name === 'removeReaction') {
+      shown = { ...shown, reactions: withOwnReaction(shown.reactions, value as string, name === 'addReaction') }
+    } else if (name === 'editMessage' || name === 'editDocumentMessage') {
+      shown = { ...shown, content: withText(shown.content, value as string) }
+    }
+  }
+  return shown
+}
