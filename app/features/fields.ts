@@ -1,4 +1,5 @@
 import { type Json, parseJson, writeJson } from '../../api/exact-json'
+import { isRecord, type JsonRecord } from '../../api/read'
 import { equal } from '../state/equal'
 
 /** A change that is made again may be in there already. What it added, `new` in its time, was perhaps changed since, and stays as it is. */
@@ -30,9 +31,8 @@ export function partsOf<Value>({ parts }: Pick<Field<Value>, 'parts'>, value: Va
 // biome-ignore lint/suspicious/noExplicitAny: fields of any value stand in one table; `any` is what takes them all
 export type Fields = Readonly<Record<string, Field<any>>>
 
-export type Data = Readonly<Record<string, Json>>
-
-const isRecord = (value: unknown): value is Data => typeof value === 'object' && value !== null && !Array.isArray(value)
+/** What an item holds, or a part of it. */
+export type Data = JsonRecord
 
 /** A single value. The last one counts. */
 export const plain = <Value>(read: (stored: Json | undefined) => Value): Field<Value> => ({

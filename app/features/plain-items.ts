@@ -1,4 +1,5 @@
 import type { Json } from '../../api/exact-json'
+import { flag, long, number, text } from '../../api/read'
 import type { UiPeer } from '../peers/peer'
 import type { Database } from '../storage/database'
 import { byId, type FeatureCode, type ItemEvent, removedBy, withRows } from './feature'
@@ -9,15 +10,7 @@ import { addItem, changeItem, type HowToChange, type ItemPlace, removeItems } fr
 
 type Reader<Value> = (value: Json | undefined) => Value
 
-export const text: Reader<string> = (value) => (value === undefined || value === null ? '' : String(value))
-/** An id, date or sort key as decimal text; empty for none, which other programs write as 0. */
-export const long: Reader<string> = (value) => (Number(value) === 0 ? '' : text(value))
-/** Endless numbers would spoil every sum. */
-export const number: Reader<number> = (value) => {
-  const read = Number(value ?? 0)
-  return Number.isFinite(read) ? read : 0
-}
-export const flag: Reader<boolean> = (value) => value === true || value === 'true'
+export { flag, long, number, text }
 export const list =
   <Value>(read: Reader<Value>): Reader<Value[]> =>
   (value) =>

@@ -9,6 +9,7 @@ import type {
   JsUserContent,
 } from '../../api'
 import { Api } from '../../api'
+import { list, number, textOrNull as optional, record, text } from '../../api/read'
 import { formatFileSize, formatText, getMessages } from '../texts'
 import { readJsonMessage } from './json'
 import type { Lookup } from './lookup'
@@ -107,12 +108,7 @@ export interface SendingInfo {
   senderId: number
 }
 
-const text = (value: unknown): string => (value === null || value === undefined ? '' : String(value))
-const number = (value: unknown): number => Number(value) || 0
-const optional = (value: unknown): string | null => (value === null || value === undefined ? null : String(value))
-const record = (value: unknown): Record<string, unknown> =>
-  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {}
-const texts = (value: unknown): string[] => (Array.isArray(value) ? value.map(text) : [])
+const texts = (value: unknown): string[] => list(value).map(text)
 
 /** Throws for a content that can't be read. */
 export function toUiContent(content: EngineContent, look: Lookup, sending?: SendingInfo): UiContent {

@@ -1,4 +1,5 @@
 import type { Json } from '../../api/exact-json'
+import { flag, type JsonRecord, list, long, number, people, record, text, timeOrNull } from '../../api/read'
 import { stripAlpha } from '../../ui/kit/theme/color'
 
 // What a meeting group holds, and how each piece of it travels. Ids and sort keys are decimal texts, times epoch milliseconds.
@@ -115,18 +116,7 @@ export interface MeetingsState {
   guests: readonly Guest[]
 }
 
-export type Data = Readonly<Record<string, Json>>
-
-const text = (value: Json | undefined): string => (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
-const amount = (value: Json | undefined): number => Math.max(0, Number(value) || 0)
-const time = (value: Json | undefined): number | null => Number(value) || null
-const flag = (value: Json | undefined): boolean => value === true || value === 'true'
-const list = (value: Json | undefined): readonly Json[] => (Array.isArray(value) ? value : [])
-const uids = (value: Json | undefined): number[] =>
-  list(value)
-    .map(Number)
-    .filter((id) => Number.isSafeInteger(id) && id > 0)
-const record = (value: Json | undefined): Data => (typeof value === 'object' && value !== null && !Array.isArray(value) ? value : {})
+const amount = (value: unknown): number => Math.max(0, number(value))
 
 const placeOf = (value: Json | undefined): Place | null => {
   const { latitude, longitude } = record(value)
@@ -148,41 +138,40 @@ function standingsOf(value: Json | undefined): Record<string, Standing> {
 }
 
 export const read = {
-  meeting: (data: Data) => ({
+  meeting: (data: JsonRecord) => ({
     title: text(data.title),
-    date: time(data.date),
+    date: timeOrNull(data.date),
     duration: amount(data.duration),
     location: text(data.location),
     place: placeOf(data.location_coordinates),
     link: text(data.link),
     note: text(data.note),
     status: (Number(data.status) in STATUSES ? Number(data.status) : 0) as Status,
-    type: data.type === undefined ? ONLINE : Number(data.type),
+    type: data.type === undefined ? ONLINE : number(data.type),
     tags: list(data.tags).map(text),
     // Some programs list those who are guests of the meeting apart from the others.
-    members: [...new Set([...uids(data.member_user_ids), ...uids(data.guest_user_ids)])],
+    members: [...new Set([...people(data.member_user_ids), ...people(data.guest_user_ids)])],
     standings: standingsOf(data.user_info),
     isFinalized: flag(data.isFinalized),
   }),
-  agenda: (data: Data) => ({
+  agenda: (data: JsonRecord) => ({
     meetingId: text(data.meeting_id),
     title: text(data.title),
     description: text(data.description),
     duration: amount(data.duration),
-    members: uids(data.member_user_ids),
+    members: people(data.member_user_ids),
   }),
-  approval: (data: Data) => ({
+  approval: (data: JsonRecord) => ({
     meetingId: text(data.meeting_id),
-    // Other programs write 0 for none.
-    agendaId: Number(data.agenda_id) === 0 ? '' : text(data.agenda_id),
+    agendaId: long(data.agenda_id),
     title: text(data.title),
     description: text(data.description),
-    dueDate: time(data.due_date),
-    members: uids(data.member_user_ids),
+    dueDate: timeOrNull(data.due_date),
+    members: people(data.member_user_ids),
   }),
-  tag: (data: Data) => ({ title: text(data.title), color: /^#[\da-f]{6}$/i.exec(stripAlpha(text(data.color)))?.[0] ?? '' }),
-  position: (data: Data) => ({ title: text(data.title), isCustom: flag(data.is_custom) }),
-  guest: (data: Data) => ({
+  tag: (data: JsonRecord) => ({ title: text(data.title), color: /^#[\da-f]{6}$/i.exec(stripAlpha(text(data.color)))?.[0] ?? '' }),
+  position: (data: JsonRecord) => ({ title: text(data.title), isCustom: flag(data.is_custom) }),
+  guest: (data: JsonRecord) => ({
     name: text(data.name),
     phone: text(data.phone_number),
     email: text(data.email),

@@ -1,4 +1,5 @@
 import { enhancedJsonParse, type Json } from '../../../api/exact-json'
+import { isRecord } from '../../../api/read'
 
 /** What a form is made of. The numbers are those that stored forms use. */
 export const FormFieldType = {
@@ -105,8 +106,7 @@ export interface Cell {
   readonly value: string
 }
 
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+export { isRecord }
 
 /** JSON that others wrote. Numbers beyond a double's reach stay texts. */
 export function readJson<Value>(text: unknown, fallback: Value): Value | Json {
