@@ -2,6 +2,7 @@ import { type ReactNode, useEffect } from 'react'
 import { createValue, useSelected } from '../../app/state'
 import type { MenuCommand } from '../kit/components/CommandMenu'
 import { cx } from '../kit/components/cx'
+import { isCovered } from '../kit/hooks/layers'
 
 /** The group whose page fills the window; only an open one can. */
 const FullscreenStore = createValue<number | null>(null)
@@ -29,7 +30,7 @@ export function Fullscreen({ gid, className, children }: { gid: number; classNam
     if (!isFullscreen) return
     const onKey = (event: KeyboardEvent) => {
       // In a dialog, menu or field it means something else.
-      if (event.key === 'Escape' && !event.defaultPrevented && !document.querySelector('[role=dialog], [role=menu]')) leaveFullscreen()
+      if (event.key === 'Escape' && !event.defaultPrevented && !isCovered()) leaveFullscreen()
     }
     document.addEventListener('keydown', onKey)
     return () => document.removeEventListener('keydown', onKey)

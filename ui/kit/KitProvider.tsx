@@ -4,9 +4,8 @@ import { I18nProvider } from 'react-aria-components/I18nProvider'
 import { IntlProvider } from 'react-intl'
 import { textLocale } from '../../app/texts'
 import { SnackBars } from './components/SnackBar'
+import { listenToPage } from './page'
 import { queryClient } from './query'
-import './hooks/second-press'
-import './undo'
 
 /** Jalali in Persian alone. The digits follow from the country: naming them would refuse all others that people type. */
 const LOCALES: Record<string, string> = {
@@ -28,6 +27,7 @@ export function KitProvider({
   isNight?: boolean
   children: ReactNode
 }) {
+  useLayoutEffect(listenToPage, [])
   useLayoutEffect(() => {
     const root = document.documentElement
     root.lang = language

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { isCovered, topLayer } from '../kit/hooks/layers'
 
 export interface Hotkey {
   /** As it is shown: "ctrl+s". */
@@ -48,10 +49,9 @@ export function isPressed({ keyCombination }: Hotkey, event: KeyboardEvent): boo
 
 /** While a dialog is open, the keys belong to it, and within a field to that. */
 const isFor = (scope: 'all' | 'task_modal', { target }: KeyboardEvent): boolean => {
-  const front = [...document.querySelectorAll('[role="dialog"]')].at(-1)
-  if (scope === 'all') return !front
+  if (scope === 'all') return !isCovered()
   const isTyping = target instanceof Element && target.matches('input, textarea, [contenteditable="true"]')
-  return !isTyping && front?.matches('[data-testid="task-modal"]') === true
+  return !isTyping && topLayer()?.dialog?.current?.dataset.testid === 'task-modal'
 }
 
 /** Runs the handlers of key combinations as long as the component is shown. */

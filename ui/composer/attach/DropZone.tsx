@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { cx } from '../../kit/components/cx'
+import { isCovered } from '../../kit/hooks/layers'
 import { droppedFiles } from './items'
 
 /** Leaving an inner element fires before the next one is entered; only a leave that lasts counts. */
@@ -24,7 +25,7 @@ export function DropZone({ children, onDropComplete }: { children: ReactNode; on
       event.preventDefault()
       clearTimeout(timer)
       // A dialog takes its own files, or none.
-      if (!document.querySelector('.modal-layer')) setActive(true)
+      if (!isCovered()) setActive(true)
     }
     const leave = () => {
       clearTimeout(timer)

@@ -1,7 +1,7 @@
 import type { RefObject } from 'react'
 import { CommandMenu, type MenuCommand } from '../../kit/components/CommandMenu'
 import { UndoIcon } from '../../kit/icons'
-import { travel } from '../../kit/undo'
+import { travel } from '../../kit/page/undo'
 import { insertText } from './caret'
 
 type Field = HTMLTextAreaElement

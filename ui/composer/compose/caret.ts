@@ -1,4 +1,4 @@
-import { beginChange } from '../../kit/undo'
+import { beginChange } from '../../kit/page/undo'
 
 interface InsertOptions {
   /** The place of the new text; without it what is selected. */

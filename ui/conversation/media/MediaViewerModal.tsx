@@ -67,7 +67,8 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
   const { media, message } = items[index] ?? items[at]!
   const url = urls[media.fileReference.fileId] ?? media.fileUrl
   const text = (id: string) => intl.formatMessage({ id })
-  useLayer(isOpen, { close: onClose })
+  const dialog = useRef<HTMLElement>(null)
+  useLayer(isOpen, { close: onClose, dialog })
   return (
     <ModalOverlay
       isOpen={isOpen}
@@ -77,6 +78,7 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
     >
       <Modal className="size-full">
         <Dialog
+          ref={dialog}
           aria-label={text('contentTypes.photo')}
           data-testid="media-viewer"
           className="flex size-full flex-col text-white outline-none"

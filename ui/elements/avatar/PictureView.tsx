@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { Dialog } from 'react-aria-components/Dialog'
 import { Modal, ModalOverlay } from 'react-aria-components/Modal'
 import { IconButton } from '../../kit/components/IconButton'
@@ -8,7 +9,8 @@ import { useKitTexts } from '../../kit/texts'
 /** One picture over the whole window, put away by Escape or a press beside it. */
 export function PictureView({ src, name, isOpen, onClose }: { src: string; name: string; isOpen: boolean; onClose: () => void }) {
   const text = useKitTexts()
-  useLayer(isOpen, { close: onClose })
+  const dialog = useRef<HTMLElement>(null)
+  useLayer(isOpen, { close: onClose, dialog })
   return (
     <ModalOverlay
       isOpen={isOpen}
@@ -17,7 +19,7 @@ export function PictureView({ src, name, isOpen, onClose }: { src: string; name:
       className="fixed inset-0 z-[110] flex items-center justify-center bg-black/85 data-entering:animate-[fade-in_160ms_ease-out] data-exiting:animate-[fade-in_120ms_ease-in_reverse]"
     >
       <Modal className="data-entering:animate-[pop-in_180ms_cubic-bezier(0.2,0,0,1)]">
-        <Dialog aria-label={name} className="outline-none" data-testid="picture-view">
+        <Dialog ref={dialog} aria-label={name} className="outline-none" data-testid="picture-view">
           <img src={src} alt={name} className="max-h-[88vh] max-w-[92vw] rounded-lg object-contain" />
           <IconButton
             aria-label={text('close')}

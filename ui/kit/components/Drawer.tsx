@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { Dialog } from 'react-aria-components/Dialog'
 import { Modal, ModalOverlay } from 'react-aria-components/Modal'
 import { useLayer } from '../hooks/layers'
@@ -18,7 +18,8 @@ export function Drawer({
   className?: string
   children: ReactNode
 }) {
-  useLayer(isOpen, { close: onClose })
+  const dialog = useRef<HTMLElement>(null)
+  useLayer(isOpen, { close: onClose, dialog })
   return (
     <ModalOverlay
       isOpen={isOpen}
@@ -32,7 +33,7 @@ export function Drawer({
           className,
         )}
       >
-        <Dialog aria-label={label} className="flex h-full flex-col overflow-y-auto outline-none">
+        <Dialog ref={dialog} aria-label={label} className="flex h-full flex-col overflow-y-auto outline-none">
           {children}
         </Dialog>
       </Modal>

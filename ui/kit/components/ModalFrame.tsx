@@ -117,6 +117,7 @@ export function ModalFrame({
     if (layer.unsaved === 0 || (await ask(DISCARD))) backHandler!()
   }
   const layer = useLayer(isOpen, {
+    dialog,
     close,
     back() {
       if (backHandler) void goBack()

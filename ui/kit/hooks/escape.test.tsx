@@ -1,17 +1,17 @@
 // @vitest-environment jsdom
 import { fireEvent, render } from '@testing-library/react'
+import { useRef } from 'react'
 import { expect, test, vi } from 'vitest'
 import { useEscape } from './escape'
+import { useLayer } from './layers'
 
 function Selection({ end, hasDialog }: { end: () => void; hasDialog: boolean }) {
   useEscape(end)
+  useLayer(hasDialog, { close() {}, dialog: useRef(null) })
   return (
-    <>
-      <button type="button" onKeyDown={(event) => event.stopPropagation()}>
-        keeps its keys
-      </button>
-      {hasDialog && <div role="dialog" />}
-    </>
+    <button type="button" onKeyDown={(event) => event.stopPropagation()}>
+      keeps its keys
+    </button>
   )
 }
 

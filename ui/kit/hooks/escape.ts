@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { isCovered } from './layers'
 
 /** Escape ends what the caller shows on the page itself; a dialog or menu above it closes first. */
 export function useEscape(end: () => void): void {
@@ -7,7 +8,7 @@ export function useEscape(end: () => void): void {
   useEffect(() => {
     // On the way down, since focused buttons keep their keys.
     const onKey = ({ key }: KeyboardEvent) => {
-      if (key === 'Escape' && !document.querySelector('[role="dialog"], [role="alertdialog"], [role="menu"]')) latest.current()
+      if (key === 'Escape' && !isCovered()) latest.current()
     }
     addEventListener('keydown', onKey, true)
     return () => removeEventListener('keydown', onKey, true)

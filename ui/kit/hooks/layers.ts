@@ -1,8 +1,10 @@
-import { createContext, useContext, useEffect, useRef, useState } from 'react'
+import { createContext, type RefObject, useContext, useEffect, useRef, useState } from 'react'
 import { getBreakpoint } from './layout'
 
-/** A dialog, picture, drawer or menu that lies over the page. */
-interface Layer {
+/** What Back closes: a dialog, picture, drawer or menu over the page, or something that the page shows for a while, such as a search. */
+export interface Layer {
+  /** What takes the keyboard, where it lies over the page. */
+  dialog?: RefObject<HTMLElement | null> | undefined
   /** As the person closes it, who may be asked first. False: it stays open. */
   close(): unknown
   /** Goes back to an earlier page inside it, and tells whether there was one. */
@@ -50,7 +52,7 @@ async function onBack() {
   const top = layers.at(-1)!
   if (top.back?.() || (await top.close()) === false) keepBackSteps()
 }
-globalThis.window?.addEventListener('popstate', () => void onBack())
+export const followBack = (signal: AbortSignal): void => window.addEventListener('popstate', () => void onBack(), { signal })
 
 /** The layer that the component stands in; it can't close without what it holds. */
 export const LayerAround = createContext<Layer | null>(null)
@@ -66,6 +68,7 @@ export function useLayer(isOpen: boolean, layer: Omit<Layer, 'around' | 'unsaved
       back: () => latest.current.back?.() ?? false,
       hasChanges: () => made.unsaved > 0 || (latest.current.hasChanges?.() ?? false),
       isPassing: layer.isPassing ?? false,
+      dialog: layer.dialog,
       around,
       unsaved: 0,
     }
@@ -101,8 +104,15 @@ export function closeUnchangedLayers(): boolean {
   return kept.size === 0
 }
 
-/** Lists, calendars and menus that are open, but for those that fade out. */
-const OPEN_LIST = '[data-placement]:is([role=dialog], [data-trigger]):not([data-exiting])'
+/** The dialog, picture, drawer or menu in front of all others. */
+export const topLayer = (): Layer | undefined => layers.findLast(({ dialog, isPassing }) => dialog || isPassing)
+
+/** Lists and calendars that fields open by themselves, but for those that fade out. */
+const hasOpenList = () => document.querySelector('[data-placement]:is([role=dialog], [data-trigger]):not([data-exiting])') !== null
+
+/** Whether something lies over the page: keys, dropped files and the like are for that. */
+export const isCovered = (): boolean => topLayer() !== undefined || hasOpenList()
+
 const LOOK_AGAIN_AFTER = 200
 
 /**
@@ -112,7 +122,7 @@ const LOOK_AGAIN_AFTER = 200
 export function whenListsAreClosed(run: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const look = () => {
-    if (document.querySelector(OPEN_LIST)) timer = setTimeout(look, LOOK_AGAIN_AFTER)
+    if (hasOpenList()) timer = setTimeout(look, LOOK_AGAIN_AFTER)
     else run()
   }
   look()

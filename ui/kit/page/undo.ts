@@ -96,8 +96,9 @@ function onFocus({ target }: Event) {
   if (isField(target)) typedIn(target).caret = -1
 }
 
-if (globalThis.document) {
-  document.addEventListener('beforeinput', onBeforeInput, true)
-  document.addEventListener('input', onInput, true)
-  document.addEventListener('focusin', onFocus, true)
+export function followTyping(signal: AbortSignal): void {
+  const options = { capture: true, signal }
+  document.addEventListener('beforeinput', onBeforeInput, options)
+  document.addEventListener('input', onInput, options)
+  document.addEventListener('focusin', onFocus, options)
 }

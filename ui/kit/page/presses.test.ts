@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import './second-press'
+import { followPresses } from './presses'
+
+followPresses(new AbortController().signal)
 
 test.each([
   { at: 10_000, pause: 200, isClosing: true, isTaken: false },

@@ -1,0 +1,11 @@
+import { followBack } from '../hooks/layers'
+import { followKeyboard } from './keyboard'
+import { followPresses } from './presses'
+import { followTyping } from './undo'
+
+/** What the whole page listens to, wherever somebody presses or types. Returns what ends it. */
+export function listenToPage(): () => void {
+  const end = new AbortController()
+  for (const follow of [followBack, followKeyboard, followPresses, followTyping]) follow(end.signal)
+  return () => end.abort()
+}

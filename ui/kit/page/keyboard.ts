@@ -1,0 +1,56 @@
+import { topLayer } from '../hooks/layers'
+import { matchesMedia } from '../hooks/layout'
+
+const KEPT = 100
+export const SETTLED = 60
+const WRITTEN_IN = 'textarea, [contenteditable=true], input:not([type=checkbox], [type=radio], [type=range], [type=file])'
+
+/** What had the keyboard, newest last. Much of it is gone again, such as the entries of a menu. */
+const places: WeakRef<HTMLElement>[] = []
+
+function note(target: EventTarget | null): void {
+  if (!(target instanceof HTMLElement)) return
+  places.push(new WeakRef(target))
+  if (places.length > KEPT) places.shift()
+}
+
+/** The height of the window above an on-screen keyboard; enlarging the page by two fingers doesn't change it. */
+const heightOf = ({ height, scale }: VisualViewport) => Math.round(height * scale)
+
+/** The keyboard of a touch screen makes the page lower. Not every browser then brings back into sight what one writes in. */
+function keepFieldInSight(viewport: VisualViewport, signal: AbortSignal): void {
+  let last = heightOf(viewport)
+  const onResize = () => {
+    const isLower = heightOf(viewport) < last
+    last = heightOf(viewport)
+    if (!isLower) return
+    // Dialogs take their new height a little later.
+    setTimeout(() => {
+      const field = document.activeElement
+      if (field?.matches(WRITTEN_IN)) field.scrollIntoView({ block: 'nearest' })
+    }, SETTLED)
+  }
+  viewport.addEventListener('resize', onResize, { signal })
+}
+
+const canFocus = (element: HTMLElement) => element.isConnected && !element.matches(':disabled') && element.getClientRects().length > 0
+
+/** Gives the keyboard to what had it last in front, when nothing has it now. Keys, Escape among them, would otherwise reach nobody. */
+export function giveBack(): void {
+  const focused = document.activeElement
+  if (focused && focused !== document.body && !focused.matches(':disabled')) return
+  const front = topLayer()?.dialog?.current
+  const last = places.findLast((place) => {
+    const element = place.deref()
+    return element && canFocus(element) && (!front || front.contains(element))
+  })
+  // A field would bring up the keyboard of a touch screen.
+  if (last && !matchesMedia('(pointer: coarse)')) last.deref()?.focus({ preventScroll: true })
+  else front?.focus()
+}
+
+export function followKeyboard(signal: AbortSignal): void {
+  note(document.activeElement)
+  document.addEventListener('focusin', ({ target }) => note(target), { signal })
+  if (window.visualViewport) keepFieldInSight(window.visualViewport, signal)
+}
