@@ -1,4 +1,4 @@
-import { type ComponentType, lazy, type ReactNode, Suspense } from 'react'
+import { type ComponentType, lazy, type ReactNode, Suspense, useState } from 'react'
 import { ErrorBoundary } from './components/ErrorBoundary'
 
 const AGAIN_AFTER = 1000
@@ -21,19 +21,39 @@ export function fetchOnce<Unit>(load: () => Promise<Unit>): () => Promise<Unit> 
   }
 }
 
+/**
+ * React waits once for each lazy component, and shows nothing new for 300 ms after such a wait: what is there is drawn directly. Each
+ * place keeps the component that it began with, or what it holds would begin anew.
+ */
+function Place<Props extends object>({ choose, props }: { choose: () => ComponentType<Props>; props: Props }) {
+  const [Own] = useState(choose)
+  return <Own {...props} />
+}
+
 /** A component whose code is fetched when it is first drawn, inside a `Suspense`; `fetchAhead` does so before. */
 export function lazyUnit<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
-  const fetch = fetchOnce(load)
+  let fetched: ComponentType<Props> | undefined
+  const fetch = fetchOnce(async () => {
+    const unit = await load()
+    fetched = unit.default
+    return unit
+  })
   // A failure stays with the lazy component that met it.
   const anew = () =>
     lazy(() =>
       fetch().catch((error: unknown) => {
-        setTimeout(() => (Unit = anew()), FORGET_AFTER)
+        setTimeout(() => (Late = anew()), FORGET_AFTER)
         throw error
       }),
     )
-  let Unit: ComponentType<Props> = anew()
-  return Object.assign((props: Props) => <Unit {...props} />, { fetchAhead: () => void fetch().catch(() => {}) })
+  let Late: ComponentType<Props> = anew()
+  /** Resolves when there is nothing more to wait for; a failure shows where the component is drawn. */
+  const fetchAhead = (): Promise<void> =>
+    fetch().then(
+      () => {},
+      () => {},
+    )
+  return Object.assign((props: Props) => <Place choose={() => fetched ?? Late} props={props} />, { fetchAhead })
 }
 
 /** A place for such a component that stays as it is until the code is there, and when it can't be had. */

@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, useEffect } from 'react'
+import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
 import { LoginStore } from '../../app/account/login'
 import { getWhitebrandValues } from '../../app/brand'
@@ -53,10 +53,13 @@ function LoggedInRedirect() {
 function DialogsGate() {
   const isReady = useStore(EngineStore) === 'ready'
   const progress = useStore(DialogsProgressStore)
+  const [isFetched, setFetched] = useState(false)
   // Fetched while the engine starts and the list loads.
-  useEffect(Main.fetchAhead, [])
+  useEffect(() => void Main.fetchAhead().then(() => setFetched(true)), [])
   if (!isReady) return <Splash />
   if (progress < 100) return <LoadingScreen progress={progress} />
+  // Not a fallback: after one React shows nothing new for 300 ms.
+  if (!isFetched) return <Splash />
   return (
     <Suspense fallback={<Splash />}>
       <Main />
