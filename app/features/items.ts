@@ -124,7 +124,9 @@ async function whenReady(peer: UiPeer, rid: string): Promise<void> {
       end()
       resolve()
     }
-    const end = messages.watch(check)
+    const end = messages.watch((written) => {
+      if (written === 'all' || written.has(rid)) void check()
+    })
     void check()
   })
 }

@@ -3,7 +3,7 @@ import type { EngineContent } from './content'
 import { lookup } from './lookup'
 import { type MessageRow, REMOVED_QUOTE, toUiMessage, type UiMessage } from './message'
 import { withOwnRequests } from './own-changes'
-import { join, newestPiece, type Piece, pieceAt, receive } from './pieces'
+import { join, newestPiece, type Piece, type Pieces, pieceAt, receive } from './pieces'
 import { MessageRows } from './rows'
 
 /** Which part of a conversation a list holds. */
@@ -52,6 +52,9 @@ interface Bound extends MessageBindings {
   isDelivered: boolean
 }
 
+/** Messages as they were written, by id, with null for those that were deleted; 'all' when the conversation was emptied. */
+export type Written = ReadonlyMap<string, MessageRow | null> | 'all'
+
 const isWhole = ({ parentId, page }: Bound): boolean => !!parentId || page === undefined
 const isIn = ({ parentId, range }: Bound, row: MessageRow): boolean =>
   parentId ? row.parentId === parentId : range.from <= row.date && row.date <= range.to
@@ -90,7 +93,7 @@ export class ConversationMessages {
   private readonly bound = new Set<Bound>()
   private last: Promise<unknown> = Promise.resolve()
   private readonly incomplete = new Set<string>()
-  private readonly watchers = new Set<() => void>()
+  private readonly watchers = new Set<(written: Written) => void>()
   constructor(peerKey: string) {
     this.peer = stringToPeer(peerKey)
     this.rows = new MessageRows(peerKey)
@@ -102,20 +105,19 @@ export class ConversationMessages {
     return turn
   }
 
-  private write<Value>(work: () => Promise<Value>): Promise<Value> {
-    const written = this.turn(work)
-    if (this.watchers.size > 0) {
-      void this.last.then(() => {
-        for (const watcher of [...this.watchers]) watcher()
-      })
-    }
-    return written
-  }
-
-  /** Hears that something has changed; gives a function that ends it. */
-  watch(watcher: () => void): () => void {
+  /** Hears in the order of writing what has changed; gives a function that ends it. */
+  watch(watcher: (written: Written) => void): () => void {
     this.watchers.add(watcher)
     return () => void this.watchers.delete(watcher)
+  }
+
+  private tellWritten(written: Written): void {
+    for (const watcher of [...this.watchers]) watcher(written)
+  }
+
+  private async put(rows: readonly MessageRow[], pieces: Pieces): Promise<void> {
+    await this.rows.put(rows, pieces)
+    this.tellWritten(new Map(rows.map((row) => [row.rid, row])))
   }
 
   bindMessages(bindings: MessageBindings): MessageBinding {
@@ -243,11 +245,11 @@ export class ConversationMessages {
 
   /** Stores messages and shows them. `areNew`: they have just been written; others come from the history. */
   addMessages(rows: readonly MessageRow[], areNew = false): Promise<void> {
-    return this.write(async () => {
+    return this.turn(async () => {
       const pieces = await this.rows.pieces()
       // Messages that aren't sent yet have no date of the service, so they belong to no piece.
       const dates = areNew ? rows.flatMap(({ date, state }) => (state === 'pending' ? [] : [date])) : []
-      const saved = this.rows.put(rows, dates.length > 0 ? receive(pieces, Math.min(...dates)) : pieces)
+      const saved = this.put(rows, dates.length > 0 ? receive(pieces, Math.min(...dates)) : pieces)
       const sorted = rows.toSorted((a, b) => a.date - b.date)
       for (const bound of [...this.bound]) if (bound.isDelivered) await this.show(bound, sorted, areNew)
       await saved
@@ -273,7 +275,7 @@ export class ConversationMessages {
 
   /** Changes the same fields of some messages. Gives the changed rows; what isn't stored is left out. */
   updateMessages(rids: readonly string[], fields: Partial<MessageRow>): Promise<MessageRow[]> {
-    return this.write(() => this.change(rids, () => fields))
+    return this.turn(() => this.change(rids, () => fields))
   }
 
   updateMessageViews = (rid: string, views: number): Promise<MessageRow[]> => this.updateMessages([rid], { views })
@@ -300,7 +302,7 @@ export class ConversationMessages {
       })
     }
     if (changed.length === 0) return changed
-    const saved = this.rows.put(changed, pieces)
+    const saved = this.put(changed, pieces)
     for (const tell of told) tell()
     await saved
     return changed
@@ -324,8 +326,9 @@ export class ConversationMessages {
 
   /** Gives the newest message that is left. */
   deleteMessages(rids: readonly string[]): Promise<UiMessage | null> {
-    return this.write(async () => {
+    return this.turn(async () => {
       await this.rows.remove(rids)
+      this.tellWritten(new Map(rids.map((rid) => [rid, null])))
       const answers = await this.answersTo(rids)
       await this.change(
         answers.map(({ rid }) => rid),
@@ -371,12 +374,13 @@ export class ConversationMessages {
 
   /** Forgets the conversation, or with `keepsUnsent` what the service had of it. Its views show what is left. */
   delete(keepsUnsent = false): Promise<void> {
-    return this.write(async () => {
+    return this.turn(async () => {
       try {
         await (keepsUnsent ? this.rows.deleteSent() : this.rows.delete())
       } catch (error) {
         console.error(`The messages of ${this.peer.key} can't be deleted`, error)
       }
+      this.tellWritten('all')
       for (const bound of [...this.bound]) await (isWhole(bound) ? this.deliver(bound) : this.deliverAt(bound, 'rest'))
     })
   }

@@ -1,45 +1,59 @@
-import { type ConversationMessages, MessagesDB } from './database'
+import { equal, newestEvery } from '../state'
+import { MessagesDB } from './database'
+import type { MessageRow } from './message'
 
-const READ_EVERY = 200
+const SHOW_EVERY = 200
 
 /**
- * Shows what is read from the messages of a conversation, and reads it again when they have changed, at most every 200 ms.
- * `again` reads it for another reason, and `show` is then told that the messages are the same.
+ * Follows some messages of a conversation: those of the given ids, or all that stand under an item. They are read once; later only what
+ * is written is looked at. Of each message is kept what `read` makes of it; undefined leaves it out. `show` gets all of that, by id, once
+ * it is there and after each change, at most every 200 ms. Gives a function that ends it.
  */
-export function followMessages<Value>(
+export function followMessages<Part>(
   peerKey: string,
-  read: (messages: ConversationMessages) => Promise<Value>,
-  show: (value: Value, hasChanged: boolean) => void,
-): { again(): void; end(): void } {
+  which: readonly string[] | 'discussed',
+  read: (row: MessageRow) => Part | undefined,
+  show: (parts: ReadonlyMap<string, Part>) => void,
+): () => void {
   const messages = MessagesDB(peerKey)
-  let due: ReturnType<typeof setTimeout> | undefined
-  let hasChanged = true
+  const wanted = which === 'discussed' ? null : new Set(which)
+  const parts = new Map<string, Part>()
   let isEnded = false
-  const readNow = async () => {
-    const isNew = hasChanged
-    due = undefined
-    hasChanged = false
+  const tell = newestEvery(SHOW_EVERY, () => {
+    if (!isEnded) show(parts)
+  })
+
+  const partOf = (row: MessageRow): Part | undefined => {
     try {
-      const value = await read(messages)
-      if (!isEnded) show(value, isNew)
+      return read(row)
     } catch (error) {
-      console.warn(`What stands in the messages of ${peerKey} could not be read`, error)
+      console.warn(`What stands in message ${row.rid} could not be read`, error)
+      return undefined
     }
   }
-  const again = () => {
-    if (!isEnded) due ??= setTimeout(() => void readNow(), READ_EVERY)
+  const take = (rid: string, row: MessageRow | null): boolean => {
+    const belongs = wanted ? wanted.has(rid) : row?.parentId
+    const part = row && belongs ? partOf(row) : undefined
+    if (equal(part, parts.get(rid))) return false
+    if (part === undefined) parts.delete(rid)
+    else parts.set(rid, part)
+    return true
   }
-  const unwatch = messages.watch(() => {
-    hasChanged = true
-    again()
+  const load = async () => {
+    const rows = await (wanted ? messages.getMessages([...wanted]) : messages.getDiscussed())
+    parts.clear()
+    for (const row of rows) if (row) take(row.rid, row)
+    tell(undefined)
+  }
+  const unwatch = messages.watch((written) => {
+    if (written === 'all') return void load()
+    let hasChanged = false
+    for (const [rid, row] of written) hasChanged = take(rid, row) || hasChanged
+    if (hasChanged) tell(undefined)
   })
-  void readNow()
-  return {
-    again,
-    end() {
-      isEnded = true
-      clearTimeout(due)
-      unwatch()
-    },
+  void load()
+  return () => {
+    isEnded = true
+    unwatch()
   }
 }

@@ -1,5 +1,5 @@
 import { Api } from '../../api'
-import { follow, followEach, useSelected } from '../state'
+import { follow, followEach, type Store, useSelected } from '../state'
 import { followMessages } from './follow'
 import type { MessageRow } from './message'
 
@@ -10,42 +10,45 @@ export interface ThreadCount {
   files: number
 }
 
-type ThreadCounts = Readonly<Record<string, ThreadCount>>
-
 const NONE: ThreadCount = { messages: 0, unseen: 0, files: 0 }
 const SERVICE = 2
 const DOCUMENT = 3
 
-function count(rows: readonly MessageRow[]): ThreadCounts {
-  const counts: Record<string, ThreadCount> = {}
-  for (const { parentId, isSeenByMe, senderUid, message } of rows) {
-    // The service's own notes on a change are nothing that anybody wrote.
-    if (!parentId || message.header === SERVICE) continue
-    const thread = (counts[parentId] ??= { ...NONE })
-    thread.messages++
-    if (!isSeenByMe && senderUid !== Api.getUid()) thread.unseen++
-    if (message.header === DOCUMENT) thread.files++
-  }
-  return counts
-}
-
-/** Something that is counted from everything written under the items of a group, by the group's key. */
-export const followDiscussed = <Value>(read: (rows: readonly MessageRow[]) => Value, none: Value) =>
+/**
+ * Something that is counted from everything written under the items of a group, by the group's key: `read` says what one message adds, and
+ * `sum` what all come to.
+ */
+export const followDiscussed = <Part, Value>(
+  read: (row: MessageRow) => Part | undefined,
+  sum: (parts: readonly Part[]) => Value,
+  none: Value,
+): ((peerKey: string) => Store<Value>) =>
   followEach<string, Value>((peerKey) =>
     follow<Value>(
-      (deliver) => ({
-        unbind: followMessages(
-          peerKey,
-          (messages) => messages.getDiscussed(),
-          (rows) => deliver(read(rows)),
-        ).end,
-      }),
+      (deliver) => ({ unbind: followMessages(peerKey, 'discussed', read, (parts) => deliver(sum([...parts.values()]))) }),
       () => none,
     ),
   )
 
 /** What was written under the items of a group, by item. */
-export const threadCounts = followDiscussed(count, {})
+export const threadCounts = followDiscussed(
+  ({ parentId, isSeenByMe, senderUid, message }) =>
+    // The service's own notes on a change are nothing that anybody wrote.
+    message.header === SERVICE
+      ? undefined
+      : { item: parentId!, isUnseen: !isSeenByMe && senderUid !== Api.getUid(), isFile: message.header === DOCUMENT },
+  (parts) => {
+    const counts: Record<string, ThreadCount> = {}
+    for (const { item, isUnseen, isFile } of parts) {
+      const thread = (counts[item] ??= { ...NONE })
+      thread.messages++
+      if (isUnseen) thread.unseen++
+      if (isFile) thread.files++
+    }
+    return counts
+  },
+  {},
+)
 
 /** What was written under an item of a group: for the numbers on its card. */
 export const useThreadCount = (peerKey: string, parentId: string): ThreadCount =>

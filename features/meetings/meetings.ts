@@ -16,7 +16,7 @@ import { tell } from '../../app/notices'
 import { membersAmong } from '../../app/peers/members'
 import { stringToPeer, type UiPeer } from '../../app/peers/peer'
 import { tellRefusal } from '../../app/refusals'
-import { follow, followEach, useSelected } from '../../app/state'
+import { equal, follow, followEach, useSelected } from '../../app/state'
 import { readStoredJson, writeStored } from '../../app/storage/local'
 import {
   type Agenda,
@@ -269,13 +269,22 @@ const signatures = followEach<string, Signatures>((peerKey) =>
   follow<Signatures>(
     (deliver) => {
       const items = featureState<MeetingsState>(stringToPeer(peerKey).id)
-      const closed = () => (items.getState()?.meetings ?? []).filter(({ isFinalized }) => isFinalized)
-      const { again, end } = followMessages(
-        peerKey,
-        (messages) => messages.getMessages(closed().map(({ rid }) => rid)),
-        (rows) => deliver(Object.fromEntries(rows.flatMap((row) => (row ? [[row.rid, signersOf(row.reactions)]] : [])))),
-      )
-      const unsubscribe = items.subscribe(again)
+      let followed: readonly string[] = []
+      let end = () => {}
+      const followClosed = () => {
+        const closed = (items.getState()?.meetings ?? []).filter(({ isFinalized }) => isFinalized).map(({ rid }) => rid)
+        if (equal(closed, followed)) return
+        followed = closed
+        end()
+        end = followMessages(
+          peerKey,
+          closed,
+          (row) => signersOf(row.reactions),
+          (signers) => deliver(Object.fromEntries(signers)),
+        )
+      }
+      followClosed()
+      const unsubscribe = items.subscribe(followClosed)
       return {
         unbind() {
           unsubscribe()

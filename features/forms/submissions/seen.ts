@@ -11,12 +11,12 @@ export function useUnseen(peer: UiPeer, submissions: readonly Submission[]): Rea
   const wanted = others.join()
   useEffect(() => {
     if (!wanted) return setUnseen(new Set())
-    const { end } = followMessages(
+    return followMessages(
       peer.key,
-      (messages) => messages.getMessages(wanted.split(',')),
-      (rows) => setUnseen(new Set(rows.flatMap((row) => (row && !row.isSeenByMe ? [row.rid] : [])))),
+      wanted.split(','),
+      (row) => (row.isSeenByMe ? undefined : true),
+      (rows) => setUnseen(new Set(rows.keys())),
     )
-    return end
   }, [peer.key, wanted])
   return unseen
 }

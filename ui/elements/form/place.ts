@@ -6,7 +6,7 @@ import { FileTooLarge } from '../../../app/chat/upload'
 import { MessagesDB } from '../../../app/messages/database'
 import { followMessages } from '../../../app/messages/follow'
 import { lookup } from '../../../app/messages/lookup'
-import { toUiMessage, type UiMessage } from '../../../app/messages/message'
+import { type MessageRow, toUiMessage, type UiMessage } from '../../../app/messages/message'
 import { answerReceiver } from '../../../app/peers/group'
 import type { UiPeer } from '../../../app/peers/peer'
 
@@ -61,16 +61,28 @@ export function useMessagesByRids(rids: readonly string[]): readonly (UiMessage 
   const [messages, setMessages] = useState<readonly (UiMessage | null)[] | null>(null)
   useEffect(() => {
     if (!peerKey || !wanted) return setMessages([])
-    const following = followMessages(
+    let isOpen = true
+    const draw = (rows: ReadonlyMap<string, MessageRow>, hasChanged: boolean) => {
+      if (!isOpen) return
+      // What is asked for here and doesn't come is not asked for again until something changes.
+      const look = lookup((answer) => void (hasChanged && answer.then(() => draw(rows, false))))
+      setMessages(
+        wanted.split(',').map((rid) => {
+          const row = rows.get(rid)
+          return row ? toUiMessage(row, look) : null
+        }),
+      )
+    }
+    const end = followMessages(
       peerKey,
-      (stored) => stored.getMessages(wanted.split(',')),
-      (rows, hasChanged) => {
-        // What is asked for here and doesn't come is not asked for again until something changes.
-        const look = lookup((answer) => void (hasChanged && answer.then(following.again)))
-        setMessages(rows.map((row) => (row ? toUiMessage(row, look) : null)))
-      },
+      wanted.split(','),
+      (row) => row,
+      (rows) => draw(rows, true),
     )
-    return following.end
+    return () => {
+      isOpen = false
+      end()
+    }
   }, [peerKey, wanted])
   return messages
 }

@@ -32,20 +32,17 @@ test.each([
 test('only what others said and nobody has seen counts, for the item and its section', () => {
   const row = (parentId: string | null, more: Partial<MessageRow> = {}) =>
     ({ parentId, senderUid: 2, isSeenByMe: false, message: { header: 1 }, ...more }) as MessageRow
-  const talk = unseenTalk(
-    [
-      row('3'),
-      row('3'),
-      row('2'),
-      row('unknown'),
-      row(null),
-      row('3', { senderUid: 1 }),
-      row('3', { isSeenByMe: true }),
-      row('3', { message: { header: 2 } }),
-      row('3', { message: { header: 4 } }),
-    ],
-    1,
-  )
+  const talk = [
+    row('3'),
+    row('3'),
+    row('2'),
+    row('unknown'),
+    row(null),
+    row('3', { senderUid: 1 }),
+    row('3', { isSeenByMe: true }),
+    row('3', { message: { header: 2 } }),
+    row('3', { message: { header: 4 } }),
+  ].flatMap((one) => unseenTalk(one, 1) ?? [])
   const { all, byEntry } = countUnseen(talk, outlineOf({ section: [item('1', '1')], lesson: [item('2', '2'), item('3', '3', '1')] }))
   expect([all, Object.fromEntries(byEntry)]).toEqual([3, { 1: 2, 2: 1, 3: 2 }])
 })

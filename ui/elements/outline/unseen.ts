@@ -20,13 +20,11 @@ export interface Unseen {
 const SERVICE = 2
 const ITEM = 4
 
-/** What others wrote and the own user has not seen; items and notices of changes are no talk. */
-export const unseenTalk = (rows: readonly MessageRow[], ownId: number): Talk[] =>
-  rows.flatMap(({ parentId, senderUid, isSeenByMe, message, ext }) =>
-    !parentId || isSeenByMe || senderUid === ownId || message.header === SERVICE || message.header === ITEM
-      ? []
-      : [{ item: parentId, sender: senderUid, isPublic: decodeExt(ext)?.['is-public'] === 'true' }],
-  )
+/** What somebody else wrote and the own user has not seen; items and notices of changes are no talk. */
+export const unseenTalk = ({ parentId, senderUid, isSeenByMe, message, ext }: MessageRow, ownId: number): Talk | undefined =>
+  !parentId || isSeenByMe || senderUid === ownId || message.header === SERVICE || message.header === ITEM
+    ? undefined
+    : { item: parentId, sender: senderUid, isPublic: decodeExt(ext)?.['is-public'] === 'true' }
 
 export function countUnseen(talk: readonly Talk[], { byRid }: Outline): Unseen {
   const byEntry = new Map<string, number>()
@@ -42,6 +40,10 @@ export function countUnseen(talk: readonly Talk[], { byRid }: Outline): Unseen {
   return { all, byEntry }
 }
 
-const talks = followDiscussed<readonly Talk[]>((rows) => unseenTalk(rows, Api.getUid()), [])
+const talks = followDiscussed<Talk, readonly Talk[]>(
+  (row) => unseenTalk(row, Api.getUid()),
+  (talk) => talk,
+  [],
+)
 
 export const useUnseenTalk = (peerKey: string): readonly Talk[] => useStore(talks(peerKey))
