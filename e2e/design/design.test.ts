@@ -108,27 +108,30 @@ test('on a low window a dialog scrolls, and nothing in it or in a calendar is cu
   await page.close()
 })
 
-test('a Jalali date is what was typed by hand, with its signs and without', async () => {
+test('a date is what was typed by hand, wherever in its field one presses', async () => {
   const page = await open('page=fields&language=fa', 900)
-  const parts = page.getByRole('group', { name: 'تاریخ و ساعت' }).getByRole('spinbutton')
-  const shown = async () => (await parts.allInnerTexts()).join(' ')
-  for (const [typed, expected] of [
-    ['1405/1/5 8:05', '۱۴۰۵ ۰۱ ۰۵ ۰۸ ۰۵'],
-    ['۱۴۰۶-۱۱-۲ ۱:۲', '۱۴۰۶ ۱۱ ۰۲ ۰۱ ۰۲'],
-    ['140512300930', '۱۴۰۵ ۱۲ ۲۹ ۰۹ ۳۰'], // a month of 29 days
-    ['84/6/31 10:00', '۱۳۸۴ ۰۶ ۳۱ ۱۰ ۰۰'],
-  ] as const) {
-    await parts.first().focus()
-    await page.keyboard.type(typed)
-    await page.getByTestId('name').focus()
-    await expect.poll(shown).toBe(expected)
-  }
-  // Some keyboards of phones compose signs, too.
+  const field = page.getByRole('textbox', { name: 'تاریخ و ساعت' })
+  const shown = async () => (await field.inputValue()).replace(/\s+/g, ' ')
+  const { width } = (await field.boundingBox())!
+  // On the day, the month, the year, the time and beside them.
+  for (const fromRight of [16, 38, 60, 100, width - 10])
+    for (const [typed, expected] of [
+      ['1405/1/5 8:05', '۰۸:۰۵ ۱۴۰۵/۰۱/۰۵'],
+      ['۲-۱۱-۱۴۰۶ ۱:۲', '۰۱:۰۲ ۱۴۰۶/۱۱/۰۲'],
+      ['140512300930', '۰۹:۳۰ ۱۴۰۵/۱۲/۲۹'], // a month of 29 days
+    ] as const) {
+      await field.click({ position: { x: width - fromRight, y: 20 } })
+      await page.keyboard.type(typed)
+      await page.getByTestId('name').focus()
+      await expect.poll(shown).toBe(expected)
+    }
+  // Some keyboards of phones compose digits, too.
   const client = await page.context().newCDPSession(page)
-  await parts.first().focus()
-  await client.send('Input.imeSetComposition', { text: '/', selectionStart: 1, selectionEnd: 1 })
-  await client.send('Input.insertText', { text: '/' })
-  expect(await shown()).toBe('۱۳۸۴ ۰۶ ۳۱ ۱۰ ۰۰')
+  await field.click({ position: { x: width - 16, y: 20 } })
+  await client.send('Input.imeSetComposition', { text: '1', selectionStart: 1, selectionEnd: 1 })
+  await client.send('Input.imeSetComposition', { text: '12', selectionStart: 2, selectionEnd: 2 })
+  await client.send('Input.insertText', { text: '12' })
+  expect(await shown()).toBe('۰۹:۳۰ ۱۴۰۵/۱۲/۱۲')
   await page.close()
 })
 

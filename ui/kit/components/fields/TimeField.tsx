@@ -1,48 +1,21 @@
-import { Time } from '@internationalized/date'
-import { TimeField as BaseTimeField, DateInput, DateSegment } from 'react-aria-components/TimeField'
 import { ClockIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
-import { cx } from '../cx'
-import { useDateKeys } from './date-keys'
-import { box, FieldFrame, type FieldProps, useField } from './field'
+import { FieldFrame, type FieldProps, useField } from './field'
 import { CountField } from './NumberField'
+import { PartsField } from './PartsField'
+import { partsOfTime } from './typed-date'
 
 /** A time of day, in minutes after midnight. */
-export function TimeField(props: FieldProps<number | null>) {
-  const { frame, control, leave, isInvalid } = useField(props)
-  const input = useDateKeys()
-  return (
-    <FieldFrame {...frame}>
-      <BaseTimeField
-        aria-label={control['aria-label']}
-        aria-labelledby={control['aria-labelledby']}
-        aria-describedby={control['aria-describedby']}
-        value={props.value === null ? null : new Time(Math.floor(props.value / 60), props.value % 60)}
-        onChange={(time) => props.onChange(time ? time.hour * 60 + time.minute : null)}
-        onBlur={leave}
-        hourCycle={24}
-        shouldForceLeadingZeros
-        isDisabled={props.disabled}
-        autoFocus={props.autoFocus}
-        data-testid={props.testId}
-        className={box(isInvalid, 'px-3')}
-      >
-        <DateInput ref={input} className="min-w-0 flex-1 whitespace-nowrap">
-          {(segment) => (
-            <DateSegment
-              segment={segment}
-              className={cx(
-                'rounded px-0.5 tabular-nums outline-none data-focused:bg-primary data-placeholder:text-typo-hint data-focused:text-primary-contrastText',
-                segment.type === 'literal' && 'px-0 text-typo-secondary',
-              )}
-            />
-          )}
-        </DateInput>
-        <ClockIcon color="secondary" className="w-5" />
-      </BaseTimeField>
-    </FieldFrame>
-  )
-}
+export const TimeField = ({ value, onChange, ...props }: FieldProps<number | null>) => (
+  <PartsField
+    {...props}
+    kind="time"
+    canBeEmpty
+    value={value === null ? null : partsOfTime(Math.floor(value / 60), value % 60)}
+    onChange={(parts) => onChange(parts && Number(parts.hour) * 60 + Number(parts.minute))}
+    end={() => <ClockIcon color="secondary" className="me-2 w-5" />}
+  />
+)
 
 const MINUTE = 60_000
 const UNITS = { days: 1440 * MINUTE, hours: 60 * MINUTE, minutes: MINUTE } as const

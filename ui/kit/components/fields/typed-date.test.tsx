@@ -1,0 +1,187 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, screen } from '@testing-library/react'
+import { useState } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { LANGUAGE_KEY, latinDigits, localizeDigits } from '../../../../app/texts'
+import { show } from '../../testing'
+import { DateField, type DateFieldProps } from './DateField'
+import { TimeField } from './TimeField'
+import { formatOf, type Part, write } from './typed-date'
+
+afterEach(cleanup)
+
+const saved = vi.fn()
+const Day = ({ at, ...props }: Partial<DateFieldProps> & { at: number | null }) => {
+  const [value, setValue] = useState(at)
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault()
+        saved(value)
+      }}
+    >
+      <DateField {...props} label="When" value={value} onChange={setValue} />
+    </form>
+  )
+}
+const Hour = () => {
+  const [value, setValue] = useState<number | null>(510)
+  return <TimeField label="When" value={value} onChange={setValue} />
+}
+
+const field = () => document.querySelector('input')!
+const shown = () => latinDigits(field().value)
+const press = (caret: number) => {
+  field().focus()
+  field().setSelectionRange(caret, caret)
+  fireEvent.click(field())
+}
+/** Each key does to the text what a browser does. */
+function type(keys: string) {
+  for (const key of keys) {
+    const { value, selectionStart, selectionEnd } = field()
+    const [start, end] = [selectionStart!, selectionEnd!]
+    const caret = start + 1
+    fireEvent.change(field(), {
+      target: { value: value.slice(0, start) + key + value.slice(end), selectionStart: caret, selectionEnd: caret },
+    })
+  }
+}
+function erase() {
+  const { value, selectionStart, selectionEnd } = field()
+  const start = selectionStart === selectionEnd ? selectionStart! - 1 : selectionStart!
+  fireEvent.change(field(), {
+    target: { value: value.slice(0, start) + value.slice(selectionEnd!), selectionStart: start, selectionEnd: start },
+  })
+}
+const leave = () => fireEvent.blur(field())
+
+const at = (year: number, month: number, day: number, hour = 0, minute = 0) => new Date(year, month - 1, day, hour, minute).getTime()
+
+// 25 Aban 1405 is 16 November 2026, and 1 Dey 1405 the 22nd of December.
+const BEFORE = at(2026, 12, 22, 15, 30)
+const DATES = { fa: ['1405', '08', '25'], other: ['2026', '11', '16'] } as const
+const DAY = at(2026, 11, 16)
+
+test.each(['fa', 'ar', 'en', 'tr'])('in "%s" a date is the one that was typed, wherever and however one begins', (language) => {
+  localStorage.setItem(LANGUAGE_KEY, language)
+  const [year, month, day] = language === 'fa' ? DATES.fa : DATES.other
+  const typings = [
+    [year, month, day].join('/'),
+    localizeDigits([day, month, year].join('.')),
+    localizeDigits([year, month, day].join('')),
+    [day, month, year].join(''),
+  ]
+  const wrong: string[] = []
+  for (const hasTime of [false, true]) {
+    const format = formatOf(hasTime ? 'moment' : 'day')
+    const places = write({ year: '1405', month: '10', day: '01', hour: '15', minute: '30' }, format).places
+    for (const from of ['empty', ...places.keys()] as const)
+      for (const typed of typings) {
+        show(<Day at={from === 'empty' ? null : BEFORE} hasTime={hasTime} />)
+        press(from === 'empty' ? 0 : places.get(from as Part)![0] + 1)
+        type(typed)
+        fireEvent.submit(field().form!)
+        const expected = hasTime && from !== 'empty' ? DAY + (15 * 60 + 30) * 60_000 : DAY
+        if (saved.mock.lastCall?.[0] !== expected) wrong.push(`${hasTime ? 'day and time' : 'day'}, ${from}: ${typed} became ${shown()}`)
+        saved.mockClear()
+        cleanup()
+      }
+  }
+  expect(wrong).toEqual([])
+})
+
+// Where one begins, what is typed, and what stands there afterwards.
+test.each<[string, Part | 'beside' | 'empty', string, string]>([
+  ['fa', 'day', '12', '1405/10/12'],
+  ['fa', 'beside', '12', '1405/10/12'],
+  ['en', 'beside', '5', '05/12/2026'],
+  ['fa', 'day', '25/8', '1405/08/25'],
+  ['fa', 'year', '25/8', '1405/08/25'],
+  ['fa', 'month', '1/5', '1405/01/05'],
+  ['fa', 'empty', '84/6/31', '1384/06/31'],
+  ['fa', 'empty', '25/8/05', '1405/08/25'],
+  ['fa', 'empty', '1405/12/30', '1405/12/29'],
+  ['fa', 'empty', '2027/03/25', '1406/01/05'],
+  ['en', 'day', '05/01/1406', '25/03/2027'],
+  ['en', 'day', '29/02/2027', '28/02/2027'],
+  ['en', 'empty', '582027', '05/08/2027'],
+  ['en', 'year', '28', '22/12/2028'],
+  ['tr', 'empty', '5.8.27', '05.08.2027'],
+  ['fa', 'empty', 'تاریخ: ۵-۱-۱۴۰۵', '1405/01/05'],
+])('in "%s" at the %s, "%s" leaves %s', (language, from, typed, expected) => {
+  localStorage.setItem(LANGUAGE_KEY, language)
+  show(<Day at={from === 'empty' ? null : BEFORE} />)
+  const { places } = write({}, formatOf('day'))
+  press(from === 'empty' ? 0 : from === 'beside' ? (language === 'fa' ? 0 : 10) : places.get(from)![0] + 1)
+  type(typed)
+  leave()
+  expect(shown()).toBe(expected)
+})
+
+test.each<[string, Part, string, string]>([
+  ['fa', 'day', '120800', '08:00   1405/10/12'],
+  ['fa', 'minute', '08:30', '08:30   1405/10/01'],
+  ['fa', 'day', '08:30', '08:30   1405/10/01'],
+  ['en', 'day', '25/8/2027 9:05', '25/08/2027   09:05'],
+])('in "%s" at the %s of a day and time, "%s" leaves %s', (language, from, typed, expected) => {
+  localStorage.setItem(LANGUAGE_KEY, language)
+  show(<Day at={BEFORE} hasTime />)
+  press(write({}, formatOf('moment')).places.get(from)![0] + 1)
+  type(typed)
+  leave()
+  expect(shown()).toBe(expected)
+})
+
+test.each([
+  ['hour', '9:45', '09:45'],
+  ['minute', '9:45', '09:45'],
+  ['minute', '0945', '09:45'],
+  ['minute', '15', '08:15'],
+] as const)('a time typed at its %s, "%s", is %s', (from, typed, expected) => {
+  localStorage.setItem(LANGUAGE_KEY, 'fa')
+  show(<Hour />)
+  press(from === 'hour' ? 1 : 4)
+  type(typed)
+  leave()
+  expect(shown()).toBe(expected)
+})
+
+test('half a date says what is missing, stays to be seen, and is not saved', () => {
+  localStorage.setItem(LANGUAGE_KEY, 'en')
+  show(<Day at={null} />)
+  press(0)
+  type('25')
+  expect(screen.queryByText(/Missing/)).toBeNull()
+  leave()
+  expect(screen.getByText('Missing: month and year')).toBeTruthy()
+  fireEvent.submit(field().form!)
+  expect([saved.mock.calls, shown()]).toEqual([[], '25'])
+  type('/8/2027')
+  fireEvent.submit(field().form!)
+  expect(saved).toHaveBeenCalledWith(at(2027, 8, 25))
+})
+
+test('a part that is rubbed out is missing; a date that is rubbed out is none', () => {
+  localStorage.setItem(LANGUAGE_KEY, 'en')
+  show(<Day at={BEFORE} />)
+  press(1)
+  erase()
+  leave()
+  expect([shown(), screen.getByText(/Missing/).textContent]).toEqual(['––/12/2026', 'Missing: day'])
+  field().setSelectionRange(0, 10)
+  erase()
+  fireEvent.submit(field().form!)
+  expect(saved).toHaveBeenLastCalledWith(null)
+})
+
+test('what a phone composes counts once it is finished', () => {
+  localStorage.setItem(LANGUAGE_KEY, 'fa')
+  show(<Day at={BEFORE} />)
+  press(10)
+  fireEvent.compositionStart(field())
+  for (const value of ['۱۴۰۵/۱۰/۱', '۱۴۰۵/۱۰/۱۲']) fireEvent.input(field(), { target: { value }, isComposing: true })
+  fireEvent.compositionEnd(field())
+  leave()
+  expect(shown()).toBe('1405/10/12')
+})

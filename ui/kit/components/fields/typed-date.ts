@@ -1,0 +1,257 @@
+import { CalendarDate, GregorianCalendar, getLocalTimeZone, PersianCalendar, toCalendar, today } from '@internationalized/date'
+import { getLanguage, isRtl, latinDigits, localizeDigits } from '../../../../app/texts'
+
+// How a date or time is read that somebody types: from any of its parts on, year first or day first, with any digits and signs.
+
+export type Part = 'year' | 'month' | 'day' | 'hour' | 'minute'
+/** Latin digits of each part that is there. */
+export type Parts = Partial<Record<Part, string>>
+
+const YEAR_FIRST: readonly Part[] = ['year', 'month', 'day']
+const DAY_FIRST: readonly Part[] = ['day', 'month', 'year']
+const TIME: readonly Part[] = ['hour', 'minute']
+const MOST = { month: 12, day: 31, hour: 23, minute: 59 }
+
+export interface Format {
+  /** The order in which the parts are typed. */
+  order: readonly Part[]
+  /** As they stand in the field, which runs from left to right in every language, with the signs between them. */
+  shown: readonly (Part | string)[]
+}
+
+/** Persian begins with the year. Arabic begins with the day on the right, Turkish has points. */
+export function formatOf(kind: 'day' | 'moment' | 'time'): Format {
+  const time = ['hour', ':', 'minute']
+  if (kind === 'time') return { order: TIME, shown: time }
+  const sign = getLanguage() === 'tr' ? '.' : '/'
+  const [first, second, third] = isRtl() ? YEAR_FIRST : DAY_FIRST
+  const day = [first!, sign, second!, sign, third!]
+  const order = getLanguage() === 'fa' ? YEAR_FIRST : DAY_FIRST
+  if (kind === 'day') return { order, shown: day }
+  return { order: [...order, ...TIME], shown: isRtl() ? [...time, '   ', ...day] : [...day, '   ', ...time] }
+}
+
+const isTime = (part: Part | null | undefined) => part === 'hour' || part === 'minute'
+export const isPart = (piece: string): piece is Part => piece === 'year' || piece in MOST
+
+/** The text of the field and where each part stands in it. */
+export function write(parts: Parts, { shown }: Format): { text: string; places: Map<Part, [start: number, end: number]> } {
+  const places = new Map<Part, [number, number]>()
+  let text = ''
+  for (const piece of shown) {
+    const start = text.length
+    text += isPart(piece) ? localizeDigits(parts[piece] ?? (piece === 'year' ? '––––' : '––')) : piece
+    if (isPart(piece)) places.set(piece, [start, text.length])
+  }
+  return { text, places }
+}
+
+/** The first digits of years that people mean; "25" is none. */
+const YEAR_BEGINS = /^(1[2-4]|1[89]|2[01])/
+
+/** How many of the digits belong to the part; 0 if it can't begin with them. Where more than two follow in one go, a part has two. */
+function lengthOf(part: Part, digits: string, isLoose: boolean): number {
+  if (part === 'year') return digits.length > 2 && YEAR_BEGINS.test(digits) ? 4 : 2
+  const two = digits.slice(0, 2)
+  if (two === '00') return isTime(part) ? 2 : 0
+  if (Number(two) <= MOST[part]) return 2
+  return isLoose ? 1 : 0
+}
+
+/**
+ * Gives what was typed to these parts in turn; null if it doesn't fit them. A sign ends a part, and must be one that belongs there. With
+ * `isLoose` a digit that can't begin a number of two stands alone: "582027" is the 5th of August.
+ */
+export function divide(typed: string, order: readonly Part[], isLoose = false): Parts | null {
+  const parts: Parts = {}
+  let next = 0
+  let isSplit = false
+  let sign = ''
+  for (const piece of typed.match(/\d+|\D+/g) ?? []) {
+    if (!/\d/.test(piece)) {
+      sign = piece
+      continue
+    }
+    if (next > 0) {
+      const [before, after] = order.slice(next - 1)
+      if (/[/.-]/.test(sign) && (isSplit || isTime(before) || isTime(after))) return null
+      if (sign.includes(':') && before !== 'hour') return null
+    }
+    isSplit = false
+    for (let left = piece; left !== ''; next++) {
+      const part = order[next]
+      const length = part ? lengthOf(part, left, isLoose) : 0
+      if (!part || length === 0) return null
+      parts[part] = left.slice(0, length)
+      left = left.slice(length)
+      if (left === '') continue
+      isSplit = true
+      // A year of two digits can't be told from the beginning of one with four.
+      if (part === 'year' && length === 2 && next > 0) return null
+    }
+  }
+  return next === 0 ? null : parts
+}
+
+const isWholeDay = ({ year, month, day }: Parts) => year?.length === 4 && Number(month) > 0 && Number(day) > 0
+
+/** From this year on it is one of the Gregorian calendar. */
+const GREGORIAN_FROM = 1700
+
+/** A text that is a date or time by itself, wherever one began to type it. */
+export function readWhole(typed: string, { order }: Format): Parts | null {
+  if (!order.includes('year')) {
+    const parts = divide(typed, TIME)
+    return parts?.minute?.length === 2 ? parts : null
+  }
+  const time = order.includes('hour') ? TIME : []
+  for (const isLoose of [false, true])
+    for (const day of [YEAR_FIRST, DAY_FIRST])
+      for (const all of [
+        [...day, ...time],
+        [...time, ...day],
+      ]) {
+        const parts = divide(typed, all, isLoose)
+        if (parts && isWholeDay(parts)) return parts
+      }
+  return null
+}
+
+/** What a text means that stands in the field alone, whole or not. */
+export function read(typed: string, format: Format): Parts | null {
+  const { order } = format
+  const whole = readWhole(typed, format)
+  if (whole) return whole
+  if (!order.includes('year')) return divide(typed, TIME) ?? divide(typed, TIME, true)
+  const time = order.slice(3)
+  const own = divide(typed, order)
+  const other = divide(typed, [...(order[0] === 'year' ? DAY_FIRST : YEAR_FIRST), ...time])
+  if (!own || !other) return own ?? other ?? (time.length > 0 ? divide(typed, time, true) : null)
+  if (order[0] !== 'year' || own.year!.length === 4) return own
+  // "25/08" is a day and its month; so is the beginning of "25/08/05", for the year 1425 is far away.
+  const isNear = ({ year = '' }: Parts) => Math.abs(yearOf(year) - presentYear()) <= 10
+  return own.day && (isNear(own) || !isNear(other)) ? own : other
+}
+
+const calendarOf = () => (getLanguage() === 'fa' ? new PersianCalendar() : new GregorianCalendar())
+const presentYear = () => toCalendar(today(getLocalTimeZone()), calendarOf()).year
+const YEARS_AHEAD = 20
+
+/** "05" is 1405, and "84" 1384: a year of two digits is the nearest one that isn't far ahead. */
+function yearOf(digits: string): number {
+  if (digits.length > 2) return Number(digits)
+  const present = presentYear()
+  const year = present - (present % 100) + Number(digits)
+  return year > present + YEARS_AHEAD ? year - 100 : year
+}
+
+/** The day that the parts name; the year tells its calendar. One that its month doesn't have is the month's last. */
+export function dayOf({ year = '', month, day }: Parts): CalendarDate {
+  const number = yearOf(year)
+  const calendar = number < GREGORIAN_FROM ? new PersianCalendar() : new GregorianCalendar()
+  return new CalendarDate(calendar, number, Number(month), Number(day))
+}
+
+const two = (value: number) => String(value).padStart(2, '0')
+
+/** The parts of a day in the calendar of the page. */
+export function partsOfDay(date: CalendarDate): Parts {
+  const { year, month, day } = toCalendar(date, calendarOf())
+  return { year: String(year).padStart(4, '0'), month: two(month), day: two(day) }
+}
+
+export const partsOfTime = (hour: number, minute: number): Parts => ({ hour: two(hour), minute: two(minute) })
+
+/** What isn't there yet. "0" begins a month or day, and "140" a year. */
+export const missing = (parts: Parts, order: readonly Part[]): Part[] =>
+  order.filter((part) => {
+    const digits = parts[part] ?? ''
+    return digits === '' || digits.length === 3 || (!isTime(part) && Number(digits) === 0 && part !== 'year')
+  })
+
+/** No further digit belongs to the part. */
+const isFull = (part: Part, digits: string) =>
+  digits.length === (part === 'year' ? 4 : 2) || (part !== 'year' && Number(digits) * 10 > MOST[part])
+
+// A part of a date that stands there is typed anew, and the next ones after it. What isn't meant so stands in the field alone, as it was
+// typed, until the field is left.
+
+export interface Typing {
+  before: Parts
+  /** The part at which the person began; none in an empty field. */
+  from: Part | null
+  typed: string
+}
+
+export interface View {
+  text: string
+  /** The part that the next digit goes to, and where it stands. */
+  part?: Part
+  place?: [start: number, end: number]
+  /** The next digit replaces it. */
+  isSelected?: boolean
+}
+
+function divideFrom({ from, typed }: Typing, { order }: Format): Parts | null {
+  if (!from) return null
+  const rest = order.slice(order.indexOf(from))
+  const parts = divide(typed, rest) ?? divide(typed, rest, true)
+  // "25/08", begun at the year, needn't mean the year 25.
+  return from === 'year' && parts?.month && parts.year!.length < 4 ? null : parts
+}
+
+export function viewOf(typing: Typing, format: Format): View {
+  const { before, from, typed } = typing
+  const parts = typed === '' ? {} : divideFrom(typing, format)
+  if (!from || !parts) return { text: localizeDigits(typed) }
+  const { text, places } = write({ ...before, ...parts }, format)
+  const last = format.order.findLast((part) => part in parts)
+  const next = last && format.order[format.order.indexOf(last) + 1]
+  const isPast = last && next && (/\D$/.test(typed) || isFull(last, parts[last]!))
+  const part = isPast ? next : (last ?? from)
+  return { text, part, place: places.get(part)!, isSelected: !last || Boolean(isPast) }
+}
+
+/** What somebody made of the field's text with a key, a phone's keyboard or by pasting. */
+export function typeOn(typing: Typing, view: View, text: string): Typing {
+  const { part, place, isSelected } = view
+  if (!part || !place) return text === '' ? NOTHING : { ...typing, typed: plain(text) }
+  const [start, end] = place
+  const rest = view.text.length - end
+  const isThere = text.length >= start + rest && text.startsWith(view.text.slice(0, start)) && text.endsWith(view.text.slice(end))
+  if (!isThere) return { ...NOTHING, typed: plain(text) }
+  const middle = text.slice(start, text.length - rest)
+  const stood = isSelected ? '' : view.text.slice(start, end)
+  if (middle.length > stood.length && middle.startsWith(stood))
+    return { ...typing, typed: typing.typed + plain(middle.slice(stood.length)) }
+  if (typing.typed !== '') return { ...typing, typed: typing.typed.slice(0, -1) }
+  const { [part]: _, ...before } = typing.before
+  return Object.keys(before).length === 0 ? NOTHING : { ...typing, before }
+}
+
+export const NOTHING: Typing = { before: {}, from: null, typed: '' }
+
+/** What stands there in the end; null if it can't be read. */
+export function partsOf(typing: Typing, format: Format): Parts | null {
+  const { before, from, typed } = typing
+  if (typed === '') return before
+  const parts =
+    readWhole(typed, format) ?? divideFrom(typing, format) ?? (isTime(from) ? divide(typed, TIME, true) : null) ?? read(typed, format)
+  return parts && { ...before, ...parts }
+}
+
+/** The same as soon as no further digit can make it another date. */
+export function finishedParts(typing: Typing, format: Format): Parts | null {
+  const { before, typed } = typing
+  const parts = typed === '' ? {} : (readWhole(typed, format) ?? divideFrom(typing, format))
+  if (!parts || !format.order.every((part) => !(part in parts) || isFull(part, parts[part]!))) return null
+  const all = { ...before, ...parts }
+  return missing(all, format.order).length === 0 ? all : null
+}
+
+/** Signs as people write them, without what can't be seen. */
+export const plain = (text: string): string =>
+  latinDigits(text)
+    .replace(/[\u200c-\u200f\u202a-\u202e\u2066-\u2069]/g, '')
+    .replace(/٫/g, '.')
+    .replace(/،/g, ',')
