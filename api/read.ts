@@ -36,4 +36,5 @@ export const record = (value: unknown): JsonRecord => (isRecord(value) ? value :
 export const list = (value: unknown): readonly Json[] => (Array.isArray(value) ? value : [])
 
 /** The ids of people, each once. */
-export const people = (value: unknown): number[] => [...new Set(list(value).map(number))].filter((id) => Number.isSafeInteger(id) && id > 0)
+export const people = (value: unknown): readonly number[] =>
+  [...new Set(list(value).map(number))].filter((id) => Number.isSafeInteger(id) && id > 0)

@@ -2,7 +2,7 @@ import type { GroupTypeName, JsCollectionItem, JsGroup } from '../../api'
 import type { JsonEnvelope } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import type { Database, Schema } from '../storage/database'
-import type { Kinds } from './outbox'
+import type { Rules } from './outbox'
 
 export type ItemEventKind =
   | 'messageload'
@@ -47,7 +47,7 @@ export interface FeatureCode<Rows, State extends object, Action extends FeatureA
   /** The kinds that it reads, where it can tell: `feature.ts` has to name them too. */
   reads?: readonly string[]
   /** How its items are changed, by kind; a function where that depends on the group's settings. */
-  kinds?: Kinds | ((group: Pick<JsGroup, 'ext'>) => Kinds)
+  rules?: Rules | ((group: Pick<JsGroup, 'ext'>) => Rules)
   /** One live event, or a page of a load: in order, and never two at a time for one group. The same event may come twice. */
   process(database: Database<Rows>, events: readonly ItemEvent[]): Promise<void>
   /** The group's state. Laid over the one before, so members that only `reduce` sets stay. */
@@ -57,8 +57,8 @@ export interface FeatureCode<Rows, State extends object, Action extends FeatureA
   reduce?(state: State, action: Action): State
 }
 
-export const kindsIn = (code: Pick<FeatureCode<never, object, never>, 'kinds'> | undefined, group: Pick<JsGroup, 'ext'>): Kinds =>
-  (typeof code?.kinds === 'function' ? code.kinds(group) : code?.kinds) ?? {}
+export const rulesIn = (code: Pick<FeatureCode<never, object, never>, 'rules'> | undefined, group: Pick<JsGroup, 'ext'>): Rules =>
+  (typeof code?.rules === 'function' ? code.rules(group) : code?.rules) ?? {}
 
 /** Which items the events take away. */
 export const removedBy = (events: readonly ItemEvent[]): readonly string[] =>

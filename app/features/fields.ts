@@ -35,15 +35,13 @@ export type Fields = Readonly<Record<string, Field<any>>>
 export type Data = JsonRecord
 
 /** A single value. The last one counts. */
-export const plain = <Value>(read: (stored: Json | undefined) => Value): Field<Value> => ({
-  read,
-  write: (value) => (value ?? null) as Json | null,
-  diff: (from, to) => (equal(from ?? null, to ?? null) ? undefined : ((to ?? null) as Json)),
-  apply: (now, change, how) => (how === 'new' && now != null ? now : (change as Value)),
-  parts: (value, say) => say('', JSON.stringify(value) ?? ''),
-})
-
-const untouched = plain((stored) => stored ?? null)
+export const single: Field<Json | null> = {
+  read: (stored) => stored ?? null,
+  write: (value) => value,
+  diff: (from, to) => (equal(from, to) ? undefined : to),
+  apply: (now, change, how) => (how === 'new' && now !== null ? now : change),
+  parts: (value, say) => say('', JSON.stringify(value)),
+}
 
 /** Tags, people: each is added or removed by itself. */
 export const idsOf = <Id extends string | number>(read: (stored: Json) => Id): Field<readonly Id[]> => ({
@@ -69,7 +67,7 @@ export const idsOf = <Id extends string | number>(read: (stored: Json) => Id): F
 export const ids = idsOf((stored) => (typeof stored === 'number' ? stored : String(stored)))
 
 /** A record whose members are changed one by one. Those without a description are single values, or what `others` says. */
-export function members(fields: Fields = {}, others: Field<Json | null> = untouched): Field<Data> {
+export function members(fields: Fields = {}, others: Field<Json | null> = single): Field<Data> {
   const of = (name: string): Field<unknown> => (Object.hasOwn(fields, name) ? fields[name]! : others)
   return {
     read: (stored) => (isRecord(stored) ? stored : {}),
@@ -225,11 +223,11 @@ const parted = (
 ): Field<Json | null> => {
   const partsFrom = (value: Json | null) => split(value)?.map((text): Data => ({ text })) ?? null
   return {
-    ...untouched,
+    ...single,
     diff(from, to, isGuess) {
       const [was, is] = [partsFrom(from), partsFrom(to)]
       if (!was || !is || was.length + is.length === 0) {
-        const value = untouched.diff(from, to)
+        const value = single.diff(from, to)
         return isRecord(value) ? { value } : value // another program's record must not look like a change of parts
       }
       const change = parts.diff(was, is, isGuess)
@@ -249,7 +247,7 @@ const parted = (
     parts(value, say) {
       const known = partsFrom(value)
       if (known) parts.parts(known, say)
-      else untouched.parts(value, say)
+      else single.parts(value, say)
     },
   }
 }

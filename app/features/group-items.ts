@@ -5,7 +5,7 @@ import type { MessageRow } from '../messages/message'
 import { groupPeer, isGroupPeer, type UiPeer } from '../peers/peer'
 import { follow, followEach, type Store, useStore } from '../state'
 import { type Database, isStorageError, openDatabase, reopenDatabase } from '../storage/database'
-import { type Feature, type FeatureAction, type FeatureCode, type ItemEvent, kindsIn } from './feature'
+import { type Feature, type FeatureAction, type FeatureCode, type ItemEvent, rulesIn } from './feature'
 import { isOwnArchived, showWith, withOwnChanges } from './items'
 import { featureOf } from './registry'
 
@@ -218,10 +218,10 @@ class GroupItems {
 /** The items with the own changes that the service hasn't taken yet. */
 function asShown(code: Code, events: readonly ItemEvent[]): readonly ItemEvent[] {
   const group = events[0] && Api.getGroup(events[0].peer.id)
-  const kinds = group ? kindsIn(code, group) : {}
+  const rules = group ? rulesIn(code, group) : {}
   return events.map((event) => {
     if (!event.item) return event
-    const item = withOwnChanges(kinds, event.peer, event.rid, event.item)
+    const item = withOwnChanges(rules, event.peer, event.rid, event.item)
     return { ...event, item, isArchived: isOwnArchived(event.rid) ?? event.isArchived }
   })
 }

@@ -12,9 +12,9 @@ import type { UiPeer } from '../peers/peer'
 import { DELETED, tellRefusal } from '../refusals'
 import { openDatabase } from '../storage/database'
 import type { Version } from './deeds'
-import { kindsIn } from './feature'
+import { rulesIn } from './feature'
 import type { Data } from './fields'
-import { type KeptVersions, type Kinds, Outbox, type Queue, Refusal, writtenWords } from './outbox'
+import { type KeptVersions, Outbox, type Queue, Refusal, type Rules, writtenWords } from './outbox'
 import { featureOf } from './registry'
 
 export interface ItemPlace {
@@ -93,10 +93,10 @@ async function saveVersions(items: readonly KeptVersions[]): Promise<void> {
   }
 }
 
-async function kindsOf(peer: UiPeer): Promise<Kinds> {
+async function rulesOf(peer: UiPeer): Promise<Rules> {
   // After a reset of the storage groups are loaded anew.
   const group = Api.getGroup(peer.id) ?? (await Api.loadAndGetGroup(peer.id))
-  return kindsIn(await featureOf(group.type)?.code?.(), group)
+  return rulesIn(await featureOf(group.type)?.code?.(), group)
 }
 
 async function newest(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
@@ -140,7 +140,7 @@ export const showWith = (work: typeof show): void => {
 
 /** The service has refused a new item, and nobody waits for it any more: without this it would vanish with all that was written. */
 export async function tellUnsent(peer: UiPeer, { dataType, data }: JsonEnvelope): Promise<void> {
-  const { words = writtenWords } = (await kindsOf(peer))[dataType] ?? {}
+  const { words = writtenWords } = (await rulesOf(peer))[dataType] ?? {}
   tellRefusal({ textId: 'message.notSent', words: words(data, {}) })
 }
 
@@ -151,7 +151,7 @@ const outbox = (): Outbox => {
     save: storeQueue,
     loadVersions,
     saveVersions,
-    kindsOf,
+    rulesOf,
     whenReady,
     newest,
     async write(peer, rid, { dataType, data }, isQuiet) {
@@ -201,8 +201,8 @@ export const resumeChanges = (): void =>
   })
 
 /** The item with the own changes that are still on their way. */
-export const withOwnChanges = (kinds: Kinds | undefined, peer: UiPeer, rid: string, item: JsonEnvelope): JsonEnvelope =>
-  outbox().shown(kinds ?? {}, peer, rid, item)
+export const withOwnChanges = (rules: Rules, peer: UiPeer, rid: string, item: JsonEnvelope): JsonEnvelope =>
+  outbox().shown(rules, peer, rid, item)
 
 /** Takes an edit as the service tells of it, in its order. */
 export function hearEdit(peer: UiPeer, rid: string, content: EngineContent, about: Omit<Version, 'data'>): void {

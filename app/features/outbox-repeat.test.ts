@@ -3,7 +3,7 @@ import { writeJson } from '../../api/exact-json'
 import type { JsonEnvelope } from '../messages/json'
 import { groupPeer } from '../peers/peer'
 import { type Data, ids, rows } from './fields'
-import { type ItemKind, Outbox, type Queue, Refusal } from './outbox'
+import { type ItemRules, Outbox, type Queue, Refusal } from './outbox'
 
 // Single cases, each in its exact order. The service is played here.
 
@@ -20,7 +20,7 @@ class Service {
 
   constructor(
     public data: Data,
-    kind: ItemKind,
+    kind: ItemRules,
     left?: Queue,
   ) {
     this.outbox = new Outbox({
@@ -31,7 +31,7 @@ class Service {
       },
       loadVersions: async () => [],
       saveVersions: async () => {},
-      kindsOf: async () => ({ note: kind }),
+      rulesOf: async () => ({ note: kind }),
       whenReady: async () => {},
       newest: async () => ({ dataType: 'note', data: this.data }) as JsonEnvelope,
       write: (_, __, { data }) =>
@@ -68,7 +68,7 @@ class Service {
   whenIdle = () => vi.waitFor(() => expect(this.isIdle).toBe(true))
 }
 
-const untilClosed: ItemKind['admit'] = ({ data }, change) => (data.isClosed ? new Refusal('closed') : change)
+const untilClosed: ItemRules['admit'] = ({ data }, change) => (data.isClosed ? new Refusal('closed') : change)
 
 test('an answer that was handed in at once stays when somebody else has written at the same moment, even if that is not put back', async () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {})

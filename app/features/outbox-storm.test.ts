@@ -112,7 +112,7 @@ class Device {
       saveVersions: async (items) => {
         if (isOn()) this.versions = writeJson(items as unknown as Json)
       },
-      kindsOf: async () => KINDS,
+      rulesOf: async () => KINDS,
       whenReady: () => (!isOn() ? never : this.isReady ? Promise.resolve() : new Promise((done) => this.waiting.push(done))),
       newest: async () => ({ dataType: 'task', data: this.newest }) as JsonEnvelope,
       write: (_, __, item) => (isOn() ? this.write(item.data as Data) : never),

@@ -9,11 +9,11 @@ import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
 import { groupPeer, type UiPeer } from '../peers/peer'
 import { answer, asText, type Data, ids, lines, orNone, rows } from './fields'
-import { type KeptVersions, type Kinds, Outbox, type Queue, Refusal } from './outbox'
+import { type KeptVersions, Outbox, type Queue, Refusal, type Rules } from './outbox'
 
 const SARA = '09121111111'
 const DANIEL = '09122222222'
-const KINDS: Kinds = { note: { fields: { tags: ids, steps: rows('title', {}, true), story: lines } } }
+const KINDS: Rules = { note: { fields: { tags: ids, steps: rows('title', {}, true), story: lines } } }
 type Gateway = Awaited<ReturnType<typeof startGateway>>
 
 /** One item on one device, and the outbox over its engine. Both can be ended and started again. */
@@ -30,7 +30,7 @@ class Device {
 
   constructor(
     private readonly engine: TestMessenger,
-    private readonly kinds: Kinds,
+    private readonly kinds: Rules,
   ) {}
 
   async open(peer: UiPeer, rid: string, first: JsonEnvelope) {
@@ -58,7 +58,7 @@ class Device {
       saveVersions: async (items) => {
         if (isOn()) this.versions = writeJson(items as unknown as Json)
       },
-      kindsOf: () => whenOn(this.kinds),
+      rulesOf: () => whenOn(this.kinds),
       whenReady: () => (state === 'online' ? whenOn(undefined) : new Promise((resolve) => waiting.push(resolve))),
       newest: () => whenOn(this.newest),
       write: async (peer, rid, { dataType, data }, isQuiet) => {
@@ -231,7 +231,7 @@ test.each([
 
 test('minutes that were closed in the same moment stay as they were, and whoever wrote in them hears why', async () => {
   const { clock, gateway } = await start()
-  const admit: NonNullable<Kinds[string]['admit']> = ({ data }, change) =>
+  const admit: NonNullable<Rules[string]['admit']> = ({ data }, change) =>
     data.isClosed && 'text' in change ? new Refusal('closed') : change
   const kinds = { note: { ...KINDS.note, admit } }
   const { devices, engines } = await openItem(gateway, clock, [SARA, DANIEL], { text: '100 million', tags: ['1'] }, kinds)
@@ -254,7 +254,7 @@ test('minutes that were closed in the same moment stay as they were, and whoever
 
 test('closing an item is not refused because a write that has to be done again has closed it already', async () => {
   const { clock, gateway } = await start()
-  const admit: NonNullable<Kinds[string]['admit']> = ({ data }, change) => (data.isClosed ? new Refusal('closed') : change)
+  const admit: NonNullable<Rules[string]['admit']> = ({ data }, change) => (data.isClosed ? new Refusal('closed') : change)
   const { devices, engines } = await openItem(gateway, clock, [SARA, DANIEL], { text: 'x' }, { note: { ...KINDS.note, admit } })
   const [sara, daniel] = devices as [Device, Device]
   const both = Promise.all([daniel.change({ tags: ['1'] }), sara.change({ isClosed: true })])
@@ -269,7 +269,7 @@ test('closing an item is not refused because a write that has to be done again h
 
 test('a date that comes back in another form is no change of somebody else: it is written once', async () => {
   const { clock, gateway } = await start()
-  const admit: NonNullable<Kinds[string]['admit']> = ({ data }, change) => (data.end_time ? new Refusal('ended') : change)
+  const admit: NonNullable<Rules[string]['admit']> = ({ data }, change) => (data.end_time ? new Refusal('ended') : change)
   const { devices, engines } = await openItem(gateway, clock, [SARA], { text: 'x' }, { note: { ...KINDS.note, admit } })
   const [sara] = devices as [Device]
   await clock.wait(sara.change({ end_time: Date.UTC(2026, 0, 1) }))
@@ -295,7 +295,7 @@ test('hundreds of changes that others have made while the line was cut do not ho
     save: () => void stored++,
     loadVersions: async () => [],
     saveVersions: async () => {},
-    kindsOf: async () => ({ note: { fields: { story: { ...lines, diff } } } }),
+    rulesOf: async () => ({ note: { fields: { story: { ...lines, diff } } } }),
     whenReady: () => (written.length === 1 ? new Promise((resolve) => (goOn = resolve)) : Promise.resolve()),
     newest: async () => item,
     write: async (_peer, _rid, next) => {

@@ -29,7 +29,7 @@ export interface Circumstances {
 }
 
 /** How items of one kind are changed. */
-export interface ItemKind {
+export interface ItemRules {
   fields?: Fields
   /** The field that names the item to which this one belongs. */
   owner?: string
@@ -94,7 +94,7 @@ export interface Queue {
   write?: Write | undefined
 }
 
-export type Kinds = Readonly<Record<string, ItemKind>>
+export type Rules = Readonly<Record<string, ItemRules>>
 
 /** What the outbox needs of the world around it. */
 export interface World {
@@ -106,7 +106,7 @@ export interface World {
   loadVersions(): Promise<readonly KeptVersions[]>
   /** Stores the versions of some items in place of the earlier ones; none for items that are forgotten. */
   saveVersions(items: readonly KeptVersions[]): Promise<void>
-  kindsOf(peer: UiPeer): Promise<Kinds>
+  rulesOf(peer: UiPeer): Promise<Rules>
   /** Resolves once the service has the item, and nothing that others did meanwhile is still to come. */
   whenReady(peer: UiPeer, rid: string): Promise<void>
   /** As it is stored here. Rejects where there is none. */
@@ -252,7 +252,7 @@ export class Outbox {
       // Without `seen` the change was made from the item as it is now.
       const item = await this.newest(queue).catch(() => null)
       if (item) {
-        const { data } = over(await this.world.kindsOf(queue.peer), queue, item, change)
+        const { data } = over(await this.world.rulesOf(queue.peer), queue, item, change)
         change.from = Object.fromEntries(Object.keys(change.to).map((name) => [name, data[name] ?? null]))
       }
       if (queue.changes.includes(change)) this.save(queue)
@@ -323,9 +323,9 @@ export class Outbox {
   isWaiting = (rid: string): boolean => [...this.queues.values()].some((queue) => queue.rid === rid)
 
   /** The item as it will be once the service has taken the own changes. */
-  shown(kinds: Kinds, peer: UiPeer, rid: string, item: JsonEnvelope): JsonEnvelope {
+  shown(rules: Rules, peer: UiPeer, rid: string, item: JsonEnvelope): JsonEnvelope {
     const queue = this.queues.get(keyOf(peer, rid))
-    return queue ? over(kinds, queue, item) : item
+    return queue ? over(rules, queue, item) : item
   }
 
   private async newest({ peer, rid }: Pick<Queue, 'peer' | 'rid'>): Promise<JsonEnvelope> {
@@ -410,8 +410,8 @@ export class Outbox {
     for (let round = 0; round < MOST_ROUNDS; round += isAnswered ? 1 : 0) {
       await this.world.whenReady(peer, rid)
       if (queue.changes.length === 0) return refusals
-      const kinds = await this.world.kindsOf(peer)
-      const owner = await this.ownerOf(kinds, queue)
+      const rules = await this.world.rulesOf(peer)
+      const owner = await this.ownerOf(rules, queue)
       // No `await` from here until the write: the item must still be the newest version then.
       const item = await this.newest(queue)
       if (queue.changes.length === 0) return refusals
@@ -420,7 +420,7 @@ export class Outbox {
       const place = write && placeOf(write, isAnswered)
       const hasArrived = place !== undefined
       if (hasArrived && write!.heard.slice(0, place).every(({ by }) => by === null)) break // nothing was overwritten
-      const kind = kinds[item.dataType] ?? {}
+      const kind = rules[item.dataType] ?? {}
       const judged = (data: Data) => judge(kind, batch, withData(item, data), { peer, owner }, refusals)
       const isRepeated = hasArrived || !!write?.isRepeated
       const steps = isRepeated ? repeat(kind.fields, write!, place, judged) : judged(item.data)
@@ -443,19 +443,19 @@ export class Outbox {
 
   /** What was written for an item that is gone, and its kind with it. */
   private async wordsIn({ peer }: Queue, batch: readonly Waiting[]): Promise<string> {
-    // Somebody who was removed from the group can't learn its kinds any more.
-    const kinds = await this.world.kindsOf(peer).catch((): Kinds => ({}))
-    const readers = [writtenWords, ...Object.values(kinds).flatMap(({ words }) => words ?? [])]
+    // Somebody who was removed from the group can't learn its rules any more.
+    const rules = await this.world.rulesOf(peer).catch((): Rules => ({}))
+    const readers = [writtenWords, ...Object.values(rules).flatMap(({ words }) => words ?? [])]
     // Which kind the item had is no longer known: the one that finds most is right.
     const longest = ({ to, from }: Waiting) =>
       readers.map((words) => words(to, from ?? {})).reduce((one, other) => (other.length > one.length ? other : one))
     return batch.flatMap((one) => longest(one) || []).join('\n\n')
   }
 
-  private async ownerOf(kinds: Kinds, queue: Queue): Promise<JsonEnvelope | undefined> {
-    if (!Object.values(kinds).some(({ owner }) => owner)) return undefined
+  private async ownerOf(rules: Rules, queue: Queue): Promise<JsonEnvelope | undefined> {
+    if (!Object.values(rules).some(({ owner }) => owner)) return undefined
     const { dataType, data } = await this.newest(queue)
-    const rid = data[kinds[dataType]?.owner ?? '']
+    const rid = data[rules[dataType]?.owner ?? '']
     return rid ? this.newest({ peer: queue.peer, rid: String(rid) }).catch(() => undefined) : undefined
   }
 }
@@ -469,7 +469,7 @@ function placeOf({ heard }: Write, isAnswered = false): number | undefined {
 
 /** What may be done of the own changes. Each is judged with those before it. */
 function judge(
-  { fields, admit, words = writtenWords }: ItemKind,
+  { fields, admit, words = writtenWords }: ItemRules,
   batch: readonly Waiting[],
   item: JsonEnvelope,
   about: Omit<Circumstances, 'knew'>,
@@ -528,8 +528,8 @@ function latest(versions: readonly Version[]): Version[] {
 }
 
 /** The item with the own changes on it, or with those before a certain one. */
-function over(kinds: Kinds, { changes }: Queue, item: JsonEnvelope, until?: Waiting): JsonEnvelope {
-  const whole = members(kinds[item.dataType]?.fields)
+function over(rules: Rules, { changes }: Queue, item: JsonEnvelope, until?: Waiting): JsonEnvelope {
+  const whole = members(rules[item.dataType]?.fields)
   let data: Data = item.data
   for (const one of changes) {
     if (one === until) break

@@ -3,7 +3,8 @@ import { expect, test } from 'vitest'
 import { groupPeer } from '../peers/peer'
 import { openDatabase } from '../storage/database'
 import type { ItemEvent } from './feature'
-import { flag, groupItems, list, long, number, text } from './plain-items'
+import { members } from './fields'
+import { at, flag, groupItems, list, long, number, prose, text, whole } from './plain-items'
 
 test('a described item is read with its fields, in order, and leaves no trace when refused or deleted', async () => {
   const { code } = groupItems({
@@ -28,4 +29,19 @@ test('a described item is read with its fields, in order, and leaves no trace wh
 
   await code.process(database, [event('messageerror', '3', 'lesson'), { ...event('messagedelete', ''), rids: ['1', '77'] }])
   expect(await code.read(database)).toMatchObject({ section: [{ rid: '2' }], lesson: [] })
+})
+
+test('a described field is merged by what it is: of lists and longer texts everybody keeps what he did', () => {
+  const { code } = groupItems({
+    lesson: { title: text, tags: list(text), story: at('description', prose), teacher: at('teacher_ids', whole(list(number))) },
+  })
+  const lesson = members(code.rules.lesson!.fields)
+  const before = { title: 'Birds', tags: ['1'], description: 'Once', teacher_ids: [1] }
+  const mine = { title: 'Birds', tags: ['1', '2'], description: 'Once\nMine', teacher_ids: [2] }
+  const theirs = { title: 'Fish', tags: ['1', '3'], description: 'Once\nTheirs', teacher_ids: [3] }
+  const both = { title: 'Fish', tags: ['1', '3', '2'], description: 'Once\nMine\nTheirs', teacher_ids: [2] }
+  expect(lesson.apply(theirs, lesson.diff(before, mine)!)).toEqual(both)
+
+  // @ts-expect-error: nobody has said how this list is merged
+  groupItems({ lesson: { tags: (stored: unknown) => [String(stored)] } })
 })

@@ -1,24 +1,70 @@
 import type { Json } from '../../api/exact-json'
-import { flag, long, number, text } from '../../api/read'
+import { flag, list as listed, long, number, text } from '../../api/read'
 import type { UiPeer } from '../peers/peer'
 import type { Database } from '../storage/database'
 import { byId, type FeatureCode, type ItemEvent, removedBy, withRows } from './feature'
+import { type Data, type Field, type Fields, ids, lines, single } from './fields'
 import { useFeatureState } from './group-items'
 import { addItem, changeItem, type HowToChange, type ItemPlace, removeItems } from './items'
+import type { ItemRules, Rules } from './outbox'
 
-// Most features keep plain items: kinds with a few fields each. From a description of these follow table, state and changes.
+// Most features keep plain items: kinds with a few fields each. From a description of these follow table, state and changes, and how what
+// several people change at once is put together.
 
-type Reader<Value> = (value: Json | undefined) => Value
+type Single = string | number | bigint | boolean | null | undefined
+
+/** Reads a field of an item. One that holds more than a single value can't be described without saying how it is merged. */
+type Reader<Value> = (stored: Json | undefined) => Value
+interface Merged<Value> extends Reader<Value> {
+  // biome-ignore lint/suspicious/noExplicitAny: what a field is merged as needn't be what the screens read
+  readonly merge: Field<any>
+}
+interface Named {
+  /** Where the field stands in the item, if under another name. */
+  readonly at?: string
+}
+
+export type Description = Readonly<Record<string, (Reader<Single> | Merged<unknown>) & Named>>
 
 export { flag, long, number, text }
-export const list =
-  <Value>(read: Reader<Value>): Reader<Value[]> =>
-  (value) =>
-    Array.isArray(value) ? value.map(read) : []
-/** Whatever the item holds there. */
-export const raw: Reader<Json | undefined> = (value) => value
 
-type Fields = Record<string, Reader<unknown>>
+/** A field that is merged in a way of its own. */
+export const merged = <Value>(read: Reader<Value>, merge: Merged<Value>['merge']): Merged<Value> =>
+  // A function of its own: `read` describes other fields too.
+  Object.assign((stored: Json | undefined) => read(stored), { merge })
+
+/** A longer text, in which people change different lines. */
+export const prose = merged(text, lines)
+
+/** Tags, people: each is added and removed by itself. */
+export const list = <Value>(read: Reader<Value>): Merged<readonly Value[]> => merged((stored) => listed(stored).map(read), ids)
+
+/** Something of several parts that is changed as one: the last change counts. */
+export const whole = <Value>(read: Reader<Value>): Merged<Value> => merged(read, single)
+
+/** Whatever the item holds there. */
+export const raw = whole((stored) => stored)
+
+/** A field that the program calls by another name than the item. */
+export const at = <Read extends Reader<unknown>>(name: string, read: Read): Read & { readonly at: string } =>
+  Object.assign((stored: Json | undefined) => read(stored), 'merge' in read && { merge: read.merge }, { at: name }) as unknown as Read & {
+    readonly at: string
+  }
+
+/** What a description reads. */
+export type FieldsOf<D extends Description> = { readonly [Name in keyof D]: ReturnType<D[Name]> }
+
+/** The fields of an item as the description reads them. */
+export const readFields = <D extends Description>(description: D, data: Data): FieldsOf<D> =>
+  Object.fromEntries(Object.entries(description).map(([name, read]) => [name, read(data[read.at ?? name])])) as FieldsOf<D>
+
+/** Fields under the names that they have in the item. */
+export const namedFields = (description: Description, fields: object): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(fields).map(([name, value]) => [description[name]?.at ?? name, value]))
+
+/** How changes of several people are put together, for all fields that aren't single values. */
+export const mergingOf = (description: Description): Fields =>
+  Object.fromEntries(Object.entries(description).flatMap(([name, read]) => ('merge' in read ? [[read.at ?? name, read.merge]] : [])))
 
 export interface ItemBase {
   rid: string
@@ -32,8 +78,8 @@ export interface ItemBase {
   isNew: boolean
 }
 
-export type Item<F extends Fields> = ItemBase & { readonly [Name in keyof F]: ReturnType<F[Name]> }
-type Given<F extends Fields> = { readonly [Name in keyof F]?: ReturnType<F[Name]> | null }
+export type Item<D extends Description> = ItemBase & FieldsOf<D>
+type Given<D extends Description> = { readonly [Name in keyof D]?: ReturnType<D[Name]> | null }
 
 export interface ItemRow extends ItemBase {
   kind: string
@@ -69,15 +115,17 @@ const byOrder = (a: ItemBase, b: ItemBase) => orders.get(a)! - orders.get(b)! ||
 
 /**
  * `groupItems({ section: { title: text, sort_key: long } })` gives what a feature's `code` needs, and the ways to read and change
- * its items.
+ * its items. `rules` says what else is to be known of their changes, such as which are refused.
  */
-export function groupItems<Kinds extends Record<string, Fields>>(kinds: Kinds) {
+export function groupItems<Kinds extends Record<string, Description>>(
+  kinds: Kinds,
+  rules: { readonly [Kind in keyof Kinds]?: Omit<ItemRules, 'fields'> } = {},
+) {
   type State = { readonly [Kind in keyof Kinds]: readonly Item<Kinds[Kind]>[] }
 
-  const toItem = (row: ItemRow): Item<Fields> => {
+  const toItem = (row: ItemRow): ItemBase => {
     const { kind, data, ...base } = row
-    const read = Object.entries(kinds[kind]!).map(([name, reader]) => [name, reader(data[name])])
-    const item = { ...Object.fromEntries(read), ...base }
+    const item = { ...readFields(kinds[kind]!, data), ...base }
     orders.set(item, orderOf(row))
     return item
   }
@@ -87,6 +135,7 @@ export function groupItems<Kinds extends Record<string, Fields>>(kinds: Kinds) {
   const code = {
     tables: { items: '&rid' },
     reads: Object.keys(kinds),
+    rules: Object.fromEntries(Object.entries(kinds).map(([kind, fields]) => [kind, { fields: mergingOf(fields), ...rules[kind] }])),
     process,
     read: async ({ items }) => {
       const rows = await items.toArray()
@@ -105,16 +154,21 @@ export function groupItems<Kinds extends Record<string, Fields>>(kinds: Kinds) {
       })
       return { ...state, ...changed }
     },
-  } satisfies FeatureCode<Rows, State> as Required<Omit<FeatureCode<Rows, State>, 'kinds' | 'reduce'>>
+  } satisfies FeatureCode<Rows, State> as Required<Omit<FeatureCode<Rows, State>, 'reduce'>> & { rules: Rules }
 
   return {
     code,
     /** The items of a group by kind, in their order; null until they were read. */
     use: (peer: Pick<UiPeer, 'id'>): State | null => useFeatureState<State>(peer),
     add: <Kind extends keyof Kinds & string>(peer: UiPeer, kind: Kind, fields: Given<Kinds[Kind]>, place?: ItemPlace) =>
-      addItem(peer, kind, fields, place),
-    change: <Kind extends keyof Kinds & string>(peer: UiPeer, _kind: Kind, rid: string, fields: Given<Kinds[Kind]>, how?: HowToChange) =>
-      changeItem(peer, rid, fields, how),
+      addItem(peer, kind, namedFields(kinds[kind]!, fields), place),
+    change: <Kind extends keyof Kinds & string>(
+      peer: UiPeer,
+      kind: Kind,
+      rid: string,
+      fields: Given<Kinds[Kind]>,
+      { seen, ...how }: HowToChange = {},
+    ) => changeItem(peer, rid, namedFields(kinds[kind]!, fields), { ...how, ...(seen && { seen: namedFields(kinds[kind]!, seen) }) }),
     remove: removeItems,
   }
 }

@@ -1,11 +1,10 @@
 import { useMemo } from 'react'
 import type { FeatureCode } from '../../app/features/feature'
-import { lines } from '../../app/features/fields'
 import { dispatchFeature, useFeatureState } from '../../app/features/group-items'
-import { groupItems, long, raw, text } from '../../app/features/plain-items'
+import { groupItems, long, prose, raw, text } from '../../app/features/plain-items'
 import { EMPTY_OUTLINE, type Outline, outlineOf } from '../../ui/elements/outline/entries'
 
-const section = { title: text, description: text, sort_key: long, avatar_info: raw }
+const section = { title: text, description: prose, sort_key: long, avatar_info: raw }
 const item = { ...section, section_id: long }
 
 export const courseItems = groupItems({ section, lesson: item, exam: item, survey: item, form: item, profile_info: {} })
@@ -14,11 +13,8 @@ type Items = Awaited<ReturnType<typeof courseItems.code.read>>
 type State = Items & { isEditing?: boolean }
 type Action = { type: 'TOGGLE_EDITING' }
 
-const described = { fields: { description: lines } }
-
 export default {
   ...courseItems.code,
-  kinds: { section: described, lesson: described, exam: described, survey: described, form: described },
   reduce: (state) => ({ ...state, isEditing: !state.isEditing }),
 } as FeatureCode<never, State, Action>
 

@@ -3,11 +3,11 @@ import { Api } from '../../api'
 import { writeJson } from '../../api/exact-json'
 import { serviceNow } from '../../app/account/service-time'
 import type { FeatureCode } from '../../app/features/feature'
-import { asText, changedColumns, type Data, type Field, lines, rows } from '../../app/features/fields'
+import { asText, changedColumns, type Data, lines, rows } from '../../app/features/fields'
 import { dispatchFeature, readFeature, useFeatureState } from '../../app/features/group-items'
 import { changeItem } from '../../app/features/items'
 import { type Circumstances, Refusal } from '../../app/features/outbox'
-import { flag, groupItems, type Item, number, text } from '../../app/features/plain-items'
+import { flag, groupItems, type Item, merged, number, text } from '../../app/features/plain-items'
 import type { JsonEnvelope } from '../../app/messages/json'
 import { answerReceiver, isGroupAdmin } from '../../app/peers/group'
 import type { UiPeer } from '../../app/peers/peer'
@@ -42,10 +42,15 @@ export interface Sheet {
   isNew: boolean
 }
 
-const submission = { start_time: number, end_time: number, status: number, info: text, answers: text, admin_passed: flag }
-const items = groupItems({ submission })
-// An answer is a record of texts and numbers.
-const ANSWERS = rows('q_id', { admin_comment: lines }) as unknown as Field<readonly ExamAnswer[]>
+const submission = {
+  start_time: number,
+  end_time: number,
+  status: number,
+  info: merged(text, asText(rows('tag'))),
+  answers: merged(text, asText(rows('q_id', { admin_comment: lines }))),
+  admin_passed: flag,
+}
+const items = groupItems({ submission }, { submission: { admit, words } })
 
 type State = Awaited<ReturnType<typeof items.code.read>> & {
   /** The attempt on the screen, from its first page to its last. */
@@ -72,7 +77,7 @@ function admit({ data }: JsonEnvelope, change: Data, { peer }: Circumstances): D
 }
 
 /** Answers that were written or chosen anew, as texts. */
-const words = (to: Data, from: Data): string => {
+function words(to: Data, from: Data): string {
   const before = new Map(readAnswers(String(from.answers ?? '')).map((answer) => [answer.q_id, answer.text]))
   return readAnswers(String(to.answers ?? ''))
     .flatMap(({ q_id, text }) => (text && text !== before.get(q_id) ? text : []))
@@ -85,7 +90,6 @@ export default {
     await items.code.process(database, events)
     followAttempts(events)
   },
-  kinds: { submission: { fields: { answers: asText(ANSWERS), info: asText(rows('tag')) }, admit, words } },
   reduce(state, action) {
     switch (action.type) {
       case 'OPEN_RUN':

@@ -1,8 +1,7 @@
 import { Api, type JsGroup } from '../../api'
 import type { Json } from '../../api/exact-json'
-import { ids, lines } from '../../app/features/fields'
 import { readFeature, useFeatureState } from '../../app/features/group-items'
-import { groupItems, list, long, number, text } from '../../app/features/plain-items'
+import { groupItems, list, long, number, prose, text, whole } from '../../app/features/plain-items'
 import type { UiPeer } from '../../app/peers/peer'
 import { decimalText } from '../../app/texts'
 import { readTime } from '../../ui/elements/form/element'
@@ -63,20 +62,24 @@ export interface Book {
 /** Written as a number, also one that no JavaScript number holds. */
 const amount: (value: Json | undefined) => string | number | bigint = decimalText
 
-const items = groupItems({
-  transaction: {
-    title: text,
-    transaction_date: long,
-    type: text,
-    amount,
-    source_id: long,
-    member_user_ids: list(number),
-    tag_ids: list(text),
-    category_id: long,
+const items = groupItems(
+  {
+    transaction: {
+      title: prose,
+      transaction_date: long,
+      type: text,
+      amount,
+      source_id: long,
+      // Only one person is in charge.
+      member_user_ids: whole(list(number)),
+      tag_ids: list(text),
+      category_id: long,
+    },
+    admin_source: { title: text, type: text, card_num: text, account_num: text, sort_key: long },
+    admin_tag: { title: text, type: text, color: text, sort_key: long },
   },
-  admin_source: { title: text, type: text, card_num: text, account_num: text, sort_key: long },
-  admin_tag: { title: text, type: text, color: text, sort_key: long },
-})
+  { transaction: { words: moneyWords } },
+)
 
 type Items = Awaited<ReturnType<typeof items.code.read>>
 
@@ -120,7 +123,7 @@ export function toBook({ transaction, admin_source, admin_tag }: Items): Book {
   }
 }
 
-export default { ...items.code, kinds: { transaction: { fields: { title: lines, tag_ids: ids }, words: moneyWords } } }
+export default items.code
 
 const books = new WeakMap<Items, Book>()
 

@@ -13,7 +13,7 @@ test.each([
   ['the last choice taken back, and another one made', 'Soup', '', 'Soup, Rice', 'Rice', 'food'],
 ])('%s in one answer at once', (_, before, mine, theirs, expected, tag = 'f1') => {
   const food = { tag: 'food', type: 10, options: ['Soup', 'Rice', 'Bread, white'] }
-  const field = forms.kinds({ ext: { 'meta-schema': JSON.stringify([food]) } }).wg_form.fields.content
+  const field = forms.rules({ ext: { 'meta-schema': JSON.stringify([food]) } }).wg_form.fields.content
   const content = (value: string) => ({ fields: value ? [{ tag, value }] : [] }) as unknown as Record<string, Json>
   expect(field.apply(content(theirs), field.diff(content(before), content(mine))!)).toEqual(content(expected))
 })

@@ -72,7 +72,7 @@ function words(to: Data, from: Data): string {
 }
 
 /** Each answer by itself, as its element asks for it. */
-function kinds(group: Parameters<typeof setting>[0]) {
+function rules(group: Parameters<typeof setting>[0]) {
   let elements: ReadonlyMap<string, FormElement> | undefined
   const elementOf = (tag: string) => {
     elements ??= new Map(readElements(setting(group, 'meta-schema')).map((element) => [element.tag, element]))
@@ -83,7 +83,7 @@ function kinds(group: Parameters<typeof setting>[0]) {
 
 export default {
   tables: FORM_TABLES,
-  kinds,
+  rules,
   process,
   read: async (database) => {
     const rows = await FormDB(database).getAllData()

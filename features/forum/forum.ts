@@ -1,14 +1,13 @@
 import { useMemo } from 'react'
 import type { FeatureCode } from '../../app/features/feature'
-import { lines } from '../../app/features/fields'
 import { dispatchFeature, useFeatureState } from '../../app/features/group-items'
-import { groupItems, type Item, long, raw, text } from '../../app/features/plain-items'
+import { groupItems, type Item, long, prose, raw, text } from '../../app/features/plain-items'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
 import { EMPTY_OUTLINE, type Outline, outlineOf } from '../../ui/elements/outline/entries'
 
-const section = { title: text, description: text, sort_key: long, avatar_info: raw }
+const section = { title: text, description: prose, sort_key: long, avatar_info: raw }
 /** A subject may name the message that asks its question, and the one that answers it. */
 const subject = { ...section, section_id: long, question_id: long, answer_id: long }
 
@@ -20,7 +19,6 @@ type State = Items & { isEditing?: boolean }
 
 export default {
   ...forumItems.code,
-  kinds: { section: { fields: { description: lines } }, subject: { fields: { description: lines } } },
   reduce: (state) => ({ ...state, isEditing: !state.isEditing }),
 } as FeatureCode<never, State, { type: 'TOGGLE_EDITING' }>
 

@@ -6,12 +6,12 @@ import { groupPeer } from '../../app/peers/peer'
 import { openDatabase } from '../../app/storage/database'
 import code, { peopleToWire } from './meetings'
 import type { Meeting, MeetingsState } from './model'
-import { read, toWire } from './model'
+import { readMeeting, toWire } from './model'
 import { approvalsOf, getDependencies, inOrder, mobileOf, rightsIn, rolesToGive, signersOf, webAddress } from './rules'
 
 const meeting = (fields: Partial<Meeting>): Meeting => ({
   ...{ rid: '1', sortKey: '1', senderId: 7, sentAt: 1, isNew: false },
-  ...read.meeting({ title: 'Weekly' }),
+  ...readMeeting({ title: 'Weekly' }),
   ...fields,
 })
 
@@ -49,10 +49,10 @@ test('items of a group are read whatever they lack, and change back into the for
   expect(state.guests[0]).toMatchObject({ meetingId: '1', name: 'Parisa' })
   expect(state.tags[0]!.color).toBe('#43a047')
   const { date, place, tags } = state.meetings[0]!
-  expect(toWire({ date, place, tags })).toEqual({
+  expect(toWire('meeting', { date, place, tags })).toEqual({
     ...{ date: '1700000000000', location_coordinates: { latitude: '35.7', longitude: '51.3' }, tags: ['9007199254740993'] },
   })
-  expect(toWire({ date: null, agendaId: '' })).toEqual({ date: null, agenda_id: null })
+  expect([toWire('meeting', { date: null }), toWire('approval', { agendaId: '' })]).toEqual([{ date: null }, { agenda_id: null }])
 })
 
 test('nobody vanishes from a meeting when somebody marks who came', () => {
@@ -68,7 +68,7 @@ test('nobody vanishes from a meeting when somebody marks who came', () => {
   ])
 
   // Nor whom somebody else has added and marked in the meantime.
-  const people = members(code.kinds.admin_meeting.fields)
+  const people = members(code.rules.admin_meeting!.fields)
   const as = (data: object) => JSON.parse(JSON.stringify(data)) as Data
   const now = peopleToWire({ ...stored, members: [7, 8, 9, 10] }, { standings: { 7: { role: 'ADMIN', presence: 'PRESENT' } } }, ['555'])
   const both = people.apply(as(now), people.diff(as(peopleToWire(stored, {}, ['555'])), as(wire))!)

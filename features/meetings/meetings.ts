@@ -3,11 +3,11 @@ import type { Json } from '../../api/exact-json'
 import { isOnline, whenOnline } from '../../app/account/online'
 import { whenHandled } from '../../app/bridge/busy'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
-import { type Data, ids, lines, rows } from '../../app/features/fields'
+import type { Data } from '../../app/features/fields'
 import { featureState, useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
-import { type ItemKind, Refusal, writtenWords } from '../../app/features/outbox'
-import { groupItems, type ItemRow, writtenBy } from '../../app/features/plain-items'
+import { type ItemRules, Refusal, writtenWords } from '../../app/features/outbox'
+import { groupItems, type ItemRow, readFields, writtenBy } from '../../app/features/plain-items'
 import { MessagesDB } from '../../app/messages/database'
 import { followMessages } from '../../app/messages/follow'
 import { itemOf } from '../../app/messages/item'
@@ -22,21 +22,20 @@ import {
   type Agenda,
   type Approval,
   DONE,
+  FIELDS,
   type Guest,
   type ItemBase,
   type Meeting,
   type MeetingFields,
   type MeetingsState,
   type Position,
-  read,
+  readMeeting,
   type Standing,
   type Status,
   type Tag,
   toWire,
 } from './model'
 import { getDependencies, SIGNATURE, signersOf, standingOf } from './rules'
-
-const { code } = groupItems({})
 
 const baseOf = ({ rid, data, senderId, date, isNew }: ItemRow): ItemBase => ({
   ...{ rid, senderId, sentAt: date, isNew },
@@ -45,12 +44,12 @@ const baseOf = ({ rid, data, senderId, date, isNew }: ItemRow): ItemBase => ({
 
 /** Each list of the state, the kind of its items, and how one is made. */
 const LISTS: Readonly<Record<keyof MeetingsState, readonly [kind: string, make: (row: ItemRow) => ItemBase]>> = {
-  meetings: ['admin_meeting', (row): Meeting => ({ ...baseOf(row), ...read.meeting(row.data) })],
-  agendas: ['admin_agenda', (row): Agenda => ({ ...baseOf(row), ...read.agenda(row.data) })],
-  approvals: ['admin_approval', (row): Approval => ({ ...baseOf(row), ...read.approval(row.data) })],
-  tags: ['admin_tag', (row): Tag => ({ ...baseOf(row), ...read.tag(row.data) })],
-  positions: ['admin_position', (row): Position => ({ ...baseOf(row), ...read.position(row.data) })],
-  guests: ['admin_guest', (row): Guest => ({ ...baseOf(row), ...read.guest(row.data), meetingId: row.parentId ?? '' })],
+  meetings: ['admin_meeting', (row): Meeting => ({ ...baseOf(row), ...readMeeting(row.data) })],
+  agendas: ['admin_agenda', (row): Agenda => ({ ...baseOf(row), ...readFields(FIELDS.agenda, row.data) })],
+  approvals: ['admin_approval', (row): Approval => ({ ...baseOf(row), ...readFields(FIELDS.approval, row.data) })],
+  tags: ['admin_tag', (row): Tag => ({ ...baseOf(row), ...readFields(FIELDS.tag, row.data) })],
+  positions: ['admin_position', (row): Position => ({ ...baseOf(row), ...readFields(FIELDS.position, row.data) })],
+  guests: ['admin_guest', (row): Guest => ({ ...baseOf(row), ...readFields(FIELDS.guest, row.data), meetingId: row.parentId ?? '' })],
 }
 
 function withItems(state: Partial<MeetingsState>, written: readonly ItemRow[], gone: readonly string[]): MeetingsState {
@@ -76,13 +75,25 @@ const PARTS = ['admin_agenda', 'admin_approval']
 
 /** Closed minutes change no more, unless whoever changed them knew that they were closed. */
 const openMinutes = (minutes: JsonEnvelope | undefined, change: Data, knew: Json | undefined): Data | Refusal =>
-  minutes && read.meeting(minutes.data).isFinalized && knew !== CLOSED ? new Refusal(CLOSED_MEANWHILE) : change
+  minutes && readMeeting(minutes.data).isFinalized && knew !== CLOSED ? new Refusal(CLOSED_MEANWHILE) : change
 
-const part: ItemKind = {
-  owner: 'meeting_id',
-  fields: { description: lines, member_user_ids: ids },
-  admit: (_, change, { owner, knew }) => openMinutes(owner, change, knew),
-}
+const part: ItemRules = { owner: 'meeting_id', admit: (_, change, { owner, knew }) => openMinutes(owner, change, knew) }
+
+const { code } = groupItems(
+  {
+    admin_meeting: FIELDS.meeting,
+    admin_agenda: FIELDS.agenda,
+    admin_approval: FIELDS.approval,
+    admin_tag: FIELDS.tag,
+    admin_position: FIELDS.position,
+    admin_guest: FIELDS.guest,
+  },
+  {
+    admin_meeting: { admit: (item, change, { knew }) => openMinutes(item, change, knew) },
+    admin_agenda: part,
+    admin_approval: part,
+  },
+)
 
 /** The latest items that were added to closed minutes by somebody who knew it. They may reach the service after a restart. */
 const MEANT = 'added-to-closed-minutes'
@@ -99,7 +110,7 @@ async function takeBackLate({ peer, rid, date, item }: ItemEvent): Promise<void>
   await whenHandled()
   const [row] = await MessagesDB(peer.key).getMessages([String(data.meeting_id)])
   const meeting = row && itemOf(row.message)
-  if (!meeting || !read.meeting(meeting.data).isFinalized) return
+  if (!meeting || !readMeeting(meeting.data).isFinalized) return
   const closedAt = row.updateDate ?? 0
   // A date that isn't later than the meeting's own says nothing of when it was changed.
   if (closedAt <= row.date || closedAt > date) return
@@ -116,14 +127,6 @@ export default {
       if (isPart && !meant().includes(event.rid))
         takeBackLate(event).catch((error) => console.warn('Nobody knows whether minutes were closed', error))
     }
-  },
-  kinds: {
-    admin_meeting: {
-      fields: { note: lines, tags: ids, member_user_ids: ids, guest_user_ids: ids, user_info: rows('id') },
-      admit: (item, change, { knew }) => openMinutes(item, change, knew),
-    },
-    admin_agenda: part,
-    admin_approval: part,
   },
   read: async ({ items }) => withItems({}, await items.toArray(), []),
   apply: (state, events) => withItems(state, writtenBy(events), removedBy(events)),
@@ -162,7 +165,7 @@ export function add<Kind extends keyof Given>(
   fields: Given[Kind],
   meeting?: Meeting,
 ): ReturnType<typeof addItem> {
-  const added = addItem(peer, KINDS[kind], { ...toWire(fields), ...newKey(), ...line(kind, fields) })
+  const added = addItem(peer, KINDS[kind], { ...toWire(kind, fields), ...newKey(), ...line(kind, fields) })
   if (meeting?.isFinalized) writeStored(MEANT, JSON.stringify([...meant(), added.rid].slice(-100)))
   return added
 }
@@ -178,8 +181,8 @@ export const change = <Kind extends keyof Given>(
   changeItem(
     peer,
     rid,
-    { ...toWire(fields), ...line(kind, fields) },
-    { ...(seen && { seen: toWire(seen) }), ...(meeting?.isFinalized && { knew: CLOSED }) },
+    { ...toWire(kind, fields), ...line(kind, fields) },
+    { ...(seen && { seen: toWire(kind, seen) }), ...(meeting?.isFinalized && { knew: CLOSED }) },
   )
 
 export async function setStatus(peer: UiPeer, rid: string, status: Status): Promise<void> {
@@ -217,7 +220,7 @@ export async function updateMeeting(
   const { members, standings, ...fields } = changes
   const people = members || (standings && Object.keys(standings).length > 0)
   const seen = { note, tags: meeting.tags, ...(people && peopleToWire(meeting, {}, guests)) }
-  const next = { ...toWire(fields), ...(people && peopleToWire(meeting, changes, guests)) }
+  const next = { ...toWire('meeting', fields), ...(people && peopleToWire(meeting, changes, guests)) }
   await changeItem(peer, meeting.rid, next, { seen, ...(meeting.isFinalized && { knew: CLOSED }) })
   const isRaised = (uid: number) => {
     const role = standings?.[String(uid)]?.role ?? 'GUEST'

@@ -1,5 +1,6 @@
-import type { Json } from '../../api/exact-json'
-import { flag, type JsonRecord, list, long, number, people, record, text, timeOrNull } from '../../api/read'
+import { flag, type JsonRecord, list, long, number, numberOrNull, people, record, text, timeOrNull } from '../../api/read'
+import { ids, rows } from '../../app/features/fields'
+import { at, type FieldsOf, list as listOf, merged, namedFields, prose, readFields, whole } from '../../app/features/plain-items'
 import { stripAlpha } from '../../ui/kit/theme/color'
 
 // What a meeting group holds, and how each piece of it travels. Ids and sort keys are decimal texts, times epoch milliseconds.
@@ -43,88 +44,15 @@ export interface ItemBase {
   isNew: boolean
 }
 
-export interface MeetingFields {
-  title: string
-  /** Null for a meeting without a date. */
-  date: number | null
-  /** Minutes. */
-  duration: number
-  location: string
-  place: Place | null
-  link: string
-  note: string
-  status: Status
-  /** 0 where people meet in one place, 1 online. */
-  type: number
-  tags: readonly string[]
-  members: readonly number[]
-}
-
-export interface Meeting extends ItemBase, MeetingFields {
-  /** By user id, for people from outside by the id of their invitation. Whoever has none is a guest who hasn't been marked. */
-  standings: Readonly<Record<string, Standing>>
-  /** The minutes are closed and can be signed. */
-  isFinalized: boolean
-}
-
-export interface Agenda extends ItemBase {
-  meetingId: string
-  title: string
-  description: string
-  duration: number
-  members: readonly number[]
-}
-
-export interface Approval extends ItemBase {
-  meetingId: string
-  /** Empty when it belongs to no single point of the agenda. */
-  agendaId: string
-  title: string
-  description: string
-  dueDate: number | null
-  members: readonly number[]
-}
-
-export interface Tag extends ItemBase {
-  title: string
-  color: string
-}
-
-/** A role that the group has made up itself. */
-export interface Position extends ItemBase {
-  title: string
-  isCustom: boolean
-}
-
-/** Somebody from outside the group, invited to one meeting. */
-export interface Guest extends ItemBase {
-  meetingId: string
-  name: string
-  phone: string
-  email: string
-  placeholder: string
-  hasSigned: boolean
-}
-
-/** The items of a group, each kind in the order in which it was made. */
-export interface MeetingsState {
-  meetings: readonly Meeting[]
-  agendas: readonly Agenda[]
-  approvals: readonly Approval[]
-  tags: readonly Tag[]
-  positions: readonly Position[]
-  guests: readonly Guest[]
-}
-
 const amount = (value: unknown): number => Math.max(0, number(value))
 
-const placeOf = (value: Json | undefined): Place | null => {
+const placeOf = (value: unknown): Place | null => {
   const { latitude, longitude } = record(value)
-  const isPlace = [latitude, longitude].every((part) => text(part) !== '' && Number.isFinite(Number(part)))
+  const isPlace = [latitude, longitude].every((part) => numberOrNull(part) !== null)
   return isPlace ? { latitude: text(latitude), longitude: text(longitude) } : null
 }
 
-function standingsOf(value: Json | undefined): Record<string, Standing> {
+function standingsOf(value: unknown): Readonly<Record<string, Standing>> {
   const entries = list(value).map(record)
   return Object.fromEntries(
     entries.map(({ id, roles, presence_status }) => [
@@ -137,64 +65,84 @@ function standingsOf(value: Json | undefined): Record<string, Standing> {
   )
 }
 
-export const read = {
-  meeting: (data: JsonRecord) => ({
-    title: text(data.title),
-    date: timeOrNull(data.date),
-    duration: amount(data.duration),
-    location: text(data.location),
-    place: placeOf(data.location_coordinates),
-    link: text(data.link),
-    note: text(data.note),
-    status: (Number(data.status) in STATUSES ? Number(data.status) : 0) as Status,
-    type: data.type === undefined ? ONLINE : number(data.type),
-    tags: list(data.tags).map(text),
-    // Some programs list those who are guests of the meeting apart from the others.
-    members: [...new Set([...people(data.member_user_ids), ...people(data.guest_user_ids)])],
-    standings: standingsOf(data.user_info),
-    isFinalized: flag(data.isFinalized),
-  }),
-  agenda: (data: JsonRecord) => ({
-    meetingId: text(data.meeting_id),
-    title: text(data.title),
-    description: text(data.description),
-    duration: amount(data.duration),
-    members: people(data.member_user_ids),
-  }),
-  approval: (data: JsonRecord) => ({
-    meetingId: text(data.meeting_id),
-    agendaId: long(data.agenda_id),
-    title: text(data.title),
-    description: text(data.description),
-    dueDate: timeOrNull(data.due_date),
-    members: people(data.member_user_ids),
-  }),
-  tag: (data: JsonRecord) => ({ title: text(data.title), color: /^#[\da-f]{6}$/i.exec(stripAlpha(text(data.color)))?.[0] ?? '' }),
-  position: (data: JsonRecord) => ({ title: text(data.title), isCustom: flag(data.is_custom) }),
-  guest: (data: JsonRecord) => ({
-    name: text(data.name),
-    phone: text(data.phone_number),
-    email: text(data.email),
-    placeholder: text(data.avatar_placeholder),
-    hasSigned: flag(data.hasSigned),
-  }),
+const members = at('member_user_ids', merged(people, ids))
+
+/** What people write in a meeting: each field, how it is read, and where it stands in the item if under another name. */
+const meeting = {
+  title: text,
+  /** Null for a meeting without a date. */
+  date: timeOrNull,
+  /** Minutes. */
+  duration: amount,
+  location: text,
+  place: at('location_coordinates', whole(placeOf)),
+  link: text,
+  note: prose,
+  status: (value: unknown) => (number(value) in STATUSES ? number(value) : 0) as Status,
+  /** 0 where people meet in one place, 1 online. */
+  type: (value: unknown) => (value === undefined ? ONLINE : number(value)),
+  tags: listOf(text),
+  members,
 }
 
-const WIRE = {
-  date: 'date',
-  place: 'location_coordinates',
-  dueDate: 'due_date',
-  meetingId: 'meeting_id',
-  agendaId: 'agenda_id',
-  members: 'member_user_ids',
-  isCustom: 'is_custom',
-} as const
+export const FIELDS = {
+  meeting: {
+    ...meeting,
+    /** Some programs list those who are guests of the meeting apart from the others. */
+    guests: at('guest_user_ids', merged(people, ids)),
+    /** By user id, for people from outside by the id of their invitation. Whoever has none is a guest who hasn't been marked. */
+    standings: at('user_info', merged(standingsOf, rows('id'))),
+    /** The minutes are closed and can be signed. */
+    isFinalized: flag,
+  },
+  agenda: { meetingId: at('meeting_id', long), title: text, description: prose, duration: amount, members },
+  approval: {
+    meetingId: at('meeting_id', long),
+    /** Empty when it belongs to no single point of the agenda. */
+    agendaId: at('agenda_id', long),
+    title: text,
+    description: prose,
+    dueDate: at('due_date', timeOrNull),
+    members,
+  },
+  tag: { title: text, color: (value: unknown) => /^#[\da-f]{6}$/i.exec(stripAlpha(text(value)))?.[0] ?? '' },
+  /** A role that the group has made up itself. */
+  position: { title: text, isCustom: at('is_custom', flag) },
+  /** Somebody from outside the group, invited to one meeting. */
+  guest: {
+    name: text,
+    phone: at('phone_number', text),
+    email: text,
+    placeholder: at('avatar_placeholder', text),
+    hasSigned: flag,
+  },
+}
+
+export type MeetingFields = FieldsOf<typeof meeting>
+export type Meeting = ItemBase & Omit<FieldsOf<typeof FIELDS.meeting>, 'guests'>
+export type Agenda = ItemBase & FieldsOf<typeof FIELDS.agenda>
+export type Approval = ItemBase & FieldsOf<typeof FIELDS.approval>
+export type Tag = ItemBase & FieldsOf<typeof FIELDS.tag>
+export type Position = ItemBase & FieldsOf<typeof FIELDS.position>
+export type Guest = ItemBase & FieldsOf<typeof FIELDS.guest> & { meetingId: string }
+
+/** The items of a group, each kind in the order in which it was made. */
+export interface MeetingsState {
+  meetings: readonly Meeting[]
+  agendas: readonly Agenda[]
+  approvals: readonly Approval[]
+  tags: readonly Tag[]
+  positions: readonly Position[]
+  guests: readonly Guest[]
+}
+
+export function readMeeting(data: JsonRecord): Omit<Meeting, keyof ItemBase> {
+  const { guests, ...fields } = readFields(FIELDS.meeting, data)
+  return { ...fields, members: [...new Set([...fields.members, ...guests])] }
+}
 
 /** Fields under the names that travel. What is empty on purpose becomes null, which takes it out of the item. */
-export const toWire = (fields: object): Record<string, unknown> =>
-  Object.fromEntries(
-    Object.entries(fields).map(([name, value]) => [
-      WIRE[name as keyof typeof WIRE] ?? name,
-      name === 'date' && value !== null ? String(value) : name === 'agendaId' && value === '' ? null : value,
-    ]),
-  )
+export function toWire(kind: keyof typeof FIELDS, fields: object): Record<string, unknown> {
+  const { date, agendaId }: { date?: number | null; agendaId?: string } = fields
+  return namedFields(FIELDS[kind], { ...fields, ...(date && { date: String(date) }), ...(agendaId === '' && { agendaId: null }) })
+}

@@ -1,8 +1,7 @@
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
-import { lines } from '../../app/features/fields'
 import { useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
-import { flag } from '../../app/features/plain-items'
+import { flag, long, mergingOf, number, prose, readFields } from '../../app/features/plain-items'
 import type { UiPeer } from '../../app/peers/peer'
 
 export interface Note {
@@ -23,17 +22,12 @@ export interface NotesState {
 
 type Rows = { notes: Note }
 
+/** `date` is the day for which it was written, also when it is sent on another one. */
+const note = { text: prose, date: number, is_done: flag, sort_key: long }
+
 const toNote = ({ rid, kind, item, date: sentAt }: ItemEvent): Note => {
-  const { text, date, is_done, sort_key } = item!.data
-  return {
-    rid,
-    text: String(text ?? ''),
-    // The day for which it was written, also when it is sent on another one.
-    date: Number(date) || sentAt,
-    isDone: flag(is_done),
-    sortKey: String(sort_key ?? ''),
-    pending: kind === 'messagesend',
-  }
+  const { text, date, is_done, sort_key } = readFields(note, item!.data)
+  return { rid, text, date: date || sentAt, isDone: is_done, sortKey: sort_key, pending: kind === 'messagesend' }
 }
 
 const written = (events: readonly ItemEvent[]) =>
@@ -44,7 +38,7 @@ const written = (events: readonly ItemEvent[]) =>
 
 export default {
   tables: { notes: '&rid, text, date, isDone, sortKey, pending' },
-  kinds: { note: { fields: { text: lines }, words: ({ text }, from) => (typeof text === 'string' && text !== from.text ? text : '') } },
+  rules: { note: { fields: mergingOf(note), words: ({ text }, from) => (typeof text === 'string' && text !== from.text ? text : '') } },
   async process({ notes }, events) {
     await notes.bulkPut(written(events))
     await notes.bulkDelete([...removedBy(events)])

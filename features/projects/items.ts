@@ -109,7 +109,7 @@ function ownAnswers(group: Parameters<typeof customFields>[0]) {
 
 const code: FeatureCode<ProjectRows, ProjectState> = {
   tables: PROJECT_TABLES,
-  kinds: (group) => ({
+  rules: (group) => ({
     task: {
       fields: {
         _description: lines,

@@ -32,14 +32,17 @@ const item = {
   edit_role_ids: list(text),
 }
 
-export const showcaseItems = groupItems({ admin_showcase: page, admin_row: row, admin_row_item: item })
-
 const WRITTEN = ['title', 'desc', 'text', 'url', 'live_stream_url']
 /** What a person wrote in a row or in one of its items. */
 export const showcaseWords = (to: Data, from: Data): string =>
   WRITTEN.flatMap((name) => (to[name] && to[name] !== from[name] ? String(to[name]) : [])).join('\n')
 
-export default { ...showcaseItems.code, kinds: { admin_row: { words: showcaseWords }, admin_row_item: { words: showcaseWords } } }
+export const showcaseItems = groupItems(
+  { admin_showcase: page, admin_row: row, admin_row_item: item },
+  { admin_row: { words: showcaseWords }, admin_row_item: { words: showcaseWords } },
+)
+
+export default showcaseItems.code
 
 export type Page = Item<typeof page>
 export type Row = Item<typeof row>

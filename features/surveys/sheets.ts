@@ -1,21 +1,22 @@
 import { asText, type Data, rows } from '../../app/features/fields'
 import { Refusal } from '../../app/features/outbox'
-import { groupItems, type Item, long, number, text } from '../../app/features/plain-items'
+import { groupItems, type Item, long, merged, number, text } from '../../app/features/plain-items'
 import type { JsonEnvelope } from '../../app/messages/json'
 import { isRecord, readList } from '../../ui/elements/form/element'
 
-const FIELDS = { start_time: long, end_time: long, status: number, answers: text }
+const FIELDS = { start_time: long, end_time: long, status: number, answers: merged(text, asText(rows('q_id'))) }
 
 /** What one participant has answered. */
 export type Sheet = Item<typeof FIELDS>
 
-export const sheets = groupItems({ submission: FIELDS })
+export const sheets = groupItems({ submission: FIELDS }, { submission: { admit, words } })
 
 export const FINISHED = 1
 
 /** It may have been finished on another device. */
-const admit = ({ data }: JsonEnvelope, change: Data): Data | Refusal =>
-  Number(data.status) === FINISHED && 'answers' in change ? new Refusal('survey.refused') : change
+function admit({ data }: JsonEnvelope, change: Data): Data | Refusal {
+  return Number(data.status) === FINISHED && 'answers' in change ? new Refusal('survey.refused') : change
+}
 
 /** Answers that were written anew, as texts. */
 function words(to: Data, from: Data): string {
@@ -25,7 +26,7 @@ function words(to: Data, from: Data): string {
     .join('\n\n')
 }
 
-export default { ...sheets.code, kinds: { submission: { fields: { answers: asText(rows('q_id')) }, admit, words } } }
+export default sheets.code
 
 /** An answer in the field that belongs to the question's type. */
 export interface Answer {

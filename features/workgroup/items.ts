@@ -1,19 +1,15 @@
-import { lines } from '../../app/features/fields'
-import { groupItems, type Item, long, number, text } from '../../app/features/plain-items'
+import { groupItems, type Item, long, number, prose, text } from '../../app/features/plain-items'
 import { moneyWords } from '../finance/currency'
 
-const task = { _title: text, _status: text, _description: text }
-const transaction = { title: text, amount: text, type: text }
+const task = { _title: text, _status: text, _description: prose }
+const transaction = { title: prose, amount: text, type: text }
 const time_track = { start_date: long, end_date: long, miscellaneous_duration: number, description: text }
 
 /** What the members of a workgroup put between their messages. */
-export const work = groupItems({ task, transaction, time_track })
+export const work = groupItems({ task, transaction, time_track }, { transaction: { words: moneyWords } })
 
 export type Task = Item<typeof task>
 export type Payment = Item<typeof transaction>
 export type TimeTrack = Item<typeof time_track>
 
-export default {
-  ...work.code,
-  kinds: { task: { fields: { _description: lines } }, transaction: { fields: { title: lines }, words: moneyWords } },
-}
+export default work.code

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { Json } from '../../../api/exact-json'
 import { upload } from '../../../app/chat/upload'
+import { ids } from '../../../app/features/fields'
 import { useBrandConfigs } from '../../../app/frame/brand-configs'
 import { useGroup } from '../../../app/peers/live'
 import type { UiPeer } from '../../../app/peers/peer'
@@ -69,6 +70,9 @@ async function sendMedia(peer: UiPeer, type: string, file: File): Promise<Json> 
   return { type, file_info, w, h, duration, ...(thumbnail && { thumb: { w: thumbnail.w, h: thumbnail.h, image: thumbnail.thumb } }) }
 }
 
+/** Of these only what somebody did counts. */
+const ROLES = { role_ids: ids, edit_role_ids: ids }
+
 function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcase; item: RowItem }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: `modals.showcaseEditImageItem.${id}` })
@@ -83,10 +87,10 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
     text: item.text,
     live_stream_url: item.live_stream_url,
     page: { mode: linked ? 'UPDATE' : 'CREATE', title: linked?.title ?? '', freePage: null } as PageChoice,
-    role_ids: item.role_ids as readonly string[],
-    edit_role_ids: item.edit_role_ids as readonly string[],
+    role_ids: item.role_ids,
+    edit_role_ids: item.edit_role_ids,
   }
-  const { fields, set, changes, hasChanges } = useDraft(stored)
+  const { fields, set, changes, hasChanges } = useDraft(stored, ROLES)
   const url = usePictureUrl(item.image_id ? { fileId: item.image_id, accessHash: item.access_hash } : null)
   const [picture, setPicture] = useState<File | null>()
   const [media, setMedia] = useState<File | null>(null)
