@@ -160,6 +160,14 @@ export function withFields(content: JsonMessage, fields: ReadonlyMap<string, str
   return jsonMessage(`${text.slice(0, open + 1)}${written.join(',')}${text.slice(end)}`)
 }
 
+/** An item with these fields alone, each as it is written. */
+export function withOnly(content: JsonMessage, names: ReadonlySet<string>): JsonMessage {
+  const text = jsonOf(content)!
+  const fields = new Map(dataIn(text).members.flatMap(({ name, from, to }) => (names.has(name) ? [[name, text.slice(from, to)]] : [])))
+  const written = [...fields].map(([name, value]) => `${JSON.stringify(name)}:${value}`)
+  return jsonMessage(`{"dataType":${JSON.stringify(itemIn(content).dataType)},"data":{${written.join(',')}}}`)
+}
+
 export const record = (value: Json | undefined): Data => (typeof value === 'object' && value !== null && !Array.isArray(value) ? value : {})
 
 /** Lists and records stand in items and settings as they are, or as their JSON text. */

@@ -12,6 +12,7 @@ import {
 import * as update from '../engine/schema/updates'
 import { tell } from './changes'
 import { dialogOf, groupKey, openDialog, peerSeenBy } from './chats'
+import { tellConfidential } from './confidential'
 import {
   defaultSettings,
   findGroup,
@@ -148,8 +149,10 @@ export function removeMember(service: Service, group: GroupRow, user: number, by
 }
 
 export function makeOwner(service: Service, group: GroupRow, user: number): void {
+  const wasAdmin = memberOf(service, group.id, user)?.is_admin === 1
   service.store.run('UPDATE groups SET owner = ? WHERE id = ?', user, group.id)
   service.store.run('UPDATE members SET is_admin = 1, is_guest = 0, is_moderator = 0 WHERE grp = ? AND user = ?', group.id, user)
+  if (group.text_hidden && !wasAdmin) tellConfidential(service, group, [user])
   const members = membersOf(service, group.id)
   tell(service, members, update.GroupOwnerChanged({ groupId: group.id, userId: user }))
   tell(

@@ -12,6 +12,7 @@ import {
 import { Message, MessageReadByMe } from '../engine/schema/updates'
 import { own, type Position, tell, type Update } from './changes'
 import { type Chat, chatOfKey, dialogOf, peerSeenBy, peopleIn, sidesOf, VISIBLE, type View, viewOf } from './chats'
+import { isGuarded, isHiddenFrom, withheld } from './confidential'
 import { type Data, hiddenSize, itemIn, readContent, record, rowsIn, summaryOf, textOf, withFields, writeContent } from './contents'
 import { adminsOf, elementsOf, findGroup, isConversation, memberOf } from './groups'
 import { displayName, findUser, readMap, writeMap } from './people'
@@ -165,8 +166,12 @@ function hiddenIn(elements: readonly Data[]): ReadonlySet<string> {
   return hidden
 }
 
-/** What a reader gets of a message: some answers of a form are for its administrators alone. */
-export function contentFor(service: Service, row: MessageRow, reader: number): MessageContentUnion {
+/** What a reader gets of a message. */
+export const contentFor = (service: Service, row: MessageRow, reader: number): MessageContentUnion =>
+  isHiddenFrom(service, row, reader) ? withheld(row) : answersFor(service, row, reader)
+
+/** Some answers of a form are for its administrators alone. */
+export function answersFor(service: Service, row: MessageRow, reader: number): MessageContentUnion {
   const content = readContent(row.content)
   if (row.data_type !== FORM || row.chat[0] !== 'g' || content.$ !== 'JsonMessage') return content
   const gid = Number(row.chat.slice(1))
@@ -180,7 +185,17 @@ export function contentFor(service: Service, row: MessageRow, reader: number): M
 }
 
 /** Whether each reader has a version of their own. */
-export const isPersonal = (row: MessageRow): boolean => row.chat[0] !== 'g' || row.data_type === FORM
+export function isPersonal(service: Service, row: MessageRow): boolean {
+  if (row.chat[0] !== 'g' || row.data_type === FORM || isGuarded(service, row)) return true
+  const quoted = sourceOf(service, row)
+  return quoted !== undefined && isGuarded(service, quoted)
+}
+
+/** The message that this one answers. */
+function sourceOf(service: Service, row: MessageRow): MessageRow | undefined {
+  const stored = quoteIn(row)
+  return stored?.quote.quotedMessageContent && findMessage(service, stored.chat, stored.quote.messageId!)
+}
 
 // ---- As records ------------------------------------------------------------------------------------------------------
 
@@ -206,7 +221,8 @@ export function quoteOf(service: Service, source: MessageRow, isForward: boolean
       senderUserId: source.sender,
       senderName: sender ? displayName(sender) : '',
       messageDate: source.date,
-      quotedMessageContent: isForward ? undefined : contentFor(service, source, 0),
+      // What is hidden from some is left out when they read it.
+      quotedMessageContent: isForward ? undefined : answersFor(service, source, 0),
     }),
   })
 }
@@ -215,15 +231,15 @@ function quoteSeenBy(service: Service, row: MessageRow, reader: number): QuotedM
   const stored = quoteIn(row)
   if (!stored) return undefined
   const { chat, quote } = stored
-  // Nobody reads in an answer what was deleted.
-  const isAnswer = quote.quotedMessageContent !== undefined
-  if (isAnswer && findMessage(service, chat, quote.messageId!)?.is_deleted)
-    return QuotedMessage({ senderUserId: 0, senderName: '', messageDate: 0 })
+  // Nobody reads in an answer what was deleted, or is hidden from him.
+  const source = sourceOf(service, row)
+  if (source?.is_deleted) return QuotedMessage({ senderUserId: 0, senderName: '', messageDate: 0 })
+  const shown = source && isHiddenFrom(service, source, reader) ? { ...quote, quotedMessageContent: withheld(source) } : quote
   // A chat that the reader may not know is not named; its writer is.
   const isOpen =
     chat === row.chat ||
     (chat[0] === 'g' ? findGroup(service, Number(chat.slice(1)))?.short_name : row.chat[0] === 'u' && sidesOf(chat).includes(reader))
-  return { ...quote, peer: isOpen ? peerSeenBy(chat, reader) : { $: 'Peer', type: 'PRIVATE', id: quote.senderUserId } }
+  return { ...shown, peer: isOpen ? peerSeenBy(chat, reader) : { $: 'Peer', type: 'PRIVATE', id: quote.senderUserId } }
 }
 
 /** A page of messages as this reader sees them. */
@@ -250,7 +266,7 @@ export function containersOf(service: Service, reader: number, key: string, rows
       date: row.date,
       message: row.is_deleted ? EmptyMessage({}) : contentFor(service, row, reader),
       state: stateOfMessage(row, reader, marks),
-      reactions: reactions.get(row.rid) ?? [],
+      reactions: (!isHiddenFrom(service, row, reader) && reactions.get(row.rid)) || [],
       ext: readMap(row.ext),
       quotedMessage: quoteSeenBy(service, row, reader),
       parentId: row.parent === null ? undefined : BigInt(row.parent),

@@ -1,8 +1,23 @@
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import type { Call } from '../engine/schema/codec'
 import * as groups from '../engine/schema/groups'
 import * as rpc from '../engine/schema/messages'
-import { BoolValue, JsonMessage, MapValue, MapValueItem, StringValue, TextMessage, type WireGroupType } from '../engine/schema/structs'
+import { MessageSearch, PeerSearch, SearchInDialog } from '../engine/schema/search'
+import { GetData, GetIntegrationToken } from '../engine/schema/settings'
+import {
+  BoolValue,
+  JsonMessage,
+  MapValue,
+  MapValueItem,
+  SearchPeerCondition,
+  SearchPieceText,
+  StringValue,
+  TextMessage,
+  type WireGroupType,
+} from '../engine/schema/structs'
+import { GetDifference, GetReferencedEntitites } from '../engine/schema/sync'
 import { type Account, type Gateway, startGateway } from './gateway'
+import { methods } from './methods'
 import { RIGHTS } from './rights'
 import { refuse } from './service'
 
@@ -399,5 +414,167 @@ describe('single fields', () => {
     const peer = make('EDUCATION')
     const rid = add('m', peer, 'profile_info', {})
     expect(isDone(() => edit('m', peer, rid, 'lesson', { title: 'Pay here' }))).toBe(false)
+  })
+})
+
+/** A word that somebody mustn't read. Each test has its own: the list of conversations shows all groups. */
+let secret = ''
+beforeEach(() => {
+  secret = `POOYA-${++lastRid}-`
+})
+
+/** Every request that tells something of a group. */
+const READS: Record<string, (peer: Peer, rid: bigint) => Call<unknown>[]> = {
+  GetDifference: () => [],
+  GetReferencedEntitites: (peer) => [GetReferencedEntitites({ groups: [groupPeerOf(peer)] })],
+  LoadDialogs: () => [rpc.LoadDialogs({ minDate: 0, limit: 100 })],
+  LoadArchived: () => [rpc.LoadArchived({ limit: 100 })],
+  LoadHistory: (peer, rid) =>
+    [{}, { justArchive: true }, { randomIds: [rid] }, { parentIds: [rid], loadChildren: true }].map((more) =>
+      rpc.LoadHistory({ peer, date: 2n ** 62n, limit: 100, ...more }),
+    ),
+  HistoryCount: () => [],
+  LoadViews: (peer, rid) => [rpc.LoadViews({ peer, viewsQuery: [{ $: 'MessageViewsModel', rid, date: 0, views: 0 }] })],
+  MessageSearch: (peer) =>
+    [SearchPieceText({ query: secret }), undefined].map((text) =>
+      MessageSearch({
+        query: { $: 'SearchAndCondition', andQuery: [SearchPeerCondition({ peer }), ...(text ? [text] : [])] },
+      }),
+    ),
+  SearchInDialog: (peer) => [SearchInDialog({ peer, phrase: secret, limit: 100, offset: 0 })],
+  PeerSearch: () => [PeerSearch({ query: [SearchPieceText({ query: secret })] })],
+  LoadFullGroups: (peer) => [groups.LoadFullGroups({ groups: [groupPeerOf(peer)] })],
+  LoadMembers: (peer) => [groups.LoadMembers({ group: groupPeerOf(peer), limit: 100 })],
+  LoadBlockMembers: (peer) => [groups.LoadBlockMembers({ group: groupPeerOf(peer) })],
+  LoadAdminSettings: (peer) => [groups.LoadAdminSettings({ groupPeer: groupPeerOf(peer) })],
+  GetGroupInviteUrl: (peer) => [groups.GetGroupInviteUrl({ groupPeer: groupPeerOf(peer) })],
+  GetIntegrationToken: (peer) => [GetIntegrationToken({ groupPeer: peer })],
+  GetData: (peer) => [GetData({ groupPeer: groupPeerOf(peer) })],
+}
+/** What else is read: about oneself, other people, files, money and calls. */
+const OF_NO_GROUP =
+  /^(GetAuth|GetState|DialogsCount|LoadFullUsers|GetContacts|SearchContacts|LoadBlockedUsers|GetFile|GetBrand|GetParameters|LoadOwnStickers|LoadStickerCollection|CollectionDataCount|LoadCollectionData|GetCallInfo|GetVoucher|GetInfoByQrCode|GetThirdAccounts|LoadWallet|GetWallet)/
+
+const groupPeerOf = ({ id, accessHash }: Peer) => ({ $: 'GroupOutPeer' as const, groupId: id, accessHash })
+const written = (value: unknown) =>
+  JSON.stringify(value, (name, one) =>
+    one instanceof Uint8Array ? Buffer.from(one).toString('latin1') : typeof one === 'bigint' ? `${one}` : name === 'loggedAs' ? '' : one,
+  )
+
+/** All that somebody gets to know of a group, by asking and since a certain update. */
+function readBy(who: string, peer: Peer, rid: bigint, seq: number): string {
+  const one = people[who]!
+  const answers = [GetDifference({ seq, state: new Uint8Array() }), ...Object.values(READS).flatMap((calls) => calls(peer, rid))].map(
+    (call) => {
+      try {
+        return one.call(call)
+      } catch {
+        return undefined
+      }
+    },
+  )
+  return written([answers])
+}
+const seqOf = (who: string) => people[who]!.seqs.at(-1) ?? 0
+
+describe('who reads what', () => {
+  test('every request that reads stands in the table', () => {
+    const reading = methods.map(({ request }) => request.name).filter((name) => /^(Load|Get)|Search|History|Count$/.test(name))
+    expect(reading.filter((name) => !Object.hasOwn(READS, name) && !OF_NO_GROUP.test(name))).toEqual([])
+  })
+
+  const KINDS = Object.entries(CELLS).flatMap(([type, kinds]) => Object.keys(kinds).map((kind) => [type as WireGroupType, kind] as const))
+  test.each(KINDS)('%s, %s: nobody outside, and nobody else where it is between a member and the administrators', (type, kind) => {
+    const peer = make(type)
+    const readers = ['o', 'g', 'r', 'b', 's'].map((who) => [who, seqOf(who)] as const)
+    const author = CELLS[type]![kind]![0].includes('m') ? 'm' : 'A'
+    const rid = add(author, peer, kind, { text: secret, title: secret, _title: secret })
+    const found = readers.filter(([who, seq]) => readBy(who, peer, rid, seq).includes(secret)).map(([who]) => who)
+    expect(found).toEqual(author === 'm' && ['FORM', 'EXAM', 'SURVEY', 'EDUCATION'].includes(type) ? [] : ['o', 'g'])
+  })
+
+  test('settings: nobody outside, and those that hold keys only administrators', () => {
+    const peer = make('PROJECT', { shown: secret, 'a-secret': `${secret}2`, admin__user_roles: `${secret}2` })
+    const seen = (word: string) => Object.keys(people).filter((who) => readBy(who, peer, 1n, seqOf(who)).includes(word))
+    expect([seen(secret), seen(`${secret}2`)]).toEqual([['A', 'o', 'm', 'g'], ['A']])
+  })
+
+  test('a confidential task, what is said and was changed in it: only who has a part in it, from the moment that this is so', () => {
+    const { A, o, m } = people as Record<string, Account>
+    const peer = make('PROJECT', { 'meta-project-member-can-reorder-task': true })
+    const groupPeer = groupPeerOf(peer)
+    const hide = (isOn: boolean) => A!.call(groups.EditGroupIsNotificationTextHidden({ groupPeer, isNotificationTextHidden: isOn }))
+    hide(true)
+    const start = Object.fromEntries(Object.keys(people).map((who) => [who, seqOf(who)]))
+    const data = { _title: secret, text: secret, _sort_key: '1', is_confidential: true, member_user_ids: [o!.id] }
+    const task = add('A', peer, 'task', data)
+    const say = (who: string, text: string, quoted?: bigint) => {
+      const rid = ++lastRid
+      const quotedMessageReference =
+        quoted === undefined ? undefined : { $: 'MessageOutReference' as const, peer, rid: quoted, isForward: false }
+      people[who]!.call(rpc.SendMessage({ peer, rid, parentId: task, message: TextMessage({ text }), quotedMessageReference }))
+      return rid
+    }
+    const first = say('o', `${secret} knows`)
+    say('A', 'Not yet', first)
+    A!.call(
+      rpc.SendMessage({
+        peer,
+        rid: ++lastRid,
+        message: TextMessage({ text: 'See there' }),
+        quotedMessageReference: { $: 'MessageOutReference', peer, rid: first, isForward: false },
+      }),
+    )
+    const change = (data: object) => A!.call(rpc.UpdateMessage({ peer, rid: task, updatedMessage: json('task', data), withoutAct: false }))
+    change({ ...data, _sort_key: '2' })
+
+    const readers = () => Object.keys(people).filter((who) => readBy(who, peer, task, start[who]!).includes(secret))
+    expect(readers()).toEqual(['A', 'o'])
+
+    // What is written back without the words keeps them, whoever wrote it and whatever he has become meanwhile.
+    const read = (one: Account) => {
+      const { history } = one.call(rpc.LoadHistory({ peer, date: 2n ** 62n, limit: 5, randomIds: [task] }))
+      return JSON.parse((history[0]!.message as JsonMessage).rawJson).data
+    }
+    const blind = read(m!)
+    edit('m', peer, task, 'task', { ...blind, _sort_key: '3', _status: 'DONE' })
+    expect(isDone(() => edit('m', peer, task, 'task', { _sort_key: '3', _title: 'x' }))).toBe(false)
+    expect(isDone(() => edit('m', peer, task, 'longpost', { title: 'x' }))).toBe(false)
+    A!.call(groups.AddUserRole({ groupPeer, userPeer: m!.userPeer, isAdmin: true }))
+    edit('m', peer, task, 'task', { ...blind, _sort_key: '4' })
+    expect(dataOf(peer, task)).toEqual({ ...data, num: 1, _sort_key: '4' })
+
+    // A device has what its person may read: the last update of each message counts.
+    const held = (who: string) => {
+      const last = new Map<bigint, unknown>()
+      for (const one of people[who]!.updates) if ('rid' in one && 'message' in one) last.set(one.rid as bigint, one.message)
+      return [task, first].map((rid) => written(last.get(rid)).includes(secret))
+    }
+    expect([held('m'), held('g')]).toEqual([
+      [true, true],
+      [false, false],
+    ])
+    A!.call(groups.DismissUserRole({ groupPeer, userPeer: m!.userPeer }))
+    expect(held('m')).toEqual([false, false])
+    hide(false)
+    expect([held('m'), held('g')]).toEqual([
+      [true, true],
+      [true, true],
+    ])
+    hide(true)
+    expect([held('m'), held('g')]).toEqual([
+      [false, false],
+      [false, false],
+    ])
+    change({ ...data, member_user_ids: [m!.id] })
+    expect([held('m'), held('o')]).toEqual([
+      [true, true],
+      [false, true],
+    ])
+    change({ ...data, is_confidential: false })
+    expect([held('g'), held('o')]).toEqual([
+      [true, true],
+      [true, true],
+    ])
   })
 })

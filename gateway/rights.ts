@@ -1,6 +1,8 @@
 import { isDeepStrictEqual } from 'node:util'
 import { type Json, writeJson } from '../api/exact-json'
+import { WITHHELD } from '../api/withheld'
 import type { JsonMessage, MapValue, MessageContentUnion, WireGroupType } from '../engine/schema/structs'
+import { isHiddenFrom, PLACE } from './confidential'
 import { type Data, itemIn, read, readContent, record, rowsIn, textOf, withFields, writtenField } from './contents'
 import {
   elementsOf,
@@ -149,12 +151,13 @@ const settleForm: Settled = ({ group }, name, before, after) => {
 }
 
 const OWNERS = ['_title', '_due_date', '_supervision_date', 'member_user_ids', 'supervisor_ids', 'is_confidential']
-const PLACE = ['_sort_key', '_list_id', 'text']
+/** With the line that names the list. */
+const MOVED = [...PLACE, 'text']
 const hasPart = any(author, named('member_user_ids', 'supervisor_ids'))
 
 const settleTask: Settled = (asked, name, before, after) => {
   const { group } = asked
-  if (!hasPart(asked) && !PLACE.includes(name)) return STAYS
+  if (!hasPart(asked) && !MOVED.includes(name)) return STAYS
   if (OWNERS.includes(name) && !author(asked)) return STAYS
   // Items of other programs are accepted by their status.
   if (name === '_status' && after === 'ACCEPTED') return STAYS
@@ -337,7 +340,13 @@ export function admitNew(service: Service, place: Place, content: MessageContent
   const rights = rightsOn(group, dataType)
   const asked: Asked = { service, ...place, author: member.user, data: {}, parent }
   if (member.is_guest || !rights.create({ ...asked, data })) refuse('NO_PERMISSION')
-  return settled(rights, asked, content, undefined)
+  // A copy of what was hidden is an item of its own.
+  return settled(
+    rights,
+    asked,
+    itemIn(content).data?.[WITHHELD] ? withFields(content, new Map([[WITHHELD, undefined]])) : content,
+    undefined,
+  )
 }
 
 const askedOn = (service: Service, place: Place, row: MessageRow): { asked: Asked; rights: Rights; before: MessageContentUnion } => {
@@ -364,20 +373,26 @@ export function admitChange(service: Service, place: Place, row: MessageRow, aft
   const { asked, rights, before } = askedOn(service, place, row)
   const kindOf = (content: MessageContentUnion) => (content.$ === 'JsonMessage' ? (itemIn(content).dataType ?? '') : content.$)
   // Nobody makes a lesson out of a greeting.
-  if (kindOf(before) !== kindOf(after)) return admitNew(service, place, after, row.parent === null ? undefined : BigInt(row.parent))
+  if (kindOf(before) !== kindOf(after)) {
+    if (!mayRemove(service, place, row)) refuse('NO_PERMISSION')
+    return admitNew(service, place, after, row.parent === null ? undefined : BigInt(row.parent))
+  }
   if (before.$ !== 'JsonMessage' || after.$ !== 'JsonMessage') return after
-  return settled(rights, asked, after, before)
+  // Made without what is hidden from its author, or was until just now.
+  const isBlind = isHiddenFrom(service, row, place.member.user) || WITHHELD in (itemIn(after).data ?? {})
+  return settled(rights, asked, after, before, isBlind)
 }
 
-function settled({ settle }: Rights, asked: Asked, after: JsonMessage, before: JsonMessage | undefined): JsonMessage {
+function settled({ settle }: Rights, asked: Asked, after: JsonMessage, before: JsonMessage | undefined, isBlind = false): JsonMessage {
   const { data: given } = itemIn(after)
-  if (!given || admins(asked)) return after
+  if (!given || (admins(asked) && !isBlind)) return after
   const stored = asked.data
   const corrections = new Map<string, string | undefined>()
   let hasOther = false
   for (const name of new Set([...Object.keys(stored), ...Object.keys(given)])) {
     if (isSame(stored[name], given[name])) continue
-    const value = name.startsWith('admin_') ? STAYS : settle ? settle(asked, name, stored[name], given[name]) : given[name]
+    const isFixed = name.startsWith('admin_') || (isBlind && !PLACE.includes(name))
+    const value = isFixed ? STAYS : settle ? settle(asked, name, stored[name], given[name]) : given[name]
     if (value === STAYS) corrections.set(name, before && writtenField(before, name))
     else {
       if (!isSame(value, given[name])) corrections.set(name, value === undefined ? undefined : writeJson(value))

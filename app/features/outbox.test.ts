@@ -93,6 +93,10 @@ class Device {
     this.start()
   }
 
+  get onDisk(): string {
+    return [this.versions, ...this.stored.values()].join()
+  }
+
   get isIdle(): boolean {
     return this.stored.size === 0
   }
@@ -137,13 +141,13 @@ async function openItem(
   const group = await one.wait(one.api.createGroup('Notes', null, members, 'project'))
   await clock.pass(1000)
   const rid = one.api.createRandomId()
-  const first = { dataType: 'note', data } as JsonEnvelope
+  const first = { dataType: Object.keys(kinds)[0], data } as JsonEnvelope
   one.api.sendJsonMessage(groupPeer(group.id), JSON.stringify(first), null, rid)
   await clock.pass(1000)
   const devices = engines.map((engine) => new Device(engine, kinds))
   for (const device of devices) await device.open(groupPeer(group.id), rid, first)
   await clock.pass(1000)
-  return { devices, engines }
+  return { devices, engines, group }
 }
 
 const start = async () => {
@@ -225,6 +229,54 @@ test.each([
   }
   await clock.pass(60_000)
   for (const { newest } of devices) expect(read(newest.data.it as string)).toHaveLength(1 + 5 * 16)
+  for (const engine of engines) engine.stop()
+  await gateway.close()
+})
+
+test.each([0, 1, 2, 3, 4, 5])('a task that somebody may read, and then may not, stays whole whatever he writes (%i)', async (weather) => {
+  const { clock, gateway } = await start()
+  // A repetition of what he may no longer write is refused.
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const kinds: Rules = { task: { fields: { _description: lines, member_user_ids: orNone(ids) } } }
+  const task = { _title: 'Dismiss Pooya', _description: 'start', _sort_key: '1', is_confidential: true }
+  const { devices, engines, group } = await openItem(gateway, clock, [SARA, DANIEL], task, kinds)
+  const [sara, daniel] = devices as [Device, Device]
+  const [{ api }, { api: his }] = engines as [TestMessenger, TestMessenger]
+  await clock.wait(api.editGroupIsNotificationTextHidden(group.id, true))
+  await clock.wait(api.addGroupExt(group.id, { content: 'bool', key: 'meta-project-member-can-reorder-task', value: 'true' }))
+  await clock.pass(1000)
+  expect(daniel.newest.data).not.toHaveProperty('_title')
+
+  const written: string[] = []
+  for (let round = 0; round < 40; round++) {
+    const { _description, member_user_ids: members } = sara.newest.data as { _description: string; member_user_ids?: string[] }
+    written.push(`line ${round}`)
+    void sara.change({ _description: `${_description}\nline ${round}` }, { _description })
+    if (round % 3 === 0)
+      void sara.change({ member_user_ids: members?.length ? null : [his.getUid()] }, { member_user_ids: members ?? null })
+    void daniel.change({ _sort_key: `${round}` }).catch(() => {})
+    const known = daniel.newest.data._description
+    if (known) void daniel.change({ _description: `${known}\nhis ${round}` }, { _description: known }).catch(() => {})
+    await clock.pass([0, 3, 400, 1, 0, 20][(round * 5 + weather) % 6]!)
+    if (weather > 1 && round % 9 === weather) gateway.cut()
+    if (weather > 2 && round % 11 === weather) devices[round % 2]!.restart()
+  }
+  await clock.pass(120_000)
+  const mine = sara.newest.data as Record<string, string>
+  expect(mine).toMatchObject({ _title: 'Dismiss Pooya', _sort_key: daniel.newest.data._sort_key })
+  expect(mine._description!.split('\n')).toEqual(expect.arrayContaining(['start', ...written]))
+  expect(mine).not.toHaveProperty('is_withheld')
+
+  const open = () => clock.wait(sara.change({ member_user_ids: [his.getUid()] }))
+  const close = () => clock.wait(sara.change({ member_user_ids: null }))
+  await open()
+  await clock.pass(5000)
+  expect(daniel.newest).toEqual(sara.newest)
+  await close()
+  await clock.pass(5000)
+  expect(daniel.newest.data).toMatchObject({ is_withheld: true, _sort_key: mine._sort_key })
+  expect(daniel.onDisk).not.toMatch(/Dismiss|line/)
+  expect([sara.isIdle, daniel.isIdle, sara.refused]).toEqual([true, true, []])
   for (const engine of engines) engine.stop()
   await gateway.close()
 })

@@ -1,4 +1,5 @@
 import type { Json } from '../../api/exact-json'
+import { WITHHELD } from '../../api/withheld'
 import { buildJsonMessage, type JsonEnvelope, readJsonMessage } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
@@ -198,7 +199,7 @@ export class Outbox {
   /** The latest versions of an item, in the service's order. */
   private known(key: string): Version[] {
     const { older = [], heard = [] } = this.versions.get(key) ?? {}
-    return [...older, ...heard].slice(-VERSIONS)
+    return comparable([...older, ...heard]).slice(-VERSIONS)
   }
 
   /** What was known before a version. After a sudden end the service tells the last ones again, in the same order, and names own ones. */
@@ -286,7 +287,11 @@ export class Outbox {
     this.versions.delete(key)
     this.versions.set(key, { older: this.before(older, version), heard: [...this.before(heard, version), version].slice(-VERSIONS) })
     const queue = this.queues.get(key)
-    if (queue?.write) this.hearAfter(queue.write, version)
+    if (queue?.write && isWithheld(queue.write.earlier.at(-1)!) !== isWithheld(version)) {
+      // The item has another form for this person now, so the own changes are made anew from that.
+      queue.write = undefined
+      this.save(queue)
+    } else if (queue?.write) this.hearAfter(queue.write, version)
     this.saveVersions(key)
     if (this.versions.size <= ITEMS) return
     const oldest = [...this.versions.keys()].find((one) => !this.queues.has(one))
@@ -519,6 +524,15 @@ function together(refusals: readonly Refusal[]): Refusal {
   first.words = [...new Set(refusals.flatMap(({ words }) => words || []))].join('\n\n')
   return first
 }
+
+const isWithheld = ({ data }: Version): boolean => WITHHELD in data
+
+/**
+ * The versions since somebody may read an item, or may not. Those before would look as if somebody had written or deleted all of it, and
+ * nobody keeps what is hidden from him.
+ */
+const comparable = (versions: readonly Version[]): readonly Version[] =>
+  versions.slice(versions.findLastIndex((one) => isWithheld(one) !== isWithheld(versions.at(-1)!)) + 1)
 
 /** The latest versions, as many as fit into `MOST_STORED`; at least one. */
 function latest(versions: readonly Version[]): Version[] {

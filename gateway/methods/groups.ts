@@ -14,7 +14,9 @@ import {
 import * as update from '../../engine/schema/updates'
 import { own, positionOf, tell, type Update } from '../changes'
 import { groupKey } from '../chats'
+import { tellConfidential } from '../confidential'
 import {
+  adminsOf,
   extFor,
   findGroup,
   fullGroup,
@@ -203,7 +205,12 @@ export const groupMethods = [
     const { group } = editedGroup(context, request.groupPeer)
     const isNotificationTextHidden = request.isNotificationTextHidden === true
     context.store.run('UPDATE groups SET text_hidden = ? WHERE id = ?', isNotificationTextHidden, group.id)
+    const admins = adminsOf(context.service, group.id)
+    const others = membersOf(context.service, group.id).filter((user) => !admins.includes(user))
+    // Tasks come back before their cards do.
+    if (!isNotificationTextHidden && group.text_hidden) tellConfidential(context.service, group, others)
     tellMembers(context, group, update.GroupIsNotificationTextHiddenChanged({ groupId: group.id, isNotificationTextHidden }))
+    if (isNotificationTextHidden && !group.text_hidden) tellConfidential(context.service, group, others)
     return whenTold(context)
   }),
   on(rpc.AddGroupExt, (context, request) => changeExt(context, request.groupPeer, request.ext.key, request.ext)),

@@ -12,8 +12,9 @@ import {
 } from '../../engine/schema/structs'
 import { namedIn } from '../changes'
 import { type Chat, namedChat, peerSeenBy, VISIBLE, viewOf } from '../chats'
+import { isHiddenFrom } from '../confidential'
 import { jsonOf } from '../contents'
-import { groupsSeenBy } from '../groups'
+import { groupsSeenBy, memberOf } from '../groups'
 import { on } from '../handlers'
 import {
   containersOf,
@@ -28,6 +29,7 @@ import {
 } from '../messages'
 import { usersSeenBy } from '../people'
 import { type Context, fitting, refuse } from '../service'
+import { listed, type Value } from '../store'
 
 const LONGEST_PAGE = 500
 const MOST_FOUND = 200
@@ -87,6 +89,17 @@ function phraseIn(typed: string): string {
   return phrase.length <= LONGEST_PHRASE ? phrase : refuse('TEXT_TOO_LONG')
 }
 
+/** What a search may not find, since it is hidden from the reader. */
+const hiddenAmong = ({ service, me, store }: Context, chat: Chat, matching: string, values: readonly Value[]): string =>
+  chat.group?.type === 'PROJECT' && chat.group.text_hidden && !memberOf(service, chat.group.id, me)?.is_admin
+    ? listed(
+        store
+          .all<MessageRow>(`SELECT * FROM messages WHERE ${matching}`, ...values)
+          .filter((row) => isHiddenFrom(service, row, me))
+          .map((row) => row.rid),
+      )
+    : '[]'
+
 interface Wanted {
   peer?: OutPeer
   text?: string
@@ -118,12 +131,13 @@ const search = on(MessageSearch, (context, request) => {
   const chat = namedChat(context, wanted.peer ?? refuse('SEARCH_NOT_SUPPORTED'))
   const text = phraseIn(wanted.text ?? '')
   if (wanted.text !== undefined && text === '') return MessageSearchResponse({})
+  const matching = `${VISIBLE} AND kind != 'service' AND (?5 = '' OR holds(text, ?5)) AND (?6 IS NULL OR sender = ?6)
+     AND ${KINDS[wanted.contentType ?? ''] ?? 'true'}`
+  const values = [...viewOf(service, me, chat), text, wanted.sender]
   const found = store.all<MessageRow>(
-    `SELECT * FROM messages WHERE ${VISIBLE} AND kind != 'service' AND (?5 = '' OR holds(text, ?5)) AND (?6 IS NULL OR sender = ?6)
-     AND ${KINDS[wanted.contentType ?? ''] ?? 'true'} ORDER BY date DESC LIMIT ${MOST_FOUND}`,
-    ...viewOf(service, me, chat),
-    text,
-    wanted.sender,
+    `SELECT * FROM messages WHERE ${matching} AND rid NOT IN (SELECT value FROM json_each(?7)) ORDER BY date DESC LIMIT ${MOST_FOUND}`,
+    ...values,
+    hiddenAmong(context, chat, matching, values),
   )
   const rows = fitting(found, sizeOf)
   const searchResults = rows.map((row) =>
@@ -151,12 +165,14 @@ const searchInDialog = on(SearchInDialog, (context, request) => {
   const chat = namedChat(context, request.peer)
   const text = phraseIn(request.phrase)
   if (text === '') return SearchInDialog.answer({ count: 0 })
-  const matching = `${VISIBLE} AND kind != 'service' AND holds(text, ?5) AND (?6 IS NULL OR parent = ?6)`
-  const values = [...viewOf(service, me, chat), text, request.parentId] as const
+  const found = `${VISIBLE} AND kind != 'service' AND holds(text, ?5) AND (?6 IS NULL OR parent = ?6)`
+  const asked = [...viewOf(service, me, chat), text, request.parentId]
+  const matching = `${found} AND rid NOT IN (SELECT value FROM json_each(?7))`
+  const values = [...asked, hiddenAmong(context, chat, found, asked)]
   const { count } = store.get<{ count: number }>(`SELECT count(*) AS count FROM messages WHERE ${matching}`, ...values)!
   const limit = Math.min(Math.max(request.limit, 0), MOST_FOUND)
   const rows = store.all<MessageRow>(
-    `SELECT * FROM messages WHERE ${matching} ORDER BY date DESC LIMIT ?7 OFFSET ?8`,
+    `SELECT * FROM messages WHERE ${matching} ORDER BY date DESC LIMIT ?8 OFFSET ?9`,
     ...values,
     limit,
     Math.max(request.offset, 0),

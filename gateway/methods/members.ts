@@ -3,6 +3,7 @@ import * as rpc from '../../engine/schema/groups'
 import type { GroupOutPeer, UserOutPeer } from '../../engine/schema/structs'
 import * as update from '../../engine/schema/updates'
 import { positionOf, tell, tellMe } from '../changes'
+import { tellConfidential } from '../confidential'
 import {
   type GroupRow,
   groupsSeenBy,
@@ -63,14 +64,17 @@ function setRole(
   const { service, store } = context
   const { group } = ledGroup(context, request.groupPeer)
   const userId = namedUser(context, request.userPeer).id
-  if (!memberOf(service, group.id, userId)) refuse('NOT_A_MEMBER')
+  const wasAdmin = (memberOf(service, group.id, userId) ?? refuse('NOT_A_MEMBER')).is_admin === 1
   if (userId === group.owner) refuse('NO_PERMISSION')
   store.run(
     'UPDATE members SET is_admin = ?, is_guest = ?, is_moderator = ? WHERE grp = ? AND user = ?',
     ...[role.isAdmin, role.isGuest, role.isModerator, group.id, userId],
   )
+  // Tasks come before their cards show.
+  if (group.text_hidden && role.isAdmin && !wasAdmin) tellConfidential(service, group, [userId])
   tell(service, membersOf(service, group.id), update.GroupMemberRoleChanged({ groupId: group.id, userId, ...role }))
   tellRights(service, group, [userId])
+  if (group.text_hidden && wasAdmin && !role.isAdmin) tellConfidential(service, group, [userId])
 }
 
 // ---- Lists --------------------------------------------------------------------------------------------------------------

@@ -18,10 +18,12 @@ import {
 import * as update from '../../engine/schema/updates'
 import { positionOf, tellMe } from '../changes'
 import { type Chat, namedChat, openDialog, ownChat, peerSeenBy, peopleIn, VISIBLE, viewOf } from '../chats'
+import { isHiddenFrom, tellNewReaders } from '../confidential'
 import { itemIn, jsonOf, readContent, summaryOf, withFields, writeContent, writtenField } from '../contents'
 import { type GroupRow, isConfidential, isHeardByAll, type MemberRow, memberOf } from '../groups'
 import { on, once } from '../handlers'
 import {
+  answersFor,
   audienceOf,
   contentFor,
   EVERYBODY,
@@ -80,7 +82,7 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
     })
     if (!chat.group) for (const side of [me, chat.other!.id]) openDialog(service, side, chat.key)
     const people = audienceOf(service, row)
-    const position = ownIn(context, chat.key, people, (reader) => messageUpdate(service, row, reader), row.date, isPersonal(row))
+    const position = ownIn(context, chat.key, people, (reader) => messageUpdate(service, row, reader), row.date, isPersonal(service, row))
 
     // The writer's device holds what it sent; what the gateway added follows as changes of their own.
     const named = (reader: number) => ({ peer: peerSeenBy(chat.key, reader), rid: request.rid })
@@ -154,9 +156,11 @@ function quoted(context: Context, reference: MessageOutReference | undefined) {
   return source && quoteOf(context.service, source, reference.isForward)
 }
 
-/** A message that the asking user can see. */
-const visible = (context: Context, chat: Chat, rid: bigint): MessageRow | undefined =>
-  context.store.get<MessageRow>(`SELECT * FROM messages WHERE ${VISIBLE} AND rid = ?5`, ...viewOf(context.service, context.me, chat), rid)
+/** A message that the asking user can see. Cards are moved also by those who don't read them. */
+function visible({ service, store, me }: Context, chat: Chat, rid: bigint): MessageRow | undefined {
+  const row = store.get<MessageRow>(`SELECT * FROM messages WHERE ${VISIBLE} AND rid = ?5`, ...viewOf(service, me, chat), rid)
+  return row && row.data_type !== 'task' && isHiddenFrom(service, row, me) ? undefined : row
+}
 
 const visibles = (context: Context, chat: Chat, rids: readonly bigint[]): MessageRow[] => {
   if (rids.length > MOST_AT_ONCE) refuse('TOO_MANY')
@@ -194,8 +198,9 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
       ...{ peer: peerSeenBy(chat.key, reader), rid, modifierUserId: me },
       message: contentFor(service, stored, reader),
     })
-  const position = ownIn(context, chat.key, people, changed, date, isPersonal(stored))
+  const position = ownIn(context, chat.key, people, changed, date, isPersonal(service, stored))
   if (message !== request.updatedMessage) tellMe(context, changed(me), date)
+  tellNewReaders(service, row, stored, people)
   if (request.setParentId) {
     tellIn(
       service,
@@ -211,7 +216,7 @@ const updateMessage = on(rpc.UpdateMessage, (context, request) => {
     // All readers get the same texts, so these hold the answers of administrators only where nobody else reads them.
     const isForAdmins = audience === WITH_ADMINS && (receiver === null || memberOf(service, chat.group.id, receiver)?.is_admin === 1)
     const reader = isForAdmins ? me : 0
-    const [was, is] = [contentFor(service, row, reader), contentFor(service, stored, reader)] as JsonMessage[]
+    const [was, is] = [answersFor(service, row, reader), answersFor(service, stored, reader)] as JsonMessage[]
     const texts = { before: jsonOf(was!), after: jsonOf(is!) }
     const isShort = (texts.before?.length ?? 0) + (texts.after?.length ?? 0) < LONGEST_CONTENT / 3
     const ext = ServiceExAct({ who: me, where: rid, ...(isShort && texts) })
@@ -310,7 +315,8 @@ function react(context: Context, request: { peer: OutPeer; rid: bigint; code: st
   } else store.run('DELETE FROM reactions WHERE chat = ? AND rid = ? AND code = ? AND user = ?', chat.key, row.rid, request.code, me)
   const reactions = reactionsOf(service, chat.key, listed([row.rid])).get(row.rid) ?? []
   const changed = (reader: number) => update.ReactionsUpdate({ peer: peerSeenBy(chat.key, reader), rid: request.rid, reactions })
-  return ReactionsResponse({ ...ownIn(context, chat.key, audienceOf(service, row), changed), reactions })
+  const readers = audienceOf(service, row).filter((user) => !isHiddenFrom(service, row, user))
+  return ReactionsResponse({ ...ownIn(context, chat.key, readers, changed), reactions })
 }
 
 function changeExt(context: Context, request: { peer: OutPeer; rid: bigint }, key: string, entry?: MapValueItem) {

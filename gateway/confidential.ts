@@ -1,0 +1,129 @@
+import { WITHHELD } from '../api/withheld'
+import { type JsonMessage, type MessageContentUnion, ServiceExAct, ServiceMessage, TextMessage } from '../engine/schema/structs'
+import { MessageContentChanged, ReactionsUpdate } from '../engine/schema/updates'
+import { tell } from './changes'
+import { peerSeenBy } from './chats'
+import { type Data, itemIn, readContent, textOf, withFields, withOnly } from './contents'
+import { type GroupRow, memberOf } from './groups'
+import { contentFor, findMessage, type MessageRow, reactionsOf } from './messages'
+import type { Service } from './service'
+import { listed } from './store'
+
+// In a confidential project only administrators and those who have a part in it read a confidential task, what is said about it and who
+// changed what. The others get its place on the board.
+
+/** Stands where the words would. */
+const LOCK = '🔒'
+
+/** What others may change of a task that is hidden from them. */
+export const PLACE: readonly string[] = ['_list_id', '_sort_key']
+/** Where a card stands, how far the project is, and the dates that other tasks follow. */
+const KEPT = new Set([
+  ...PLACE,
+  ...['num', 'is_confidential', '_status', 'admin_accepted', '_progress', '_weight', '_start_date', '_due_date', '_related_task_id'],
+  ...['_relationship_type', '_time_relationship_type', '_time_relationship_duration', '_time_relationship_estimate'],
+])
+/** A discussion may have threads of its own. */
+const DEEPEST = 10
+
+const isConfidentialProject = (service: Service, key: string): boolean =>
+  key[0] === 'g' &&
+  service.store.get("SELECT 1 FROM groups WHERE id = ? AND type = 'PROJECT' AND text_hidden = 1", Number(key.slice(1))) !== undefined
+
+const dataOf = (row: MessageRow): Data => {
+  const content = readContent(row.content)
+  return (content.$ === 'JsonMessage' && itemIn(content).data) || {}
+}
+
+const isConfidential = (task: MessageRow): boolean => textOf(dataOf(task).is_confidential) === 'true'
+
+/** The confidential task that a message is, or to which it belongs. */
+function taskOf(service: Service, row: MessageRow): MessageRow | undefined {
+  let one: MessageRow | undefined = row
+  for (let depth = 0; one && depth < DEEPEST; depth++) {
+    if (one.data_type === 'task') return isConfidential(one) ? one : undefined
+    one = one.parent === null ? undefined : findMessage(service, row.chat, BigInt(one.parent))
+  }
+  return undefined
+}
+
+function hasPart(task: MessageRow, user: number): boolean {
+  const { member_user_ids, supervisor_ids } = dataOf(task)
+  return (
+    task.sender === user || [member_user_ids, supervisor_ids].some((ids) => Array.isArray(ids) && ids.some((id) => Number(id) === user))
+  )
+}
+
+/** Whether not everybody in the group reads the same of a message. */
+export function isGuarded(service: Service, row: MessageRow): boolean {
+  return isConfidentialProject(service, row.chat) && taskOf(service, row) !== undefined
+}
+
+export function isHiddenFrom(service: Service, row: MessageRow, reader: number): boolean {
+  if (!isConfidentialProject(service, row.chat)) return false
+  const task = taskOf(service, row)
+  if (!task || hasPart(task, reader) || memberOf(service, Number(row.chat.slice(1)), reader)?.is_admin) return false
+  // What somebody has said he may read again, but not the task as he once changed it.
+  return row === task || row.sender !== reader || row.kind === 'service'
+}
+
+/** What stands in place of a hidden message. */
+export function withheld(row: MessageRow): MessageContentUnion {
+  const content = readContent(row.content)
+  if (row.data_type === 'task')
+    return withFields(
+      withOnly(content as JsonMessage, KEPT),
+      new Map([
+        ['text', JSON.stringify(LOCK)],
+        [WITHHELD, 'true'],
+      ]),
+    )
+  if (content.$ !== 'ServiceMessage') return TextMessage({ text: LOCK })
+  const { ext } = content
+  return ServiceMessage({ text: LOCK, ext: ext?.$ === 'ServiceExAct' ? ServiceExAct({ who: ext.who, where: ext.where }) : undefined })
+}
+
+// ---- When it changes who may read ------------------------------------------------------------------------------------------
+
+/** Gives people a message, and all that belongs to it, as they may read it now. */
+function tellAnew(service: Service, key: string, rid: number | bigint, people: readonly number[], withItself: boolean): void {
+  if (people.length === 0) return
+  const rows = service.store.all<MessageRow>(
+    `WITH RECURSIVE branch (rid) AS (SELECT ?2 UNION SELECT child.rid FROM messages child JOIN branch ON child.parent = branch.rid WHERE child.chat = ?1)
+     SELECT messages.* FROM messages JOIN branch USING (rid) WHERE chat = ?1 AND is_deleted = 0 AND (?3 OR rid != ?2) ORDER BY date`,
+    ...[key, rid, withItself],
+  )
+  const peer = peerSeenBy(key, 0)
+  const reactions = reactionsOf(service, key, listed(rows.map((row) => row.rid)))
+  for (const row of rows) {
+    const rid = BigInt(row.rid)
+    const given = reactions.get(row.rid)
+    for (const reader of people) {
+      // In the reader's own name, so that nobody is notified of it.
+      tell(service, [reader], MessageContentChanged({ peer, rid, message: contentFor(service, row, reader), modifierUserId: reader }))
+      if (given) tell(service, [reader], ReactionsUpdate({ peer, rid, reactions: isHiddenFrom(service, row, reader) ? [] : given }))
+    }
+  }
+}
+
+/** After a task was changed: those who read it for the first time, or for the last, get what belongs to it. */
+export function tellNewReaders(service: Service, before: MessageRow, after: MessageRow, people: readonly number[]): void {
+  if (after.data_type !== 'task' || !isConfidentialProject(service, after.chat)) return
+  const changed = people.filter((user) => isHiddenFrom(service, before, user) !== isHiddenFrom(service, after, user))
+  tellAnew(service, after.chat, after.rid, changed, false)
+}
+
+/** These people lead the group now, or no longer, or it has become confidential or open: what they read follows from that alone. */
+export function tellConfidential(service: Service, group: GroupRow, people: readonly number[]): void {
+  if (group.type !== 'PROJECT') return
+  const key = `g${group.id}`
+  const tasks = service.store.all<MessageRow>("SELECT * FROM messages WHERE chat = ? AND data_type = 'task' AND is_deleted = 0", key)
+  for (const task of tasks.filter(isConfidential))
+    tellAnew(
+      service,
+      key,
+      task.rid,
+      people.filter((user) => !hasPart(task, user)),
+      true,
+    )
+}
