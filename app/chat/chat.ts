@@ -1,29 +1,25 @@
 import { Api, type ContentArg, type JsExt, type QuoteArg, type StickerArg, type UploadCallback } from '../../api'
 import { markPending } from '../bridge/pending'
-import { loadWhole } from '../history/load-status'
-import { type MessageBinding, MessagesDB } from '../messages/database'
-import { isOnItsWay, isSameReaction, toUiMessage, type UiMessage, withOwnReaction, withText } from '../messages/message'
+import { MessagesDB } from '../messages/database'
+import { isOnItsWay, toUiMessage, type UiMessage } from '../messages/message'
 import { showOwnFile } from '../messages/own-files'
 import type { SelectedMessage } from '../modals'
-import { tell } from '../notices'
-import { forgetRequests, keepWritten, request } from '../own-requests'
+import { forgetRequests } from '../own-requests'
 import { type UiPeer, userPeer } from '../peers/peer'
-import { tellRefusal } from '../refusals'
 import { Bus, createStore, type Store } from '../state'
+import { react, saveEdit } from './changes'
 import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer, writtenText } from './composer'
-import { editKey, keepEdit, loadDraft, loadEdit, saveDraft } from './drafts'
-import { type History, openHistory } from './history'
+import { keepEdit, loadDraft, loadEdit, saveDraft } from './drafts'
 import {
   emptyList,
   getLastOwnTextMessage,
-  isBeginning,
   isGone,
-  isNewest,
   type MessageListAction,
   type MessageListState,
   reduceMessages,
   type Way,
 } from './message-list'
+import { type OpenList, openList } from './open-list'
 import { resizePhoto } from './picture'
 import type { Attachment, LongPost } from './send'
 import * as sending from './send'
@@ -41,19 +37,17 @@ export interface ChatTarget {
   receiverId?: number | null
 }
 
+interface HowToOpen {
+  hasLongHistory?: boolean
+  unreadCount?: number
+  isShown?: boolean
+}
+
 const keyOf = ({ peer, parentId, receiverId }: ChatTarget): string => `${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
 
-/** Messages that a list begins with: more than a screen shows, so that the first scrolling needs no wait. */
-const PAGE = 100
 const SAVE_DRAFT_AFTER = 500
 /** What the engine calls every picture from the clipboard. */
 const CLIPBOARD_NAME = 'clipboard.jpg'
-
-/** Loads the whole discussion of an item: it is short. */
-const loadThread = (peer: UiPeer, parentId: string) =>
-  loadWhole(peer, { loadMode: 'backward', parentIds: [parentId], loadChildren: true }).catch((error) =>
-    console.warn(`The discussion of ${parentId} could not be loaded`, error),
-  )
 
 export type Chat = ReturnType<typeof createChat>
 
@@ -78,9 +72,9 @@ export function createChat() {
   const startEdit = (message: UiMessage) => dispatch({ type: 'MESSAGES_EDIT_START', message })
 
   let target: ChatTarget | null = null
-  let binding: MessageBinding | null = null
+  let list: OpenList | null = null
+  let isLazy = false
   let draftDue: ReturnType<typeof setTimeout> | undefined
-  let history: History | null = null
   /** What was refused, and went with the whole conversation. */
   let refused: readonly string[] = []
 
@@ -107,22 +101,21 @@ export function createChat() {
     if (!target) return
     keepDraft()
     openChats.delete(keepDraft)
-    history?.close()
-    history = null
-    binding?.unbind()
-    binding = null
+    list?.close()
+    list = null
     target = null
     dispatch({ type: 'UNBIND_DIALOG_PEER' })
   }
 
   /**
-   * Begins to show the target, at the first message after `readByMeDate` that is unread. `isLazy`: a part of a long history, more of
-   * which comes as it is scrolled to; otherwise all that the device holds.
+   * Begins to show the target, at the first message after `readByMeDate` that is unread. `hasLongHistory`: the list holds a part of it,
+   * and more comes as it is scrolled to; otherwise it holds all. `isShown` is false where the list may stay unseen.
    */
-  function open(next: ChatTarget, { isLazy = false, unreadCount = 0 }: { isLazy?: boolean; unreadCount?: number } = {}): void {
+  function open(next: ChatTarget, { hasLongHistory = false, unreadCount = 0, isShown = true }: HowToOpen = {}): void {
     close()
     refused = []
     target = next
+    isLazy = hasLongHistory
     openChats.add(keepDraft)
     dispatch({ type: 'BIND_DIALOG_PEER', conversation: Api.getConversation(next.peer), unreadCount })
     dispatch({ type: 'DRAFT_LOAD', draft: loadDraft(next) })
@@ -132,33 +125,16 @@ export function createChat() {
       startEdit(edit.message)
       dispatch({ type: 'COMPOSE_TYPING', text: edit.text })
     }
-    const bound = MessagesDB(next.peer.key).bindMessages({
-      setMessages(list, extent) {
-        const hadMessages = messages.getState().count > 0
-        if (hadMessages && list.length === 0)
-          refused = messages.getState().messages.flatMap((one) => (one.state === 'error' ? writtenText(one) : []))
-        dispatch({ type: 'MESSAGES_CHANGED', messages: list, extent })
-        forget((message) => isGone(messages.getState(), message))
-        if (!hadMessages || list.length > 0) return
-        forget(() => true)
-        if (!isBeginning(messages.getState())) history?.refill()
-      },
-      addMessages(more, extent, news) {
-        dispatch({ type: 'MESSAGES_ADDED', messages: more, extent, news })
-        // After sending, the list jumps to the new message.
-        if (news.some(({ state }) => state === 'pending') && !isNewest(messages.getState())) void history?.toNewest()
-      },
-      removeMessages(rids) {
-        dispatch({ type: 'MESSAGES_REMOVED', rids })
-        forget(({ rid }) => rids.includes(rid))
-      },
-      setSingleMessage: (rid, parts) => dispatch({ type: 'SINGLE_MESSAGE_CHANGED', rid, parts }),
-      parentId: next.parentId ?? null,
-      ...(isLazy && { page: PAGE }),
+    if (isShown) showList()
+  }
+
+  /** Fills the list, where `open` was told that nothing shows it yet. */
+  function showList(): void {
+    if (!target || list) return
+    list = openList(target, isLazy, messages, dispatch, {
+      lose: forget,
+      empty: (gone) => (refused = gone.flatMap((one) => (one.state === 'error' ? writtenText(one) : []))),
     })
-    binding = bound
-    if (isLazy) history = openHistory(next.peer, bound, messages, dispatch)
-    else if (next.parentId) void loadThread(next.peer, next.parentId)
   }
 
   /** The message that a draft answers may stand far from where the list opens. */
@@ -220,36 +196,6 @@ export function createChat() {
     keepDraftSoon()
   }
 
-  /** Saves the edit under way. If the service refuses it, the edit is open again with what was written. */
-  async function saveEdit(text = compose.getState().editText): Promise<void> {
-    const at = here()
-    const message = compose.getState().editMessage
-    if (!message) return
-    dispatch({ type: 'MESSAGES_EDIT_END' })
-    keepEdit(at, null)
-    const show = (content: UiMessage['content']) =>
-      target === at && dispatch({ type: 'SINGLE_MESSAGE_CHANGED', rid: message.rid, parts: { content } })
-    show(withText(message.content, text))
-    const written = { key: editKey(at), text: JSON.stringify({ message, text }), words: text, from: [writtenText(message)] }
-    try {
-      if (message.content.content === 'text') await request('editMessage', [at.peer, message.rid, text], written)
-      else await request('editDocumentMessage', [at.peer, message, text], written)
-    } catch (error) {
-      console.error('An edit was refused', error)
-      show(message.content)
-      // Its conversation may have been opened again meanwhile.
-      MessagesDB(at.peer.key).drawAgain(message.rid)
-      // It waits until its conversation is opened again.
-      if (!isAt(at)) return keepWritten(written)
-      // Another edit is open where this one would be: its text can only be read and copied.
-      if (compose.getState().editMessage) return tellRefusal({ textId: 'message.notSent', words: text })
-      tell('message.notSent')
-      dispatch({ type: 'MESSAGES_EDIT_START', message })
-      dispatch({ type: 'COMPOSE_TYPING', text })
-      forget((message) => isGone(messages.getState(), message))
-    }
-  }
-
   /**
    * Sends a file to the place where it was picked, which may no longer be the open one. The first one is the answer, where one was
    * begun. False when the service takes none of this size.
@@ -296,23 +242,14 @@ export function createChat() {
     keepDraft()
   }
 
-  /** Gives a reaction, or takes the own one back. It shows at once, and goes again if the service refuses it. */
-  async function react({ rid, reactions: given }: UiMessage, chosen: string): Promise<void> {
-    const { peer } = here()
-    const current = () => messages.getState().messages.find((message) => message.rid === rid)?.reactions ?? given
-    const show = (isSet: boolean) =>
-      dispatch({ type: 'SINGLE_MESSAGE_CHANGED', rid, parts: { reactions: withOwnReaction(current(), emoji, isSet) } })
-    const present = current().find(({ reaction }) => isSameReaction(reaction, chosen))
-    const [emoji, isSet] = [present?.reaction ?? chosen, !present?.isOwnSet]
-    show(isSet)
-    try {
-      await request(isSet ? 'addReaction' : 'removeReaction', [peer, rid, emoji])
-    } catch (error) {
-      console.error('A reaction was refused', error)
-      tell('message.notSent')
-      show(!isSet)
-      MessagesDB(peer.key).drawAgain(rid)
-    }
+  const place = {
+    messages,
+    compose,
+    dispatch,
+    here,
+    isAt,
+    isOpen: (at: ChatTarget) => target === at,
+    forgetGone: () => forget((message) => isGone(messages.getState(), message)),
   }
 
   return {
@@ -322,23 +259,24 @@ export function createChat() {
     /** Whether this is still the place that something was begun in. */
     isAt,
     open,
+    showList,
     close,
     /** Adds messages at one end of the list. */
-    loadMore: (way: Way): void => void history?.loadMore(way),
+    loadMore: (way: Way): void => void list?.history?.loadMore(way),
     /** Shows the newest messages. With them all before counts as read. */
-    toNewest: async (): Promise<boolean> => history?.toNewest() ?? true,
+    toNewest: async (): Promise<boolean> => list?.history?.toNewest() ?? true,
     /** Gives up a jump that is still loading: the reader has scrolled meanwhile. */
-    stay: (): void => history?.stay(),
+    stay: (): void => list?.history?.stay(),
     /** Shows the list around a message. False when there is no such message, or when it can't be had now. */
     toMessage: async (rid: string): Promise<boolean> =>
-      messages.getState().messages.some((message) => message.rid === rid) || ((await history?.toMessage(rid)) ?? false),
+      messages.getState().messages.some((message) => message.rid === rid) || ((await list?.history?.toMessage(rid)) ?? false),
     sendText,
     sendCommand,
     sendFile,
     sendSticker,
     sendLongPost,
-    saveEdit,
-    react,
+    saveEdit: (text = compose.getState().editText): Promise<void> => saveEdit(place, text),
+    react: (message: UiMessage, emoji: string): Promise<void> => react(place, message, emoji),
     startEdit,
     cancelEdit,
     /** What was being written, for somebody who can't write here any more. The composer is empty afterwards. */

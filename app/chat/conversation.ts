@@ -78,7 +78,8 @@ export function selectDialogPeer(peer: UiPeer | null): void {
   const isLazy = isDialogLazyLoad(peer)
   const unreadCount = getConversation(peer.key)?.counter ?? 0
   setCurrentPeer(peer)
-  conversation.open({ peer }, { isLazy, unreadCount })
+  // Groups that carry work show other things first.
+  conversation.open({ peer }, { hasLongHistory: isLazy, unreadCount, isShown: isLazy })
 
   let isOpen = true
   following = [{ unbind: () => (isOpen = false) }]

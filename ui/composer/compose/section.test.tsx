@@ -164,6 +164,7 @@ test.each<[string, Partial<JsUser & JsGroup>, ChatTarget, string, string]>([
   // Nobody has written there yet.
   await MessagesDB(target.peer.key).addPiece({ from: Number.NEGATIVE_INFINITY, to: Number.POSITIVE_INFINITY })
   act(() => selectDialogPeer(target.peer))
+  conversation.showList()
   const isListThere = () => conversation.messages.getState().isLoaded
   await vi.waitUntil(isListThere)
   show(

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { useOnline } from '../../../app/account/online'
@@ -32,6 +32,8 @@ export function MessagesSection({
 }) {
   const chat = useChat()
   const target = chat.target()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another target has another list
+  useLayoutEffect(() => chat.showList(), [chat, target])
   const state = useListed()
   const group = useGroup(target && isGroupPeer(target.peer) ? target.peer.id : null)
   const messages = useMemo(() => filter?.(state.messages) ?? state.messages, [filter, state.messages])
