@@ -69,6 +69,11 @@ export function beginChange(field: Field): void {
   typed.caret = -1
 }
 
+/** To be called when a field has written what was typed in its own way, such as in groups: undo leads back from there. */
+export function noteRewritten(field: Field): void {
+  Object.assign(typedIn(field), { text: field.value, caret: field.selectionEnd })
+}
+
 function onBeforeInput(event: InputEvent) {
   const { target: field, inputType } = event
   if (!isField(field)) return

@@ -1,7 +1,8 @@
 import { type ReactNode, type Ref, useLayoutEffect, useRef } from 'react'
 import { localizeDigits } from '../../../../app/texts'
+import { noteRewritten } from '../../page/undo'
 import { cx } from '../cx'
-import { box, FieldFrame, type FieldProps, useComposition, useField, useRefusing } from './field'
+import { box, caretAtEnd, FieldFrame, type FieldProps, useComposition, useField, useRefusing } from './field'
 
 export interface DigitsProps extends FieldProps<string> {
   autoComplete?: string
@@ -16,6 +17,7 @@ export function DigitsInput({
   shown,
   separator,
   isWrong = false,
+  isAmount = false,
   inputMode,
   onText,
   onLeave,
@@ -30,6 +32,8 @@ export function DigitsInput({
   separator: string
   /** No form is sent with it. */
   isWrong?: boolean
+  /** A 0 alone gives way to what is typed. */
+  isAmount?: boolean
   inputMode: 'decimal' | 'numeric' | 'tel'
   onText: (text: string) => void
   onLeave?: () => void
@@ -47,6 +51,7 @@ export function DigitsInput({
     let place = 0
     for (let left = before; place < shown.length && left > 0; place++) if (shown[place] !== separator) left--
     element.setSelectionRange(place, place)
+    noteRewritten(element)
   })
   useRefusing(input, isWrong, leave)
   const { composed, events } = useComposition(({ value, selectionStart }, isComposing) => {
@@ -69,6 +74,7 @@ export function DigitsInput({
           dir="ltr"
           value={composed ?? shown}
           {...events}
+          {...caretAtEnd(isAmount)}
           onBlur={() => {
             leave()
             onLeave?.()
@@ -86,7 +92,11 @@ export function DigitsInput({
             !/\p{L}/u.test(shown) && '[unicode-bidi:bidi-override]',
           )}
         />
-        {unit && <span className="shrink-0 pe-3 text-typo-secondary">{unit}</span>}
+        {unit && (
+          <label htmlFor={control.id} className="shrink-0 self-stretch content-center pe-3 text-typo-secondary">
+            {unit}
+          </label>
+        )}
       </div>
     </FieldFrame>
   )

@@ -61,7 +61,8 @@ export function NumberField({ groupBy, stored, decimals = 0, maxDigits, most, ..
     const isOwn = text === null && isNumber(value) && /^\d*$/.test(latinDigits(added(shown, next)))
     const number = readNumber(isOwn ? next.replaceAll(group, '') : next) ?? next
     const latin = latinDigits(next)
-    const isPlain = !/\D$/.test(latin) && latin.replaceAll(group, '').replace(decimal, '.') === number
+    const digits = latin.replaceAll(group, '').replace(decimal, '')
+    const isPlain = !/\D$/.test(latin) && /^\d*$/.test(digits) && latin.replaceAll(group, '').replace(decimal, '.') === number
     setTyped({ text: isPlain ? null : localizeDigits(latin), value: number })
     onChange(number)
   }
@@ -76,6 +77,7 @@ export function NumberField({ groupBy, stored, decimals = 0, maxDigits, most, ..
       isWrong={problem !== null && !props.disabled}
       shown={shown}
       separator={group}
+      isAmount
       inputMode={decimals ? 'decimal' : 'numeric'}
       onText={take}
       onLeave={() => setTyped(null)}

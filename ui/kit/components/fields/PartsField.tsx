@@ -3,6 +3,7 @@ import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useLayoutEffec
 import { flushSync } from 'react-dom'
 import { isRtl } from '../../../../app/texts'
 import { useUnsaved } from '../../hooks/layers'
+import { noteRewritten } from '../../page/undo'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
 import { box, FieldFrame, type FieldProps, useComposition, useField } from './field'
@@ -63,6 +64,7 @@ export function PartsField({ kind, canBeEmpty, time, end, boxRef, ...props }: Pa
     isMoving.current = false
     const [start, end] = view.place ?? [caret.current, caret.current]
     element.setSelectionRange(view.place && !view.isSelected ? end : start, end)
+    noteRewritten(element)
   })
 
   const go = ({ before, from, typed }: Typing) => {

@@ -4,7 +4,7 @@ import { EyeIcon, EyeOffIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
 import { IconButton } from '../IconButton'
-import { box, FieldFrame, type FieldProps, useComposition, useField } from './field'
+import { box, caretAtEnd, FieldFrame, type FieldProps, useComposition, useField } from './field'
 
 export interface TextFieldProps extends FieldProps<string> {
   /** More than one makes it a field of several lines that grows with its text. */
@@ -25,10 +25,9 @@ export interface TextFieldProps extends FieldProps<string> {
 
 /** Puts another text into the field; the caret keeps its distance from the end. */
 function replaceTyped(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
-  const caret = field.selectionStart === null ? null : Math.max(0, text.length - (field.value.length - field.selectionStart))
+  const caret = Math.max(0, text.length - (field.value.length - (field.selectionStart ?? 0)))
   field.value = text
-  // Fields for e-mail addresses know no caret.
-  if (caret !== null) field.setSelectionRange(caret, caret)
+  field.setSelectionRange(caret, caret)
 }
 
 /** Somebody else may change a text in which the caret stands. It stays where it was among the words. */
@@ -109,7 +108,10 @@ export function TextField({
         ) : (
           <input
             {...shared}
-            type={type === 'password' && isShown ? 'text' : type}
+            // Fields for e-mail addresses know no caret.
+            type={type === 'email' || (type === 'password' && isShown) ? 'text' : type}
+            inputMode={type === 'email' ? 'email' : undefined}
+            {...(isLatin && !prefix && caretAtEnd())}
             className={cx(
               'h-11 min-w-0 flex-1 bg-transparent outline-none',
               prefix ? 'ps-0.5 pe-3' : 'px-3',

@@ -1,5 +1,15 @@
-import { type ChangeEvent, type CompositionEvent, type ReactNode, type RefObject, useEffect, useId, useState } from 'react'
+import {
+  type ChangeEvent,
+  type CompositionEvent,
+  type ReactNode,
+  type RefObject,
+  type SyntheticEvent,
+  useEffect,
+  useId,
+  useState,
+} from 'react'
 import { useIntl } from 'react-intl'
+import { isRtl, latinDigits } from '../../../../app/texts'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
 
@@ -74,6 +84,24 @@ export function useComposition(take: (input: Input, isComposing: boolean) => voi
         take(currentTarget, false)
       },
     },
+  }
+}
+
+/**
+ * In Persian and Arabic, digits and addresses stand on the right: the empty part of their field is the beginning of the text, where
+ * nobody who presses there wants to write. A 0 alone gives way to the first digit, where it is no part of a code.
+ */
+export function caretAtEnd(isAmount = false) {
+  const place = (field: HTMLInputElement) => {
+    if (field.selectionStart !== field.selectionEnd) return
+    if (isAmount && latinDigits(field.value) === '0') field.select()
+    else if (isRtl() && field.selectionEnd === 0) field.setSelectionRange(field.value.length, field.value.length)
+  }
+  return {
+    onClick: ({ currentTarget }: SyntheticEvent<HTMLInputElement>) => place(currentTarget),
+    // Only then the browser has put the caret; whoever presses may be marking the text.
+    onFocus: ({ currentTarget: field }: SyntheticEvent<HTMLInputElement>) =>
+      void requestAnimationFrame(() => field === document.activeElement && !field.matches(':active') && place(field)),
   }
 }
 

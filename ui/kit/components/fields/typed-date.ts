@@ -224,6 +224,7 @@ export function typeOn(typing: Typing, view: View, text: string): Typing {
   const stood = isSelected ? '' : view.text.slice(start, end)
   if (middle.length > stood.length && middle.startsWith(stood))
     return { ...typing, typed: typing.typed + plain(middle.slice(stood.length)) }
+  if (!stood.startsWith(middle)) return { ...NOTHING, typed: plain(text) }
   if (typing.typed !== '') return { ...typing, typed: typing.typed.slice(0, -1) }
   const { [part]: _, ...before } = typing.before
   return Object.keys(before).length === 0 ? NOTHING : { ...typing, before }
