@@ -1,5 +1,5 @@
-import type { ProjectTaskRow } from '../../app/tables/projects'
 import { isTime } from './days'
+import type { ProjectTaskRow } from './tables'
 
 // A task may follow another one: some of its dates then come from its parent's, and are never stored.
 

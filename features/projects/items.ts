@@ -1,84 +1,37 @@
-import type { Json } from '../../api/exact-json'
+import { text } from '../../api/read'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
-import { asText, type Data, ids, lines, orNone, rows } from '../../app/features/fields'
+import type { Data } from '../../app/features/fields'
 import { writtenWords } from '../../app/features/outbox'
-import { PROJECT_TABLES, ProjectDB, type ProjectListRow, type ProjectRows, type ProjectTagRow } from '../../app/tables/projects'
-import { answersBy } from '../../ui/elements/form/merging'
-import { isTime } from './days'
-import { bySortKey, customFields, isStatus, type ProjectState, type ProjectTask, readChecklist, readCustomValues } from './model'
-
-const text = (value: Json | undefined): string | undefined =>
-  value === undefined || value === null || value === '' ? undefined : String(value)
-const number = (value: Json | undefined): number | undefined => {
-  const read = text(value)
-  return read === undefined || !Number.isFinite(Number(read)) ? undefined : Number(read)
-}
-/** A place among others; what is dropped beside it gets a number of its own. */
-const place = (value: Json | undefined): string | undefined =>
-  Math.abs(Number(value)) <= Number.MAX_SAFE_INTEGER ? text(value) : undefined
-/** Other programs write 0 for none. */
-const id = (value: Json | undefined): string | undefined => (Number(value) === 0 ? undefined : text(value))
-const time = (value: Json | undefined): string | undefined => (isTime(Number(value)) ? id(value) : undefined)
-const flag = (value: Json | undefined): boolean => value === true || value === 'true'
-const list = (value: Json | undefined): Json[] => (Array.isArray(value) ? value : [])
-/** Ids that a task names twice count once. */
-const idsIn = <Id>(value: Json | undefined, read: (entry: Json) => Id): Id[] => [...new Set(list(value).map(read))]
-const people = (value: Json | undefined): number[] => idsIn(value, Number).filter((id) => Number.isSafeInteger(id) && id > 0)
-
-/** A field that the item doesn't hold is no field of the row: an index leaves such rows out. */
-const given = <Row extends object>(row: Row): Row =>
-  Object.fromEntries(Object.entries(row).filter(([, value]) => value !== undefined)) as Row
+import { bySortKey, customFields, type ProjectState, readChecklist, readCustomValues } from './model'
+import { PROJECT_TABLES, ProjectDB, type ProjectListRow, type ProjectRows, type ProjectTagRow, type ProjectTask } from './tables'
+import { place, readTask, taskMerging } from './task-fields'
 
 export function toTask({ kind, rid, date, senderId, isArchived, parentId, item }: ItemEvent): ProjectTask {
-  const data = item!.data
-  return given<{ [Name in keyof ProjectTask]: ProjectTask[Name] | undefined }>({
-    senderId,
-    rid,
-    date,
-    isArchived,
-    pending: kind === 'messagesend',
-    title: text(data._title) ?? '',
-    description: text(data._description),
+  const { data } = item!
+  return {
+    // A task stands under its list.
+    ...(parentId && { listId: parentId }),
+    ...readTask(data),
     // Other programs write an accepted task so.
-    status: isStatus(data._status) ? data._status : data._status === 'ACCEPTED' ? 'DONE' : 'NOT_STARTED',
-    listId: id(data._list_id) ?? parentId ?? undefined,
-    sortKey: place(data._sort_key),
-    startDate: time(data._start_date),
-    dueDate: time(data._due_date),
-    supervisionDate: time(data._supervision_date),
-    weight: number(data._weight),
-    budget: text(data._budget),
-    estimatedTime: number(data._estimated_time),
-    spentTime: number(data._spent_time),
-    customFields: text(data._custom_fields),
-    isAccepted: flag(data.admin_accepted) || data._status === 'ACCEPTED',
-    progress: number(data._progress),
-    number: number(data.num),
-    checklist: text(data._checklist),
-    isConfidential: flag(data.is_confidential),
-    relatedTaskId: id(data._related_task_id),
-    relationshipType: number(data._relationship_type),
-    timeRelationshipType: number(data._time_relationship_type),
-    timeRelationshipDuration: number(data._time_relationship_duration),
-    approximateTime: number(data._time_relationship_estimate),
-    tags: idsIn(data._tag_ids, String),
-    memberIds: people(data.member_user_ids),
-    supervisorIds: people(data.supervisor_ids),
-  }) as ProjectTask
+    ...(data._status === 'ACCEPTED' && { isAccepted: true }),
+    ...{ senderId, rid, date, isArchived, pending: kind === 'messagesend' },
+  }
 }
 
-const toList = ({ rid, date, isArchived, item }: ItemEvent): ProjectListRow => ({
-  rid,
-  title: text(item!.data.title) ?? '',
-  sortKey: place(item!.data.sort_key) ?? String(date),
-  isArchived,
+const placeOf = ({ item, date }: ItemEvent): string => place.read(item!.data.sort_key) ?? String(date)
+
+const toList = (event: ItemEvent): ProjectListRow => ({
+  rid: event.rid,
+  title: text(event.item!.data.title),
+  sortKey: placeOf(event),
+  isArchived: event.isArchived,
 })
 
-const toTag = ({ rid, date, item }: ItemEvent): ProjectTagRow => ({
-  rid,
-  title: text(item!.data.title) ?? '',
-  color: text(item!.data.color) ?? '#757575',
-  sortKey: place(item!.data.sort_key) ?? String(date),
+const toTag = (event: ItemEvent): ProjectTagRow => ({
+  rid: event.rid,
+  title: text(event.item!.data.title),
+  color: text(event.item!.data.color) || '#757575',
+  sortKey: placeOf(event),
 })
 
 const WRITTEN: readonly ItemEvent['kind'][] = ['messageload', 'messagereceive', 'messagesend', 'messagesent', 'messagechange']
@@ -101,27 +54,12 @@ export function taskWords(to: Data, from: Data): string {
   return [writtenWords(to, from), ...steps, ...answers].filter(Boolean).join('\n')
 }
 
-/** The answers to the project's own fields, each by itself. */
-function ownAnswers(group: Parameters<typeof customFields>[0]) {
-  let fields: ReturnType<typeof customFields> | undefined
-  return answersBy((tag) => (fields ??= customFields(group)).find((field) => field.tag === tag))
-}
-
 const code: FeatureCode<ProjectRows, ProjectState> = {
   tables: PROJECT_TABLES,
-  rules: (group) => ({
-    task: {
-      fields: {
-        _description: lines,
-        _tag_ids: orNone(ids),
-        member_user_ids: orNone(ids),
-        supervisor_ids: orNone(ids),
-        _checklist: orNone(asText(rows('title', {}, true))),
-        _custom_fields: orNone(asText(ownAnswers(group))),
-      },
-      words: taskWords,
-    },
-  }),
+  rules(group) {
+    let own: ReturnType<typeof customFields> | undefined
+    return { task: { fields: taskMerging(() => (own ??= customFields(group))), words: taskWords } }
+  },
   async process(database, events) {
     const db = ProjectDB(database)
     const tasks = written(events, 'task').map(toTask)

@@ -2,10 +2,10 @@ import type { JsGroup } from '../../api'
 import { parseJson } from '../../api/exact-json'
 import { byId } from '../../app/features/feature'
 import { setting } from '../../app/peers/group'
-import type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, ProjectTaskStatus } from '../../app/tables/projects'
 import { isTag, withTexts } from '../../ui/elements/form/element'
+import type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow } from './tables'
 
-export type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow, ProjectTaskStatus }
+export type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow }
 
 /** What the tables hold of one project. */
 export interface ProjectState {
@@ -24,6 +24,7 @@ export interface CompiledTask extends Omit<ProjectTask, 'tags'> {
 
 export const STORED_STATUSES = ['NOT_STARTED', 'DOING', 'STOPPED', 'CANCELED', 'DONE', 'REJECTED'] as const
 export const PROJECT_STATUS_ORDER = [...STORED_STATUSES, 'ACCEPTED'] as const
+export type ProjectTaskStatus = (typeof PROJECT_STATUS_ORDER)[number]
 
 export const PROJECT_STATUS_LABELS: Readonly<Record<ProjectTaskStatus, string>> = {
   NOT_STARTED: 'project.statuses.notStarted',

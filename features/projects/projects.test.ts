@@ -3,16 +3,16 @@ import { describe, expect, test } from 'vitest'
 import type { ItemEvent } from '../../app/features/feature'
 import { groupPeer } from '../../app/peers/peer'
 import { openDatabase } from '../../app/storage/database'
-import type { ProjectRows } from '../../app/tables/projects'
 import { placeBefore } from './board/drop'
 import { filterProjectTasks } from './board/filter'
 import { resolveTaskDependencyDates, withDescendants } from './dependencies'
 import code, { taskWords } from './items'
 import { bySortKey, type CompiledTask, midpointSortKey, type Placed, projectProgress, specialFields, taskRights } from './model'
+import type { ProjectRows } from './tables'
 import { keysFor } from './task/Checklist'
 import { formOf, toTaskFields } from './task/form'
+import { toItem } from './task-fields'
 import { NO_FILTERS } from './view'
-import { toItem } from './writes'
 
 const DAY = 86_400_000
 const task = (rid: string, more: Partial<CompiledTask> = {}): CompiledTask => ({

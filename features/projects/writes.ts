@@ -4,60 +4,8 @@ import { Refusal } from '../../app/features/outbox'
 import { tell } from '../../app/notices'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatText } from '../../app/texts'
-import type { ProjectState, ProjectTask } from './model'
-
-/** Where each field of a task stands in its item. */
-const NAMES = {
-  title: '_title',
-  description: '_description',
-  status: '_status',
-  listId: '_list_id',
-  sortKey: '_sort_key',
-  startDate: '_start_date',
-  dueDate: '_due_date',
-  supervisionDate: '_supervision_date',
-  weight: '_weight',
-  budget: '_budget',
-  estimatedTime: '_estimated_time',
-  spentTime: '_spent_time',
-  customFields: '_custom_fields',
-  isAccepted: 'admin_accepted',
-  progress: '_progress',
-  checklist: '_checklist',
-  tags: '_tag_ids',
-  memberIds: 'member_user_ids',
-  supervisorIds: 'supervisor_ids',
-  isConfidential: 'is_confidential',
-  relatedTaskId: '_related_task_id',
-  relationshipType: '_relationship_type',
-  timeRelationshipType: '_time_relationship_type',
-  timeRelationshipDuration: '_time_relationship_duration',
-  approximateTime: '_time_relationship_estimate',
-} as const satisfies Partial<Record<keyof ProjectTask, string>>
-
-type Name = keyof typeof NAMES
-/** Some fields of a task; `null` empties one. */
-export type TaskFields = { readonly [Field in Name]?: ProjectTask[Field] | null }
-
-/** Zero and false mean something here; elsewhere an empty value is left out of the item. */
-const KEPT: readonly Name[] = [
-  'relationshipType',
-  'timeRelationshipType',
-  'timeRelationshipDuration',
-  'approximateTime',
-  'isConfidential',
-  'title',
-]
-
-export const toItem = (fields: TaskFields): Record<string, unknown> =>
-  Object.fromEntries(
-    Object.entries(fields).flatMap(([name, value]) => {
-      const to = NAMES[name as Name]
-      if (!to || value === undefined) return []
-      const isEmpty = !value || (Array.isArray(value) && value.length === 0)
-      return [[to, isEmpty && !KEPT.includes(name as Name) ? null : value]]
-    }),
-  )
+import type { ProjectState } from './model'
+import { type TaskFields, toItem } from './task-fields'
 
 const sentence = (gid: number, listId: string | null | undefined): string => {
   const list = featureState<ProjectState>(gid)

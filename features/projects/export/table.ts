@@ -3,15 +3,8 @@ import { formatDateByLocale, formatText } from '../../../app/texts'
 import { FormFieldType } from '../../../ui/elements/form/element'
 import { personCell } from '../../../ui/elements/spreadsheet/cells'
 import type { MergedCell, SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
-import {
-  type ChecklistItem,
-  type CompiledTask,
-  customFields,
-  type ProjectSpecialField,
-  readChecklist,
-  readCustomValues,
-  specialFields,
-} from '../model'
+import { type ChecklistItem, type CompiledTask, customFields, readChecklist, readCustomValues, specialFields } from '../model'
+import { date, TASK_ROWS } from '../task-fields'
 
 // A project as a table: a column for each thing that its tasks hold.
 
@@ -32,8 +25,7 @@ interface ChecklistColumn {
 
 const heading = (name: string) => formatText(`entities.project.exportHeaders.${name}`)
 
-const date = (time: string | number | undefined): string =>
-  time ? formatDateByLocale(Number(time), 'YYYY/M/D HH:mm:ss', 'jYYYY/jM/jD HH:mm:ss') : ''
+const moment = (time: number): string => formatDateByLocale(time, 'YYYY/M/D HH:mm:ss', 'jYYYY/jM/jD HH:mm:ss')
 /** Of what is chosen as a day, the time of day says nothing. */
 const day = (time: string | undefined): string => (time ? formatDateByLocale(Number(time), 'YYYY/M/D', 'jYYYY/jM/jD') : '')
 
@@ -42,36 +34,33 @@ function checklistProgress(task: CompiledTask): string {
   return items.length > 0 ? ((100 * items.filter(({ checked }) => checked).length) / items.length).toFixed(2) : ''
 }
 
+const optionHeading = (name: string) => heading(`advancedOptions.${name}`)
+
+const checklistColumns = (): (Column | ChecklistColumn)[] => [
+  { header: optionHeading('checkListProgress'), cell: checklistProgress },
+  {
+    header: optionHeading('checkList'),
+    headers: [optionHeading('checklist.title'), optionHeading('checklist.checked'), optionHeading('checklist.unchecked')],
+    items: ({ checklist }) => readChecklist(checklist),
+  },
+]
+
 function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
-  const fields = specialFields(group)
-  const optional = (field: ProjectSpecialField, name: string, cell: Column['cell']): Column[] =>
-    fields.has(field) ? [{ header: heading(`advancedOptions.${name}`), cell }] : []
-  const checklist = (part: string) => heading(`advancedOptions.checklist.${part}`)
+  const options = specialFields(group)
+  const optional = TASK_ROWS.flatMap(([name, { is, option }]): (Column | ChecklistColumn)[] => {
+    if (!option || !options.has(option)) return []
+    if (name === 'checklist') return checklistColumns()
+    const cell = (task: CompiledTask) => (is === date ? day(task[name] as string) : (task[name] as Text))
+    return [{ header: optionHeading(name), cell }]
+  })
   return [
     { header: heading('row'), cell: (_, place) => place },
     { header: heading('list'), cell: ({ listName }) => listName },
     { header: heading('status'), cell: ({ status }) => formatText(`modals.task.statuses.${status}`) },
     { header: heading('task'), cell: ({ title }) => title },
     { header: heading('description'), cell: ({ description }) => description },
-    { header: heading('creationDate'), cell: ({ date: ownDate }) => date(ownDate) },
-    ...optional('startDate', 'startDate', ({ startDate }) => day(startDate)),
-    ...optional('dueDate', 'dueDate', ({ dueDate }) => day(dueDate)),
-    ...optional('weight', 'weight', ({ weight }) => weight),
-    ...optional('budget', 'budget', ({ budget }) => budget),
-    ...optional('estimatedTime', 'estimatedTime', ({ estimatedTime }) => estimatedTime),
-    ...optional('spentTime', 'spentTime', ({ spentTime }) => spentTime),
-    ...optional('progress', 'progress', ({ progress }) => progress),
-    ...optional('checklist', 'checkListProgress', checklistProgress),
-    ...(fields.has('checklist')
-      ? [
-          {
-            header: heading('advancedOptions.checkList'),
-            headers: [checklist('title'), checklist('checked'), checklist('unchecked')] as const,
-            items: ({ checklist }: CompiledTask) => readChecklist(checklist),
-          },
-        ]
-      : []),
-    ...optional('taskNum', 'number', ({ number }) => number),
+    { header: heading('creationDate'), cell: ({ date }) => moment(date) },
+    ...optional,
     { header: heading('assignee'), cell: ({ memberIds }) => memberIds.map(personCell) },
     { header: heading('labels'), cell: ({ tags }) => tags.map(({ title }) => title) },
     ...customFields(group).flatMap(({ tag, title, type }) => {

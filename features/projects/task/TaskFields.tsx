@@ -21,9 +21,10 @@ import {
   specialFields,
   type TaskRights,
 } from '../model'
+import type { TaskForm } from '../task-fields'
 import type { Project } from '../use-project'
 import { Checklist } from './Checklist'
-import { datesFromParent, elementOf, type TaskForm } from './form'
+import { datesFromParent, elementOf } from './form'
 import { PeopleField } from './PeopleField'
 import { TaskRelationshipsPanel } from './TaskRelationshipsPanel'
 

@@ -26,9 +26,10 @@ import { HotkeyDefinitions, useScopedHotkeys } from '../../../ui/main/hotkeys'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { taskWords } from '../items'
 import { type CompiledTask, customFields, type ProjectState, taskRights } from '../model'
+import { isMerged, type TaskFieldName, taskFollowing, toItem } from '../task-fields'
 import { type Project, useProject } from '../use-project'
-import { addTask, archive, removeItems, toItem, updateTask } from '../writes'
-import { areCustomFieldsValid, formOf, NO_PARENT, taskLists, toTaskFields } from './form'
+import { addTask, archive, removeItems, updateTask } from '../writes'
+import { areCustomFieldsValid, formOf, NO_PARENT, toTaskFields } from './form'
 import { TaskFields } from './TaskFields'
 
 /** One task with its discussion, or a new one. */
@@ -102,7 +103,7 @@ function TaskEditor({
     () => ({ ...formOf(task, listId ?? null, ownFields), ...(isLeft && NO_PARENT) }),
     [task, listId, ownFields, isLeft],
   )
-  const lists = useMemo(() => taskLists(ownFields), [ownFields])
+  const lists = useMemo(() => taskFollowing(ownFields), [ownFields])
   const { fields: form, set, changes, seen, hasChanges, reset } = useDraft(stored, lists)
   const handOver = useHandingOver(onClose)
   const [newItem, setNewItem] = useState('')
@@ -148,7 +149,7 @@ function TaskEditor({
     // In another list it comes last.
     const moved = changes.listId && { sortKey: String(Date.now()) }
     const before = { ...seen, ...(added && { checklist: stored.checklist }) }
-    const shared = Object.fromEntries(Object.entries(before).filter(([name]) => name in lists || name === 'description'))
+    const shared = Object.fromEntries(Object.entries(before).filter(([name]) => isMerged(name as TaskFieldName)))
     handOver(updateTask(peer, rid, { ...written, ...moved }, toTaskFields(shared, stored, ownFields)))
   }
   const canClose = () => {

@@ -3,7 +3,7 @@ import { CountField } from '../../../ui/kit/components/fields/NumberField'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TaskRelationshipType, withDescendants } from '../dependencies'
 import type { CompiledTask } from '../model'
-import type { TaskForm } from './form'
+import type { TaskForm } from '../task-fields'
 
 const TEXTS = 'modal.editTask.relationships.'
 const NONE = ''

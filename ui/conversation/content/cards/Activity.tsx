@@ -4,7 +4,7 @@ import { useIntl } from 'react-intl'
 import type { UiContent } from '../../../../app/messages/content'
 import type { UiMessage } from '../../../../app/messages/message'
 import { isGroupPeer } from '../../../../app/peers/peer'
-import { ProjectDB } from '../../../../app/tables/projects'
+import { listTitles } from '../../../../app/tables/project-lists'
 import { cx } from '../../../kit/components/cx'
 import { useUsers } from '../../../kit/hooks/entities'
 import { CheckIcon, CloseIcon, EditIcon, SyncIcon } from '../../../kit/icons'
@@ -126,7 +126,7 @@ function useLists(isAsked: boolean): ReadonlyMap<string, string> | undefined {
   const peer = useChat().target()?.peer
   return useQuery({
     queryKey: ['projectLists', peer?.id],
-    queryFn: async () => new Map((await ProjectDB(peer!.id).getAllLists()).map((list) => [list.rid, list.title])),
+    queryFn: () => listTitles(peer!.id),
     enabled: isAsked && peer !== undefined && isGroupPeer(peer),
   }).data
 }

@@ -1,5 +1,7 @@
 import type { Table } from 'dexie'
-import { type Database, openDatabase } from '../storage/database'
+import { type Database, openDatabase } from '../../app/storage/database'
+import { PROJECT_LISTS } from '../../app/tables/project-lists'
+import { TASK_ROWS, type TaskValues } from './task-fields'
 
 // A project's lists, tasks and tags, as its messages say. The project's screens read all of them once and find tasks by list, date
 // and tag in what they read, so hardly anything has an index. Ids, dates and sort keys are decimal texts.
@@ -18,79 +20,26 @@ export interface ProjectTagRow {
   sortKey: string
 }
 
-export type ProjectTaskStatus = 'NOT_STARTED' | 'DOING' | 'STOPPED' | 'CANCELED' | 'DONE' | 'REJECTED' | 'ACCEPTED'
-
-export interface ProjectTaskRow {
+/** The item's fields, and what its message says. */
+export type ProjectTask = TaskValues & {
   senderId: number
   rid: string
   /** Epoch milliseconds of the message. */
   date: number
-  title: string
-  description?: string
-  status: ProjectTaskStatus
-  listId?: string
-  sortKey?: string
-  startDate?: string
-  dueDate?: string
-  supervisionDate?: string
-  weight?: number
-  budget?: string
-  estimatedTime?: number
-  spentTime?: number
-  customFields?: unknown
-  isAccepted?: boolean
-  progress?: number
-  number?: number
-  checklist?: unknown
   isArchived: boolean
-  isConfidential?: boolean
-  relatedTaskId?: string
-  relationshipType?: number
-  timeRelationshipType?: number
-  timeRelationshipDuration?: number
-  approximateTime?: number
   pending?: boolean
 }
 
-export interface TaskLinks {
-  /** In the order in which the task names them. */
-  tags: readonly string[]
-  memberIds: readonly number[]
-  supervisorIds: readonly number[]
-}
-
-export type ProjectTask = ProjectTaskRow & TaskLinks
+export type ProjectTaskRow = Omit<ProjectTask, 'tags' | 'memberIds' | 'supervisorIds'>
 
 /** The stored names of the fields. */
 const COLUMNS: Readonly<Record<string, string>> = {
   senderId: 'SENDER_USER_ID',
   rid: 'RANDOM_ID',
   date: 'DATE',
-  title: 'TITLE',
-  description: 'DESCRIPTION',
-  status: 'STATUS',
-  listId: 'LIST_ID',
-  sortKey: 'SORT_KEY',
-  startDate: 'START_DATE',
-  dueDate: 'DUE_DATE',
-  supervisionDate: 'SUPERVISION_DATE',
-  weight: 'WEIGHT',
-  budget: 'BUDGET',
-  estimatedTime: 'ESTIMATED_TIME',
-  spentTime: 'SPENT_TIME',
-  customFields: 'CUSTOM_FIELDS',
-  isAccepted: 'ACCEPTED',
-  progress: 'PROGRESS',
-  number: 'NUM',
-  checklist: 'CHECKLIST',
   isArchived: 'IS_ARCHIVED',
-  isConfidential: 'IS_CONFIDENTIAL',
-  relatedTaskId: 'RELATED_TASK_ID',
-  relationshipType: 'RELATIONSHIP_TYPE',
-  timeRelationshipType: 'TIME_RELATIONSHIP_TYPE',
-  timeRelationshipDuration: 'TIME_RELATIONSHIP_DURATION',
-  approximateTime: 'TASK_APPROXIMATE_TIME',
   color: 'COLOR',
+  ...Object.fromEntries(TASK_ROWS.flatMap(([name, { column }]) => (column ? [[name, column]] : []))),
 }
 const FIELDS = new Map(Object.entries(COLUMNS).map(([field, column]) => [column, field]))
 
@@ -115,7 +64,7 @@ export interface ProjectRows {
 }
 
 export const PROJECT_TABLES: Record<keyof ProjectRows, string> = {
-  project_lists: '&RANDOM_ID, SORT_KEY',
+  ...PROJECT_LISTS,
   project_tasks: '&[SENDER_USER_ID+RANDOM_ID], RANDOM_ID',
   project_tags: '&RANDOM_ID, SORT_KEY',
   project_task_tags: '&[TASK_ID+TAG_ID], TASK_ID',

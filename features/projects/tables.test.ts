@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { expect, test } from 'vitest'
-import { ProjectDB, type ProjectTask } from './projects'
+import { ProjectDB, type ProjectTask } from './tables'
 
 const task = (rid: string, more: Partial<ProjectTask> = {}): ProjectTask => ({
   ...{ senderId: 1, rid: rid, date: 1, title: rid, status: 'DOING', isArchived: false },

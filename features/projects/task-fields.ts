@@ -1,0 +1,197 @@
+import { flag, list, long, number, numberOrNull, people, text, textOrNull, timeOrNull } from '../../api/read'
+import { answer, asText, type Data, type Field, ids, lines, members, orNone, rows } from '../../app/features/fields'
+import { type FieldValue, FormFieldType, parseStoredValue, toStoredValue } from '../../ui/elements/form/element'
+import { answersBy } from '../../ui/elements/form/merging'
+import {
+  type ChecklistItem,
+  type CustomFieldDefinition,
+  isStatus,
+  type ProjectSpecialField,
+  type ProjectTaskStatus,
+  readChecklist,
+  readCustomValues,
+} from './model'
+
+// All that is known of a task's fields, one row each. From it follow how a task is read, stored, written, merged, edited and exported.
+
+type OwnFields = readonly CustomFieldDefinition[]
+
+/** What a field holds, in the item and in the editor. */
+interface Kind<Value, Typed> {
+  /** Whatever stands in the item; null where that says nothing. */
+  read(stored: unknown): Value
+  edit(value: NonNullable<Value> | undefined, own: OwnFields): Typed
+  save(typed: Typed, own: OwnFields): Value | null
+  /** How changes of several people are put together. Left out, the last one counts. */
+  // biome-ignore lint/suspicious/noExplicitAny: each field is merged in its own form
+  merge?(own: () => OwnFields): Field<any>
+  /** The same in an open editor: of such a field only what somebody did counts, the rest follows the task. */
+  // biome-ignore lint/suspicious/noExplicitAny: as above
+  follow?(own: OwnFields): Field<any>
+}
+
+const kind = <Value, Typed>(is: Kind<Value, Typed>): Kind<Value, Typed> => is
+const same = <Value>(value: Value): Value => value
+
+const title = kind<string, string>({ read: text, edit: (value) => value ?? '', save: (typed) => typed.trim() })
+const prose = kind<string | null, string>({
+  read: (stored) => text(stored) || null,
+  edit: (value) => value ?? '',
+  save: same,
+  merge: () => lines,
+})
+/** Kept as it is typed. */
+const typed = kind<string | null, string>({ read: (stored) => text(stored) || null, edit: (value) => value ?? '', save: same })
+const amount = kind<number | null, string>({
+  read: numberOrNull,
+  edit: (value) => (value === undefined ? '' : String(value)),
+  save: (text) => (text === '' ? null : Number(text)),
+})
+const percent = kind<number | null, number>({ read: numberOrNull, edit: (value) => value ?? 0, save: same })
+const choice = kind<number | null, number | null>({ read: numberOrNull, edit: (value) => value ?? null, save: same })
+const id = kind<string | null, string | null>({ read: (stored) => long(stored) || null, edit: (value) => value ?? null, save: same })
+/** A place among others; what is dropped beside it gets a number of its own. */
+export const place = kind<string | null, string | null>({
+  ...id,
+  read: (stored) => (Math.abs(Number(text(stored))) <= Number.MAX_SAFE_INTEGER ? text(stored) || null : null),
+})
+export const date = kind<string | null, number | null>({
+  read: (stored) => (timeOrNull(stored) === null ? null : textOrNull(stored)),
+  edit: (value) => number(value) || null,
+  save: (time) => (time === null ? null : String(time)),
+})
+const yes = kind<boolean | null, boolean>({ read: (stored) => flag(stored) || null, edit: (value) => !!value, save: same })
+const status = kind<ProjectTaskStatus, ProjectTaskStatus>({
+  // Other programs write an accepted task so.
+  read: (stored) => (isStatus(stored) ? stored : stored === 'ACCEPTED' ? 'DONE' : 'NOT_STARTED'),
+  edit: (value) => value ?? 'NOT_STARTED',
+  save: same,
+})
+const many = <Id extends string | number>(read: (stored: unknown) => readonly Id[]) =>
+  kind<readonly Id[], readonly Id[]>({ read, edit: (value) => value ?? [], save: same, merge: () => orNone(ids), follow: () => ids })
+
+const steps = rows('title', {}, true)
+const checklist = kind<string | null, readonly ChecklistItem[]>({
+  read: textOrNull,
+  edit: readChecklist,
+  save: (items) => (items.length > 0 ? JSON.stringify(items) : null),
+  merge: () => orNone(asText(steps)),
+  follow: () => steps,
+})
+
+/** The answers to the project's own fields, by the tag of their field. */
+const answers = kind<string | null, Readonly<Record<string, FieldValue>>>({
+  read: textOrNull,
+  edit(value, own) {
+    const values = readCustomValues(value)
+    const known = own.flatMap((field) => (field.tag ? [[field.tag, parseStoredValue(values[field.tag], field)]] : []))
+    // Answers to fields that are gone stay with the task.
+    return { ...values, ...Object.fromEntries(known) }
+  },
+  save(values, own) {
+    const types = new Map(own.map(({ tag, type }) => [tag, type]))
+    const entries = Object.entries(values).map(([tag, value]) => ({ tag, value: toStoredValue(value, types.get(tag) ?? 1) }))
+    return JSON.stringify(entries.filter(({ value }) => value !== ''))
+  },
+  merge: (own) => orNone(asText(answersBy((tag) => own().find((field) => field.tag === tag)))),
+  follow: (own) =>
+    members(Object.fromEntries(own.flatMap(({ tag, type }) => (tag && type === FormFieldType.PICKER_MULTI ? [[tag, ids]] : []))), answer),
+})
+
+interface Row {
+  /** Its name in the item. */
+  as: string
+  /** Its column on the device; lists of ids have tables of their own. */
+  column?: string
+  // biome-ignore lint/suspicious/noExplicitAny: each field holds something else
+  is: Kind<any, any>
+  /** Zero, false and the empty text mean something; elsewhere they are left out of the item. */
+  keepsEmpty?: true
+  /** Only the service sets it. */
+  isFromService?: true
+  /** The project's option that brings it into exports, in the order of these rows. */
+  option?: ProjectSpecialField
+}
+
+export const TASK_FIELDS = {
+  title: { as: '_title', column: 'TITLE', is: title, keepsEmpty: true },
+  description: { as: '_description', column: 'DESCRIPTION', is: prose },
+  status: { as: '_status', column: 'STATUS', is: status },
+  listId: { as: '_list_id', column: 'LIST_ID', is: id },
+  sortKey: { as: '_sort_key', column: 'SORT_KEY', is: place },
+  startDate: { as: '_start_date', column: 'START_DATE', is: date, option: 'startDate' },
+  dueDate: { as: '_due_date', column: 'DUE_DATE', is: date, option: 'dueDate' },
+  supervisionDate: { as: '_supervision_date', column: 'SUPERVISION_DATE', is: date },
+  weight: { as: '_weight', column: 'WEIGHT', is: amount, option: 'weight' },
+  budget: { as: '_budget', column: 'BUDGET', is: typed, option: 'budget' },
+  estimatedTime: { as: '_estimated_time', column: 'ESTIMATED_TIME', is: amount, option: 'estimatedTime' },
+  spentTime: { as: '_spent_time', column: 'SPENT_TIME', is: amount, option: 'spentTime' },
+  isAccepted: { as: 'admin_accepted', column: 'ACCEPTED', is: yes },
+  progress: { as: '_progress', column: 'PROGRESS', is: percent, option: 'progress' },
+  checklist: { as: '_checklist', column: 'CHECKLIST', is: checklist, option: 'checklist' },
+  number: { as: 'num', column: 'NUM', is: choice, option: 'taskNum', isFromService: true },
+  tags: { as: '_tag_ids', is: many((stored) => [...new Set(list(stored).map(text))]) },
+  memberIds: { as: 'member_user_ids', is: many(people) },
+  supervisorIds: { as: 'supervisor_ids', is: many(people) },
+  isConfidential: { as: 'is_confidential', column: 'IS_CONFIDENTIAL', is: yes, keepsEmpty: true },
+  relatedTaskId: { as: '_related_task_id', column: 'RELATED_TASK_ID', is: id },
+  relationshipType: { as: '_relationship_type', column: 'RELATIONSHIP_TYPE', is: choice, keepsEmpty: true },
+  timeRelationshipType: { as: '_time_relationship_type', column: 'TIME_RELATIONSHIP_TYPE', is: choice, keepsEmpty: true },
+  timeRelationshipDuration: { as: '_time_relationship_duration', column: 'TIME_RELATIONSHIP_DURATION', is: choice, keepsEmpty: true },
+  approximateTime: { as: '_time_relationship_estimate', column: 'TASK_APPROXIMATE_TIME', is: choice, keepsEmpty: true },
+  customFields: { as: '_custom_fields', column: 'CUSTOM_FIELDS', is: answers },
+} as const satisfies Record<string, Row>
+
+type Fields = typeof TASK_FIELDS
+export type TaskFieldName = keyof Fields
+type Value<Name extends TaskFieldName> = ReturnType<Fields[Name]['is']['read']>
+
+/** What a task's item says. A field that may say nothing is no field of the row then. */
+export type TaskValues = { [Name in TaskFieldName as null extends Value<Name> ? never : Name]: Value<Name> } & {
+  [Name in TaskFieldName as null extends Value<Name> ? Name : never]?: NonNullable<Value<Name>>
+}
+
+/** A task while it is being edited. */
+export type TaskForm = { -readonly [Name in TaskFieldName]: ReturnType<Fields[Name]['is']['edit']> }
+
+/** Some fields of a task, to be written; `null` empties one. */
+export type TaskFields = { readonly [Name in TaskFieldName]?: Value<Name> | null }
+
+export const TASK_ROWS = Object.entries(TASK_FIELDS) as readonly [TaskFieldName, Row][]
+const rowOf = (name: string): Row | undefined => (Object.hasOwn(TASK_FIELDS, name) ? TASK_FIELDS[name as TaskFieldName] : undefined)
+
+export const readTask = (data: Data): TaskValues =>
+  Object.fromEntries(
+    TASK_ROWS.flatMap(([name, { as, is }]) => {
+      const value = is.read(data[as])
+      return value === null ? [] : [[name, value]]
+    }),
+  ) as TaskValues
+
+/** The fields under the names that they have in the item. What a task holds besides, as a copied one does, is left out. */
+export const toItem = (fields: TaskFields): Record<string, unknown> =>
+  Object.fromEntries(
+    Object.entries(fields).flatMap(([name, value]) => {
+      const row = rowOf(name)
+      if (!row || row.isFromService || value === undefined) return []
+      const isEmpty = !value || (Array.isArray(value) && value.length === 0)
+      return [[row.as, isEmpty && !row.keepsEmpty ? null : value]]
+    }),
+  )
+
+/** How changes of several people to one task are put together. */
+export const taskMerging = (own: () => OwnFields): Record<string, Field<unknown>> =>
+  Object.fromEntries(TASK_ROWS.flatMap(([, { as, is }]) => (is.merge ? [[as, is.merge(own)]] : [])))
+
+/** Whether the last change doesn't simply count. */
+export const isMerged = (name: TaskFieldName): boolean => !!(TASK_FIELDS[name] as Row).is.merge
+
+/** The same while an editor is open. */
+export const taskFollowing = (own: OwnFields): { readonly [Name in TaskFieldName]?: Field<unknown> } =>
+  Object.fromEntries(TASK_ROWS.flatMap(([name, { is }]) => (is.follow ? [[name, is.follow(own)]] : [])))
+
+export const editTask = (values: Partial<TaskValues>, own: OwnFields): TaskForm =>
+  Object.fromEntries(TASK_ROWS.map(([name, { is }]) => [name, is.edit(values[name], own)])) as TaskForm
+
+export const saveTask = (typed: Partial<TaskForm>, own: OwnFields): TaskFields =>
+  Object.fromEntries(Object.entries(typed).map(([name, value]) => [name, TASK_FIELDS[name as TaskFieldName].is.save(value as never, own)]))
