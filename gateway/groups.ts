@@ -250,24 +250,72 @@ export function membersShownTo(group: GroupRow, member: MemberRow | undefined): 
   return [settings.showMembersToMembers && group.type !== 'CHANNEL', settings.showAdminsToMembers]
 }
 
+export const sees = (group: GroupRow, reader: MemberRow, other: MemberRow): boolean => {
+  const [all, admins] = membersShownTo(group, reader)
+  return reader.user === other.user || all || (admins && other.is_admin === 1)
+}
+
+/** Whom somebody sees in the list of a group's members. */
+export const membersSeenBy = (service: Service, group: GroupRow, reader: number): MemberRow[] =>
+  service.store.all<MemberRow>(
+    `SELECT * FROM members WHERE grp = ?1 AND ${SEEN_MEMBERS} ORDER BY date, user`,
+    ...[group.id, reader, ...membersShownTo(group, memberOf(service, group.id, reader))],
+  )
+
+/** Those whom somebody meets in groups: the values for the condition `MET` on members. */
+export function metBy(service: Service, user: number): [user: number, all: string, admins: string] {
+  const rows = service.store.all<GroupRow & MemberRow>(
+    'SELECT groups.id, type, settings, members.user, is_admin, is_guest FROM members JOIN groups ON id = grp WHERE members.user = ?',
+    user,
+  )
+  const seen = rows.map((row) => ({ id: row.id, shown: membersShownTo(row, row) }))
+  const among = (at: 0 | 1) => listed(seen.filter(({ shown }) => shown[at]).map(({ id }) => id))
+  return [user, among(0), among(1)]
+}
+/** Whose group it is, and who has brought one there, is told to everybody. */
+export const MET = `(grp IN (SELECT value FROM json_each(?2)) OR (is_admin = 1 AND grp IN (SELECT value FROM json_each(?3)))
+  OR EXISTS (SELECT 1 FROM members own JOIN groups ON id = own.grp WHERE own.user = ?1 AND own.grp = members.grp AND members.user IN (owner, own.inviter)))`
+
+/** Whether everybody in a group reads something of somebody. */
+export const isHeard = (service: Service, group: GroupRow, user: number): boolean =>
+  service.store.get(
+    "SELECT 1 FROM messages WHERE chat = ? AND sender = ? AND kind != 'service' AND audience = 0 AND is_deleted = 0 LIMIT 1",
+    `g${group.id}`,
+    user,
+  ) !== undefined
+
+/** Whether a group shows this member to everybody in it, by its list or by what he has written. */
+const isShownToAll = (service: Service, group: GroupRow, member: MemberRow): boolean => {
+  const [all, admins] = membersShownTo(group, { ...member, user: 0, is_admin: 0, is_guest: 0 })
+  return all || (admins && member.is_admin === 1) || group.owner === member.user || isHeard(service, group, member.user)
+}
+
+/** Who meets somebody in groups. */
+export function whoMeets(service: Service, user: number): number[] {
+  const groups = service.store.all<GroupRow & MemberRow>(
+    'SELECT groups.id, type, settings, owner, members.* FROM members JOIN groups ON id = grp WHERE members.user = ?',
+    user,
+  )
+  return groups.flatMap((row) => {
+    const readers = service.store.all<MemberRow>('SELECT * FROM members WHERE grp = ?', row.id)
+    const isOpen = isShownToAll(service, row, row)
+    return readers.filter((reader) => isOpen || sees(row, reader, row)).map((reader) => reader.user)
+  })
+}
+
+export const isLarge = (service: Service, group: GroupRow): boolean => membersCount(service, group.id) > MEMBERS_AT_ONCE
+
 export function fullGroup(service: Service, reader: number, row: GroupRow): GroupFull {
   const member = memberOf(service, row.id, reader)
-  const isLarge = membersCount(service, row.id) > MEMBERS_AT_ONCE
-  const members = isLarge
-    ? []
-    : service.store.all<MemberRow>(
-        `SELECT * FROM members WHERE grp = ?1 AND ${SEEN_MEMBERS} ORDER BY date, user`,
-        row.id,
-        reader,
-        ...membersShownTo(row, member),
-      )
+  const isAsyncMembers = isLarge(service, row)
+  const members = isAsyncMembers ? [] : membersSeenBy(service, row, reader)
   return GroupFull({
     id: row.id,
     createDate: row.created,
     ownerUid: row.owner,
     members: members.map(memberRecord),
     about: row.about ?? undefined,
-    isAsyncMembers: isLarge,
+    isAsyncMembers,
     isSharedHistory: true,
     shortName: row.short_name ?? undefined,
     permissions: fullPermissionsOf(row, member),

@@ -10,20 +10,24 @@ import {
   type WireGroupType,
 } from '../engine/schema/structs'
 import * as update from '../engine/schema/updates'
-import { tell } from './changes'
+import { tell, type Update } from './changes'
 import { dialogOf, groupKey, openDialog, peerSeenBy } from './chats'
 import { tellConfidential } from './confidential'
 import {
+  membersCount as countMembers,
   defaultSettings,
   findGroup,
   fullPermissionsOf,
   type GroupRow,
+  isLarge,
   type MemberRow,
   memberOf,
   memberRecord,
-  membersCount,
   membersOf,
+  membersSeenBy,
+  membersShownTo,
   permissionsOf,
+  sees,
   settingsOf,
   writeSettings,
 } from './groups'
@@ -94,11 +98,7 @@ export function addMember(service: Service, group: GroupRow, user: number, invit
   openDialog(service, user, key, read)
   tell(service, [user], update.GroupMemberChanged({ groupId: group.id, isMember: true }))
   tellRights(service, group, [user])
-  tell(
-    service,
-    membersOf(service, group.id),
-    update.GroupMemberDiff({ groupId: group.id, addedMembers: [memberRecord(member)], membersCount: membersCount(service, group.id) }),
-  )
+  tellMember(service, group, undefined, member)
   service.presence.tellGroup(group.id)
   const only = settings.showJoinLeaveMessages ? undefined : user
   if (user === inviter) announce(service, group, user, 'Joined the group', ServiceExUserJoined({}), only)
@@ -118,7 +118,7 @@ export const openChildren = (service: Service, parents: Iterable<number>): numbe
 export function removeMember(service: Service, group: GroupRow, user: number, by: number): void {
   const { store } = service
   const groupId = group.id
-  if (!memberOf(service, groupId, user)) refuse('NOT_A_MEMBER')
+  const member = memberOf(service, groupId, user) ?? refuse('NOT_A_MEMBER')
   if (group.owner === user) {
     if (user !== by) refuse('NO_PERMISSION')
     const heir = store.get<{ user: number }>(
@@ -137,11 +137,7 @@ export function removeMember(service: Service, group: GroupRow, user: number, by
   service.presence.hide('group', groupId, user)
   tell(service, [user], update.GroupMemberChanged({ groupId, isMember: false }))
   tellRights(service, group, [user])
-  tell(
-    service,
-    membersOf(service, groupId),
-    update.GroupMemberDiff({ groupId, removedUsers: [user], membersCount: membersCount(service, groupId) }),
-  )
+  tellMember(service, group, member, undefined)
   service.presence.tellGroup(groupId)
   if (!settingsOf(group).showJoinLeaveMessages) return
   if (user === by) announce(service, group, user, 'Left the group', ServiceExUserLeft({}))
@@ -149,17 +145,13 @@ export function removeMember(service: Service, group: GroupRow, user: number, by
 }
 
 export function makeOwner(service: Service, group: GroupRow, user: number): void {
-  const wasAdmin = memberOf(service, group.id, user)?.is_admin === 1
+  const before = memberOf(service, group.id, user)
   service.store.run('UPDATE groups SET owner = ? WHERE id = ?', user, group.id)
   service.store.run('UPDATE members SET is_admin = 1, is_guest = 0, is_moderator = 0 WHERE grp = ? AND user = ?', group.id, user)
-  if (group.text_hidden && !wasAdmin) tellConfidential(service, group, [user])
+  if (group.text_hidden && !before?.is_admin) tellConfidential(service, group, [user])
   const members = membersOf(service, group.id)
   tell(service, members, update.GroupOwnerChanged({ groupId: group.id, userId: user }))
-  tell(
-    service,
-    members,
-    update.GroupMemberRoleChanged({ groupId: group.id, userId: user, isAdmin: true, isGuest: false, isModerator: false }),
-  )
+  tellMember(service, group, before, memberOf(service, group.id, user))
   tellRights(service, group, [group.owner, user])
 }
 
@@ -177,6 +169,43 @@ export function deleteGroup(service: Service, group: GroupRow): void {
   for (const { id } of children) {
     store.run('UPDATE groups SET parent = NULL, access_in_parent = 0 WHERE id = ?', id)
     tell(service, membersOf(service, id), update.GroupParentIdChanged({ groupId: id }))
+  }
+}
+
+/** Tells a group what has become of one of its members, each as far as that person is shown to them. */
+export function tellMember(service: Service, group: GroupRow, before: MemberRow | undefined, after: MemberRow | undefined): void {
+  const groupId = group.id
+  const membersCount = countMembers(service, groupId)
+  const readers = service.store.all<MemberRow>('SELECT * FROM members WHERE grp = ?', groupId)
+  const tellThose = (saw: boolean, see: boolean, change: Update) =>
+    tell(
+      service,
+      readers
+        .filter(
+          (reader) =>
+            (before !== undefined && sees(group, reader, before)) === saw && (after !== undefined && sees(group, reader, after)) === see,
+        )
+        .map(({ user }) => user),
+      change,
+    )
+  if (after) tellThose(false, true, update.GroupMemberDiff({ groupId, addedMembers: [memberRecord(after)], membersCount }))
+  if (before) tellThose(true, false, update.GroupMemberDiff({ groupId, removedUsers: [before.user], membersCount }))
+  if (!before || !after) {
+    tellThose(false, false, update.GroupMembersCountChanged({ groupId, membersCount }))
+    return
+  }
+  const role = { isAdmin: after.is_admin === 1, isGuest: after.is_guest === 1, isModerator: after.is_moderator === 1 }
+  tellThose(true, true, update.GroupMemberRoleChanged({ groupId, userId: after.user, ...role }))
+  if (`${membersShownTo(group, before)}` !== `${membersShownTo(group, after)}`) tellList(service, group, [after.user])
+}
+
+/** Gives people the list of members anew, when they see others in it than before. */
+export function tellList(service: Service, group: GroupRow, readers: readonly number[]): void {
+  // A long list is loaded where it is shown.
+  if (isLarge(service, group)) return
+  for (const reader of readers) {
+    const members = membersSeenBy(service, group, reader).map(memberRecord)
+    tell(service, [reader], update.GroupMembersUpdated({ groupId: group.id, members }))
   }
 }
 

@@ -1,5 +1,6 @@
 import { decode, encode } from '../engine/schema/codec'
 import { Avatar, FullUser, MapValue, MapValueItem, StringValue, User, UserOutPeer, type WireSex } from '../engine/schema/structs'
+import { MET, metBy, whoMeets } from './groups'
 import { type Context, refuse, type Service } from './service'
 import { listed } from './store'
 
@@ -61,11 +62,11 @@ export function isKnownTo(service: Service, reader: number, other: number): bool
     reader === other ||
     service.store.get(
       `SELECT 1 FROM relations WHERE (user = ?1 AND other = ?2) OR (user = ?2 AND other = ?1)
-       UNION ALL SELECT 1 FROM dialogs WHERE user = ?1 AND is_group = 0 AND peer = ?2
-       UNION ALL SELECT 1 FROM members a JOIN members b ON a.grp = b.grp WHERE a.user = ?1 AND b.user = ?2 LIMIT 1`,
+       UNION ALL SELECT 1 FROM dialogs WHERE user = ?1 AND is_group = 0 AND peer = ?2 LIMIT 1`,
       reader,
       other,
-    ) !== undefined
+    ) !== undefined ||
+    service.store.get(`SELECT 1 FROM members WHERE user = ?4 AND ${MET} LIMIT 1`, ...metBy(service, reader), other) !== undefined
   )
 }
 
@@ -73,14 +74,13 @@ export const hasBlocked = (service: Service, user: number, other: number): boole
   service.store.get('SELECT 1 FROM relations WHERE user = ? AND other = ? AND is_blocked = 1', user, other) !== undefined
 
 /** Everybody to whom a change of this user's name or picture matters, themselves included. */
-export const whoKnows = (service: Service, user: number): number[] =>
-  service.store
-    .all<{ id: number }>(
-      `SELECT ?1 AS id UNION SELECT user FROM relations WHERE other = ?1 UNION SELECT user FROM dialogs WHERE is_group = 0 AND peer = ?1
-       UNION SELECT b.user FROM members a JOIN members b ON a.grp = b.grp WHERE a.user = ?1`,
-      user,
-    )
-    .map((row) => row.id)
+export function whoKnows(service: Service, user: number): number[] {
+  const rows = service.store.all<{ id: number }>(
+    'SELECT ?1 AS id UNION SELECT user FROM relations WHERE other = ?1 UNION SELECT user FROM dialogs WHERE is_group = 0 AND peer = ?1',
+    user,
+  )
+  return [...new Set([...rows.map(({ id }) => id), ...whoMeets(service, user)])]
+}
 
 export function usersSeenBy(service: Service, reader: number, ids: Iterable<number>): User[] {
   const wanted = listed(ids)

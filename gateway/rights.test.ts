@@ -16,6 +16,7 @@ import {
   type WireGroupType,
 } from '../engine/schema/structs'
 import { GetDifference, GetReferencedEntitites } from '../engine/schema/sync'
+import { EditAbout, SearchContacts } from '../engine/schema/users'
 import { type Account, type Gateway, startGateway } from './gateway'
 import { methods } from './methods'
 import { RIGHTS } from './rights'
@@ -497,6 +498,37 @@ describe('who reads what', () => {
     const peer = make('PROJECT', { shown: secret, 'a-secret': `${secret}2`, admin__user_roles: `${secret}2` })
     const seen = (word: string) => Object.keys(people).filter((who) => readBy(who, peer, 1n, seqOf(who)).includes(word))
     expect([seen(secret), seen(`${secret}2`)]).toEqual([['A', 'o', 'm', 'g'], ['A']])
+  })
+
+  test('members who are not shown: nobody but administrators, from the moment of saving, by the list or by a search', () => {
+    const { A, m, o } = people as Record<string, Account>
+    const peer = make('GROUP')
+    const groupPeer = groupPeerOf(peer)
+    const { settings } = A!.call(groups.LoadAdminSettings({ groupPeer }))
+    const show = (isOn: boolean) =>
+      A!.call(groups.SaveAdminSettings({ groupPeer, settings: { ...settings, showMembersToMembers: isOn, showJoinLeaveMessages: false } }))
+    const listed = () =>
+      m!.updates.flatMap((one) => ('members' in one ? [(one.members as { uid: number }[]).map(({ uid }) => uid)] : [])).at(-1)
+    show(false)
+    expect(listed()).toEqual([A!.id, m!.id])
+
+    const start = Object.fromEntries(Object.keys(people).map((who) => [who, seqOf(who)]))
+    const newcomer = gateway.account(`0913 ${lastRid}`.padEnd(12, '0'), secret)
+    A!.call(groups.InviteUser({ groupPeer, user: newcomer.userPeer, rid: ++lastRid }))
+    newcomer.call(EditAbout({ about: `${secret} again` }))
+    people.m!.call(rpc.SendMessage({ peer, rid: ++lastRid, message: TextMessage({ text: 'Hi', mentions: [newcomer.id, o!.id] }) }))
+    const finds = (who: string) => [
+      ...[readBy(who, peer, 1n, start[who]!)],
+      ...[GetReferencedEntitites({ users: [{ ...newcomer.userPeer, accessHash: 0n }] }), SearchContacts({ request: secret })].map((call) =>
+        written(people[who]!.call(call as Call<unknown>)),
+      ),
+    ]
+    const seen = () =>
+      Object.keys(people).filter((who) => finds(who).some((text) => text.includes(secret) || text.includes(`"uid":${newcomer.id},`)))
+    expect(seen()).toEqual(['A'])
+    show(true)
+    expect(listed()).toContain(newcomer.id)
+    expect(seen()).toEqual(['A', 'o', 'm'])
   })
 
   test('a confidential task, what is said and was changed in it: only who has a part in it, from the moment that this is so', () => {

@@ -24,17 +24,19 @@ import {
   groupNamed,
   groupsSeenBy,
   ledGroup,
+  type MemberRow,
   type Membership,
   mayEditInfo,
   memberOf,
   membersOf,
+  membersShownTo,
   namedGroup,
   ownGroup,
   settingsOf,
   writeSettings,
 } from '../groups'
 import { on, once } from '../handlers'
-import { createGroup, deleteGroup, tellRights } from '../membership'
+import { createGroup, deleteGroup, tellList, tellRights } from '../membership'
 import { post } from '../messages'
 import { hasBlocked, isName, notEndless, readMap, userNamed, usersSeenBy, withEntry, writeMap } from '../people'
 import { type Context, randomToken, refuse } from '../service'
@@ -231,7 +233,19 @@ export const groupMethods = [
   on(rpc.SaveAdminSettings, (context, request) => {
     const { group } = ledGroup(context, request.groupPeer)
     context.store.run('UPDATE groups SET settings = ? WHERE id = ?', writeSettings(request.settings), group.id)
-    tellRights(context.service, group, membersOf(context.service, group.id))
+    const members = context.store.all<MemberRow>('SELECT * FROM members WHERE grp = ?', group.id)
+    const after = findGroup(context.service, group.id)!
+    const changed = members.filter((one) => `${membersShownTo(group, one)}` !== `${membersShownTo(after, one)}`)
+    tellList(
+      context.service,
+      after,
+      changed.map(({ user }) => user),
+    )
+    tellRights(
+      context.service,
+      group,
+      members.map(({ user }) => user),
+    )
   }),
   on(rpc.GetGroupInviteUrl, (context, request) => {
     const { group, member } = ownGroup(context, request.groupPeer)

@@ -2,7 +2,7 @@ import { searchFor } from '../../api/search'
 import * as rpc from '../../engine/schema/groups'
 import type { GroupOutPeer, UserOutPeer } from '../../engine/schema/structs'
 import * as update from '../../engine/schema/updates'
-import { positionOf, tell, tellMe } from '../changes'
+import { positionOf, tellMe } from '../changes'
 import { tellConfidential } from '../confidential'
 import {
   type GroupRow,
@@ -12,7 +12,6 @@ import {
   type MemberRow,
   memberOf,
   memberRecord,
-  membersOf,
   membersShownTo,
   namedGroup,
   ownGroup,
@@ -20,7 +19,7 @@ import {
   settingsOf,
 } from '../groups'
 import { on } from '../handlers'
-import { addMember, makeOwner, removeMember, tellRights } from '../membership'
+import { addMember, makeOwner, removeMember, tellMember, tellRights } from '../membership'
 import { hasBlocked, namedUser, outPeersOf, type UserRow } from '../people'
 import { type Context, refuse } from '../service'
 import { listed } from '../store'
@@ -64,7 +63,8 @@ function setRole(
   const { service, store } = context
   const { group } = ledGroup(context, request.groupPeer)
   const userId = namedUser(context, request.userPeer).id
-  const wasAdmin = (memberOf(service, group.id, userId) ?? refuse('NOT_A_MEMBER')).is_admin === 1
+  const before = memberOf(service, group.id, userId) ?? refuse('NOT_A_MEMBER')
+  const wasAdmin = before.is_admin === 1
   if (userId === group.owner) refuse('NO_PERMISSION')
   store.run(
     'UPDATE members SET is_admin = ?, is_guest = ?, is_moderator = ? WHERE grp = ? AND user = ?',
@@ -72,7 +72,7 @@ function setRole(
   )
   // Tasks come before their cards show.
   if (group.text_hidden && role.isAdmin && !wasAdmin) tellConfidential(service, group, [userId])
-  tell(service, membersOf(service, group.id), update.GroupMemberRoleChanged({ groupId: group.id, userId, ...role }))
+  tellMember(service, group, before, memberOf(service, group.id, userId))
   tellRights(service, group, [userId])
   if (group.text_hidden && wasAdmin && !role.isAdmin) tellConfidential(service, group, [userId])
 }

@@ -20,7 +20,7 @@ import { positionOf, tellMe } from '../changes'
 import { type Chat, namedChat, openDialog, ownChat, peerSeenBy, peopleIn, VISIBLE, viewOf } from '../chats'
 import { isHiddenFrom, tellNewReaders } from '../confidential'
 import { itemIn, jsonOf, readContent, summaryOf, withFields, writeContent, writtenField } from '../contents'
-import { type GroupRow, isConfidential, isHeardByAll, type MemberRow, memberOf } from '../groups'
+import { type GroupRow, isConfidential, isHeard, isHeardByAll, type MemberRow, memberOf, membersSeenBy } from '../groups'
 import { on, once } from '../handlers'
 import {
   answersFor,
@@ -110,8 +110,11 @@ function withoutStrangers(context: Context, chat: Chat, content: MessageContentU
     return caption === content.caption ? content : { ...content, caption: caption as TextMessage }
   }
   if (content.$ !== 'TextMessage' || !content.mentions?.length) return content
-  const present = new Set(peopleIn(context.service, chat.key))
-  const mentions = content.mentions.filter((user) => present.has(user) || isKnownTo(context.service, context.me, user))
+  const { service, me } = context
+  const { key, group } = chat
+  const present = new Set(group ? membersSeenBy(service, group, me).map(({ user }) => user) : peopleIn(service, key))
+  const isMet = (user: number) => present.has(user) || isKnownTo(service, me, user) || (group && isHeard(service, group, user))
+  const mentions = content.mentions.filter(isMet)
   return mentions.length === content.mentions.length ? content : { ...content, mentions }
 }
 

@@ -7,7 +7,7 @@ import { Avatar, AvatarImage, type FileLocation, type MapValueItem, PeerSearchRe
 import * as update from '../../engine/schema/updates'
 import * as rpc from '../../engine/schema/users'
 import { own, positionOf, tellMe, type Update } from '../changes'
-import { type GroupRow, groupsThatFit } from '../groups'
+import { type GroupRow, groupsThatFit, MET, metBy } from '../groups'
 import { on } from '../handlers'
 import {
   findUser,
@@ -123,15 +123,15 @@ const importContacts = on(rpc.ImportContacts, (context, request) => {
 })
 
 /** People by the name one knows them under; strangers only by their exact nickname or number. */
-function findPeople({ store, me }: Context, query: string): number[] {
+function findPeople({ service, store, me }: Context, query: string): number[] {
   const text = searchText(query).trim().replace(/^@/, '')
   if (text === '') return []
   const isFound = searchFor(text)
   const names = store.all<UserRow & { local_name: string | null; local_surname: string | null }>(
     `SELECT users.*, r.name AS local_name, r.surname AS local_surname FROM users LEFT JOIN relations r ON r.user = ?1 AND r.other = users.id
      WHERE is_deleted = 0 AND users.id IN (SELECT other FROM relations WHERE user = ?1 UNION SELECT peer FROM dialogs WHERE user = ?1 AND is_group = 0
-       UNION SELECT b.user FROM members a JOIN members b ON a.grp = b.grp WHERE a.user = ?1)`,
-    me,
+       UNION SELECT user FROM members WHERE ${MET})`,
+    ...metBy(service, me),
   )
   const matching = names.filter((row) => isFound([row.local_name, row.local_surname, row.name, row.surname, row.nick].join(' ')))
   const exact = store.all<{ id: number }>(

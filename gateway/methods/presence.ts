@@ -4,7 +4,7 @@ import { Typing, TypingStop } from '../../engine/schema/updates'
 import * as rpc from '../../engine/schema/users'
 import { devicesOf, tellWeakly } from '../changes'
 import { ownChat, peerSeenBy, peopleIn } from '../chats'
-import { groupNamed } from '../groups'
+import { adminsOf, groupNamed, isHeardByAll } from '../groups'
 import { on } from '../handlers'
 import { hasBlocked, userNamed } from '../people'
 import type { Context } from '../service'
@@ -14,8 +14,10 @@ const MOST_AT_ONCE = 500
 
 function tellTyping(context: Context, request: { peer: OutPeer }, change: typeof Typing | typeof TypingStop): void {
   const { service, me } = context
-  const { key } = ownChat(context, request.peer)
-  for (const user of peopleIn(service, key)) {
+  const { key, group, member } = ownChat(context, request.peer)
+  // Whose messages only administrators read is seen writing only by them.
+  const readers = group && !isHeardByAll(group, member) ? adminsOf(service, group.id) : peopleIn(service, key)
+  for (const user of readers) {
     if (user !== me) tellWeakly(service, devicesOf(service, user), change({ peer: peerSeenBy(key, user), uid: me, typingType: 'TEXT' }))
   }
 }
