@@ -55,3 +55,8 @@ const inSeconds = (time: number) => Math.floor(time / SECOND) * SECOND
 export const useServiceNow = (): number => useStore(SecondsStore)
 /** Whether a time has come. Null never does. */
 export const useIsPast = (time: number | null): boolean => useSelected(SecondsStore, (now) => time !== null && now >= time)
+
+/** The same outside of components. */
+export const ServiceSecondsStore = SecondsStore
+/** Whether the service has told its time since this page was opened. Until then it is a guess, by which nothing may end. */
+export const isServiceTimeKnown = (): boolean => start !== null

@@ -2,6 +2,7 @@ import type { GroupTypeName, JsCollectionItem, JsGroup } from '../../api'
 import type { JsonEnvelope } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import type { Database, Schema } from '../storage/database'
+import type { AttemptRules } from './attempts'
 import type { Rules } from './outbox'
 
 export type ItemEventKind =
@@ -48,6 +49,8 @@ export interface FeatureCode<Rows, State extends object, Action extends FeatureA
   reads?: readonly string[]
   /** How its items are changed, by kind; a function where that depends on the group's settings. */
   rules?: Rules | ((group: Pick<JsGroup, 'ext'>) => Rules)
+  /** Where its items are attempts at something: they go on whatever the screen shows. */
+  attempts?: AttemptRules
   /** One live event, or a page of a load: in order, and never two at a time for one group. The same event may come twice. */
   process(database: Database<Rows>, events: readonly ItemEvent[]): Promise<void>
   /** The group's state. Laid over the one before, so members that only `reduce` sets stay. */

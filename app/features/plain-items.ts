@@ -154,7 +154,7 @@ export function groupItems<Kinds extends Record<string, Description>>(
       })
       return { ...state, ...changed }
     },
-  } satisfies FeatureCode<Rows, State> as Required<Omit<FeatureCode<Rows, State>, 'reduce'>> & { rules: Rules }
+  } satisfies FeatureCode<Rows, State> as Required<Omit<FeatureCode<Rows, State>, 'attempts' | 'reduce'>> & { rules: Rules }
 
   return {
     code,

@@ -5,6 +5,7 @@ import { onEntityEvent } from '../bridge/events'
 import { markPending } from '../bridge/pending'
 import { onUpdate } from '../bridge/updates'
 import { LISTS_EVERY, setConversations } from '../chat/dialogs'
+import { resumeAttempts } from '../features/attempts'
 import { resumeChanges } from '../features/items'
 import { DialogsProgressStore } from '../history/dialogs-progress'
 import { MessagesDB } from '../messages/database'
@@ -47,6 +48,7 @@ export function startSession(): void {
   loadPreferences()
   void loadSessions()
   resumeChanges()
+  resumeAttempts()
   void resumeRequests((peer, rid) => MessagesDB(peer.key).drawAgain(rid))
 }
 

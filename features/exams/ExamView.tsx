@@ -8,7 +8,7 @@ import { useGroupLoad } from '../../ui/elements/outline/load'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { AddIcon, CheckboxIcon } from '../../ui/kit/icons'
-import { definitionOf } from './definition'
+import { definitionOf, isSignUpMissing } from './definition'
 import { ExamRun } from './ExamRun'
 import { ExamSubmissionsList } from './ExamSubmissionsList'
 import { closeRun, ExamAnswerState, openRun, useExam } from './sheets'
@@ -24,12 +24,16 @@ export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const unfinished = own.find(({ status }) => status === ExamAnswerState.ANSWERING)
   const isReady = exam !== null && (load.isDone || own.length > 0)
 
+  // Nobody else can tell what the form after the questions asks for.
+  const unsigned = own[0] && own[0].rid !== exam?.left && isSignUpMissing(definition, own[0]) ? own[0] : undefined
+
   // An attempt that was broken off goes on; whoever was never here stands before the first one.
   const isIdle = isReady && isDesigned && !isGuest && exam.run === null
   // The exam may be taken on another device while this one stands before it.
   const isFull = definition.submissionLimit > 0 && own.length >= definition.submissionLimit
   const isTaken = exam !== null && exam.run !== null && own.every(({ rid }) => rid !== exam.run) && (isFull || unfinished !== undefined)
-  const next = !isIdle && !isTaken ? null : unfinished ? unfinished.rid : isTaken ? 'none' : !isAdmin && own.length === 0 ? 'new' : null
+  const open = unfinished ?? unsigned
+  const next = !isIdle && !isTaken ? null : open ? open.rid : isTaken ? 'none' : !isAdmin && own.length === 0 ? 'new' : null
   useEffect(() => {
     if (next === 'none') closeRun(group.id)
     else if (next) openRun(group.id, next === 'new' ? Api.createRandomId() : next)
@@ -63,14 +67,7 @@ export function ExamView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   return (
     <FormPlaceContext value={place}>
       {run ? (
-        <ExamRun
-          key={run}
-          peer={peer}
-          definition={definition}
-          rid={run}
-          sheet={exam.sheets.find(({ rid }) => rid === run) ?? null}
-          isEnding={exam.isEnding}
-        />
+        <ExamRun key={run} peer={peer} definition={definition} rid={run} sheet={exam.sheets.find(({ rid }) => rid === run) ?? null} />
       ) : (
         !next && (
           <div className="h-full bg-background-backgroundLight">

@@ -164,6 +164,10 @@ export function pagesOf({ signUp, isSignUpFirst, hidesResult, questions }: ExamD
   return pages.filter((page) => page !== false)
 }
 
+/** Whether a sheet still lacks the form that comes after the questions. */
+export const isSignUpMissing = ({ signUp, isSignUpFirst }: ExamDefinition, { hasSignedUp }: { hasSignedUp: boolean }): boolean =>
+  signUp !== null && !isSignUpFirst && !hasSignedUp
+
 /** Numbers from 0 up to 1 that look random and follow from the seed (xorshift, which can't begin with 0). */
 function randomOf(seed: number): () => number {
   let state = seed || 1

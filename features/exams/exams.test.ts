@@ -87,7 +87,18 @@ test('times that would contradict each other, or an exam under way, are refused'
 })
 
 const sheet = (rid: string, status: number, more: Partial<Sheet> = {}): Sheet => ({
-  ...{ rid, status, senderId: 7, startTime: 0, endTime: 125_000, adminPassed: false, info: [], answers: [], isNew: false },
+  ...{
+    rid,
+    status,
+    senderId: 7,
+    startTime: 0,
+    endTime: 125_000,
+    adminPassed: false,
+    info: [],
+    hasSignedUp: false,
+    answers: [],
+    isNew: false,
+  },
   ...more,
 })
 

@@ -15,7 +15,7 @@ import { type ExamDefinition, type ExamPage, QUESTION_TYPES } from './definition
 import { FilePicture } from './FilePicture'
 import { resultOf } from './scores'
 import type { ExamAnswer } from './sheets'
-import { momentText } from './texts'
+import { clockText, momentText } from './texts'
 import { Words } from './Words'
 
 /** One page of an attempt, with the way on below it. Enter takes that way too. */
@@ -59,72 +59,78 @@ export function StartPage({
   isContinuing,
   isBusy,
   onStart,
+  deadline,
 }: {
   definition: ExamDefinition
   isContinuing: boolean
   isBusy: boolean
   onStart: () => void
+  /** Of an attempt that was begun before: its time runs on. */
+  deadline: number | null
 }) {
   const now = useServiceNow()
   const { startTime, endTime, questions } = definition
   const isEarly = startTime !== null && now < startTime
   const isLate = endTime !== null && now >= endTime
   return (
-    <Page
-      testId="exam-start-page"
-      onSubmit={onStart}
-      foot={
-        <Button
-          variant="contained"
-          size="large"
-          isBusy={isBusy}
-          disabled={isEarly || isLate}
-          type="submit"
-          className="w-full first-letter:uppercase tablet:w-auto"
-          data-testid="exam-start-button"
-        >
-          <Words id={`exam.buttons.${isContinuing ? 'continueExam' : 'startExam'}`} />
-        </Button>
-      }
-    >
-      <Said page={definition.start} />
-      {definition.showsSummary && (
-        <dl className="divide-y divide-dividerBorder rounded-2xl border border-dividerBorder bg-background-backgroundPaper px-4 text-sm">
-          <Count id="modals.examCorrection.questionsDetails.totalQuestions" count={questions.length} isStrong />
-          {QUESTION_TYPES.map(({ name, type }) => {
-            const count = questions.filter(({ q_type }) => q_type === type).length
-            return count > 0 && <Count key={name} id={`modals.examCorrection.questionsDetails.${name}`} count={count} />
-          })}
-        </dl>
-      )}
-      {(startTime !== null || endTime !== null) && (
-        <div className="flex flex-col gap-1 text-sm text-typo-secondary leading-6 *:first-letter:uppercase">
-          <p className="font-medium text-typo-primary">
-            <FormattedMessage id={`modals.examCorrection.status.${isEarly ? 'pending' : isLate ? 'end' : 'start'}`} />
-          </p>
-          {isEarly && (
-            <p>
-              <FormattedMessage id="modals.examCorrection.remainingTimeToStart" /> {durationText(startTime - now + 999)}
+    <>
+      {deadline !== null && <Countdown until={deadline} />}
+      <Page
+        testId="exam-start-page"
+        onSubmit={onStart}
+        foot={
+          <Button
+            variant="contained"
+            size="large"
+            isBusy={isBusy}
+            disabled={isEarly || isLate}
+            type="submit"
+            className="w-full first-letter:uppercase tablet:w-auto"
+            data-testid="exam-start-button"
+          >
+            <Words id={`exam.buttons.${isContinuing ? 'continueExam' : 'startExam'}`} />
+          </Button>
+        }
+      >
+        <Said page={definition.start} />
+        {definition.showsSummary && (
+          <dl className="divide-y divide-dividerBorder rounded-2xl border border-dividerBorder bg-background-backgroundPaper px-4 text-sm">
+            <Count id="modals.examCorrection.questionsDetails.totalQuestions" count={questions.length} isStrong />
+            {QUESTION_TYPES.map(({ name, type }) => {
+              const count = questions.filter(({ q_type }) => q_type === type).length
+              return count > 0 && <Count key={name} id={`modals.examCorrection.questionsDetails.${name}`} count={count} />
+            })}
+          </dl>
+        )}
+        {(startTime !== null || endTime !== null) && (
+          <div className="flex flex-col gap-1 text-sm text-typo-secondary leading-6 *:first-letter:uppercase">
+            <p className="font-medium text-typo-primary">
+              <FormattedMessage id={`modals.examCorrection.status.${isEarly ? 'pending' : isLate ? 'end' : 'start'}`} />
             </p>
-          )}
-          {!isEarly && !isLate && endTime !== null && (
-            <p>
-              <FormattedMessage id="modals.examCorrection.remainingTimeToEnd" /> {durationText(endTime - now + 999)}
-            </p>
-          )}
-          {startTime !== null && (
-            <p>
-              <FormattedMessage id="modals.examCorrection.startDate" values={{ startDate: momentText(startTime) }} />
-            </p>
-          )}
-          {endTime !== null && (
-            <p>
-              <FormattedMessage id="modals.examCorrection.endDate" values={{ endDate: momentText(endTime) }} />
-            </p>
-          )}
-        </div>
-      )}
-    </Page>
+            {isEarly && (
+              <p>
+                <FormattedMessage id="modals.examCorrection.remainingTimeToStart" /> {durationText(startTime - now + 999)}
+              </p>
+            )}
+            {!isEarly && !isLate && endTime !== null && (
+              <p>
+                <FormattedMessage id="modals.examCorrection.remainingTimeToEnd" /> {durationText(endTime - now + 999)}
+              </p>
+            )}
+            {startTime !== null && (
+              <p>
+                <FormattedMessage id="modals.examCorrection.startDate" values={{ startDate: momentText(startTime) }} />
+              </p>
+            )}
+            {endTime !== null && (
+              <p>
+                <FormattedMessage id="modals.examCorrection.endDate" values={{ endDate: momentText(endTime) }} />
+              </p>
+            )}
+          </div>
+        )}
+      </Page>
+    </>
   )
 }
 
@@ -229,17 +235,7 @@ export function ResultPage({
   )
 }
 
-export function FinishPage({
-  definition,
-  rid,
-  isBusy,
-  onFinish,
-}: {
-  definition: ExamDefinition
-  rid: string
-  isBusy: boolean
-  onFinish: () => void
-}) {
+export function FinishPage({ definition, rid, onFinish }: { definition: ExamDefinition; rid: string; onFinish: () => void }) {
   const isPending = useIsPending(rid)
   const isOnline = useOnline()
   // Without a connection nothing is handed in yet, and nobody should go home believing it.
@@ -249,7 +245,7 @@ export function FinishPage({
       testId="exam-finish-page"
       onSubmit={onFinish}
       foot={
-        <Button variant="contained" size="large" isBusy={isBusy && !isKept} type="submit" data-testid="exam-finish-button">
+        <Button variant="contained" size="large" isBusy={isPending && !isKept} type="submit" data-testid="exam-finish-button">
           <Words id="exam.buttons.finishExam" />
         </Button>
       }
@@ -260,5 +256,32 @@ export function FinishPage({
       </p>
       <Said page={definition.finish} />
     </Page>
+  )
+}
+
+/** What is left of an attempt's time. */
+export function Countdown({ until }: { until: number }) {
+  const left = until - useServiceNow()
+  const seconds = Math.floor(left / 1000)
+  return (
+    <div
+      role="timer"
+      data-testid="exam-countdown"
+      className={cx(
+        'flex h-10 shrink-0 items-center justify-center gap-2 text-sm transition-colors duration-500',
+        seconds > 60
+          ? 'bg-[color-mix(in_oklab,var(--color-primary)_10%,transparent)] text-typo-primary'
+          : seconds > 0
+            ? 'bg-[#f6c34a] text-[#3a2a00]'
+            : 'bg-[#b3261e] text-white',
+      )}
+    >
+      <span className="inline-block first-letter:uppercase">
+        <FormattedMessage id="exam.countdown.remainingTime" />
+      </span>
+      <span className="font-medium tabular-nums" dir="ltr">
+        {clockText(left)}
+      </span>
+    </div>
   )
 }

@@ -1,11 +1,13 @@
 import { Api } from '../../api'
+import { whileOnline } from '../../app/account/online'
+import { attemptOf } from '../../app/features/attempts'
 import { ask, openModal } from '../../app/modals'
 import { groupPeer } from '../../app/peers/peer'
 import type { FeatureScreen } from '../../ui/conversation/page/feature-screen'
 import { definitionOf } from './definition'
 import { ExamView } from './ExamView'
 import { handleExamXlsxExport } from './export'
-import { ExamAnswerState, endRun, openRun, useExam } from './sheets'
+import { closeRun, ExamAnswerState, openRun, RULES, useExam } from './sheets'
 
 export default {
   View: ExamView,
@@ -23,7 +25,11 @@ export default {
       else openRun(group.id, Api.createRandomId())
     }
     const stop = async () => {
-      if (!isAnswering || (await ask('tooltip.toolbar.stopExam'))) endRun(group.id)
+      if (!isAnswering) return closeRun(group.id, true)
+      if (!(await ask('tooltip.toolbar.stopExam'))) return
+      // Without a connection it is handed in later.
+      const isDone = await whileOnline(attemptOf(group.id, exam.run!, RULES).handIn())
+      if (isDone !== false) closeRun(group.id)
     }
     return [
       exam.run !== null &&

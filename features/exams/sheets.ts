@@ -2,6 +2,8 @@ import { useMemo } from 'react'
 import { Api } from '../../api'
 import { writeJson } from '../../api/exact-json'
 import { serviceNow } from '../../app/account/service-time'
+import type { AttemptAnswer } from '../../app/features/attempt'
+import { type AttemptRules, followAttempts, startOf } from '../../app/features/attempts'
 import type { FeatureCode } from '../../app/features/feature'
 import { asText, changedColumns, type Data, lines, rows } from '../../app/features/fields'
 import { dispatchFeature, readFeature, useFeatureState } from '../../app/features/group-items'
@@ -12,21 +14,12 @@ import type { JsonEnvelope } from '../../app/messages/json'
 import { answerReceiver, isGroupAdmin } from '../../app/peers/group'
 import type { UiPeer } from '../../app/peers/peer'
 import { type Cell, isRecord, readCells, readList } from '../../ui/elements/form/element'
-import { followAttempts } from './running'
+import { definitionOf } from './definition'
+import { deadlineOf } from './scores'
 
 export const ExamAnswerState = { ANSWERING: 0, ANSWERED: 1, CORRECTED: 2 } as const
 
-/** The answer to one question, as other programs read it too. */
-export interface ExamAnswer {
-  readonly q_id: string
-  readonly text?: string
-  /** The chosen choice. */
-  readonly c_id?: string
-  /** The message that carries the file. */
-  readonly f_id?: string
-  readonly admin_score?: number
-  readonly admin_comment?: string
-}
+export type ExamAnswer = AttemptAnswer
 
 /** One attempt of a participant: the answer sheet. */
 export interface Sheet {
@@ -38,6 +31,8 @@ export interface Sheet {
   adminPassed: boolean
   /** Answers of the sign-up form. */
   info: readonly Cell[]
+  /** Whether the form was sent, if with nothing in it. */
+  hasSignedUp: boolean
   answers: readonly ExamAnswer[]
   isNew: boolean
 }
@@ -55,10 +50,10 @@ const items = groupItems({ submission }, { submission: { admit, words } })
 type State = Awaited<ReturnType<typeof items.code.read>> & {
   /** The attempt on the screen, from its first page to its last. */
   run?: string | null
-  /** The person ends it before its last page. */
-  isEnding?: boolean
+  /** One whose sign-up form the person didn't want to fill in. */
+  left?: string | null
 }
-type Action = { type: 'OPEN_RUN'; rid: string } | { type: 'END_RUN' } | { type: 'CLOSE_RUN' }
+type Action = { type: 'OPEN_RUN'; rid: string } | { type: 'CLOSE_RUN'; isLeft: boolean }
 
 /** What the examiners write in a sheet. */
 const MARKS = ['admin_score', 'admin_comment', 'admin_passed']
@@ -84,24 +79,6 @@ function words(to: Data, from: Data): string {
     .join('\n\n')
 }
 
-export default {
-  ...items.code,
-  async process(database, events) {
-    await items.code.process(database, events)
-    followAttempts(events)
-  },
-  reduce(state, action) {
-    switch (action.type) {
-      case 'OPEN_RUN':
-        return { ...state, run: action.rid, isEnding: false }
-      case 'END_RUN':
-        return { ...state, isEnding: true }
-      case 'CLOSE_RUN':
-        return { ...state, run: null, isEnding: false }
-    }
-  },
-} as FeatureCode<never, State, Action>
-
 export const readAnswers = (stored: string): readonly ExamAnswer[] =>
   readList(stored).flatMap((entry) => {
     if (!isRecord(entry) || entry.q_id === undefined) return []
@@ -111,12 +88,28 @@ export const readAnswers = (stored: string): readonly ExamAnswer[] =>
     ]
   })
 
-/** The answers of a sheet with those over them that it doesn't hold yet, in the order in which they were given. */
-export function withAnswers(saved: readonly ExamAnswer[], given: readonly ExamAnswer[]): readonly ExamAnswer[] {
-  const answers = new Map(saved.map((answer) => [answer.q_id, answer]))
-  for (const answer of given) answers.set(answer.q_id, { ...answers.get(answer.q_id), ...answer })
-  return given.length > 0 ? [...answers.values()] : saved
+export const RULES: AttemptRules = {
+  readAnswers,
+  deadlineOf: (group, startTime) => deadlineOf(definitionOf(group), startTime),
+  timeUpTextId: 'modals.info.examTimeOutMessage',
 }
+
+export default {
+  ...items.code,
+  attempts: RULES,
+  async process(database, events) {
+    await items.code.process(database, events)
+    followAttempts(events)
+  },
+  reduce(state, action) {
+    switch (action.type) {
+      case 'OPEN_RUN':
+        return { ...state, run: action.rid }
+      case 'CLOSE_RUN':
+        return { ...state, run: null, left: action.isLeft ? (state.run ?? null) : (state.left ?? null) }
+    }
+  },
+} as FeatureCode<never, State, Action>
 
 /** A sheet is read once and not with every answer that somebody else gives. */
 const known = new WeakMap<object, Sheet>()
@@ -125,11 +118,12 @@ function toSheet(item: Item<typeof submission>): Sheet {
   const sheet = known.get(item) ?? {
     rid: item.rid,
     senderId: item.senderId,
-    startTime: item.start_time || item.date,
+    startTime: startOf(item),
     endTime: item.end_time || null,
     status: item.status,
     adminPassed: item.admin_passed,
     info: readCells(readList(item.info)),
+    hasSignedUp: item.info !== '',
     answers: readAnswers(item.answers),
     isNew: item.isNew,
   }
@@ -141,7 +135,7 @@ export interface Exam {
   /** The newest first. */
   sheets: readonly Sheet[]
   run: string | null
-  isEnding: boolean
+  left: string | null
 }
 
 const newestFirst = (a: Sheet, b: Sheet): number => b.startTime - a.startTime
@@ -160,7 +154,7 @@ export function useExam(group: { id: number }): Exam | null {
       state && {
         sheets: state.submission.map(toSheet).sort(newestFirst),
         run: state.run ?? null,
-        isEnding: state.isEnding ?? false,
+        left: state.left ?? null,
       },
     [state],
   )
@@ -168,8 +162,7 @@ export function useExam(group: { id: number }): Exam | null {
 
 const dispatch = (gid: number, action: Action): void => void dispatchFeature(gid, action)
 export const openRun = (gid: number, rid: string): void => dispatch(gid, { type: 'OPEN_RUN', rid })
-export const endRun = (gid: number): void => dispatch(gid, { type: 'END_RUN' })
-export const closeRun = (gid: number): void => dispatch(gid, { type: 'CLOSE_RUN' })
+export const closeRun = (gid: number, isLeft = false): void => dispatch(gid, { type: 'CLOSE_RUN', isLeft })
 
 /** Begins an attempt. */
 export function addExamSubmission(peer: UiPeer, rid: string, info: readonly Cell[] | null): Promise<void> {

@@ -1,24 +1,28 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { useIsPast, useServiceNow } from '../../app/account/service-time'
+import { Api } from '../../api'
+import { whileOnline } from '../../app/account/online'
+import { serviceNow, useServiceNow } from '../../app/account/service-time'
+import type { Attempt } from '../../app/features/attempt'
+import { attemptOf, isAnswering } from '../../app/features/attempts'
 import { useLoadStatus } from '../../app/history/load-status'
 import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
+import { answerReceiver } from '../../app/peers/group'
+import { useStore } from '../../app/state'
 import { localizeDigits } from '../../app/texts'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { FormPlaceContext } from '../../ui/elements/form/place'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
-import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { useSecondPress } from '../../ui/kit/hooks/second-press'
 import { AddIcon, ChartIcon } from '../../ui/kit/icons'
-import { hasContent, openingOf, QuestionType as T, useSurveySchema } from './definition'
+import { hasContent, openingOf, type Question, QuestionType as T, useSurveySchema } from './definition'
 import { Countdown } from './run/Countdown'
 import { PageView } from './run/PageView'
 import { QuestionView } from './run/QuestionView'
-import { useRun } from './run/run'
-import { sheets } from './sheets'
+import { RULES, sheets } from './sheets'
 
 /** A survey as its participants see it. */
 function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
@@ -26,30 +30,34 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const text = (id: string) => intl.formatMessage({ id })
   const survey = useSurveySchema(group)
   const all = sheets.use(peer)?.submission
-  const run = useRun(peer, survey, all ?? [])
   const load = useLoadStatus(peer, { loadMode: 'forward' })
-  const [page, setPage] = useState<'start' | 'finish' | null>(null)
   const place = useMemo(() => ({ peer }), [peer])
-  const begin = async () => {
-    await run.begin()
-    setPage(null)
+  const isSecondPress = useSecondPress()
+  /** The attempt on the screen, from its first question to the page after the last. */
+  const [run, setRun] = useState<string | null>(null)
+  const [isStarting, setStarting] = useState(false)
+  const sheet = all?.find(({ rid }) => rid === run)
+  const unfinished = all?.find((one) => one.senderId === Api.getUid() && isAnswering(one))
+
+  const begin = () => {
+    setStarting(false)
+    if (unfinished) return setRun(unfinished.rid)
+    const fields = { start_time: String(serviceNow()), status: 0 }
+    const { rid, sent } = sheets.add(peer, 'submission', fields, { receiver: answerReceiver(peer.id) })
+    setRun(rid)
+    sent.catch(() => {
+      setRun((now) => (now === rid ? null : now))
+      // Members see no answers but their own, so only the service knows that there are enough.
+      if (openingOf(survey, serviceNow()) !== 'open') tell('survey.isOver')
+      else tell(survey.submission_limit > 0 ? 'survey.exceeded' : 'message.notSent')
+    })
   }
-  const finish = async () => {
-    const outcome = await run.finish()
-    if (outcome === 'failed') return
-    if (hasContent(survey.finish_page)) setPage('finish')
-    if (outcome === 'kept') tell('modals.survey.end.kept')
+  const finish = async (attempt: Attempt) => {
+    const isDone = await whileOnline(attempt.handIn())
+    if (isDone === null) tell('modals.survey.end.kept')
     // Without a last page, nothing else would say that the answers have arrived.
-    else if (!hasContent(survey.finish_page)) tell('modals.survey.end.thanks')
+    else if (isDone && !hasContent(survey.finish_page)) tell('modals.survey.end.thanks')
   }
-  const [isTimeUp, setTimeUp] = useState(false)
-  const isOver = useIsPast(run.ends)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the time is up
-  useEffect(() => {
-    if (!isOver) return
-    setTimeUp(true)
-    void finish()
-  }, [isOver])
 
   const current = () => {
     if (!all) return <EmptyScreen isBusy />
@@ -75,20 +83,32 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
           }
         />
       )
-    if (run.isRunning) return <Questions run={run} survey={survey} onFinish={finish} />
-    if (page === 'start') return <PageView page={survey.start_page} action={text('survey.begin')} onPress={() => void begin()} />
-    if (page === 'finish') return <FinishPage page={survey.finish_page} onPress={() => setPage(null)} />
+    if (sheet && isAnswering(sheet))
+      return <Questions attempt={attemptOf(group.id, sheet.rid, RULES)} survey={survey} onFinish={finish} isSecondPress={isSecondPress} />
+    if (isStarting) return <PageView page={survey.start_page} action={text('survey.begin')} onPress={() => !isSecondPress() && begin()} />
+    if (sheet && hasContent(survey.finish_page))
+      return (
+        <PageView
+          page={survey.finish_page}
+          action={intl.formatMessage({ id: 'button.ok' })}
+          onPress={() => !isSecondPress() && setRun(null)}
+        />
+      )
     return (
       <Home
         title={group.name}
         about={group.about}
         survey={survey}
         count={all.length}
-        hasUnfinished={run.hasUnfinished}
+        hasUnfinished={unfinished !== undefined}
         // What was begun on another device may still be on its way.
-        isBusy={all.length === 0 && load?.isLoading === true}
+        isBusy={(run !== null && !sheet) || (all.length === 0 && load?.isLoading === true)}
         mayTakePart={!isGuest && (isAdmin || survey.disabled)}
-        onStart={() => (hasContent(survey.start_page) && !run.hasUnfinished ? setPage('start') : void begin())}
+        onStart={() => {
+          if (isSecondPress()) return
+          if (hasContent(survey.start_page) && !unfinished) setStarting(true)
+          else begin()
+        }}
       />
     )
   }
@@ -97,31 +117,7 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
       <div className="flex h-full flex-col overflow-y-auto bg-background-backgroundLight" data-testid="survey">
         {current()}
       </div>
-      {isTimeUp && <TimeUp onClose={() => setTimeUp(false)} />}
     </FormPlaceContext>
-  )
-}
-
-const FinishPage = ({ page, onPress }: { page: ReturnType<typeof useSurveySchema>['finish_page']; onPress: () => void }) => (
-  <PageView page={page} action={useIntl().formatMessage({ id: 'button.ok' })} onPress={onPress} />
-)
-
-function TimeUp({ onClose }: { onClose: () => void }) {
-  const intl = useIntl()
-  const text = (id: string) => intl.formatMessage({ id })
-  return (
-    <ModalFrame
-      onClose={onClose}
-      width="xs"
-      fullScreenBelow="never"
-      foot={
-        <Button variant="contained" onPress={onClose} autoFocus>
-          {intl.formatMessage({ id: 'button.confirm' })}
-        </Button>
-      }
-    >
-      <p className="text-sm text-typo-primary">{text('survey.timeout')}</p>
-    </ModalFrame>
   )
 }
 
@@ -204,36 +200,45 @@ function Home({
 }
 
 function Questions({
-  run,
+  attempt,
   survey,
   onFinish,
+  isSecondPress,
 }: {
-  run: ReturnType<typeof useRun>
+  attempt: Attempt
   survey: ReturnType<typeof useSurveySchema>
-  onFinish: () => Promise<void>
+  onFinish: (attempt: Attempt) => Promise<void>
+  isSecondPress: () => boolean
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
+  const { answers, at: turnedTo, deadline, isBusy } = useStore(attempt.store)
+  const answerTo = ({ id }: Question) => answers.find(({ q_id }) => q_id === id)
   const [isMissing, setMissing] = useState(false)
-  const at = Math.min(run.at, survey.questions.length - 1)
-  const question = survey.questions[at]!
-  const answer = run.answers[question.id]
-  const isLast = at === survey.questions.length - 1
+  const { questions } = survey
+  // Whoever comes back goes on where nothing is answered yet.
+  const [first] = useState(() => questions.find((one) => !answerTo(one))?.id ?? questions.at(-1)!.id)
+  const at = Math.max(
+    0,
+    questions.findIndex(({ id }) => id === (turnedTo ?? first)),
+  )
+  const question = questions[at]!
+  const answer = answerTo(question)
+  const isLast = at === questions.length - 1
   const isAnswered = answer !== undefined && answer.text?.trim() !== ''
-  const isSecondPress = useSecondPress()
   const next = () => {
     if (isSecondPress()) return
     const isOpen = question.isRequired && !isAnswered
     setMissing(isOpen)
     if (isOpen) return
-    if (isLast) void onFinish()
-    else run.goTo(at + 1)
+    if (isLast) void onFinish(attempt)
+    else attempt.turn(questions[at + 1]!.id)
   }
   return (
     <div className="mx-auto flex w-full max-w-2xl flex-1 flex-col p-4 tablet:py-8">
       <div className="flex min-h-8 items-center justify-between px-1 pb-3">
         <span className="text-sm text-typo-secondary tabular-nums">{localizeDigits(`${at + 1} / ${survey.questions.length}`)}</span>
-        {run.ends !== null && <Countdown ends={run.ends} />}
+        {deadline !== null && <Countdown ends={deadline} />}
       </div>
       <div className="rounded-2xl bg-background-backgroundPaper px-6 pt-6 pb-3 shadow-1" data-testid="survey-question">
         <QuestionView
@@ -242,13 +247,13 @@ function Questions({
           answer={answer}
           onAnswer={(given) => {
             setMissing(false)
-            run.answer(question.id, given)
+            attempt.answer({ q_id: question.id, ...given })
           }}
           problem={isMissing ? text('survey.required') : null}
         />
       </div>
       <div className="flex items-center justify-between gap-3 py-5">
-        <Button disabled={at === 0 || run.isBusy} onPress={() => run.goTo(at - 1)}>
+        <Button disabled={at === 0 || isBusy} onPress={() => attempt.turn(questions[at - 1]!.id)}>
           {text('survey.previous')}
         </Button>
         <span aria-hidden="true" className="flex min-w-0 flex-wrap justify-center gap-1.5">
@@ -257,7 +262,7 @@ function Questions({
               <span key={id} className={cx('size-2 rounded-full transition-colors', index === at ? 'bg-primary' : 'bg-field/50')} />
             ))}
         </span>
-        <Button variant="contained" isBusy={run.isBusy} onPress={next} data-testid="survey-next">
+        <Button variant="contained" isBusy={isBusy} onPress={next} data-testid="survey-next">
           {text(isLast ? 'survey.finish' : 'survey.next')}
         </Button>
       </div>

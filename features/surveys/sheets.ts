@@ -1,8 +1,12 @@
+import type { AttemptAnswer } from '../../app/features/attempt'
+import { type AttemptRules, followAttempts } from '../../app/features/attempts'
 import { asText, type Data, rows } from '../../app/features/fields'
 import { Refusal } from '../../app/features/outbox'
 import { groupItems, type Item, long, merged, number, text } from '../../app/features/plain-items'
 import type { JsonEnvelope } from '../../app/messages/json'
+import { setting } from '../../app/peers/group'
 import { isRecord, readList } from '../../ui/elements/form/element'
+import { readSurvey } from './definition'
 
 const FIELDS = { start_time: long, end_time: long, status: number, answers: merged(text, asText(rows('q_id'))) }
 
@@ -26,18 +30,8 @@ function words(to: Data, from: Data): string {
     .join('\n\n')
 }
 
-export default sheets.code
-
 /** An answer in the field that belongs to the question's type. */
-export interface Answer {
-  /** Stars, "4.0". */
-  readonly rate?: string
-  /** The chosen one's id. */
-  readonly c_id?: string
-  /** "true" or "false". */
-  readonly is_yes?: string
-  readonly text?: string
-}
+export type Answer = Pick<AttemptAnswer, 'rate' | 'c_id' | 'is_yes' | 'text'>
 
 const KNOWN: readonly string[] = ['rate', 'c_id', 'is_yes', 'text'] satisfies (keyof Answer)[]
 
@@ -55,7 +49,20 @@ export const readAnswers = (written: string): Answers =>
     }),
   )
 
-export const writeAnswers = (answers: Answers): string =>
-  JSON.stringify(Object.entries(answers).map(([q_id, answer]) => ({ q_id, ...answer })))
+export const RULES: AttemptRules = {
+  readAnswers: (stored) => Object.entries(readAnswers(stored)).map(([q_id, answer]) => ({ q_id, ...answer })),
+  deadlineOf(group, startTime) {
+    const { duration_limit } = readSurvey(setting(group, 'meta-schema'))
+    return duration_limit > 0 ? startTime + duration_limit * 60_000 : null
+  },
+  timeUpTextId: 'survey.timeout',
+}
 
-export const isUnfinished = (sheet: Sheet): boolean => sheet.status !== FINISHED && !sheet.end_time
+export default {
+  ...sheets.code,
+  attempts: RULES,
+  async process(...[database, events]: Parameters<typeof sheets.code.process>) {
+    await sheets.code.process(database, events)
+    followAttempts(events)
+  },
+}

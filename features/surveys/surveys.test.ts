@@ -2,17 +2,20 @@ import { expect, test } from 'vitest'
 import { applyOperations, type JsGroup } from '../../api'
 import { openingOf, type Question, readSurvey, saveSurvey } from './definition'
 import { resultOf } from './results'
-import { readAnswers, type Sheet, writeAnswers } from './sheets'
+import { RULES, readAnswers, type Sheet } from './sheets'
 
 const sheet = (answers: object[]) => ({ answers: JSON.stringify(answers) }) as Sheet
 const question = (q_type: number, choices: string[] = []) =>
   ({ id: 'q1', q_type, choices: choices.map((id) => ({ id, title: id.toUpperCase() })) }) as unknown as Question
 const yesNo = { yes: 'Yes', no: 'No' }
 
-test('answers go into the sheet by question and come back in their order', () => {
-  const answers = { q2: { rate: '4.0' }, q1: { text: '' }, q10: { c_id: 'c7' } }
-  expect(writeAnswers(answers)).toBe('[{"q_id":"q2","rate":"4.0"},{"q_id":"q1","text":""},{"q_id":"q10","c_id":"c7"}]')
-  expect(Object.keys(readAnswers(writeAnswers(answers)))).toEqual(['q2', 'q1', 'q10'])
+test('answers are read in the order in which they were given', () => {
+  const answers = [
+    { q_id: 'q2', rate: '4.0' },
+    { q_id: 'q1', text: '' },
+    { q_id: 'q10', c_id: 'c7' },
+  ]
+  expect(RULES.readAnswers(JSON.stringify(answers))).toEqual(answers)
   expect(readAnswers('[1, {"rate":"3"}]')).toEqual({})
   expect(readAnswers('[{"q_id":1,"rate":3,"seconds":9}]')).toEqual({ 1: { rate: '3', seconds: 9 } })
 })

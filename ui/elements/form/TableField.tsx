@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { type FormPlace, sendAnswerFile } from '../../../app/features/answer-files'
 import { equal } from '../../../app/state'
 import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
@@ -21,7 +22,7 @@ import {
   toStoredValue,
 } from './element'
 import { type AnswerProps, FormField } from './FormField'
-import { type FormPlace, sendAnswerFile, useFormPlace } from './place'
+import { useFormPlace } from './place'
 import { problemOf } from './rules'
 
 type Row = readonly Cell[]

@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import 'fake-indexeddb/auto'
 import { expect, test } from 'vitest'
-import { applyOperations, type Operations } from '../../../api'
-import { settle } from '../../../app/bridge/outcomes'
-import { MessagesDB } from '../../../app/messages/database'
-import type { MessageRow } from '../../../app/messages/message'
-import { groupPeer } from '../../../app/peers/peer'
-import { sendAnswerFile } from './place'
+import { applyOperations, type Operations } from '../../api'
+import { settle } from '../bridge/outcomes'
+import { MessagesDB } from '../messages/database'
+import type { MessageRow } from '../messages/message'
+import { groupPeer } from '../peers/peer'
+import { sendAnswerFile } from './answer-files'
 
 test.each([{ isDeleted: false }, { isDeleted: true }])(
   'the file of an answer has arrived unless it was deleted on its way: $isDeleted',

@@ -1,0 +1,268 @@
+import { createValue, type Store } from '../state'
+import { Refusal } from './outbox'
+
+/** The answer to one question of an exam or a survey, as other programs read it too. */
+export interface AttemptAnswer {
+  readonly q_id: string
+  readonly text?: string
+  /** The chosen choice. */
+  readonly c_id?: string
+  /** The message that carries the file; empty where it was taken away. */
+  readonly f_id?: string
+  /** Stars, "4.0". */
+  readonly rate?: string
+  /** "true" or "false". */
+  readonly is_yes?: string
+  readonly admin_score?: number
+  readonly admin_comment?: string
+}
+
+/** What is stored of an attempt, with the own changes that are on their way. */
+export interface AttemptSheet {
+  answers: readonly AttemptAnswer[]
+  /** Not handed in yet. */
+  isOpen: boolean
+  /** When its time is up; null for never. */
+  deadline: number | null
+}
+
+export interface AttemptState {
+  /** What was answered until now, here or on another device. */
+  answers: readonly AttemptAnswer[]
+  /** The question that was turned to last. */
+  at: string | null
+  deadline: number | null
+  /** The time is up: no more is taken. */
+  isOver: boolean
+  /** It is being handed in. */
+  isBusy: boolean
+  /** Something wasn't taken: the file of a question, or the whole. */
+  failure: { questionId?: string } | null
+}
+
+/** What an attempt needs of the world around it. */
+export interface AttemptWorld {
+  /** Answers that the sheet didn't hold yet when an earlier run of the program ended. */
+  load(): readonly AttemptAnswer[]
+  save(given: readonly AttemptAnswer[]): void
+  /** The service's time. */
+  now(): number
+  /** False while it is guessed from this computer's clock. */
+  isTimeKnown(): boolean
+  /** Whether everything that happened on other devices is known here. */
+  isCurrent(): boolean
+  /** Changes the sheet, and hands it in where there is an end. `seen` are the answers that the changed ones were made from. */
+  write(answers: readonly AttemptAnswer[], seen: readonly AttemptAnswer[], endTime: number | null): Promise<void>
+  /** Gives the id under which the file is sent. */
+  sendFile(file: File): string
+  /** Resolves once the service has the file, and rejects when it was refused. */
+  whenFileSent(f_id: string): Promise<void>
+  /** What becomes of some work, or null when the connection is lost before. */
+  whileOnline<Value>(work: Promise<Value>): Promise<Value | null>
+  timeIsUp(): void
+  /** The attempt is gone, with what was written in it. */
+  tellDeleted(words: string): void
+}
+
+/** When the time is up, a device on which nobody has answered lets the one go first on which the person may be writing. */
+export const PATIENCE = 10_000
+
+/** The answers of a sheet with those over them that it doesn't hold yet, in the order in which they were given. */
+export function withAnswers(saved: readonly AttemptAnswer[], given: readonly AttemptAnswer[]): readonly AttemptAnswer[] {
+  const answers = new Map(saved.map((answer) => [answer.q_id, answer]))
+  for (const answer of given) answers.set(answer.q_id, { ...answers.get(answer.q_id), ...answer })
+  return given.length > 0 ? [...answers.values()] : saved
+}
+
+const wordsIn = (answers: readonly AttemptAnswer[]): string => answers.flatMap(({ text }) => text || []).join('\n\n')
+
+/**
+ * One attempt at an exam or a survey, from its first answer until it is handed in. It lives whatever the screen shows: pages draw it, and
+ * tell it what the person does.
+ */
+export class Attempt {
+  readonly store: Store<AttemptState>
+  private readonly change: (changes: Partial<AttemptState>) => void
+  private sheet: AttemptSheet | null = null
+  private wasSeen = false
+  /** Answered here, and not in the sheet yet. */
+  private given: readonly AttemptAnswer[]
+  private readonly refusedFiles = new Map<string, File>()
+  /** Whether the person answers on this device. */
+  private isActive: boolean
+  /** Whether this device was up to date once: before that, the attempt may have ended elsewhere long ago. */
+  private wasCurrent = false
+  /** Handed in by the clock. Where that is refused, it is the person's turn. */
+  private isTried = false
+  private isSavedLast = false
+
+  constructor(private readonly world: AttemptWorld) {
+    this.given = world.load()
+    this.isActive = this.given.length > 0
+    const state = createValue<AttemptState>({
+      answers: this.given,
+      ...{ at: null, deadline: null, isOver: false, isBusy: false, failure: null },
+    })
+    this.store = state
+    this.change = (changes) => state.change((before) => ({ ...before, ...changes }))
+  }
+
+  /** Nothing more will come of it: it was handed in, or deleted. */
+  get isEnded(): boolean {
+    return this.wasSeen && !this.sheet?.isOpen && !this.store.getState().isBusy
+  }
+
+  /** Takes the sheet as it is now; null where there is none. */
+  see(sheet: AttemptSheet | null): void {
+    const isGone = this.sheet !== null && !sheet
+    this.wasSeen = true
+    this.sheet = sheet
+    if (isGone) {
+      const { answers } = this.store.getState()
+      this.hold([])
+      this.world.tellDeleted(wordsIn(answers))
+    }
+    if (!sheet) return
+    const saved = new Map(sheet.answers.map((answer) => [answer.q_id, answer as unknown as Record<string, unknown>]))
+    const isSaved = ({ q_id, ...answer }: AttemptAnswer) =>
+      Object.entries(answer).every(([name, value]) => (saved.get(q_id)?.[name] ?? '') === value)
+    this.hold(this.given.filter((answer) => !isSaved(answer)))
+    this.change({ deadline: sheet.deadline })
+    if (sheet.isOpen) this.look()
+    else if (!this.store.getState().isBusy) this.close()
+  }
+
+  /** It was handed in. What was written here since then is refused, and so given back to be read. */
+  private close(): void {
+    const isLate = wordsIn(this.given) !== ''
+    const { answers } = this.store.getState()
+    this.hold([])
+    if (isLate) this.world.write(answers, this.sheet!.answers, null).catch((error) => console.warn('Answers came too late', error))
+  }
+
+  private hold(given: readonly AttemptAnswer[]): void {
+    if (given.length > 0 || this.given.length > 0) this.world.save(given)
+    this.given = given
+    this.change({ answers: withAnswers(this.sheet?.answers ?? [], given) })
+  }
+
+  /** Ends the attempt when its time is up. To be called each second, and when anything has changed. */
+  look(): void {
+    const { sheet, world } = this
+    if (!sheet?.isOpen || !world.isTimeKnown()) return
+    this.wasCurrent ||= world.isCurrent()
+    if (!this.wasCurrent) return
+    const left = (sheet.deadline ?? Number.POSITIVE_INFINITY) - world.now()
+    const { isOver, isBusy } = this.store.getState()
+    if (left <= 0 !== isOver) {
+      this.isTried = false
+      this.change({ isOver: !isOver })
+      if (!isOver) world.timeIsUp()
+    }
+    // Then the answers of all devices are in the sheet, whichever hands it in.
+    if (left <= PATIENCE && this.given.length > 0 && !this.isSavedLast) {
+      this.isSavedLast = true
+      this.save()
+    }
+    if (left > 0 || isBusy || this.isTried || !(this.isActive || (world.isCurrent() && left <= -PATIENCE))) return
+    this.isTried = true
+    void this.handIn()
+  }
+
+  answer(answer: AttemptAnswer): void {
+    if (this.store.getState().isOver) return
+    this.isActive = true
+    this.hold(withAnswers(this.given, [answer]))
+  }
+
+  /** Goes to a question. What was answered is saved, and nobody waits for that. */
+  turn(at: string): void {
+    this.change({ at, failure: null })
+    this.save()
+  }
+
+  private save(): void {
+    if (this.given.length > 0) this.write(null).catch((error) => console.warn('The answers are not saved yet', error))
+  }
+
+  private async write(endTime: number | null): Promise<void> {
+    const { given } = this
+    try {
+      await this.world.write(this.store.getState().answers, this.sheet?.answers ?? [], endTime)
+    } catch (error) {
+      // With a refusal, its writer was told what is in it.
+      this.hold(error instanceof Refusal ? this.given.filter((one) => !given.includes(one)) : withAnswers(given, this.given))
+      throw error
+    }
+  }
+
+  /** Sends a file. The sheet names it at once: it goes on its way also when the page is closed. */
+  attach(q_id: string, file: File): void {
+    const fileOf = () => this.store.getState().answers.find((answer) => answer.q_id === q_id)?.f_id ?? ''
+    const before = fileOf()
+    const f_id = this.world.sendFile(file)
+    this.refusedFiles.delete(q_id)
+    this.answer({ q_id, f_id })
+    this.save()
+    this.world.whenFileSent(f_id).catch((error) => {
+      console.warn('A file was refused', error)
+      // Another one may have been picked meanwhile.
+      if (fileOf() !== f_id) return
+      this.refusedFiles.set(q_id, file)
+      this.hold(withAnswers(this.given, [{ q_id, f_id: before }]))
+      this.save()
+      this.change({ failure: { questionId: q_id } })
+    })
+  }
+
+  /** Resolves once all files are with the service, or with the question whose file was refused. */
+  private async refusedFile(): Promise<string | undefined> {
+    for (const [q_id, file] of this.refusedFiles) this.attach(q_id, file)
+    const outcomes = this.store.getState().answers.map(async ({ q_id, f_id }) => {
+      if (!f_id) return
+      return this.world.whenFileSent(f_id).then(
+        () => undefined,
+        () => q_id,
+      )
+    })
+    return (await Promise.all(outcomes)).find((q_id) => q_id !== undefined)
+  }
+
+  private whenOver(): Promise<undefined> {
+    return new Promise((resolve) => {
+      const look = () => {
+        const { isOver, isBusy } = this.store.getState()
+        if (isBusy && !isOver) return
+        stop()
+        resolve(undefined)
+      }
+      const stop = this.store.subscribe(look)
+      look()
+    })
+  }
+
+  /** Hands the sheet in; false where that wasn't possible. Files on their way are waited for while there is time, and a connection. */
+  async handIn(): Promise<boolean> {
+    if (this.store.getState().isBusy) return false
+    this.change({ isBusy: true, failure: null })
+    try {
+      const questionId = await Promise.race([this.world.whileOnline(this.refusedFile()), this.whenOver()])
+      if (questionId) {
+        this.change({ at: questionId, failure: { questionId } })
+        return false
+      }
+      // Handed in elsewhere, or deleted, while this one waited.
+      if (!this.sheet?.isOpen) return false
+      await this.write(Math.min(this.world.now(), this.sheet.deadline ?? Number.POSITIVE_INFINITY))
+      return true
+    } catch (error) {
+      console.error('The answers were not handed in', error)
+      this.change({ failure: {} })
+      return false
+    } finally {
+      this.change({ isBusy: false })
+      // What was written meanwhile, and what happened elsewhere.
+      if (this.sheet) this.see(this.sheet)
+    }
+  }
+}

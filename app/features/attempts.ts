@@ -1,0 +1,153 @@
+import { Api, type JsGroup } from '../../api'
+import { writeJson } from '../../api/exact-json'
+import { ConnectionStore } from '../account/live'
+import { whileOnline } from '../account/online'
+import { isServiceTimeKnown, ServiceSecondsStore, serviceNow } from '../account/service-time'
+import { getCurrentPeer } from '../chat/dialogs'
+import { openModal } from '../modals'
+import { groupStore } from '../peers/live'
+import { groupPeer } from '../peers/peer'
+import { tellDeleted } from '../refusals'
+import { readStoredJson, removeStored, writeStored } from '../storage/local'
+import { formatText } from '../texts'
+import { sendFileAs, whenFileArrived } from './answer-files'
+import { Attempt, type AttemptAnswer, type AttemptSheet } from './attempt'
+import type { ItemEvent } from './feature'
+import { featureState } from './group-items'
+import { changeItem } from './items'
+import { featureOf } from './registry'
+
+// The own attempts at exams and surveys that are under way. They go on wherever the person is, and after a start of the program.
+
+/** What an exam and a survey do differently. */
+export interface AttemptRules {
+  readAnswers(stored: string): readonly AttemptAnswer[]
+  /** When the time of an attempt is up; null for never. */
+  deadlineOf(group: JsGroup, startTime: number): number | null
+  timeUpTextId: string
+}
+
+/** What both store of an attempt. */
+interface StoredSheet {
+  readonly rid: string
+  /** Epoch milliseconds. */
+  readonly date: number
+  readonly start_time: number | string
+  readonly end_time: number | string
+  readonly status: number
+  readonly answers: string
+}
+
+export const startOf = ({ start_time, date }: Pick<StoredSheet, 'start_time' | 'date'>): number => Number(start_time) || date
+
+/** Whether it isn't handed in yet. */
+export const isAnswering = ({ status, end_time }: { status?: unknown; end_time?: unknown }): boolean => !Number(status) && !Number(end_time)
+
+const STORED = 'attempts'
+const answersKey = (rid: string): string => `attempt-answers ${rid}`
+
+/** Groups by the sheets that the own user is answering in them. */
+let running: Readonly<Record<string, number>> = readStoredJson(STORED, {})
+
+const attempts = new Map<string, Attempt>()
+
+/** The attempt with this sheet. It lives until it is handed in. */
+export function attemptOf(gid: number, rid: string, rules: AttemptRules): Attempt {
+  const known = attempts.get(rid)
+  if (known) return known
+  const peer = groupPeer(gid)
+  const key = answersKey(rid)
+  const group = groupStore(gid)
+  const items = featureState<{ submission: readonly StoredSheet[] }>(gid)
+  const sheet = () => items.getState()?.submission.find((one) => one.rid === rid)
+  const startedAt = () => {
+    const stored = sheet()
+    return stored && { start_time: startOf(stored) }
+  }
+  const files = new Map<string, Promise<void>>()
+  const attempt = new Attempt({
+    load: () => readStoredJson(key, []),
+    save: (given) => void (given.length > 0 ? writeStored(key, JSON.stringify(given)) : removeStored(key)),
+    now: serviceNow,
+    isTimeKnown: isServiceTimeKnown,
+    isCurrent: () => ConnectionStore.getState() === 'online',
+    write: (answers, seen, endTime) =>
+      changeItem(
+        peer,
+        rid,
+        { answers: writeJson(answers), ...startedAt(), ...(endTime !== null && { status: 1, end_time: endTime }) },
+        { seen: { answers: writeJson(seen) } },
+      ),
+    sendFile(file) {
+      const id = Api.createRandomId()
+      const sent = sendFileAs(id, { peer, submissionId: rid, senderId: Api.getUid() }, file)
+      sent.catch(() => {}) // `whenFileSent` tells
+      files.set(id, sent)
+      return id
+    },
+    whenFileSent: (id) => files.get(id) ?? whenFileArrived(peer, id),
+    whileOnline,
+    timeIsUp() {
+      const { timeUpTextId: textId } = rules
+      if (getCurrentPeer()?.key === peer.key) openModal('info', { textId })
+      else openModal('info', { text: `${group.getState()?.name}\n${formatText(textId)}` })
+    },
+    tellDeleted,
+  })
+  attempts.set(rid, attempt)
+
+  let stops: readonly (() => void)[] = []
+  let seen: { stored: StoredSheet | undefined; group: JsGroup } | undefined
+  const look = () => {
+    const now = { stored: sheet(), group: group.getState()! }
+    // Until it was read.
+    if (!items.getState() || !now.group) return
+    if (seen?.stored === now.stored && seen?.group === now.group) attempt.look()
+    else attempt.see(now.stored ? sheetOf(now.stored, now.group, rules) : null)
+    seen = now
+    if (!attempt.isEnded || stops.length === 0) return
+    for (const stop of stops) stop()
+    attempts.delete(rid)
+  }
+  stops = [items, group, ConnectionStore, ServiceSecondsStore].map(({ subscribe }) => subscribe(look))
+  look()
+  return attempt
+}
+
+const sheetOf = (stored: StoredSheet, group: JsGroup, { readAnswers, deadlineOf }: AttemptRules): AttemptSheet => ({
+  answers: readAnswers(stored.answers),
+  isOpen: isAnswering(stored),
+  deadline: deadlineOf(group, startOf(stored)),
+})
+
+/** Takes what happened to sheets, on whatever device. */
+export function followAttempts(events: readonly ItemEvent[]): void {
+  const next = new Map(Object.entries(running))
+  for (const { peer, rid, rids, item, senderId, kind } of events) {
+    for (const gone of rids ?? []) next.delete(gone)
+    if (kind === 'dialogdelete') for (const [own, gid] of next) if (gid === peer.id) next.delete(own)
+    if (!item || senderId !== Api.getUid()) continue
+    if (isAnswering(item.data) && kind !== 'messageerror') next.set(rid, peer.id)
+    else next.delete(rid)
+  }
+  const isSame = next.size === Object.keys(running).length && [...next.keys()].every((rid) => rid in running)
+  if (isSame) return
+  running = Object.fromEntries(next)
+  writeStored(STORED, JSON.stringify(running))
+  resumeAttempts()
+}
+
+/** Goes on with all that are under way. */
+export function resumeAttempts(): void {
+  for (const [rid, gid] of Object.entries(running)) if (!attempts.has(rid)) void resume(gid, rid)
+}
+
+async function resume(gid: number, rid: string): Promise<void> {
+  try {
+    const { type } = Api.getGroup(gid) ?? (await Api.loadAndGetGroup(gid))
+    const { attempts: rules } = (await featureOf(type)?.code?.()) ?? {}
+    if (rules && rid in running) attemptOf(gid, rid, rules)
+  } catch (error) {
+    console.warn('An attempt goes on once its page is opened', error)
+  }
+}
