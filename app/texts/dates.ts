@@ -84,9 +84,14 @@ export function formatDate(time: number | Date, pattern: string): string {
   })
 }
 
-/** A date in the calendar and digits of the language: Jalali in Persian and Arabic, Gregorian otherwise. */
-export const formatDateByLocale = (time: number | Date, gregorian: string, jalali: string): string =>
-  isRtl() ? localizeDigits(formatDate(time, jalali)) : formatDate(time, gregorian)
+/** Dates are read and typed in one calendar in each language: the Jalali in Persian, the Gregorian otherwise. */
+export const isJalali = (): boolean => getLanguage() === 'fa'
+
+/** A date in the calendar and digits of the language. */
+export function formatDateByLocale(time: number | Date, gregorian: string, jalali: string): string {
+  const text = localizeDigits(formatDate(time, isJalali() ? jalali : gregorian))
+  return isRtl() ? text.replaceAll(',', '،') : text
+}
 
 const sameDay = (a: Date, b: Date) => a.getDate() === b.getDate() && a.getMonth() === b.getMonth() && a.getFullYear() === b.getFullYear()
 

@@ -48,7 +48,7 @@ test('a language that another device chose waits for the next start, unless this
 
 test.each([
   ['fa', '+98 ۹۱۲', '۵ مهر ۱۴۰۳'],
-  ['ar', '+98 ٩١٢', '٥ مهر ١٤٠٣'],
+  ['ar', '+98 ٩١٢', '٢٦ سبتمبر ٢٠٢٤'],
   ['en', '+98 912', '26 September 2024'],
   ['tr', '+98 912', '26 Eylül 2024'],
 ])('digits and dates follow the language %s', (language, phone, date) => {

@@ -1,10 +1,12 @@
+// @vitest-environment jsdom
 import { describe, expect, test } from 'vitest'
 import type { Item } from '../../app/features/plain-items'
+import { LANGUAGE_KEY } from '../../app/texts'
 import { toCsv } from '../../ui/elements/spreadsheet/spreadsheet'
 import { toBook } from './book'
 import { entryOf, fieldsOf } from './entry'
 import { shareText } from './report/FinanceReportSummary'
-import { jalaliDay, move, periodOf } from './report/periods'
+import { dayOf, monthNames, move, periodOf } from './report/periods'
 import { axisEnd, type FinanceReportName, type ReportChoice, reported, seriesOf, yearOf } from './report/reports'
 
 const base = (rid: string, date = 0) => ({ rid, date, senderId: 1, isArchived: false, parentId: null, isNew: false })
@@ -104,6 +106,17 @@ describe('reports', () => {
     ['byRange', { from: '300', type: 'IN' }, ['earlier']],
   ])('%s %o', (report, more, found) => expect(reported(book.transactions, choice(report, more)).map(({ rid }) => rid)).toEqual(found))
 
+  test.each([
+    ['fa', 'اردیبهشت', 0],
+    ['en', 'April', 3],
+    ['ar', 'أبريل', 3],
+  ])('in "%s" months are those of the dates on the page', (language, name, bar) => {
+    localStorage.setItem(LANGUAGE_KEY, language)
+    expect(monthNames(day(4, 21))[dayOf(day(4, 21)).month - 1]).toBe(name)
+    expect(yearOf(book.transactions, day(6, 1)).income[bar]).toBe('500')
+    localStorage.removeItem(LANGUAGE_KEY)
+  })
+
   test('charts put a transaction into the bar of its Jalali month', () => {
     const { income, expense } = yearOf(book.transactions, day(6, 1))
     expect([income[0], expense[1]]).toEqual(['500', '300'])
@@ -116,8 +129,8 @@ describe('reports', () => {
     const [, end] = periodOf('month', day(4, 20))
     expect(periodOf('month', day(4, 21))[0]).toBe(end)
     const lastOfSixth = new Date(2026, 8, 22, 12).getTime()
-    expect(jalaliDay(lastOfSixth)).toMatchObject({ month: 6, day: 31 })
-    expect(jalaliDay(move(lastOfSixth, 'month', 1))).toMatchObject({ month: 7, day: 30 })
+    expect(dayOf(lastOfSixth)).toMatchObject({ month: 6, day: 31 })
+    expect(dayOf(move(lastOfSixth, 'month', 1))).toMatchObject({ month: 7, day: 30 })
   })
 
   test.each([

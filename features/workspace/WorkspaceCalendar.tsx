@@ -16,7 +16,7 @@ import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
 import { ChevronDownIcon, ChevronLeftIcon, ChevronRightIcon } from '../../ui/kit/icons'
 import { conventionsOf, dayOf, startOf } from './calendar'
-import { dateText } from './date-texts'
+import { monthText } from './date-texts'
 import { selectDay } from './selected-day'
 
 /** A month in the calendar of the language. Days with something of the own user's carry a dot. */
@@ -63,7 +63,7 @@ export function WorkspaceCalendar({
           </IconButton>
           <div className="flex min-w-0 flex-1 items-center justify-center gap-2 font-semibold text-base text-typo-primary">
             <span aria-live="polite" data-testid="activeMonth">
-              {dateText(startOf(focused), { month: 'long' })}
+              {monthText(startOf(focused), { month: 'long' })}
             </span>
             <YearPicker />
           </div>

@@ -12,7 +12,7 @@ import { BriefcaseIcon, CheckboxIcon, ChevronLeftIcon, ChevronRightIcon, ClockIc
 import { EmojiText } from '../../ui/kit/text/EmojiText'
 import type { Agenda } from './agenda'
 import { dayAround, dayOf, startOf } from './calendar'
-import { clock, longDay } from './date-texts'
+import { chosenDay, clock } from './date-texts'
 import { selectDay } from './selected-day'
 import { capacityOf, eventsOf, type Tag, type TimelineEvent } from './timeline'
 
@@ -57,7 +57,7 @@ export function WorkspaceTimeline({ agenda, day }: { agenda: Agenda; day: number
           <ChevronLeftIcon color="secondary" className="w-5" />
         </IconButton>
         <h3 className="text-center font-semibold text-sm text-typo-primary" aria-live="polite" data-testid="timeline-day">
-          {longDay(day)}
+          {chosenDay(day)}
         </h3>
         <IconButton aria-label={intl.formatMessage({ id: 'workspace.timeline.nextDay' })} tooltip={false} onPress={() => go(1)}>
           <ChevronRightIcon color="secondary" className="w-5" />
@@ -67,7 +67,7 @@ export function WorkspaceTimeline({ agenda, day }: { agenda: Agenda; day: number
         ref={frame}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls by keyboard
         tabIndex={0}
-        aria-label={longDay(day)}
+        aria-label={chosenDay(day)}
         role="group"
         className="relative h-[55dvh] overflow-y-auto rounded-2xl border border-dividerBorder bg-background-backgroundPaper laptop:h-[66dvh]"
       >

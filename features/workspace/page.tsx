@@ -12,7 +12,7 @@ import { CardViewIcon, ListIcon } from '../../ui/kit/icons'
 import { WorkspaceNotes } from '../notes/WorkspaceNotes'
 import { type Agenda, useGroups, useWorkspaceData } from './agenda'
 import { dayAround } from './calendar'
-import { longDay } from './date-texts'
+import { chosenDay } from './date-texts'
 import { useWorkspaceSync } from './loading'
 import { useOccasion } from './occasions'
 import { SyncButton } from './SyncButton'
@@ -124,7 +124,7 @@ function OccasionPanel({ day }: { day: number }) {
       key={occasion?.id ?? 'none'}
       isOpen={!!occasion}
       className="mx-auto w-full max-w-96 rounded-2xl bg-background-backgroundLight p-1"
-      title={longDay(day)}
+      title={chosenDay(day)}
     >
       <p className="text-sm text-typo-secondary leading-6 first-letter:uppercase" dir="auto">
         {occasion?.persianDescription || intl.formatMessage({ id: 'workspace.noOccasion' })}

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useUpToDate } from '../../../app/history/up-to-date'
 import { useGroup } from '../../../app/peers/live'
-import { formatDate, localizeDigits } from '../../../app/texts'
+import { localizeDigits } from '../../../app/texts'
 import { CatchingUp } from '../../../ui/elements/CatchingUp'
 import { useName } from '../../../ui/elements/use-name'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
@@ -14,7 +14,7 @@ import { currencyName, getCurrency } from '../currency'
 import { FinanceReportSummary } from './FinanceReportSummary'
 import { FinanceTransactionsTable } from './FinanceTransactionsTable'
 import { type Bars, MonthBars } from './MonthBars'
-import { inMonth, jalaliDay } from './periods'
+import { dayOf, monthNames } from './periods'
 import { ReportControls } from './ReportControls'
 import { type FinanceReportName, REPORTS, type ReportChoice, reported, seriesOf, yearOf } from './reports'
 
@@ -103,13 +103,13 @@ function Chart({ book, choice, currency }: { book: Book; choice: ReportChoice; c
       ...(type === 'showAll' && { below: expense }),
     }))
   }, [book, choice, report, time, type, intl])
-  const months = useMemo(() => Array.from({ length: 12 }, (_, index) => formatDate(inMonth(time, index + 1), 'jMMMM')), [time])
+  const months = useMemo(() => monthNames(time), [time])
   if (series.length === 0) return <EmptyScreen text={text('modals.userSelection.nothingToShow')} />
   return (
     <MonthBars
       series={series}
       months={months}
-      year={localizeDigits(jalaliDay(time).year)}
+      year={localizeDigits(dayOf(time).year)}
       currency={currency}
       name={text(`modals.financeReport.reportTypes.${report}`)}
     />

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
-import { formatDate, localizeDigits } from '../../../app/texts'
+import { formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { useName } from '../../../ui/elements/use-name'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
@@ -12,7 +12,7 @@ import { useUsers } from '../../../ui/kit/hooks/entities'
 import { ChevronLeftIcon, ChevronRightIcon } from '../../../ui/kit/icons'
 import { type Book, personOf } from '../book'
 import { currencyName, getCurrency } from '../currency'
-import { inMonth, inYear, jalaliDay, move, type PeriodUnit, periodOf } from './periods'
+import { dayOf, inMonth, inYear, monthNames, move, type PeriodUnit, periodOf } from './periods'
 import type { ReportChoice } from './reports'
 
 interface ControlsProps {
@@ -66,8 +66,8 @@ export function ReportControls({ book, group, choice, change }: ControlsProps) {
           <Stepper unit="month" time={time} go={go}>
             <Select<number>
               labelId={label}
-              options={Array.from({ length: 12 }, (_, index) => ({ id: index + 1, label: formatDate(inMonth(time, index + 1), 'jMMMM') }))}
-              value={jalaliDay(time).month}
+              options={monthNames(time).map((label, index) => ({ id: index + 1, label }))}
+              value={dayOf(time).month}
               onChange={(month) => month && go(inMonth(time, month))}
               isSearchable={false}
               className="min-w-[min(8rem,40vw)] flex-1"
@@ -189,7 +189,7 @@ function Stepper({ unit, time, go, children }: TimeProps & { unit: PeriodUnit; c
   )
 }
 
-const dayAndMonth = (time: number) => localizeDigits(formatDate(time, 'jD jMMMM'))
+const dayAndMonth = (time: number) => formatDateByLocale(time, 'D MMMM', 'jD jMMMM')
 
 function WeekText({ time }: Pick<TimeProps, 'time'>) {
   const intl = useIntl()
@@ -205,10 +205,10 @@ function WeekText({ time }: Pick<TimeProps, 'time'>) {
 
 /** The years of the book, and those around them. */
 function Year({ book, time, go }: TimeProps & { book: Book }) {
-  const { year } = jalaliDay(time)
+  const { year } = dayOf(time)
   const years = useMemo(() => {
     const known = [Date.now(), time, ...[book.transactions[0], book.transactions.at(-1)].flatMap((one) => one?.time ?? [])]
-    const all = known.map((one) => jalaliDay(one).year)
+    const all = known.map((one) => dayOf(one).year)
     const [first, last] = [Math.min(...all) - 1, Math.max(...all) + 1]
     return Array.from({ length: last - first + 1 }, (_, index) => last - index)
   }, [book, time])

@@ -4,6 +4,7 @@ import {
   endOfWeek,
   endOfYear,
   fromAbsolute,
+  GregorianCalendar,
   getLocalTimeZone,
   PersianCalendar,
   startOfMonth,
@@ -12,19 +13,19 @@ import {
   toCalendar,
   toCalendarDate,
 } from '@internationalized/date'
-import { getLanguage, LANGUAGE_LOCALES } from '../../../app/texts'
+import { formatDateByLocale, getLanguage, isJalali, LANGUAGE_LOCALES } from '../../../app/texts'
 
-// Books are closed by the Jalali calendar, whatever language somebody reads them in.
+// Weeks, months and years are those of the calendar in which the page shows and takes dates.
 
-const calendar = new PersianCalendar()
 export type PeriodUnit = 'day' | 'week' | 'month' | 'year'
 
-export const jalaliDay = (time: number): CalendarDate => toCalendar(toCalendarDate(fromAbsolute(time, getLocalTimeZone())), calendar)
+export const dayOf = (time: number): CalendarDate =>
+  toCalendar(toCalendarDate(fromAbsolute(time, getLocalTimeZone())), isJalali() ? new PersianCalendar() : new GregorianCalendar())
 const begin = (day: CalendarDate): number => day.toDate(getLocalTimeZone()).getTime()
 
 /** The first instant of the period around a time, and the first one after it. */
 export function periodOf(unit: PeriodUnit, time: number): [start: number, end: number] {
-  const day = jalaliDay(time)
+  const day = dayOf(time)
   const locale = LANGUAGE_LOCALES[getLanguage()]
   const bounds: Record<PeriodUnit, () => [CalendarDate, CalendarDate]> = {
     day: () => [day, day],
@@ -37,7 +38,11 @@ export function periodOf(unit: PeriodUnit, time: number): [start: number, end: n
 }
 
 /** A day so many periods later. A month that is too short for the day takes its last one. */
-export const move = (time: number, unit: PeriodUnit, steps: number): number => begin(jalaliDay(time).add({ [`${unit}s`]: steps }))
+export const move = (time: number, unit: PeriodUnit, steps: number): number => begin(dayOf(time).add({ [`${unit}s`]: steps }))
 
-export const inMonth = (time: number, month: number): number => begin(jalaliDay(time).set({ month }))
-export const inYear = (time: number, year: number): number => begin(jalaliDay(time).set({ year }))
+/** The names of the twelve months of the year around a time. */
+export const monthNames = (time: number): string[] =>
+  Array.from({ length: 12 }, (_, index) => formatDateByLocale(inMonth(time, index + 1), 'MMMM', 'jMMMM'))
+
+export const inMonth = (time: number, month: number): number => begin(dayOf(time).set({ month }))
+export const inYear = (time: number, year: number): number => begin(dayOf(time).set({ year }))

@@ -1,7 +1,7 @@
 import { compareNumbers, isNumber, sumNumbers } from '../../../app/texts'
 import { stripAlpha } from '../../../ui/kit/theme/color'
 import { type Book, personOf, type Transaction, type TransactionDirection } from '../book'
-import { jalaliDay, type PeriodUnit, periodOf } from './periods'
+import { dayOf, type PeriodUnit, periodOf } from './periods'
 
 export const REPORTS = [
   'dailyReport',
@@ -77,7 +77,7 @@ const PALETTE = ['#4f8ef5', '#f5a524', '#2eb77c', '#8d5ce3', '#e5484d', '#12a5b8
 
 function sums(id: string, title: string, color: string, transactions: readonly Transaction[]): Series {
   const amounts = { IN: Array.from({ length: 12 }, (): string[] => []), OUT: Array.from({ length: 12 }, (): string[] => []) }
-  for (const { time, type, amount } of transactions) amounts[type][jalaliDay(time).month - 1]!.push(amount)
+  for (const { time, type, amount } of transactions) amounts[type][dayOf(time).month - 1]!.push(amount)
   return { id, title, color, income: amounts.IN.map(sumNumbers), expense: amounts.OUT.map(sumNumbers) }
 }
 

@@ -7,7 +7,7 @@ import { DateField, instantOf } from '../../../ui/kit/components/fields/DateFiel
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { jalaliDay } from '../../finance/report/periods'
+import { dayOf } from '../../finance/report/periods'
 import { work } from '../items'
 import { hoursText, totalsOf } from './working-time'
 
@@ -21,7 +21,7 @@ const TOTALS = [
 /** How long the members have worked between two days. */
 export default function WorkgroupTimeTracksModal({ isOpen, onClose, peer }: DialogProps<'workgroupTimeTracks'>) {
   const intl = useIntl()
-  const [from, setFrom] = useState(() => instantOf(startOfMonth(jalaliDay(Date.now()))))
+  const [from, setFrom] = useState(() => instantOf(startOfMonth(dayOf(Date.now()))))
   const [until, setUntil] = useState(Date.now)
   const tracks = work.use(peer)?.time_track ?? []
   // Sums over half of them would be wrong.

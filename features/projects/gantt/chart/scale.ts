@@ -11,7 +11,7 @@ import {
   toCalendar,
   toCalendarDate,
 } from '@internationalized/date'
-import { formatDateByLocale, getLanguage, isRtl, LANGUAGE_LOCALES, localizeDigits } from '../../../../app/texts'
+import { formatDateByLocale, getLanguage, isJalali, LANGUAGE_LOCALES, localizeDigits } from '../../../../app/texts'
 
 // Where times stand in the chart. Columns follow the calendar of the language, so that a month's column is that month; within a
 // column time runs evenly. Nothing here grows with the length of the project: a column is computed when it is asked for.
@@ -124,11 +124,12 @@ export const GANTT_VIEW_MODES: readonly ViewMode[] = [
 const localeOf = (language: Language) => language ?? LANGUAGE_LOCALES[getLanguage()]
 const zone = getLocalTimeZone
 
-const isJalali = (language: Language) => (language ? new Intl.DateTimeFormat(language).resolvedOptions().calendar === 'persian' : isRtl())
+const hasJalali = (language: Language) =>
+  language ? new Intl.DateTimeFormat(language).resolvedOptions().calendar === 'persian' : isJalali()
 
 /** The day of a time, in the calendar of the language. */
 const dayOf = (time: number, language: Language): CalendarDate =>
-  toCalendar(toCalendarDate(fromAbsolute(time, zone())), isJalali(language) ? new PersianCalendar() : new GregorianCalendar())
+  toCalendar(toCalendarDate(fromAbsolute(time, zone())), hasJalali(language) ? new PersianCalendar() : new GregorianCalendar())
 const begin = (day: CalendarDate): number => day.toDate(zone()).getTime()
 
 /** The days off of the language's country. */

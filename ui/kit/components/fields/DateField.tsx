@@ -23,8 +23,8 @@ import {
   CalendarStateContext,
 } from 'react-aria-components/Calendar'
 import { Dialog } from 'react-aria-components/Dialog'
-import { useLocale } from 'react-aria-components/I18nProvider'
 import { Popover } from 'react-aria-components/Popover'
+import { formatDateByLocale } from '../../../../app/texts'
 import { CalendarIcon, ChevronLeftIcon, ChevronRightIcon, CloseIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { Button as TextButton } from '../Button'
@@ -150,15 +150,12 @@ function MonthGrid(props: Pick<CalendarProps<CalendarDate>, 'value' | 'onChange'
   )
 }
 
-/** "Farvardin 1405": the ready heading puts the year first in Persian. */
+/** "Farvardin 1405": the ready heading puts the year first in Persian, and has other names than the page in Arabic. */
 function MonthName() {
-  const { locale } = useLocale()
   const month = useContext(CalendarStateContext)!.visibleRange.start.toDate(zone())
-  const part = (options: Intl.DateTimeFormatOptions, type: string) =>
-    new Intl.DateTimeFormat(locale, options).formatToParts(month).find((one) => one.type === type)?.value
   return (
     <span aria-live="polite" className="font-medium text-sm">
-      {part({ month: 'long', day: 'numeric' }, 'month')} {part({ year: 'numeric' }, 'year')}
+      {formatDateByLocale(month, 'MMMM YYYY', 'jMMMM jYYYY')}
     </span>
   )
 }

@@ -1,5 +1,5 @@
 import { CalendarDate, GregorianCalendar, getLocalTimeZone, PersianCalendar, toCalendar, today } from '@internationalized/date'
-import { getLanguage, isRtl, latinDigits, localizeDigits } from '../../../../app/texts'
+import { getLanguage, isJalali, isRtl, latinDigits, localizeDigits } from '../../../../app/texts'
 
 // How a date or time is read that somebody types: from any of its parts on, year first or day first, with any digits and signs.
 
@@ -133,7 +133,7 @@ export function read(typed: string, format: Format): Parts | null {
   return own.day && (isNear(own) || !isNear(other)) ? own : other
 }
 
-const calendarOf = () => (getLanguage() === 'fa' ? new PersianCalendar() : new GregorianCalendar())
+const calendarOf = () => (isJalali() ? new PersianCalendar() : new GregorianCalendar())
 const presentYear = () => toCalendar(today(getLocalTimeZone()), calendarOf()).year
 const YEARS_AHEAD = 20
 
