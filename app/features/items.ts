@@ -14,8 +14,9 @@ import { openDatabase } from '../storage/database'
 import type { Version } from './deeds'
 import { rulesIn } from './feature'
 import type { Data } from './fields'
-import { type KeptVersions, Outbox, type Queue, Refusal, type Rules, writtenWords } from './outbox'
+import { Outbox, type Queue, Refusal, type Rules, writtenWords } from './outbox'
 import { featureOf } from './registry'
+import type { KeptVersions } from './versions'
 
 export interface ItemPlace {
   /** The item under which this one stands. */

@@ -102,28 +102,6 @@ test('what came too late is taken back alone: the marks that others have set in 
   expect(service.data.marks).toHaveLength(2)
 })
 
-test('a write that an earlier release has left behind is understood', async () => {
-  const before = { text: 'x', tags: ['1'] }
-  const data = { text: 'x', tags: ['1', '2'] }
-  const write = {
-    earlier: [before],
-    data,
-    steps: [{ change: { tags: { add: ['2'], remove: [] } }, own: 'a' }],
-    count: 1,
-    heard: [{ data: { text: 'theirs', tags: ['1'] }, by: 2, date: 5 }],
-  }
-  const changes = [{ id: 'a', from: { tags: ['1'] }, to: { tags: ['1', '2'] } }]
-  const left = { peer: PEER, rid: RID, changes, write } as unknown as Queue
-  const service = new Service(data, { fields: { tags: ids } }, left)
-  const refused: unknown[] = []
-  service.outbox.resume((error) => refused.push(error))
-  service.hear(data, 1)
-  const next = await service.write(1)
-  next.answer()
-  await service.whenIdle()
-  expect([service.data, refused]).toEqual([{ text: 'theirs', tags: ['1', '2'] }, []])
-})
-
 test('what a restarted program is told again was there before its write, also where it had forgotten it', async () => {
   const data = { text: 'c', tags: ['1'] }
   const change = { from: { tags: [] }, to: { tags: ['1'] } }
@@ -201,4 +179,21 @@ test('what a colleague took back all at once stays away when an own write has ov
   service.hear({ tags: ['1'] }, 2)
   first.answer()
   expect((await service.write(2)).data).toEqual({ tags: ['1'], text: 'mine' })
+})
+
+test('a change that the service has just taken is not drawn back by older news of the same item', async () => {
+  const rules = { note: { fields: { tags: ids } } }
+  const item = (data: Data) => ({ dataType: 'note', data }) as JsonEnvelope
+  const service = new Service({ place: '5', tags: ['1'] }, rules.note)
+  const shown = (data: Data) => service.outbox.shown(rules, PEER, RID, item(data)).data
+  void service.change({ place: '5' }, { place: '2' })
+  const first = await service.write(1)
+  first.answer()
+  await service.whenIdle()
+  // The conversation still works through a page of its history.
+  expect(shown({ place: '5' })).toEqual({ place: '2', tags: ['1'] })
+  void service.change({ tags: ['1'] }, { tags: ['1', '2'] })
+  expect(shown({ place: '5' })).toEqual({ place: '2', tags: ['1', '2'] })
+  service.hear({ place: '3', tags: ['1'] }, 2)
+  expect(shown({ place: '5' })).toEqual({ place: '3', tags: ['1', '2'] })
 })

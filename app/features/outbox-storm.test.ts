@@ -3,7 +3,8 @@ import { type Json, parseJson, writeJson } from '../../api/exact-json'
 import type { JsonEnvelope } from '../messages/json'
 import { groupPeer } from '../peers/peer'
 import { asText, type Data, orNone, rows } from './fields'
-import { type KeptVersions, Outbox, type Queue } from './outbox'
+import { Outbox, type Queue } from './outbox'
+import type { KeptVersions } from './versions'
 
 // One item, changed by several devices in the same moments over bad lines. Service and lines are only played here, so that a storm of
 // hundreds of changes takes some milliseconds. What real engines do stands beside it.

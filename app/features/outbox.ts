@@ -1,10 +1,10 @@
 import type { Json } from '../../api/exact-json'
-import { WITHHELD } from '../../api/withheld'
 import { buildJsonMessage, type JsonEnvelope, readJsonMessage } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
 import { deedsOf, type Version } from './deeds'
 import { type Data, type Field, type Fields, members } from './fields'
+import { isToldAgain, isWithheld, latest, VERSIONS, type VersionStore, Versions, versionsBefore } from './versions'
 
 /** A change that can't be made any more. Its author is told why, and gets back what he had written. */
 export class Refusal extends Error {
@@ -58,18 +58,6 @@ interface Waiting {
   knew?: Json
 }
 
-/** What is known of one item: `older` from earlier runs of the program, and what this one has heard. */
-interface Versions {
-  older: readonly Version[]
-  heard: Version[]
-}
-
-/** The same as it is stored. */
-export interface KeptVersions {
-  key: string
-  versions: readonly Version[]
-}
-
 /** A whole item that was sent to the service. Whether it arrived may be unknown. */
 interface Write {
   /** The versions known before it. It was made from the last of them. */
@@ -98,15 +86,11 @@ export interface Queue {
 export type Rules = Readonly<Record<string, ItemRules>>
 
 /** What the outbox needs of the world around it. */
-export interface World {
+export interface World extends VersionStore {
   /** What an earlier run of the program has left. */
   load(): readonly Queue[]
   /** Stores a queue before anything else is done, or what is left of it: nothing for an empty one. */
   save(key: string, queue: Queue): void
-  /** The versions that an earlier run of the program knew, those of the items that were changed last at the end. */
-  loadVersions(): Promise<readonly KeptVersions[]>
-  /** Stores the versions of some items in place of the earlier ones; none for items that are forgotten. */
-  saveVersions(items: readonly KeptVersions[]): Promise<void>
   rulesOf(peer: UiPeer): Promise<Rules>
   /** Resolves once the service has the item, and nothing that others did meanwhile is still to come. */
   whenReady(peer: UiPeer, rid: string): Promise<void>
@@ -124,13 +108,8 @@ export interface World {
   show(peer: UiPeer, rid: string): Promise<void>
 }
 
-/** So many items have their latest versions remembered, and so many of each. */
-const ITEMS = 100
-const VERSIONS = 30
 /** So many versions are remembered that arrive while an own write is under way. */
 const MOST_HEARD = 2 * VERSIONS
-/** Characters that the stored versions of one item may have. In memory all are kept. */
-const MOST_STORED = 64_000
 /** Two programs that overwrite each other without end stop after so many writes. */
 const MOST_ROUNDS = 30
 
@@ -149,46 +128,21 @@ export class Outbox {
   /** Changes that are being written. What a person does meanwhile is a change of its own. */
   private readonly underWay = new WeakSet<Waiting>()
   private readonly outcomes = new Map<string, { resolve(): void; reject(error: unknown, words: string): void }[]>()
-  /**
-   * The latest versions of the items that were changed last, the oldest first. What others write may be made from any of them, so they
-   * are stored: a program that had forgotten them would take for a deletion what somebody else hadn't seen yet.
-   */
-  private readonly versions = new Map<string, Versions>()
-  private readonly loaded: Promise<void>
-  private readonly unsaved = new Set<string>()
-  private saving: Promise<void> | undefined
+  private readonly versions: Versions
 
   constructor(private readonly world: World) {
     for (const queue of world.load()) {
       this.queues.set(keyOf(queue.peer, queue.rid), queue)
-      if (queue.write) this.renew(queue.write)
       for (const one of queue.changes) this.underWay.add(one)
     }
-    this.loaded = this.loadVersions()
-  }
-
-  private async loadVersions(): Promise<void> {
-    const kept = await this.world.loadVersions()
-    const heardMeanwhile = [...this.versions]
-    this.versions.clear()
-    for (const { key, versions } of kept) this.versions.set(key, { older: versions, heard: [] })
-    for (const [key, { heard }] of heardMeanwhile) {
-      const older = heard.reduce((versions, version) => this.before(versions, version), this.versions.get(key)?.older ?? [])
-      this.versions.delete(key)
-      this.versions.set(key, { older, heard })
-    }
-  }
-
-  /** Earlier releases stored the versions before a write without author and date, and named the author of own ones. */
-  private renew(write: Write): void {
-    if (write.isRepeated !== undefined) return
-    const { earlier, heard } = write
-    const steps = write.steps as unknown as { change: Data; own?: string }[]
-    write.earlier = (earlier as unknown as Data[]).map((data) => ({ data, by: 0, date: 0 }))
-    write.steps = steps.map(({ change }) => change)
-    write.isRepeated = steps.some(({ own }) => !own)
-    write.heard = []
-    for (const version of heard) this.hearAfter(write, version)
+    this.versions = new Versions(
+      world,
+      (key) => this.queues.has(key),
+      // Here and not at each version: a backlog may bring a thousand at once. After a sudden end the service tells the last ones again.
+      (keys) => {
+        for (const queue of keys.map((key) => this.queues.get(key))) if (queue?.write) this.save(queue)
+      },
+    )
   }
 
   private save(queue: Queue): void {
@@ -196,38 +150,8 @@ export class Outbox {
     this.world.save(keyOf(queue.peer, queue.rid), write ? { ...queue, write: { ...write, earlier: latest(write.earlier) } } : queue)
   }
 
-  /** The latest versions of an item, in the service's order. */
-  private known(key: string): Version[] {
-    const { older = [], heard = [] } = this.versions.get(key) ?? {}
-    return comparable([...older, ...heard]).slice(-VERSIONS)
-  }
-
-  /** What was known before a version. After a sudden end the service tells the last ones again, in the same order, and names own ones. */
-  private before(versions: readonly Version[], version: Version): readonly Version[] {
-    const at = versions.findIndex((one) => this.isToldAgain(one, version))
-    return at < 0 ? versions : versions.slice(0, at)
-  }
-
-  private isToldAgain = (one: Version, { date, data }: Version): boolean => one.date === date && equal(one.data, data)
-
-  private saveVersions(key: string): void {
-    this.unsaved.add(key)
-    this.saving ??= (async () => {
-      await this.loaded
-      while (this.unsaved.size > 0) {
-        const keys = [...this.unsaved]
-        this.unsaved.clear()
-        const items = keys.map((one) => ({ key: one, versions: latest(this.known(one)) }))
-        // Here and not at each version: a backlog may bring a thousand at once. After a sudden end the service tells the last ones again.
-        for (const queue of keys.map((one) => this.queues.get(one))) if (queue?.write) this.save(queue)
-        await this.world.saveVersions(items)
-      }
-      this.saving = undefined
-    })()
-  }
-
   /** Resolves once all that was heard until now would be known after a restart. */
-  whenSaved = (): Promise<void> => this.saving ?? Promise.resolve()
+  whenSaved = (): Promise<void> => this.versions.whenSaved()
 
   /** Resolves once the service has taken the change, and rejects when that or the kind of the item refuses it. */
   change(peer: UiPeer, rid: string, given: Omit<Waiting, 'id'>): Promise<void> {
@@ -253,7 +177,7 @@ export class Outbox {
       // Without `seen` the change was made from the item as it is now.
       const item = await this.newest(queue).catch(() => null)
       if (item) {
-        const { data } = over(await this.world.rulesOf(queue.peer), queue, item, change)
+        const { data } = withChanges(await this.world.rulesOf(queue.peer), queue, item, change)
         change.from = Object.fromEntries(Object.keys(change.to).map((name) => [name, data[name] ?? null]))
       }
       if (queue.changes.includes(change)) this.save(queue)
@@ -282,27 +206,18 @@ export class Outbox {
   /** Takes one version in the service's order. */
   hear(peer: UiPeer, rid: string, version: Version): void {
     const key = keyOf(peer, rid)
-    const { older, heard } = this.versions.get(key) ?? { older: [], heard: [] }
-    // Last in the map, since the first are forgotten first.
-    this.versions.delete(key)
-    this.versions.set(key, { older: this.before(older, version), heard: [...this.before(heard, version), version].slice(-VERSIONS) })
     const queue = this.queues.get(key)
     if (queue?.write && isWithheld(queue.write.earlier.at(-1)!) !== isWithheld(version)) {
       // The item has another form for this person now, so the own changes are made anew from that.
       queue.write = undefined
       this.save(queue)
     } else if (queue?.write) this.hearAfter(queue.write, version)
-    this.saveVersions(key)
-    if (this.versions.size <= ITEMS) return
-    const oldest = [...this.versions.keys()].find((one) => !this.queues.has(one))
-    if (oldest === undefined) return
-    this.versions.delete(oldest)
-    this.saveVersions(oldest)
+    this.versions.hear(key, version)
   }
 
   /** Notes a version that was heard after a write was sent. */
   private hearAfter(write: Write, version: Version): void {
-    if (write.earlier.some((one) => this.isToldAgain(one, version))) {
+    if (isToldAgain(write.earlier, version)) {
       // So are all that came after it.
       write.heard = []
       return
@@ -311,34 +226,33 @@ export class Outbox {
     // what the service adds to a new item.
     const by = version.by ?? this.world.ownId()
     const isOwn = by === this.world.ownId() && equal(version.data, write.data)
-    write.heard = [...this.before(write.heard, version), { ...version, by: isOwn ? null : by }]
+    write.heard = [...versionsBefore(write.heard, version), { ...version, by: isOwn ? null : by }]
     // So many come only after the line was cut. Those before the own write are what it has overwritten: they stay.
     if (write.heard.length > MOST_HEARD) write.heard.splice(write.heard.findIndex((one) => one.by === null) + 1, 1)
   }
 
   /** Notes the version before the first one that was heard, so that the two can be compared. */
-  recall(peer: UiPeer, rid: string, data: () => Data): void {
-    const key = keyOf(peer, rid)
-    const { older, heard } = this.versions.get(key) ?? { older: [], heard: [] }
-    if (older.length > 0 || heard.length !== 1) return
-    heard.unshift({ data: data(), by: 0, date: 0 })
-    this.saveVersions(key)
-  }
+  recall = (peer: UiPeer, rid: string, data: () => Data): void => this.versions.recall(keyOf(peer, rid), data)
 
   isWaiting = (rid: string): boolean => [...this.queues.values()].some((queue) => queue.rid === rid)
 
-  /** The item as it will be once the service has taken the own changes. */
+  /**
+   * The item as it will be once the service has taken the own changes. What was heard last may still wait to be stored behind older news:
+   * without it a change that the service has just taken would be drawn back.
+   */
   shown(rules: Rules, peer: UiPeer, rid: string, item: JsonEnvelope): JsonEnvelope {
+    const newest = this.withLastHeard(peer, rid, item)
     const queue = this.queues.get(keyOf(peer, rid))
-    return queue ? over(rules, queue, item) : item
+    return queue ? withChanges(rules, queue, newest) : newest
   }
 
-  private async newest({ peer, rid }: Pick<Queue, 'peer' | 'rid'>): Promise<JsonEnvelope> {
-    const item = await this.world.newest(peer, rid)
-    // A version that was heard just now may not be stored yet.
-    const last = this.versions.get(keyOf(peer, rid))?.heard.at(-1)
-    return last ? withData(item, last.data) : item
+  private withLastHeard(peer: UiPeer, rid: string, item: JsonEnvelope): JsonEnvelope {
+    const data = this.versions.lastHeard(keyOf(peer, rid))
+    return data ? withData(item, data) : item
   }
+
+  private newest = async ({ peer, rid }: Pick<Queue, 'peer' | 'rid'>): Promise<JsonEnvelope> =>
+    this.withLastHeard(peer, rid, await this.world.newest(peer, rid))
 
   private finish(queue: Queue, done: readonly Waiting[], error?: unknown, words = ''): void {
     queue.changes = queue.changes.filter((one) => !done.includes(one))
@@ -367,20 +281,20 @@ export class Outbox {
     const key = keyOf(queue.peer, queue.rid)
     if (this.running.has(key)) return
     this.running.add(key)
-    await this.loaded
+    await this.versions.loaded
     let most = Number.POSITIVE_INFINITY
     while (queue.changes.length > 0) {
       const batch = queue.changes.slice(0, queue.write?.count ?? most)
       for (const one of batch) this.underWay.add(one)
       try {
-        const refusals = await this.bring(queue, batch)
+        const refusals = await this.writeUntilNothingIsCovered(queue, batch)
         if (queue.changes.length === 0) break // taken back meanwhile
         const refused = batch.filter(({ id }) => refusals.has(id))
         this.finish(
           queue,
           batch.filter((one) => !refused.includes(one)),
         )
-        if (refused.length > 0) this.finish(queue, refused, together([...refusals.values()]))
+        if (refused.length > 0) this.finish(queue, refused, joinRefusals([...refusals.values()]))
       } catch (error) {
         const { write } = queue
         queue.write = undefined
@@ -408,7 +322,7 @@ export class Outbox {
   }
 
   /** Writes again until a write has overwritten nothing. When several people write at once, the first of them is done after one round. */
-  private async bring(queue: Queue, batch: readonly Waiting[]): Promise<Map<string, Refusal>> {
+  private async writeUntilNothingIsCovered(queue: Queue, batch: readonly Waiting[]): Promise<Map<string, Refusal>> {
     const { peer, rid } = queue
     const refusals = new Map(queue.write?.refused?.map(({ id, textId, words }) => [id, new Refusal(textId, words)]))
     let isAnswered = false
@@ -433,7 +347,7 @@ export class Outbox {
       const sent = readJsonMessage(buildJsonMessage(item.dataType, applyAll(kind.fields, item.data, steps, isRepeated)))
       if (equal(sent.data, item.data)) break
 
-      const known = this.known(keyOf(peer, rid))
+      const known = this.versions.of(keyOf(peer, rid))
       const base = known.findLast((one) => equal(one.data, item.data)) ?? { data: item.data, by: 0, date: 0 }
       const earlier = [...known.filter((one) => one !== base), base]
       const refused = [...refusals].map(([id, { textId, words }]) => ({ id, textId, words }))
@@ -519,30 +433,14 @@ const applyAll = (fields: Fields | undefined, data: Data, steps: readonly Data[]
 const withData = (item: JsonEnvelope, data: Data): JsonEnvelope => ({ ...item, data: data as JsonEnvelope['data'] })
 
 /** One refusal for all that was refused at once, with everything that was written. */
-function together(refusals: readonly Refusal[]): Refusal {
+function joinRefusals(refusals: readonly Refusal[]): Refusal {
   const [first] = refusals as [Refusal]
   first.words = [...new Set(refusals.flatMap(({ words }) => words || []))].join('\n\n')
   return first
 }
 
-const isWithheld = ({ data }: Version): boolean => WITHHELD in data
-
-/**
- * The versions since somebody may read an item, or may not. Those before would look as if somebody had written or deleted all of it, and
- * nobody keeps what is hidden from him.
- */
-const comparable = (versions: readonly Version[]): readonly Version[] =>
-  versions.slice(versions.findLastIndex((one) => isWithheld(one) !== isWithheld(versions.at(-1)!)) + 1)
-
-/** The latest versions, as many as fit into `MOST_STORED`; at least one. */
-function latest(versions: readonly Version[]): Version[] {
-  let size = 0
-  const from = versions.findLastIndex(({ data }) => (size += JSON.stringify(data).length) > MOST_STORED)
-  return versions.slice(Math.min(from + 1, versions.length - 1))
-}
-
 /** The item with the own changes on it, or with those before a certain one. */
-function over(rules: Rules, { changes }: Queue, item: JsonEnvelope, until?: Waiting): JsonEnvelope {
+function withChanges(rules: Rules, { changes }: Queue, item: JsonEnvelope, until?: Waiting): JsonEnvelope {
   const whole = members(rules[item.dataType]?.fields)
   let data: Data = item.data
   for (const one of changes) {
