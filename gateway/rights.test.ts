@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { TestClock } from '../engine/runtime/test-surroundings'
 import type { Call } from '../engine/schema/codec'
 import * as groups from '../engine/schema/groups'
 import * as rpc from '../engine/schema/messages'
@@ -22,12 +23,13 @@ import { methods } from './methods'
 import { RIGHTS } from './rights'
 import { refuse } from './service'
 
+const clock = new TestClock()
 let gateway: Gateway
 let people: Record<string, Account>
 let lastRid = 9000n
 
 beforeAll(async () => {
-  gateway = await startGateway()
+  gateway = await startGateway({ clock })
   const names = { A: 'administrator', o: 'another member', m: 'member', g: 'guest', r: 'removed', b: 'banned', s: 'stranger' }
   people = Object.fromEntries(Object.entries(names).map(([key, name], n) => [key, gateway.account(`0912 000 000${n}`, name)]))
 })
@@ -160,7 +162,7 @@ describe('who may write which item', () => {
 })
 
 describe('single fields', () => {
-  const now = 1_700_000_000_000
+  const now = clock.now() - 1000
   const sheet = { start_time: now, status: 0 }
   const marks = { q_id: 'q1', text: 'x', admin_score: 1, admin_comment: 'weak' }
   const corrected = { ...sheet, answers: JSON.stringify([marks]), end_time: now + 5, status: 2, admin_passed: true }
@@ -359,6 +361,31 @@ describe('single fields', () => {
     const peer = make('SURVEY', { 'meta-schema': JSON.stringify({ submission_limit: 2 }) })
     expect(['m', 'o', 'm'].map((who) => isDone(() => add(who, peer, 'submission', {})))).toEqual([true, true, false])
   })
+
+  test.each(['EXAM', 'SURVEY'] as const)(
+    '%s: the service itself notes when a sheet was begun and came back, and takes none after the end',
+    (type) => {
+      const now = clock.now()
+      const [minute, hour] = [60_000, 3_600_000]
+      const peer = make(type, { 'meta-schema': JSON.stringify({ start_time: now - hour, end_time: now + minute }) })
+      const past = { start_time: now - 2 * hour, status: 0 }
+      const rid = add('m', peer, 'submission', past)
+      expect(dataOf(peer, rid)).toEqual({ ...past, start_time: now })
+      const whole = add('o', peer, 'submission', { answers: '[]', status: 1 })
+      expect(dataOf(peer, whole)).toEqual({ answers: '[]', status: 1, start_time: now, end_time: now })
+      const open = add('o', peer, 'submission', { start_time: `${now}` })
+      expect(dataOf(peer, open)).toEqual({ start_time: `${now}` })
+
+      clock.set(hour)
+      expect(isDone(() => add('m', peer, 'submission', { start_time: now, status: 0 }))).toBe(false)
+      edit('m', peer, rid, 'submission', { ...past, answers: '[1]' })
+      edit('m', peer, rid, 'submission', { ...past, answers: '[2]', status: 1, end_time: now + 1 })
+      expect(dataOf(peer, rid)).toEqual({ answers: '[2]', status: 1, start_time: now, end_time: now + hour })
+      clock.set(-hour)
+      const later = make(type, { 'meta-schema': JSON.stringify({ start_time: now + minute }) })
+      expect(isDone(() => add('m', later, 'submission', {}))).toBe(false)
+    },
+  )
 
   test('a form may keep the discussion of its submissions to administrators', () => {
     const peer = make('FORM', { 'meta-settings': JSON.stringify({ can_write_timeline: false }) })

@@ -45,6 +45,8 @@ interface Rights {
   remove?: Rule
   /** What becomes of a field that somebody other than an administrator writes. Fields "admin_…" always stay as they were. */
   settle?: Settled
+  /** What the service itself writes into an item of somebody other than an administrator. */
+  note?: (asked: Asked, item: JsonMessage) => JsonMessage
 }
 
 const STAYS = Symbol('stays')
@@ -98,6 +100,38 @@ const answersFor = ({ service, group, member }: Asked): number =>
     member.user,
   )!.count
 
+/** Only the service's clock counts. It takes the word of a page that is no older than the way here may be long. */
+const LONGEST_WAY = 30_000
+
+function timeOf({ service }: Pick<Asked, 'service'>, said: Json | undefined): number {
+  const now = service.now()
+  const time = Number(said)
+  return time <= now && time > now - LONGEST_WAY ? time : now
+}
+
+/** Exams and surveys may begin and end at a certain time. What was begun in between may come back later. */
+const isUnderWay =
+  (isAnswerWanted: Rule): Rule =>
+  (asked) => {
+    const { start_time, end_time } = record(read(settingIn(asked.group, 'meta-schema')))
+    const began = timeOf(asked, asked.data.start_time)
+    return isAnswerWanted(asked) && (admins(asked) || (began >= (Number(start_time) || 0) && began <= (Number(end_time) || Infinity)))
+  }
+
+const isHandedIn = ({ status, end_time }: Data): boolean => Number(status) > 0 || Number(end_time) > 0
+
+/** Notes when a sheet was begun, and when it came back. */
+function noteTimes(asked: Asked, sheet: JsonMessage): JsonMessage {
+  const { data: before } = asked
+  const { data: after = {} } = itemIn(sheet)
+  const isNews = { start_time: before.start_time === undefined, end_time: isHandedIn(after) && !isHandedIn(before) }
+  const times = Object.entries(isNews).flatMap(([name, isNew]): [string, string][] => {
+    const time = timeOf(asked, after[name])
+    return isNew && time !== Number(after[name]) ? [[name, `${time}`]] : []
+  })
+  return withFields(sheet, new Map(times))
+}
+
 const allows =
   (rule: string): Rule =>
   ({ group }) => {
@@ -112,7 +146,7 @@ const HANDED_IN = ['answers', 'end_time', 'status', 'start_time']
 
 /** Once a sheet is handed in, its answers stand. */
 const settleSheet: Settled = ({ data }, name, before, after) => {
-  if (HANDED_IN.includes(name) && (Number(data.end_time) > 0 || Number(data.status) > 0)) return STAYS
+  if (HANDED_IN.includes(name) && isHandedIn(data)) return STAYS
   if (name === 'start_time' && before !== undefined) return STAYS
   // As pages read it: "02" is the same.
   if (name === 'status' && Number(after) === CORRECTED) return STAYS
@@ -272,23 +306,27 @@ export const RIGHTS: Partial<Record<WireGroupType, Readonly<Record<string, Right
   },
   EXAM: {
     submission: {
-      create: mayAnswer('meta-schema', ({ submission_limit }) => submission_limit),
+      create: isUnderWay(mayAnswer('meta-schema', ({ submission_limit }) => submission_limit)),
       change: any(admins, author),
       remove: admins,
       settle: settleSheet,
+      note: noteTimes,
     },
   },
   SURVEY: {
     submission: {
       // Under this name stands whether members may take part.
-      create: mayAnswer(
-        'meta-schema',
-        ({ submission_limit }) => submission_limit,
-        ({ disabled }) => textOf(disabled) === 'false',
+      create: isUnderWay(
+        mayAnswer(
+          'meta-schema',
+          ({ submission_limit }) => submission_limit,
+          ({ disabled }) => textOf(disabled) === 'false',
+        ),
       ),
       change: any(admins, author),
       remove: admins,
       settle: settleSheet,
+      note: noteTimes,
     },
   },
   EDUCATION: {
@@ -383,7 +421,13 @@ export function admitChange(service: Service, place: Place, row: MessageRow, aft
   return settled(rights, asked, after, before, isBlind)
 }
 
-function settled({ settle }: Rights, asked: Asked, after: JsonMessage, before: JsonMessage | undefined, isBlind = false): JsonMessage {
+function settled(
+  { settle, note = (_, item) => item }: Rights,
+  asked: Asked,
+  after: JsonMessage,
+  before: JsonMessage | undefined,
+  isBlind = false,
+): JsonMessage {
   const { data: given } = itemIn(after)
   if (!given || (admins(asked) && !isBlind)) return after
   const stored = asked.data
@@ -400,7 +444,7 @@ function settled({ settle }: Rights, asked: Asked, after: JsonMessage, before: J
     }
   }
   if (before && corrections.size > 0 && !hasOther) refuse('NO_PERMISSION')
-  return withFields(after, corrections)
+  return note(asked, withFields(after, corrections))
 }
 
 /** Programs write the same number as digits or as text, and leave out what is empty. */
