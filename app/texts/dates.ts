@@ -93,6 +93,22 @@ export function formatDateByLocale(time: number | Date, gregorian: string, jalal
   return isRtl() ? text.replaceAll(',', '،') : text
 }
 
+const DAY = 86_400_000
+
+/**
+ * How a day is kept that has no hour: as its noon by UTC. A moment of the writer's own zone would be another day elsewhere.
+ */
+export const keptDay = (time: number): number => {
+  const date = new Date(time)
+  return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate(), 12)
+}
+
+/** A kept day as its noon here. A moment that another program keeps for a day stays as it is. */
+export const dayHere = (time: number): number => {
+  const date = new Date(time)
+  return time % DAY === DAY / 2 ? new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate(), 12).getTime() : time
+}
+
 const sameDay = (a: Date, b: Date) => a.getDate() === b.getDate() && a.getMonth() === b.getMonth() && a.getFullYear() === b.getFullYear()
 
 /** For each item the label of its day, or null where the item before it is of the same day. */

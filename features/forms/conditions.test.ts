@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { expect, test } from 'vitest'
 import { type FormElement, FormFieldType as T } from '../../ui/elements/form/element'
 import { compileFormula, evaluateDisplayConditions, readConditions, type Values } from './conditions'
@@ -67,4 +68,34 @@ test('the older list of values reads as one of them having to fit', () => {
     { fieldTag: 'f2', operator: 'ANY', constant: null },
   ])
   expect(formula).toBe(conditions.map(({ id }) => id).join(' | '))
+})
+
+// A day is chosen in one zone and read in another. Only a program of its own can change its zone while it runs.
+const ANYWHERE = `
+  import { formatDate, keptDay } from './app/texts'
+  import { readDay } from './ui/elements/form/element'
+  import { holds } from './features/forms/conditions'
+  const zones = ['Asia/Tehran', 'Europe/Istanbul', 'Asia/Dubai', 'Europe/Berlin', 'America/New_York', 'Pacific/Auckland']
+  const elements = new Map([['f1', { tag: 'f1', type: 7 }]])
+  const found = new Set()
+  for (const writer of zones) for (const reader of zones) {
+    process.env.TZ = writer
+    const [day, next] = [5, 6].map((date) => String(keptDay(new Date(2027, 3, date, 8).getTime())))
+    process.env.TZ = reader
+    const answer = String(keptDay(new Date(2027, 3, 5, 20).getTime()))
+    const is = (operator, constant) => holds({ id: 'c', fieldTag: 'f1', operator, constant }, { f1: answer }, elements)
+    found.add([formatDate(readDay(day), 'D MM YYYY'), is('EQUAL', day), is('BIGGER', day), is('SMALLER', day), is('SMALLER', next)].join())
+  }
+  console.log(new Date(2027, 3, 5).getTimezoneOffset(), [...found].join(' | '))
+`
+
+test('a day that is chosen in one zone is the same in all others, also for the conditions of a form', () => {
+  const { stdout, stderr } = spawnSync(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', ANYWHERE], { encoding: 'utf8' })
+  expect(stdout.trim() || stderr).toBe('-720 5 04 2027,true,false,false,true')
+})
+
+test('dates that were kept as noon of their own zone are compared by their day, too', () => {
+  const at = (hour: number) => String(new Date(2027, 3, 5, hour, 30).getTime())
+  const holds = (operator: string) => show({ type: T.PICKER_DATE }, { operator, constant: at(10) }, at(12))
+  expect([holds('BIGGER'), holds('EQUAL')]).toEqual([false, true])
 })

@@ -1,6 +1,6 @@
 import { isSameText } from '../../api/search'
-import { latinDigits, readNumber } from '../../app/texts'
-import { type FieldValue, type FormElement, isRecord, readJson } from '../../ui/elements/form/element'
+import { dayHere, latinDigits, readNumber } from '../../app/texts'
+import { type FieldValue, type FormElement, FormFieldType, isRecord, readJson } from '../../ui/elements/form/element'
 import { compilePattern } from '../../ui/elements/form/pattern'
 
 export const OPERATORS = { BIGGER: 'biggerThan', SMALLER: 'lessThan', REGEX: 'regex', EQUAL: 'equal', ANY: 'any' } as const
@@ -96,7 +96,11 @@ export function compileFormula(formula: string): Test | null {
   return at === tokens.length ? test : null
 }
 
-const numberOf = (value: unknown): number => Number(readNumber(String(value)) ?? value)
+/** Numbers are compared as such, and dates by their day. */
+function sizeOf(value: unknown, { type }: FormElement): number {
+  const number = Number(readNumber(String(value)) ?? value)
+  return type === FormFieldType.PICKER_DATE ? new Date(dayHere(number)).setHours(0, 0, 0, 0) : number
+}
 
 const isSet = (value: FieldValue | undefined): value is NonNullable<FieldValue> => value !== null && value !== undefined && value !== ''
 
@@ -111,14 +115,15 @@ export function holds({ fieldTag, operator, constant }: Condition, values: Value
     case 'ANY':
       return isSet(value) && value.length > 0
     case 'EQUAL':
+      if (element.type === FormFieldType.PICKER_DATE) return isSet(value) && sizeOf(value, element) === sizeOf(constant, element)
       if (!element.options?.length) return typeof value === 'string' && constant !== null ? isSameText(value, constant) : value === constant
       // Neither does an option that is gone.
       if (!element.options.includes(constant ?? '')) return true
       return isSet(value) && (typeof value === 'string' ? value === constant : (value as readonly unknown[]).includes(constant))
     case 'SMALLER':
-      return isSet(value) && numberOf(value) < numberOf(constant)
+      return isSet(value) && sizeOf(value, element) < sizeOf(constant, element)
     case 'BIGGER':
-      return isSet(value) && numberOf(value) > numberOf(constant)
+      return isSet(value) && sizeOf(value, element) > sizeOf(constant, element)
     case 'REGEX': {
       const text = isSet(value) ? String(value) : ''
       const pattern = compilePattern(constant ?? '')

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { dayHere, formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { timeText } from '../../../ui/elements/form/AnswerText'
 import { type FormElement, readMinutes, FormFieldType as T } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
@@ -189,7 +189,7 @@ function Chip({
 
 function constantText({ constant, operator }: Condition, element: FormElement | undefined): string {
   if (constant === null || operator === 'ANY') return ''
-  if (element?.type === T.PICKER_DATE) return formatDateByLocale(Number(constant), 'D MMMM YYYY', 'jD jMMMM jYYYY')
+  if (element?.type === T.PICKER_DATE) return formatDateByLocale(dayHere(Number(constant)), 'D MMMM YYYY', 'jD jMMMM jYYYY')
   if (element?.type === T.PICKER_TIME) return timeText(readMinutes(constant) ?? 0)
   return element?.type === T.EDITTEXT_NUMBER ? localizeDigits(constant) : constant
 }

@@ -1,7 +1,7 @@
 import { commaText, formatDate, formatText, getLanguage } from '../../../app/texts'
 import { timeText } from '../../../ui/elements/form/AnswerText'
 import { divisionNames } from '../../../ui/elements/form/DivisionField'
-import { type FormElement, identifierOf, NO, readMinutes, readTime, FormFieldType as T, YES } from '../../../ui/elements/form/element'
+import { type FormElement, identifierOf, NO, readDay, readMinutes, FormFieldType as T, YES } from '../../../ui/elements/form/element'
 import { loadPeople, momentCells, personCell } from '../../../ui/elements/spreadsheet/cells'
 import type { Submission } from '../forms'
 
@@ -19,7 +19,7 @@ async function cellOf(element: FormElement, value: string, number: number | null
     case T.COUNTRY_DIVISION:
       return commaText(await divisionNames(value))
     case T.PICKER_DATE: {
-      const time = readTime(value)
+      const time = readDay(value)
       return time === null ? '' : formatDate(time, getLanguage() === 'fa' ? 'jYYYY jMM jDD' : 'YYYY MM DD')
     }
     case T.PICKER_TIME: {

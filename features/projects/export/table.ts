@@ -1,5 +1,5 @@
 import type { JsGroup } from '../../../api'
-import { formatDateByLocale, formatText } from '../../../app/texts'
+import { dayHere, formatDateByLocale, formatText } from '../../../app/texts'
 import { FormFieldType } from '../../../ui/elements/form/element'
 import { personCell } from '../../../ui/elements/spreadsheet/cells'
 import type { MergedCell, SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
@@ -27,7 +27,7 @@ const heading = (name: string) => formatText(`entities.project.exportHeaders.${n
 
 const moment = (time: number): string => formatDateByLocale(time, 'YYYY/M/D HH:mm:ss', 'jYYYY/jM/jD HH:mm:ss')
 /** Of what is chosen as a day, the time of day says nothing. */
-const day = (time: string | undefined): string => (time ? formatDateByLocale(Number(time), 'YYYY/M/D', 'jYYYY/jM/jD') : '')
+const day = (time: string | undefined): string => (time ? formatDateByLocale(dayHere(Number(time)), 'YYYY/M/D', 'jYYYY/jM/jD') : '')
 
 function checklistProgress(task: CompiledTask): string {
   const items = readChecklist(task.checklist)

@@ -13,9 +13,9 @@ import {
   type FormElement,
   identifierOf,
   NO,
+  readDay,
   readMinutes,
   readRids,
-  readTime,
   readUserIds,
   FormFieldType as T,
   YES,
@@ -42,7 +42,7 @@ export function AnswerText({
   if (value === '') return NOTHING
   switch (element.type) {
     case T.PICKER_DATE: {
-      const time = readTime(value)
+      const time = readDay(value)
       return time === null ? NOTHING : formatDateByLocale(time, 'dddd D MMMM YYYY', 'dddd jD jMMMM jYYYY')
     }
     case T.PICKER_TIME: {

@@ -2,7 +2,7 @@ import { Suspense, useEffect } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { useCurrentUser } from '../../../app/peers/live'
-import { capital, localizeDigits } from '../../../app/texts'
+import { capital, keptDay, localizeDigits } from '../../../app/texts'
 import { isRtlText } from '../../conversation/text/direction'
 import { MessageText } from '../../conversation/text/MessageText'
 import { DateField } from '../../kit/components/fields/DateField'
@@ -23,9 +23,9 @@ import {
   identifierOf,
   isRecord,
   NO,
+  readDay,
   readList,
   readMinutes,
-  readTime,
   YES,
 } from './element'
 import { FilesField } from './FilesField'
@@ -118,7 +118,7 @@ export function FormField({
     case T.QRCODE:
       return <TextField {...shared} value={text} onChange={onChange} />
     case T.PICKER_DATE:
-      return <DateField {...shared} value={readTime(value)} onChange={(time) => onChange(time === null ? '' : String(time))} hour={12} />
+      return <DateField {...shared} value={readDay(value)} onChange={(time) => onChange(time === null ? '' : String(keptDay(time)))} />
     case T.PICKER_TIME:
       return <TimeField {...shared} value={readMinutes(value)} onChange={(time) => onChange(time === null ? '' : String(time))} />
     case T.PICKER_SINGLE:

@@ -1,5 +1,6 @@
 import { enhancedJsonParse, type Json } from '../../../api/exact-json'
 import { isRecord } from '../../../api/read'
+import { dayHere } from '../../../app/texts'
 
 /** What a form is made of. The numbers are those that stored forms use. */
 export const FormFieldType = {
@@ -273,6 +274,12 @@ export function readMinutes(value: unknown): number | null {
 export function readTime(value: unknown): number | null {
   const time = value === null || value === undefined || value === '' ? Number.NaN : Number(value)
   return Number.isNaN(new Date(time).getTime()) ? null : time
+}
+
+/** The answer to a question for a date, as its noon here. */
+export function readDay(value: unknown): number | null {
+  const time = readTime(value)
+  return time === null ? null : dayHere(time)
 }
 
 export const DIVISION_LEVELS = ['country', 'province', 'township', 'district', 'city', 'village'] as const
