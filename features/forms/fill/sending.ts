@@ -9,7 +9,6 @@ import { answerReceiver } from '../../../app/peers/group'
 import type { UiPeer } from '../../../app/peers/peer'
 import { createValue, useSelected } from '../../../app/state'
 import { type Cell, type FieldValue, type FormElement, toStoredValue } from '../../../ui/elements/form/element'
-import { answerTo } from '../../../ui/elements/form/merging'
 import type { Submission } from '../forms'
 import { type Answers, draftKey, loadDraft, removeDraft, saveDraft, seenKey } from './drafts'
 
@@ -38,26 +37,33 @@ export interface FilledForm {
   edited: Submission | null
 }
 
-/** The answers as they are stored. Those of a submission that nobody has touched here stay as they stand. */
-async function cellsOf(place: FormPlace, { elements, isShown, given, seen, edited }: FilledForm): Promise<Cell[]> {
+/**
+ * The answers as they are stored, and what stood there when this person began to change them. The difference is what this person did; what
+ * nobody has touched here is the same in both.
+ */
+export async function cellsOf(
+  place: FormPlace,
+  { elements, isShown, given, seen, edited }: FilledForm,
+): Promise<{ to: Cell[]; from: Cell[] }> {
   const fields: readonly Cell[] = Array.isArray(edited?.content.fields) ? edited.content.fields : []
   const stored = new Map(fields.map((cell) => [String(cell?.tag), cell]))
-  const known = new Set(elements.map(({ tag }) => tag))
-  const cells = elements.filter(isShown).map(async (element): Promise<Cell[]> => {
-    const { tag, type } = element
-    const held: Cell | undefined = stored.get(tag)
+  const types = new Map(elements.map(({ tag, type }) => [tag, type]))
+  const cells = elements.filter(isShown).map(async ({ tag, type }): Promise<Cell[]> => {
+    const held = stored.get(tag)
     const value = given[tag]
     if (value === undefined) return held ? [held] : []
     if (value === null && !held) return []
-    const own = toStoredValue(await withoutFiles(place, value), type)
-    if (!held || seen[tag] === undefined) return [{ ...held, tag, value: own }]
-    // Lines, choices and rows that others have added since then stay.
-    const field = answerTo(element)
-    const change = field.diff(toStoredValue(seen[tag], type), own)
-    return [{ ...held, tag, value: change === undefined ? held.value : String(field.apply(held.value, change) ?? '') }]
+    return [{ ...held, tag, value: toStoredValue(await withoutFiles(place, value), type) }]
   })
-  // A field that this device hasn't heard of yet may have been answered.
-  return [...(await Promise.all(cells)).flat(), ...[...stored].flatMap(([tag, cell]) => (known.has(tag) ? [] : [cell]))]
+  const before = ([tag, cell]: [string, Cell]): Cell => {
+    const value = given[tag] === undefined ? undefined : seen[tag]
+    return value === undefined ? cell : { ...cell, value: toStoredValue(value, types.get(tag)!) }
+  }
+  return {
+    // A field that this device hasn't heard of yet may have been answered.
+    to: [...(await Promise.all(cells)).flat(), ...[...stored].flatMap(([tag, cell]) => (types.has(tag) ? [] : [cell]))],
+    from: [...stored].map(before),
+  }
 }
 
 /**
@@ -75,10 +81,11 @@ export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> 
   try {
     // Files may take long, and the page may be closed meanwhile.
     await keep()
-    const fields = await cellsOf({ peer, submissionId: rid, senderId: edited?.senderId ?? Api.getUid() }, form)
+    const { to: fields, from } = await cellsOf({ peer, submissionId: rid, senderId: edited?.senderId ?? Api.getUid() }, form)
     const data = { content: { fields } as unknown as Json }
     let sent: Promise<void>
-    if (edited) sent = changeItem(peer, rid, { content: { ...edited.content, fields } }, { seen: { content: edited.content } })
+    if (edited)
+      sent = changeItem(peer, rid, { content: { ...edited.content, fields } }, { seen: { content: { ...edited.content, fields: from } } })
     else sent = addItem(peer, 'wg_form', data, { rid, receiver: answerReceiver(peer.id) }).sent
     // From here on it is kept elsewhere, also through a restart.
     await removeDraft(key)
