@@ -104,7 +104,7 @@ test('the keyboard stays in the list when a dialog closes, and when its message 
   await page.keyboard.press('Escape')
   await expect.poll(focused).toContain('my answer')
   await askToDelete()
-  await page.keyboard.press('Enter')
+  await page.getByTestId('delete-message-confirm').press('Enter')
   await list().getByText('my answer').waitFor({ state: 'detached' })
   await expect.poll(focused).toContain('news from below')
 })

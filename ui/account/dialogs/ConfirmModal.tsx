@@ -30,7 +30,8 @@ export default function ConfirmModal({ isOpen, onClose, textID, answerId = 'butt
       className="max-w-[380px]"
       foot={
         <>
-          <Button color="secondary" onPress={onClose} className="px-4">
+          {/* Whoever types on, or presses Enter out of habit, has answered nothing. */}
+          <Button color="secondary" autoFocus onPress={onClose} className="px-4">
             {text('button.cancel')}
           </Button>
           {other && (
@@ -46,7 +47,7 @@ export default function ConfirmModal({ isOpen, onClose, textID, answerId = 'butt
               {text(other.answerId)}
             </Button>
           )}
-          <Button variant="contained" autoFocus onPress={confirm} data-testid="confirm-modal-confirm-button" className="min-w-20">
+          <Button variant="contained" onPress={confirm} data-testid="confirm-modal-confirm-button" className="min-w-20">
             {text(answerId)}
           </Button>
         </>

@@ -42,13 +42,12 @@ export function DeleteDialog({
       className="max-w-[380px]"
       foot={
         <>
-          <Button color="secondary" onPress={onClose} className="px-4">
+          <Button color="secondary" autoFocus onPress={onClose} className="px-4">
             {text('button.cancel')}
           </Button>
           <Button
             variant="contained"
             color="error"
-            autoFocus
             className="min-w-20"
             data-testid="delete-message-confirm"
             onPress={() => {

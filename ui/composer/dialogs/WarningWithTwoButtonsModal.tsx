@@ -23,10 +23,10 @@ export default function WarningWithTwoButtonsModal({
       buttons={
         <>
           {/* Without an answer of its own, "cancel" means what it says. */}
-          <Button color="secondary" onPress={handleClose ?? onClose} className="px-4">
+          <Button color="secondary" autoFocus onPress={handleClose ?? onClose} className="px-4">
             {intl.formatMessage({ id: 'button.cancel' })}
           </Button>
-          <Button variant="contained" autoFocus onPress={handleClick} className="min-w-24">
+          <Button variant="contained" onPress={handleClick} className="min-w-24">
             {intl.formatMessage({ id: 'button.ok' })}
           </Button>
         </>

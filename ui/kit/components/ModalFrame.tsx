@@ -6,6 +6,7 @@ import {
   type RefObject,
   useContext,
   useEffect,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -16,6 +17,9 @@ import { useIntl } from 'react-intl'
 import { ask } from '../../../app/modals'
 import { useKeyboardReturn } from '../hooks/keyboard'
 import { LayerAround, useLayer } from '../hooks/layers'
+import { matchesMedia } from '../hooks/layout'
+import { expectDialog, settleDialog } from '../page/early-keys'
+import { firstField } from '../page/keyboard'
 import { Button } from './Button'
 import { cx } from './cx'
 import { ErrorBoundary } from './ErrorBoundary'
@@ -133,6 +137,10 @@ export function ModalFrame({
     if (isOpen && !isBusy && !isSubmitDisabled) onSubmit?.()
   }
   const openedAt = useRef(0)
+  useLayoutEffect(() => {
+    if (isOpen) expectDialog()
+    else settleDialog()
+  }, [isOpen])
   useEffect(() => {
     if (isOpen) openedAt.current = performance.now()
   }, [isOpen])
@@ -216,15 +224,18 @@ const Content = () => useContext(ContentContext)
 /** A field that takes the keyboard before its dialog is in front loses it again to the dialog below. */
 function OnceInFront({ dialog, children }: { dialog: RefObject<HTMLElement | null>; children: ReactNode }) {
   const [isInFront, setInFront] = useState(false)
-  useEffect(() => setInFront(true), [])
+  useEffect(() => {
+    if (isInFront) settleDialog()
+    else setInFront(true)
+  }, [isInFront])
   useKeyboard(dialog)
   useKeyboardReturn()
   return isInFront && children
 }
 
 /**
- * Gives the keyboard back to the dialog when the focused button vanishes or is switched off, as in a list that one just
- * shortened: keys, Escape among them, would reach nobody.
+ * Gives the keyboard on when the focused element vanishes or is switched off: to the first field of what came in its place, such as the
+ * next step, or to the dialog, as in a list that one just shortened. Keys, Escape among them, would otherwise reach nobody.
  */
 function useKeyboard(dialog: RefObject<HTMLElement | null>): void {
   useEffect(() => {
@@ -236,8 +247,13 @@ function useKeyboard(dialog: RefObject<HTMLElement | null>): void {
     }
     const isNowhere = () => document.activeElement === document.body || document.activeElement?.matches(':disabled')
     let timer: ReturnType<typeof setTimeout> | undefined
-    const observer = new MutationObserver(() => {
+    const observer = new MutationObserver((changes) => {
       if (!isHere || !isNowhere()) return
+      for (const { addedNodes } of changes)
+        for (const node of addedNodes) {
+          const field = node instanceof Element && node.isConnected && !matchesMedia('(pointer: coarse)') && firstField(node)
+          if (field) return field.focus()
+        }
       // On its way from one field to the next the focus is nowhere for a moment, too.
       clearTimeout(timer)
       timer = setTimeout(() => isNowhere() && element.focus())

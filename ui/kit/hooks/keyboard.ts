@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { forgetEarlyKeys } from '../page/early-keys'
 import { giveBack, SETTLED } from '../page/keyboard'
 
 /**
@@ -9,7 +10,10 @@ export function useKeyboardReturn(): void {
   useEffect(
     () => () => {
       queueMicrotask(giveBack)
-      setTimeout(giveBack, SETTLED)
+      setTimeout(() => {
+        giveBack()
+        forgetEarlyKeys()
+      }, SETTLED)
     },
     [],
   )

@@ -5,6 +5,12 @@ const KEPT = 100
 export const SETTLED = 60
 const WRITTEN_IN = 'textarea, [contenteditable=true], input:not([type=checkbox], [type=radio], [type=range], [type=file])'
 
+export const isWrittenIn = (element: Element | null): boolean => element?.matches(WRITTEN_IN) ?? false
+
+/** The first one inside that somebody could fill in now. */
+export const firstField = (inside: Element): HTMLElement | undefined =>
+  [...inside.querySelectorAll<HTMLElement>(WRITTEN_IN)].find((field) => canFocus(field) && !field.matches('[readonly]'))
+
 /** What had the keyboard, newest last. Much of it is gone again, such as the entries of a menu. */
 const places: WeakRef<HTMLElement>[] = []
 
@@ -27,7 +33,7 @@ function keepFieldInSight(viewport: VisualViewport, signal: AbortSignal): void {
     // Dialogs take their new height a little later.
     setTimeout(() => {
       const field = document.activeElement
-      if (field?.matches(WRITTEN_IN)) field.scrollIntoView({ block: 'nearest' })
+      if (isWrittenIn(field)) field!.scrollIntoView({ block: 'nearest' })
     }, SETTLED)
   }
   viewport.addEventListener('resize', onResize, { signal })

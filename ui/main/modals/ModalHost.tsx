@@ -1,4 +1,4 @@
-import { Component, type ComponentProps, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { Component, type ComponentProps, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { closeModal, type ModalKey, ModalStore, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
@@ -6,6 +6,7 @@ import { peerFromPath } from '../../../app/peers/routes'
 import { useStore } from '../../../app/state'
 import { DialogContext } from '../../kit/components/fields/draft'
 import { closeUnchangedLayers, followAddress, whenListsAreClosed } from '../../kit/hooks/layers'
+import { expectDialog } from '../../kit/page/early-keys'
 import { dialogUnit } from './registry'
 
 /** As long as the slowest dialog needs to fade out. */
@@ -87,12 +88,18 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolea
       }}
     >
       <DialogContext value={opening.current.dialog}>
-        <Suspense>
+        <Suspense fallback={<Expected />}>
           <Unit {...entry} onClose={() => closeModal(name)} />
         </Suspense>
       </DialogContext>
     </FailedDialog>
   )
+}
+
+/** Stands for a dialog that is being fetched. */
+function Expected() {
+  useLayoutEffect(expectDialog, [])
+  return null
 }
 
 /** Takes a dialog that cannot be drawn or fetched off the screen; the others stay. */

@@ -1,0 +1,57 @@
+import { isWrittenIn } from './keyboard'
+
+// Hands are quicker than a dialog. What is typed while it is on its way belongs into its first field. And when one without a field
+// comes over what somebody is writing, the next letters are no answer to it: they go back to where they were meant.
+
+/** So long a dialog without a field takes no letters, and on as long as somebody types. */
+const REST = 1000
+/** A dialog that isn't there by then has failed. */
+const PATIENCE = 3000
+
+/** `field`: where the letters belong, if that is known. */
+let early: { text: string; field: Element | null; until: number } | null = null
+
+/** To be called when a dialog begins to open: it is being fetched, or drawn. */
+export function expectDialog(): void {
+  const field = isWrittenIn(document.activeElement) ? document.activeElement : null
+  if (!early || early.until < performance.now()) early = { text: '', field, until: 0 }
+  early.until = performance.now() + PATIENCE
+}
+
+/** The dialog is in front, or on its way out. */
+export function settleDialog(): void {
+  if (early) early.until = performance.now() + REST
+}
+
+/** It is gone, and the keyboard is back where it was. */
+export const forgetEarlyKeys = (): void => void (early = null)
+
+/** Some keys of Arabic keyboards write two letters. The names of other keys are English words. */
+const isText = (key: string) => key.length === 1 || /^[^\x20-\x7e]+$/.test(key)
+
+function onKey(event: KeyboardEvent): void {
+  const { key, ctrlKey, altKey, metaKey } = event
+  if (!early || early.until < performance.now() || ctrlKey || altKey || metaKey || isWrittenIn(document.activeElement)) return
+  if (isText(key)) early.text += key
+  else if (key === 'Backspace') early.text = [...early.text].slice(0, -1).join('')
+  // Whoever goes through the dialog's buttons has seen it.
+  else if (key !== 'Enter') return void (key !== 'Shift' && (early.until = 0))
+  early.until = Math.max(early.until, performance.now() + REST)
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
+
+function onFocus({ target }: FocusEvent): void {
+  if (!early || !isWrittenIn(target as Element)) return
+  const { text, field, until } = early
+  early = null
+  if (text && (field ? field === target : until > performance.now())) queueMicrotask(() => document.execCommand('insertText', false, text))
+}
+
+export function followEarlyKeys(signal: AbortSignal): void {
+  const options = { capture: true, signal }
+  window.addEventListener('keydown', onKey, options)
+  window.addEventListener('focusin', onFocus, options)
+  // A press is an answer.
+  window.addEventListener('pointerdown', () => early && (early.until = 0), options)
+}
