@@ -12,7 +12,7 @@ import { refuseEndlessPictures } from './endless-pictures'
 import { startEngine } from './engine'
 import { showFailure } from './failure'
 import { reportLoadTimings } from './metrics'
-import { isDeactivated, returnWhenAlone, singleTabGuard } from './tabs'
+import { isDeactivated, returnWhenAlone, showTab, singleTabGuard } from './tabs'
 
 // The screens stand above this floor and name themselves.
 const [Root] = Object.values(import.meta.glob<ComponentType>('../../ui/start/Root.tsx', { eager: true, import: 'default' }))
@@ -37,6 +37,7 @@ async function start(): Promise<void> {
   await loadTexts()
   document.title = getI18n().appName
   if (!pageStorage.isKept) tell('storage.refused')
+  showTab()
   if (isDeactivated()) returnWhenAlone()
   else {
     singleTabGuard()

@@ -17,7 +17,37 @@ interface Init {
   id: string
 }
 
-/** Tells the other tabs that this one has started, and gives way to one that starts later. */
+const TAB = 'tab'
+
+/** Stays the same over reloads. */
+export const tabId: string = (() => {
+  try {
+    const id = sessionStorage.getItem(TAB) ?? String(Math.random())
+    sessionStorage.setItem(TAB, id)
+    return id
+  } catch {
+    return String(Math.random()) // switched off
+  }
+})()
+
+/** Lets others know that this tab is there, also while it is deactivated. */
+export function showTab(): void {
+  if (!navigator.locks) return
+  navigator.locks
+    .request(`${TAB} ${tabId}`, { mode: 'shared' }, () => new Promise<void>(() => {}))
+    .catch((error) => console.warn('This tab is hidden from others', error))
+}
+
+/** The ids of all tabs that are there. */
+export async function openTabs(): Promise<Set<string>> {
+  const { held = [] } = (await navigator.locks?.query()) ?? {}
+  return new Set(held.flatMap(({ name = '' }) => (name.startsWith(`${TAB} `) ? [name.slice(TAB.length + 1)] : [])))
+}
+
+/** Asks whoever would ask the person before the page goes: nobody sees that question in a tab that lies behind another. */
+const mayGo = (): boolean => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+
+/** Tells the other tabs that this one has started, and gives way to one that starts later, unless something would be lost here. */
 export function singleTabGuard(): void {
   if (isDeactivated() || !pageStorage.isKept || !('BroadcastChannel' in globalThis)) return
   const channel = new BroadcastChannel('tabs')
@@ -25,6 +55,10 @@ export function singleTabGuard(): void {
   const isLater = (other: Init) => other.at > own.at || (other.at === own.at && other.id > own.id)
   channel.onmessage = ({ data }: MessageEvent<Init>) => {
     if (!isLater(data)) return channel.postMessage(own) // started together: the other one gives way
+    if (!mayGo()) {
+      own.at = data.at + 1
+      return channel.postMessage(own)
+    }
     const place = location.hash
     location.replace(DEACTIVATED)
     history.replaceState({ ...history.state, place }, '')

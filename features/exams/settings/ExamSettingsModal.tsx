@@ -7,7 +7,7 @@ import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { Failure } from '../../../ui/kit/components/Failure'
-import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { useRequest } from '../../../ui/kit/hooks/request'
@@ -42,7 +42,7 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
   }, [stored])
   const { fields, set, hasChanges } = useDraft<ExamDefinition>(before, EXAM_LISTS)
   const [tab, setTab] = useState<Tab>('questions')
-  const [pictures, setPictures] = useState<{ start?: File | undefined; finish?: File | undefined }>({})
+  const [pictures, setPictures] = useKept<{ start?: File | undefined; finish?: File | undefined }>('pictures', {})
   const peer = useMemo(() => groupPeer(group.id), [group.id])
   const place = useMemo(() => ({ peer }), [peer])
 

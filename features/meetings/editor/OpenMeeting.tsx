@@ -10,7 +10,7 @@ import { groupPeer } from '../../../app/peers/peer'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { useMembership } from '../../../ui/groups/invite/membership'
 import { Button } from '../../../ui/kit/components/Button'
-import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFoot, ModalFrame, ModalPages } from '../../../ui/kit/components/ModalFrame'
 import { Typography } from '../../../ui/kit/components/Typography'
@@ -69,7 +69,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   const rights = rightsIn(meeting, viewer)
   const draft = useDraft(fieldsOf(meeting), { tags: ids, members: ids })
   const [marks, setMarks] = useState<Readonly<Record<string, Partial<Standing>>>>({})
-  const [isEditing, setEditing] = useState(false)
+  const [isEditing, setEditing] = useKept('isEditing', false)
   /** An administrator has been told whose signatures stand under the closed minutes, and wants to change them all the same. */
   const [isUnlocked, setUnlocked] = useState(false)
   const [page, setPage] = useState<'meeting' | 'comments'>('meeting')

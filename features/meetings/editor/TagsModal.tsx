@@ -9,6 +9,7 @@ import { equal } from '../../../app/state'
 import { Button } from '../../../ui/kit/components/Button'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { CheckboxField, ColorField } from '../../../ui/kit/components/fields/choices'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -30,10 +31,10 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
   // It can be opened without the group itself.
   useUpToDate(peer)
   const [first] = useState<readonly string[]>(chosen ?? [])
-  const [ticked, setTicked] = useState(first)
-  const [edited, setEdited] = useState<Tag | null>(null)
-  const [title, setTitle] = useState('')
-  const [color, setColor] = useState<string>(GREEN)
+  const [ticked, setTicked] = useKept('ticked', first)
+  const [edited, setEdited] = useKept<Tag | null>('edited', null)
+  const [title, setTitle] = useKept('title', '')
+  const [color, setColor] = useKept<string>('color', GREEN)
   const [showError, setShowError] = useState(false)
   const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
 

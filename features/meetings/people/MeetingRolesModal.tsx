@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react'
+import { useMemo, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { useIsPending } from '../../../app/bridge/pending'
 import { useUpToDate } from '../../../app/history/up-to-date'
@@ -6,6 +6,7 @@ import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { Button } from '../../../ui/kit/components/Button'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -24,8 +25,8 @@ export default function MeetingRolesModal({ isOpen, onClose, gid }: DialogProps<
   // It can be opened without the group itself.
   useUpToDate(peer)
   const state = useMeetings({ id: gid })
-  const [edited, setEdited] = useState<Position | null>(null)
-  const [title, setTitle] = useState('')
+  const [edited, setEdited] = useKept<Position | null>('edited', null)
+  const [title, setTitle] = useKept('title', '')
   const field = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
   const begin = (position: Position | null) => {
     setEdited(position)

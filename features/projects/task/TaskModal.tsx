@@ -19,7 +19,7 @@ import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { useHandingOver } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
 import { CountBadge } from '../../../ui/kit/components/CountBadge'
-import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { HotkeyDefinitions, useScopedHotkeys } from '../../../ui/main/hotkeys'
@@ -106,7 +106,7 @@ function TaskEditor({
   const lists = useMemo(() => taskFollowing(ownFields), [ownFields])
   const { fields: form, set, changes, seen, hasChanges, reset } = useDraft(stored, lists)
   const handOver = useHandingOver(onClose)
-  const [newItem, setNewItem] = useState('')
+  const [newItem, setNewItem] = useKept('newItem', '')
   const [chosen, setTab] = useState<Tab>('details')
   // Its discussion is gone with a task.
   const tab = isGone ? 'details' : chosen

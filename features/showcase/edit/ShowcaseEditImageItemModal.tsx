@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { Json } from '../../../api/exact-json'
 import { upload } from '../../../app/chat/upload'
@@ -13,7 +13,7 @@ import { useGone } from '../../../ui/elements/use-gone'
 import { cx } from '../../../ui/kit/components/cx'
 import { Failure } from '../../../ui/kit/components/Failure'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
-import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
 import { FileField, PictureField } from '../../../ui/kit/components/fields/FileField'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -92,8 +92,8 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
   }
   const { fields, set, changes, hasChanges } = useDraft(stored, ROLES)
   const url = usePictureUrl(item.image_id ? { fileId: item.image_id, accessHash: item.access_hash } : null)
-  const [picture, setPicture] = useState<File | null>()
-  const [media, setMedia] = useState<File | null>(null)
+  const [picture, setPicture] = useKept<File | null | undefined>('picture', undefined)
+  const [media, setMedia] = useKept<File | null>('media', null)
   const { action } = fields
   const isDirty = hasChanges || picture !== undefined || media !== null
 

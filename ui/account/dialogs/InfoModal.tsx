@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { Button } from '../../kit/components/Button'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
-import { whenListsAreClosed } from '../../kit/hooks/layers'
+import { whenHandsRest } from '../../kit/hooks/layers'
 import type { DialogProps } from '../../main/modals/dialog'
 
 /** Something to read and put away. */
@@ -11,8 +11,7 @@ export default function InfoModal({ isOpen, onClose, textId, text = '' }: Dialog
   const intl = useIntl()
   const [comes, setComes] = useState<'later' | 'now' | 'over a field'>('later')
   useLayoutEffect(
-    () =>
-      whenListsAreClosed(() => setComes(document.activeElement?.matches('input, textarea, [contenteditable]') ? 'over a field' : 'now')),
+    () => whenHandsRest(() => setComes(document.activeElement?.matches('input, textarea, [contenteditable]') ? 'over a field' : 'now')),
     [],
   )
   const message = textId ? intl.formatMessage({ id: textId }) : text

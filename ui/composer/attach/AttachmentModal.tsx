@@ -1,9 +1,10 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
-import { useIntl } from 'react-intl'
+import { FormattedMessage, useIntl } from 'react-intl'
 import type { Chat, ChatTarget } from '../../../app/chat/chat'
 import { ask } from '../../../app/modals'
 import { formatFileSize } from '../../../app/texts'
 import { VoicePlayer } from '../../conversation/media/Voice'
+import { PeerTitle } from '../../elements/PeerTitle'
 import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
 import { CheckboxField } from '../../kit/components/fields/choices'
@@ -104,7 +105,8 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
       canClose={canClose}
       width="xs"
       fullScreenBelow="xs"
-      titleFormattedMessageId="button.send"
+      // Another conversation may be open below it by the time it is sent.
+      title={<FormattedMessage id="modal.attachments.sendTo" values={{ name: <PeerTitle key="name" peerKey={target.peer.key} /> }} />}
       testId="attachment-modal"
       foot={
         <Button

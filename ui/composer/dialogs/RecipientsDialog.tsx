@@ -6,7 +6,7 @@ import { ChosenPeople, PeopleList } from '../../groups/people-selection/PeopleLi
 import { PeopleSearch } from '../../groups/people-selection/PeopleSearch'
 import { useSelection } from '../../groups/people-selection/selection'
 import { Button } from '../../kit/components/Button'
-import { ModalFrame } from '../../kit/components/ModalFrame'
+import { CancelButton, ModalFrame } from '../../kit/components/ModalFrame'
 import { fuzzyFilter } from '../../kit/text/search'
 import { type Recipient, recipients } from './recipients'
 
@@ -47,6 +47,8 @@ export function RecipientsDialog({
     <ModalFrame
       isOpen={isOpen}
       onClose={onClose}
+      hasChanges={count > 0}
+      isBusy={isBusy}
       width="xs"
       fullScreenBelow="sm"
       height="min(680px, 92vh)"
@@ -55,9 +57,7 @@ export function RecipientsDialog({
       testId={testId}
       foot={
         <>
-          <Button color="secondary" onPress={onClose} className="px-4">
-            {text('button.cancel')}
-          </Button>
+          <CancelButton />
           <Button
             variant="contained"
             isBusy={isBusy}

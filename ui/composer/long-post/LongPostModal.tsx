@@ -175,6 +175,7 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
         onClose()
       }}
       hasChanges={hasChanges}
+      isKept={!isSending && files.size === 0}
       width="sm"
       fullScreenBelow="sm"
       titleFormattedMessageId="modals.longPost.modalTitle"

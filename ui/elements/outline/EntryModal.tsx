@@ -5,7 +5,7 @@ import { upload } from '../../../app/chat/upload'
 import { ask } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
 import { Button } from '../../kit/components/Button'
-import { useDraft } from '../../kit/components/fields/draft'
+import { useDraft, useKept } from '../../kit/components/fields/draft'
 import { PictureField } from '../../kit/components/fields/FileField'
 import { Select } from '../../kit/components/fields/Select'
 import { TextField } from '../../kit/components/fields/TextField'
@@ -48,7 +48,7 @@ export function EntryModal({ peer, titleId, entry, sectionId = '', sections, has
   const { fields, set, changes, seen, hasChanges } = useDraft(stored)
   const url = usePictureUrl(entry?.picture ?? null)
   /** Undefined while it is left as it is, null once it is taken away. */
-  const [picture, setPicture] = useState<File | null>()
+  const [picture, setPicture] = useKept<File | null | undefined>('picture', undefined)
   const [progress, setProgress] = useState<number>()
   const [showError, setShowError] = useState(false)
   const handOver = useHandingOver(onClose)

@@ -8,9 +8,10 @@ import { tell } from '../../../app/notices'
 import { SendButton } from '../../elements/SendButton'
 import { Button } from '../../kit/components/Button'
 import { ColorField } from '../../kit/components/fields/choices'
+import { useKept } from '../../kit/components/fields/draft'
 import { Select } from '../../kit/components/fields/Select'
 import { TextField } from '../../kit/components/fields/TextField'
-import { ModalFrame } from '../../kit/components/ModalFrame'
+import { CancelButton, ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
 import { colorToName, nameToColor } from '../../kit/theme/palettes'
 import type { DialogProps } from '../../main/modals/dialog'
@@ -33,14 +34,14 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
   const typeText = useTypeText()
   const navigate = useNavigate()
   const isNetwork = type === 'network'
-  const [step, setStep] = useState(0)
-  const [title, setTitle] = useState('')
+  const [step, setStep] = useKept('step', 0)
+  const [title, setTitle] = useKept('title', '')
   const members = useSelection()
-  const [access, setAccess] = useState<Access>('private')
-  const [shortName, setShortName] = useState('')
+  const [access, setAccess] = useKept<Access>('access', 'private')
+  const [shortName, setShortName] = useKept('shortName', '')
   const [organs] = useState(() => (isNetwork ? Api.getGroupsByType('organ').filter(({ isMember }) => isMember) : []))
-  const [organ, setOrgan] = useState(NO_ORGANISATION)
-  const [color, setColor] = useState<string | null>(COLORS[0]!)
+  const [organ, setOrgan] = useKept('organ', NO_ORGANISATION)
+  const [color, setColor] = useKept<string | null>('color', COLORS[0]!)
   /** The group that is there already, while only its public name was refused. */
   const [made, setMade] = useState<JsPeer | null>(null)
   const [isBusy, setBusy] = useState(false)
@@ -181,9 +182,7 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
               {text('common.simpleError')}
             </Typography>
           )}
-          <Button color="secondary" onPress={close} className="px-4">
-            {text('button.cancel')}
-          </Button>
+          <CancelButton />
           <SendButton
             textId={made ? 'button.save' : `button.createGroup.${type}`}
             isBusy={isBusy}

@@ -14,7 +14,7 @@ import { changeAvatar } from '../../account/profile/change-avatar'
 import { EditableAvatar } from '../../elements/avatar/EditableAvatar'
 import { Failure } from '../../kit/components/Failure'
 import { ColorField } from '../../kit/components/fields/choices'
-import { useDraft } from '../../kit/components/fields/draft'
+import { useDraft, useKept } from '../../kit/components/fields/draft'
 import { PictureField } from '../../kit/components/fields/FileField'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -45,7 +45,7 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
   const { fields, set, changes, hasChanges } = useDraft({ title: group.name, about: group.about ?? '', color: storedColor(group) })
   const image = useNetworkImage(group)
   /** Undefined while it is left as it is, null once it is taken away. */
-  const [newImage, setNewImage] = useState<File | null>()
+  const [newImage, setNewImage] = useKept<File | null | undefined>('picture', undefined)
   const isChanged = hasChanges || newImage !== undefined
   const [showError, setShowError] = useState(false)
 

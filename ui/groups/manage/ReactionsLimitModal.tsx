@@ -5,6 +5,7 @@ import { useGroup } from '../../../app/peers/live'
 import { cx } from '../../kit/components/cx'
 import { Failure } from '../../kit/components/Failure'
 import { RadioField } from '../../kit/components/fields/choices'
+import { useKept } from '../../kit/components/fields/draft'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { ReactionPicture } from '../../kit/emoji/reactions/ReactionPicture'
 import { allowedReactions, listedReactions } from '../../kit/emoji/reactions/reactions'
@@ -25,8 +26,8 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
   const group = useGroup(gid)
   useRight(Boolean(group?.isMember && group.canEditAdmins), onClose)
   const stored = setting(group, KEY)
-  const [limit, setLimit] = useState<Limit>(!stored || stored === 'ALL' ? 'ALL' : stored === 'NONE' ? 'NONE' : 'SOME')
-  const [chosen, setChosen] = useState<readonly string[]>(() => (limit === 'SOME' ? (listedReactions(stored) ?? NATIVES) : []))
+  const [limit, setLimit] = useKept<Limit>('limit', !stored || stored === 'ALL' ? 'ALL' : stored === 'NONE' ? 'NONE' : 'SOME')
+  const [chosen, setChosen] = useKept<readonly string[]>('chosen', () => (limit === 'SOME' ? (listedReactions(stored) ?? NATIVES) : []))
   const [first] = useState({ limit, chosen })
   const { isBusy, error, run } = useRequest('The reactions were not limited', async () => {
     await changeSetting(gid, KEY, limit !== 'SOME' ? limit : chosen.length > 0 ? JSON.stringify(chosen) : 'NONE')

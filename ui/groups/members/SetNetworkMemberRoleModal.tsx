@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { reasonOf } from '../../../app/failures'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup, useUser } from '../../../app/peers/live'
+import { useKept } from '../../kit/components/fields/draft'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { useRequest } from '../../kit/hooks/request'
@@ -15,7 +16,7 @@ export default function SetNetworkMemberRoleModal({ isOpen, onClose, gid, uid }:
   const user = useUser(uid)
   const key = `meta-member-pos_${uid}`
   const [stored] = useState(() => setting(group, key) ?? '')
-  const [role, setRole] = useState(stored)
+  const [role, setRole] = useKept('role', stored)
   const { isBusy, error, run } = useRequest('The role was not saved', async () => {
     await changeSetting(gid, key, role.trim() || null)
     onClose()

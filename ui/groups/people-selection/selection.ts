@@ -1,5 +1,5 @@
-import { useState } from 'react'
 import type { JsContact, JsPeerInfo, JsUser } from '../../../api'
+import { useKept } from '../../kit/components/fields/draft'
 import type { PickablePeer } from '../../kit/components/fields/PeoplePicker'
 
 export interface Selection {
@@ -12,7 +12,7 @@ export interface Selection {
 }
 
 export function useSelection(first: readonly PickablePeer[] = [], isSingle = false): Selection {
-  const [chosen, set] = useState(first)
+  const [chosen, set] = useKept('selection', first)
   return {
     chosen,
     has: (key) => chosen.some((one) => one.key === key),

@@ -23,6 +23,7 @@ import { firstField } from '../page/keyboard'
 import { Button } from './Button'
 import { cx } from './cx'
 import { ErrorBoundary } from './ErrorBoundary'
+import { DialogContext } from './fields/draft'
 import { ModalHeader, type ModalHeaderProps } from './ModalHeader'
 
 const WIDTHS = { xs: 'max-w-[444px]', sm: 'max-w-[600px]', md: 'max-w-[900px]', lg: 'max-w-[1200px]' } as const
@@ -49,6 +50,8 @@ export interface ModalFrameProps
   onClose: () => void
   /** Something is typed or chosen that isn't saved. Cross, Escape, backdrop and Back ask before it is thrown away. */
   hasChanges?: boolean
+  /** The dialog itself keeps what is written for the next time. */
+  isKept?: boolean
   /** A question of the dialog's own in place of that one; false, or a promise of it, keeps the dialog open. */
   canClose?: () => boolean | Promise<boolean>
   width?: keyof typeof WIDTHS
@@ -79,6 +82,7 @@ export function ModalFrame({
   isOpen = true,
   onClose,
   hasChanges,
+  isKept,
   canClose,
   width = 'sm',
   fullScreenBelow = 'xs',
@@ -97,6 +101,9 @@ export function ModalFrame({
   ...header
 }: ModalFrameProps) {
   const dialog = useRef<HTMLElement>(null)
+  // The editor of a row, above the dialog that it belongs to, isn't opened again with it.
+  const isFirst = useContext(LayerAround) === null
+  const around = useContext(DialogContext)
   const asking = useRef(false)
   const mayClose = () => {
     if (layer.unsaved > 0) return ask(DISCARD)
@@ -128,6 +135,7 @@ export function ModalFrame({
       return backHandler !== undefined
     },
     hasChanges: () => hasChanges ?? canClose !== undefined,
+    isKept: () => isKept ?? (isFirst && around?.isKept === true),
   })
   const submit = (event: FormEvent) => {
     event.preventDefault()
@@ -164,7 +172,7 @@ export function ModalFrame({
               ? foot && <ModalFoot>{foot}</ModalFoot>
               : submitTextId && (
                   <ModalFoot>
-                    <SubmitButton textId={submitTextId} isBusy={isBusy} disabled={isSubmitDisabled} onCancel={() => void close()} />
+                    <SubmitButton textId={submitTextId} isBusy={isBusy} disabled={isSubmitDisabled} />
                   </ModalFoot>
                 )}
           </Body>
@@ -274,23 +282,22 @@ export function ModalFoot({ children, className }: { children: ReactNode; classN
   return <div className={cx('flex shrink-0 flex-wrap items-center justify-end gap-2 px-6 py-4', className)}>{children}</div>
 }
 
-function SubmitButton({
-  textId,
-  isBusy,
-  disabled,
-  onCancel,
-}: {
-  textId: string
-  isBusy?: boolean
-  disabled?: boolean
-  onCancel: () => void
-}) {
+/** The button beside the main one, for dialogs that draw their own. It asks before changes are thrown away, as the cross does. */
+export function CancelButton() {
+  const intl = useIntl()
+  const layer = useContext(LayerAround)
+  return (
+    <Button color="secondary" onPress={() => void layer?.close()} className="px-4">
+      {intl.formatMessage({ id: 'button.cancel' })}
+    </Button>
+  )
+}
+
+function SubmitButton({ textId, isBusy, disabled }: { textId: string; isBusy?: boolean; disabled?: boolean }) {
   const intl = useIntl()
   return (
     <>
-      <Button color="secondary" onPress={onCancel} className="px-4">
-        {intl.formatMessage({ id: 'button.cancel' })}
-      </Button>
+      <CancelButton />
       <Button type="submit" variant="contained" isBusy={isBusy} disabled={disabled} data-testid="submit-button">
         {intl.formatMessage({ id: textId })}
       </Button>

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { createContext, type ReactNode, useContext } from 'react'
 import { Heading } from 'react-aria-components/Heading'
 import { FormattedMessage } from 'react-intl'
 import { ArrowBackIcon, CloseIcon } from '../icons'
@@ -18,6 +18,9 @@ export interface ModalHeaderProps {
   className?: string
 }
 
+/** Names the conversation that a dialog belongs to, once another one is open below it. */
+export const ElsewhereContext = createContext<ReactNode>(null)
+
 /** The title row of a dialog: way back, title, close button. */
 export function ModalHeader({
   titleFormattedMessageId,
@@ -29,6 +32,7 @@ export function ModalHeader({
   className,
 }: ModalHeaderProps) {
   const text = useKitTexts()
+  const elsewhere = useContext(ElsewhereContext)
   return (
     <div className={cx('flex min-h-10 shrink-0 items-center gap-4 px-6 pt-5 pb-1', className)}>
       {backHandler && (
@@ -38,6 +42,7 @@ export function ModalHeader({
       )}
       <Heading slot="title" className="typography-body1 min-w-0 flex-1 truncate font-bold text-typo-primary first-letter:uppercase">
         {titleFormattedMessageId ? <FormattedMessage id={titleFormattedMessageId} /> : title}
+        {elsewhere && <span className="block truncate font-normal text-sm text-typo-secondary">{elsewhere}</span>}
       </Heading>
       {actions}
       {!hideCloseIcon && (

@@ -1,4 +1,6 @@
 import { createContext, type RefObject, useContext, useEffect, useRef, useState } from 'react'
+import { isDesktop } from '../../../app/host'
+import { isTyping } from '../page/presses'
 import { getBreakpoint } from './layout'
 
 /** What Back closes: a dialog, picture, drawer or menu over the page, or something that the page shows for a while, such as a search. */
@@ -11,6 +13,8 @@ export interface Layer {
   back?(): boolean
   /** Whether closing it would throw something away. */
   hasChanges?(): boolean
+  /** Whether the changes outlive the page. */
+  isKept?(): boolean
   /** Closes with whatever opens next, such as a menu: it would stand above that, and the keyboard would reach neither. */
   isPassing?: boolean
   around: Layer | null
@@ -67,6 +71,7 @@ export function useLayer(isOpen: boolean, layer: Omit<Layer, 'around' | 'unsaved
       close: () => latest.current.close(),
       back: () => latest.current.back?.() ?? false,
       hasChanges: () => made.unsaved > 0 || (latest.current.hasChanges?.() ?? false),
+      isKept: () => latest.current.isKept?.() ?? false,
       isPassing: layer.isPassing ?? false,
       dialog: layer.dialog,
       around,
@@ -113,16 +118,26 @@ const hasOpenList = () => document.querySelector('[data-placement]:is([role=dial
 /** Whether something lies over the page: keys, dropped files and the like are for that. */
 export const isCovered = (): boolean => topLayer() !== undefined || hasOpenList()
 
+/** Before the page goes with something that nobody else has, the browser asks. The window of the desktop program has no such question. */
+export const followLeaving = (signal: AbortSignal): void =>
+  window.addEventListener(
+    'beforeunload',
+    (event) => {
+      if (!isDesktop() && layers.some(({ hasChanges, isKept }) => hasChanges?.() && !isKept?.())) event.preventDefault()
+    },
+    { signal },
+  )
+
 const LOOK_AGAIN_AFTER = 200
 
 /**
- * Runs at once, or when the open list is closed. A dialog that comes by itself over one would lock the page: each keeps the other from
- * being used.
+ * For a dialog that comes by itself: runs at once, or when no list is open and nobody is typing. Over an open list it would lock the page,
+ * since each keeps the other from being used; and the next word would answer it.
  */
-export function whenListsAreClosed(run: () => void): () => void {
+export function whenHandsRest(run: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const look = () => {
-    if (hasOpenList()) timer = setTimeout(look, LOOK_AGAIN_AFTER)
+    if (hasOpenList() || isTyping()) timer = setTimeout(look, LOOK_AGAIN_AFTER)
     else run()
   }
   look()

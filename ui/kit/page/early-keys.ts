@@ -9,18 +9,21 @@ const REST = 1000
 const PATIENCE = 3000
 
 /** `field`: where the letters belong, if that is known. */
-let early: { text: string; field: Element | null; until: number } | null = null
+let early: { text: string; field: Element | null; until: number; isSettled?: boolean } | null = null
 
 /** To be called when a dialog begins to open: it is being fetched, or drawn. */
 export function expectDialog(): void {
   const field = isWrittenIn(document.activeElement) ? document.activeElement : null
   if (!early || early.until < performance.now()) early = { text: '', field, until: 0 }
   early.until = performance.now() + PATIENCE
+  early.isSettled = false
 }
 
 /** The dialog is in front, or on its way out. */
 export function settleDialog(): void {
-  if (early) early.until = performance.now() + REST
+  if (!early) return
+  early.until = performance.now() + REST
+  early.isSettled = true
 }
 
 /** It is gone, and the keyboard is back where it was. */
@@ -42,7 +45,11 @@ function onKey(event: KeyboardEvent): void {
 }
 
 function onFocus({ target }: FocusEvent): void {
-  if (!early || !isWrittenIn(target as Element)) return
+  if (!early) return
+  if (!isWrittenIn(target as Element)) {
+    if (early.isSettled && !(target as Element).matches('[role=dialog]')) early.until = 0
+    return
+  }
   const { text, field, until } = early
   early = null
   if (text && (field ? field === target : until > performance.now())) queueMicrotask(() => document.execCommand('insertText', false, text))

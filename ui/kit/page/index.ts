@@ -1,4 +1,4 @@
-import { followBack } from '../hooks/layers'
+import { followBack, followLeaving } from '../hooks/layers'
 import { followEarlyKeys } from './early-keys'
 import { followKeyboard } from './keyboard'
 import { followPresses } from './presses'
@@ -7,6 +7,6 @@ import { followTyping } from './undo'
 /** What the whole page listens to, wherever somebody presses or types. Returns what ends it. */
 export function listenToPage(): () => void {
   const end = new AbortController()
-  for (const follow of [followBack, followEarlyKeys, followKeyboard, followPresses, followTyping]) follow(end.signal)
+  for (const follow of [followBack, followLeaving, followEarlyKeys, followKeyboard, followPresses, followTyping]) follow(end.signal)
   return () => end.abort()
 }

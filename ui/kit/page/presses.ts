@@ -5,6 +5,12 @@ let lastInput = 0
 /** When somebody filled in something last, by the page's clock. */
 export const lastInputAt = (): number => lastInput
 
+/** Between two words. */
+const PAUSE = 1000
+let lastPress = 0
+/** Whether somebody is in the middle of writing. Enter ends that, as a press does. */
+export const isTyping = (): boolean => lastInput > lastPress && performance.now() - lastInput < PAUSE
+
 const LAYERS = '[role=menu],[role=dialog],[role=listbox]'
 const PRESS_EVENTS = ['mousedown', 'pointerup', 'mouseup', 'click'] as const
 /** Pixels by which a hand moves between two presses. */
@@ -21,6 +27,7 @@ let isSwallowing = false
  */
 function takePress(event: MouseEvent): void {
   const { target, timeStamp: at, clientX: x, clientY: y } = event
+  lastPress = performance.now()
   const isNear = last !== null && Math.abs(x - last.x) < NEAR && Math.abs(y - last.y) < NEAR
   // Whoever has filled in something since then means the press.
   isSwallowing = isNear && !isOpen(last!.layer) && at - last!.at < DOUBLE_PRESS && lastInput < last!.at
@@ -42,6 +49,7 @@ function swallow(event: MouseEvent): void {
 export function followPresses(signal: AbortSignal): void {
   const options = { capture: true, signal }
   window.addEventListener('input', () => (lastInput = performance.now()), options)
+  window.addEventListener('keydown', ({ key }) => key === 'Enter' && (lastPress = performance.now()), options)
   window.addEventListener('pointerdown', takePress, options)
   for (const name of PRESS_EVENTS) window.addEventListener(name, swallow, options)
 }

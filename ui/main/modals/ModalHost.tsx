@@ -1,12 +1,16 @@
-import { Component, type ComponentProps, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Component, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { closeModal, type ModalKey, ModalStore, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
+import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { peerFromPath } from '../../../app/peers/routes'
 import { useStore } from '../../../app/state'
-import { DialogContext } from '../../kit/components/fields/draft'
-import { closeUnchangedLayers, followAddress, whenListsAreClosed } from '../../kit/hooks/layers'
+import { PeerTitle } from '../../elements/PeerTitle'
+import { type DialogAround, DialogContext, type Written } from '../../kit/components/fields/draft'
+import { ElsewhereContext } from '../../kit/components/ModalHeader'
+import { closeUnchangedLayers, followAddress, whenHandsRest } from '../../kit/hooks/layers'
 import { expectDialog } from '../../kit/page/early-keys'
+import { forgetDialog, keepDialog, takeKept } from './kept'
 import { dialogUnit } from './registry'
 
 /** As long as the slowest dialog needs to fade out. */
@@ -15,6 +19,7 @@ const FADE = 300
 /** Shows every dialog that is open, the one opened last on top. Each loads and fails by itself. */
 export function ModalHost() {
   useConversationEnd()
+  useKeptDialogs()
   const modals = useStore(ModalStore) as Partial<Record<ModalKey, { isOpen: boolean }>>
   return Object.entries(modals).map(([key, entry]) => <HostedDialog key={key} name={key as ModalKey} entry={entry} />)
 }
@@ -31,38 +36,78 @@ function useConversationEnd() {
   useEffect(followAddress)
 }
 
-type Dialog = NonNullable<ComponentProps<typeof DialogContext>['value']>
-
 /** What was typed in dialogs that are to be opened again, by what they are opened with. */
-const left = new WeakMap<object, Dialog['draft']>()
+const left = new WeakMap<object, Written>()
 
-function dialogOf(name: ModalKey, entry: object): Dialog {
-  const draft = left.get(entry) ?? { current: undefined }
-  const reopen = () => {
-    const isFree = () => !ModalStore.getState()[name]?.isOpen
-    const open = () => {
-      const { isOpen: _, ...fields } = entry as { isOpen?: boolean }
-      openModal(name, fields as never)
-      left.set(ModalStore.getState()[name]!, draft)
-    }
-    // Not over another one that is being filled in.
-    if (isFree()) return void whenListsAreClosed(open)
-    const end = ModalStore.subscribe(() => {
-      if (!isFree()) return
-      end()
-      setTimeout(reopen, FADE + 100)
-    })
+const fieldsOf = ({ isOpen: _, ...fields }: { isOpen: boolean }): object => fields
+
+/** Opens a dialog again with what was written in it, when nobody is disturbed by that, and not over another one that is being filled in. */
+function openAgain(name: ModalKey, fields: object, written: Written): void {
+  const isFree = () => !ModalStore.getState()[name]?.isOpen
+  const open = () => {
+    if (!isFree()) return openAgain(name, fields, written)
+    openModal(name, fields as never)
+    left.set(ModalStore.getState()[name]!, written)
   }
-  return { draft, reopen }
+  if (isFree()) return void whenHandsRest(open)
+  const end = ModalStore.subscribe(() => {
+    if (!isFree()) return
+    end()
+    setTimeout(openAgain, FADE + 100, name, fields, written)
+  })
+}
+
+/** What the last page left half written is open again. */
+function useKeptDialogs() {
+  useEffect(() => {
+    takeKept().then(
+      (dialogs) => {
+        for (const { name, fields, written } of dialogs) openAgain(name, fields, written)
+      },
+      (error) => console.warn('What was left half written can not be opened again', error),
+    )
+  }, [])
+}
+
+/** The conversation that a dialog belongs to, told from what it was opened with. */
+function homeOf({ target, peer, gid }: { target?: { peer?: UiPeer }; peer?: UiPeer; gid?: number }): string | undefined {
+  return target?.peer?.key ?? peer?.key ?? (gid === undefined ? undefined : groupPeer(gid).key)
+}
+
+function dialogOf(name: ModalKey, entry: { isOpen: boolean }): DialogAround {
+  const draft = left.get(entry) ?? { current: undefined }
+  const dialog: DialogAround = {
+    draft,
+    reopen: () => openAgain(name, fieldsOf(entry), draft),
+    onWrite() {
+      const now = ModalStore.getState()[name]
+      if (now?.isOpen) dialog.isKept = keepDialog(name, fieldsOf(now), draft)
+    },
+  }
+  return dialog
 }
 
 function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolean } }) {
   const { isOpen } = entry
+  const here = peerFromPath(useLocation().pathname)?.key
   const [isShown, setShown] = useState(isOpen)
   // A dialog that is opened again begins anew, also while the last one still fades out.
-  const opening = useRef({ isOpen, count: 0, dialog: dialogOf(name, entry) })
+  const from = left.has(entry) ? undefined : here
+  const opening = useRef({ isOpen, from, count: 0, dialog: dialogOf(name, entry) })
   if (opening.current.isOpen !== isOpen)
-    opening.current = isOpen ? { isOpen, count: opening.current.count + 1, dialog: dialogOf(name, entry) } : { ...opening.current, isOpen }
+    opening.current = isOpen
+      ? { isOpen, from, count: opening.current.count + 1, dialog: dialogOf(name, entry) }
+      : { ...opening.current, isOpen }
+
+  // Drawn when its code is there: after a wait of its own React shows nothing new for 300 ms.
+  const [isFetched, setFetched] = useState(false)
+  useLayoutEffect(() => {
+    if (!isOpen) return
+    expectDialog()
+    void dialogUnit(name)
+      ?.fetchAhead()
+      .then(() => setFetched(true))
+  }, [isOpen, name])
 
   useEffect(() => {
     if (isOpen) {
@@ -73,12 +118,15 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolea
       }
       return
     }
+    forgetDialog(name)
     const timer = setTimeout(() => setShown(false), FADE)
     return () => clearTimeout(timer)
   }, [isOpen, name])
 
   const Unit = isOpen || isShown ? dialogUnit(name) : null
-  if (!Unit) return null
+  if (!Unit || !isFetched) return null
+  const home = homeOf(entry as Parameters<typeof homeOf>[0])
+  const isElsewhere = home !== undefined && here !== undefined && here !== home && here !== opening.current.from
   return (
     <FailedDialog
       key={opening.current.count}
@@ -88,18 +136,14 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolea
       }}
     >
       <DialogContext value={opening.current.dialog}>
-        <Suspense fallback={<Expected />}>
-          <Unit {...entry} onClose={() => closeModal(name)} />
-        </Suspense>
+        <ElsewhereContext value={isElsewhere && <PeerTitle peerKey={home} />}>
+          <Suspense>
+            <Unit {...entry} onClose={() => closeModal(name)} />
+          </Suspense>
+        </ElsewhereContext>
       </DialogContext>
     </FailedDialog>
   )
-}
-
-/** Stands for a dialog that is being fetched. */
-function Expected() {
-  useLayoutEffect(expectDialog, [])
-  return null
 }
 
 /** Takes a dialog that cannot be drawn or fetched off the screen; the others stay. */

@@ -12,9 +12,11 @@ type Load = () => Promise<{ default: AnyDialog }>
 // The slice knows which fields belong to which key; from here on only the key matters.
 const loads = Object.assign({}, ...Object.values(tables).map((table) => table.default)) as { [Key in ModalKey]?: Load }
 
-const units = new Map<ModalKey, AnyDialog>()
+type Unit = AnyDialog & { fetchAhead(): Promise<void> }
 
-export function dialogUnit(key: ModalKey): AnyDialog | null {
+const units = new Map<ModalKey, Unit>()
+
+export function dialogUnit(key: ModalKey): Unit | null {
   const load = loads[key]
   if (!load) return null
   let unit = units.get(key)

@@ -1,4 +1,15 @@
-import { createContext, useCallback, useContext, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import {
+  createContext,
+  type Dispatch,
+  type SetStateAction,
+  useCallback,
+  useContext,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import type { Json } from '../../../../api/exact-json'
 import type { Field } from '../../../../app/features/fields'
 import { equal } from '../../../../app/state'
@@ -27,6 +38,12 @@ interface Typed {
   first: object
 }
 
+/** What was written in a dialog: the draft of its first form, and by name what `useKept` holds. */
+export interface Written {
+  current: Typed | undefined
+  more?: Record<string, unknown>
+}
+
 /** The first form in a dialog. React may begin to draw one several times before it shows it, each time under another id. */
 interface Owner {
   id: string
@@ -34,11 +51,37 @@ interface Owner {
   isShown: boolean
 }
 
+export interface DialogAround {
+  draft: Written
+  reopen: () => void
+  /** Hears that something else is written. */
+  onWrite?: () => void
+  /** Whether all that is written outlives the page. */
+  isKept?: boolean
+  owner?: Owner
+}
+
 /**
  * The dialog around a form: it keeps what is typed, so that it can be opened again as it was left. That goes for its first form;
  * others, such as the editor of a row that opens above, begin anew each time.
  */
-export const DialogContext = createContext<{ draft: { current: Typed | undefined }; reopen: () => void; owner?: Owner } | null>(null)
+export const DialogContext = createContext<DialogAround | null>(null)
+
+/** State of a dialog that comes back with it, for what is no field of a stored record. Plain data only; `null` around it for secrets. */
+export function useKept<Value>(name: string, initial: Value | (() => Value)): [Value, Dispatch<SetStateAction<Value>>] {
+  const dialog = useContext(DialogContext)
+  const [first] = useState(initial)
+  const [value, setValue] = useState<Value>(() =>
+    dialog?.draft.more && name in dialog.draft.more ? (dialog.draft.more[name] as Value) : first,
+  )
+  useEffect(() => {
+    if (!dialog) return
+    const { [name]: _, ...others } = dialog.draft.more ?? {}
+    dialog.draft.more = equal(value, first) ? others : { ...others, [name]: value }
+    dialog.onWrite?.()
+  }, [dialog, name, value, first])
+  return [value, setValue]
+}
 
 /**
  * The fields of a form over a record that may change while the form is open: what the person typed stays, all else follows the record.
@@ -56,13 +99,16 @@ export function useDraft<Fields extends object>(stored: Fields, lists: Lists<Fie
   useLayoutEffect(() => {
     if (draft && dialog?.owner) dialog.owner.isShown = true
   }, [draft, dialog])
-  const [left] = useState(draft?.current)
+  // What was written on another page of the dialog isn't for this one.
+  const [left] = useState(() => (Object.keys(draft?.current?.typed ?? {}).every((name) => name in stored) ? draft?.current : undefined))
   const [typed, setTyped] = useState<Partial<Record<keyof Fields, unknown>>>(left?.typed ?? {})
   /** The stored values when the person began to change them. */
   const first = useRef<Partial<Fields>>(left?.first ?? {})
   useEffect(() => {
-    if (draft) draft.current = { typed, first: first.current }
-  }, [draft, typed])
+    if (!draft) return
+    draft.current = { typed, first: first.current }
+    dialog?.onWrite?.()
+  }, [draft, dialog, typed])
   const latest = useRef({ stored, lists })
   latest.current = { stored, lists }
   const set = useCallback(<Name extends keyof Fields>(name: Name, value: Fields[Name]) => {

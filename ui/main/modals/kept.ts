@@ -1,0 +1,73 @@
+import { Api } from '../../../api'
+import type { ModalKey } from '../../../app/modals'
+import { openTabs, tabId } from '../../../app/start/tabs'
+import { readStoredJson, removeStored, writeStored } from '../../../app/storage/local'
+import type { Written } from '../../kit/components/fields/draft'
+
+// What is written in dialogs outlives the page: a reload, a crash, a phone that throws the page away. The next page opens them again.
+
+const STORED = 'open-dialogs'
+
+/** `undefined` is an answer too, such as a date that was taken away, but JSON has no word for it: the value is then left out. */
+type Entries = [name: string, value?: unknown][]
+
+interface KeptDialog {
+  /** Only this tab opens it again, or any other once this one is gone. */
+  tab: string
+  name: ModalKey
+  /** What it is opened with. */
+  fields: Record<string, unknown>
+  typed: Entries
+  first: Entries
+  more: Entries
+}
+
+const isPlain = (value: unknown): boolean => {
+  if (value === null || ['string', 'boolean', 'number', 'undefined'].includes(typeof value)) return true
+  if (Array.isArray(value)) return value.every((one) => one !== undefined && isPlain(one))
+  return typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype && Object.values(value).every(isPlain)
+}
+
+const toEntries = (fields: object = {}): Entries =>
+  Object.entries(fields).flatMap(([name, value]): Entries => (isPlain(value) ? [value === undefined ? [name] : [name, value]] : []))
+const fromEntries = (entries: Entries) => Object.fromEntries(entries.map(([name, value]) => [name, value]))
+
+const stored = () => readStoredJson<KeptDialog[]>(STORED, [])
+
+function store(dialogs: readonly KeptDialog[]): boolean {
+  if (dialogs.length > 0) return writeStored(STORED, JSON.stringify(dialogs))
+  removeStored(STORED)
+  return true
+}
+
+/** Whether all is kept that is written in a dialog. Files aren't, nor is a dialog that tells its caller what was chosen. */
+export function keepDialog(name: ModalKey, fields: object, { current, more }: Written): boolean {
+  const others = stored().filter((one) => one.tab !== tabId || one.name !== name)
+  const kept = { tab: tabId, name, typed: toEntries(current?.typed), first: toEntries(current?.first), more: toEntries(more) }
+  if (!isPlain(fields) || kept.typed.length + kept.more.length === 0) return store(others) && false
+  return store([...others, { ...kept, fields: fields as KeptDialog['fields'] }]) && isPlain(current?.typed) && isPlain(more)
+}
+
+export const forgetDialog = (name: ModalKey): void => void keepDialog(name, {}, { current: undefined })
+
+/** What the last page of this tab left, and tabs that are gone. What was written for a group that one has left since goes. */
+export async function takeKept(): Promise<{ name: ModalKey; fields: object; written: Written }[]> {
+  if (stored().length === 0) return []
+  const tabs = await openTabs()
+  const all = stored().filter(isStillThere)
+  const own = new Map<ModalKey, KeptDialog>()
+  // There is one dialog of a name: what else was written in such a one waits for the next start.
+  for (const one of all) if (!own.has(one.name) && (one.tab === tabId || !tabs.has(one.tab))) own.set(one.name, one)
+  store(all.map((one) => (own.get(one.name) === one ? { ...one, tab: tabId } : one)))
+  return [...own.values()].map(({ name, fields, typed, first, more }) => ({
+    name,
+    fields,
+    written: { current: { typed: fromEntries(typed), first: fromEntries(first) }, more: fromEntries(more) },
+  }))
+}
+
+function isStillThere({ fields: { gid, peer } }: KeptDialog): boolean {
+  const { type, id } = (peer ?? {}) as { type?: string; id?: number }
+  const group = gid ?? (type === 'group' ? id : undefined)
+  return group === undefined || Api.getGroup(Number(group))?.isMember === true
+}
