@@ -1,4 +1,5 @@
 import { Api, type JsError } from '../api'
+import { lasting } from '../api/lasting'
 import { isOnline, whenOnline, whileOnline } from './account/online'
 import { whenHandled } from './bridge/busy'
 import { writtenText } from './chat/composer'
@@ -11,7 +12,7 @@ import { tellRefusal } from './refusals'
 
 // What somebody asks of the service and takes for done at once. It is kept until there is an answer, and asked again at the next start.
 
-const STORED = 'own-requests'
+const STORED = lasting('unsent', 'own-requests')
 
 function keep(requests: readonly Request[]): void {
   setWaitingRequests(requests)

@@ -1,10 +1,8 @@
 import { Api } from '../../api'
+import { isLasting, keysOf } from '../../api/lasting'
 import { pageStorage } from '../../api/page-storage'
 import { createValue } from '../state'
 import { whileOnline } from './online'
-
-/** Choices of the person at this device, not of the account. */
-const KEPT = ['prefs_language', 'night-mode', 'animations_enabled', 'shouldNotShowBrowserRecommendation']
 
 /** Whether somebody is logged in. Before the engine runs, the last run's answer. */
 export const LoginStore = createValue(Api.isLoggedIn())
@@ -52,8 +50,7 @@ export async function setLoggedOut(isAccountDeleted = false): Promise<void> {
   closeDatabases()
   await deleteDatabases()
   pageStorage.endWriting()
-  const keys = Array.from({ length: pageStorage.length }, (_, index) => pageStorage.key(index)!)
-  for (const key of keys) if (!KEPT.includes(key)) pageStorage.removeItem(key)
+  for (const key of keysOf(pageStorage)) if (!isLasting(key, true)) pageStorage.removeItem(key)
   replaceRoute('/auth')
   location.reload()
 }

@@ -1,6 +1,9 @@
 import { Api } from '../../api'
+import { lasting } from '../../api/lasting'
 import { createValue } from '../state'
 import { readStored, writeStored } from '../storage/local'
+
+const ANIMATIONS = lasting('device', 'animations_enabled')
 
 interface Setting {
   read(): boolean
@@ -28,9 +31,9 @@ const settings = {
   ),
   /** Of this device. A small script reads it before the page draws anything, so entry and mark keep their names. */
   areAnimationsEnabled: setting(
-    () => readStored('animations_enabled') !== 'false',
+    () => readStored(ANIMATIONS) !== 'false',
     (value) => {
-      writeStored('animations_enabled', String(value))
+      writeStored(ANIMATIONS, String(value))
       if (value) delete document.documentElement.dataset.still
       else document.documentElement.dataset.still = ''
     },

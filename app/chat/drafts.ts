@@ -1,4 +1,5 @@
 import { Api, type JsDraft } from '../../api'
+import { lasting } from '../../api/lasting'
 import type { UiMessage } from '../messages/message'
 import type { ChatTarget } from './chat'
 
@@ -31,7 +32,8 @@ interface OpenEdit {
   text: string
 }
 
-export const editKey = ({ peer, parentId, receiverId }: ChatTarget) => `open-edit ${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
+const EDIT = lasting('account', 'open-edit ')
+export const editKey = ({ peer, parentId, receiverId }: ChatTarget) => `${EDIT}${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
 
 /** An edit that was left unfinished, or that the service refused. It stays on this device. */
 export function loadEdit(target: ChatTarget): OpenEdit | null {

@@ -1,5 +1,6 @@
 import { Api, type JsGroup } from '../../api'
 import { writeJson } from '../../api/exact-json'
+import { lasting } from '../../api/lasting'
 import { ConnectionStore } from '../account/live'
 import { whileOnline } from '../account/online'
 import { isServiceTimeKnown, ServiceSecondsStore, serviceNow } from '../account/service-time'
@@ -43,8 +44,9 @@ export const startOf = ({ start_time, date }: Pick<StoredSheet, 'start_time' | '
 /** Whether it isn't handed in yet. */
 export const isAnswering = ({ status, end_time }: { status?: unknown; end_time?: unknown }): boolean => !Number(status) && !Number(end_time)
 
-const STORED = 'attempts'
-const answersKey = (rid: string): string => `attempt-answers ${rid}`
+const STORED = lasting('account', 'attempts')
+const ANSWERS = lasting('unsent', 'attempt-answers ')
+const answersKey = (rid: string): string => ANSWERS + rid
 
 /** Groups by the sheets that the own user is answering in them. */
 let running: Readonly<Record<string, number>> = readStoredJson(STORED, {})

@@ -1,5 +1,6 @@
 import { Api, type JsError } from '../../api'
 import { type Json, parseJson, writeJson } from '../../api/exact-json'
+import { lasting } from '../../api/lasting'
 import { whenOnline } from '../account/online'
 import { whenSent } from '../bridge/outcomes'
 import { markPending, unmarkPending } from '../bridge/pending'
@@ -42,8 +43,9 @@ export function addItem(
 }
 
 /** Changes that the service hasn't taken yet, item by item. They outlive the program, and a reset of its storage. */
-const STORED = 'item-changes'
-const storedAs = (key: string): string => `item-change ${key}`
+const STORED = lasting('unsent', 'item-changes')
+const CHANGE = lasting('unsent', 'item-change ')
+const storedAs = (key: string): string => CHANGE + key
 
 function readStored<Value>(name: string, fallback: Value): Value {
   const stored = Api.preferencesGetString(name)

@@ -1,8 +1,9 @@
+import { lasting } from '../../api/lasting'
 import { createValue } from '../state'
 import { readStored, writeStored } from '../storage/local'
 
 // Read by a small script before the page draws anything, so it must keep this name and form.
-const NIGHT_MODE_KEY = 'night-mode'
+const NIGHT_MODE_KEY = lasting('device', 'night-mode')
 
 export interface UiState {
   /** On a narrow window: the conversation, not the list. */

@@ -1,3 +1,4 @@
+import { lasting } from '../../api/lasting'
 import { type Database, openDatabase } from './database'
 
 // What belongs to no single conversation.
@@ -29,7 +30,7 @@ const database = (): Database<SharedRows> =>
       tour_tbl: '&location, status',
       file_data: '&fileId, path, hash',
     },
-    'shared',
+    lasting('account', 'shared'),
   )
 
 const MOST_USED = 30

@@ -1,8 +1,9 @@
+import { lasting } from '../../api/lasting'
 import { type AppLanguage, getWhitebrandValues } from '../brand'
 import { readStored, removeStored, writeStored } from '../storage/local'
 
 /** The engine's preference "language"; the same entry. */
-export const LANGUAGE_KEY = 'prefs_language'
+export const LANGUAGE_KEY = lasting('device', 'prefs_language')
 
 const NEXT_LANGUAGE_KEY = 'next_language'
 

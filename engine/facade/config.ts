@@ -1,11 +1,12 @@
 import type { CoreConfig } from '../../api'
+import { lasting } from '../../api/lasting'
 import { type AppCategory, type Configuration, configurationDefaults } from '../modules/container/configuration'
 import { logDebug, logWarning } from '../runtime/log'
 import type { Surroundings } from '../runtime/surroundings'
 import type { HostBridge } from './host'
 
 const TAG = 'ConfigurationBuilder'
-const DEVICE_ID = 'tech_unique_id'
+const DEVICE_ID = lasting('account', 'tech_unique_id')
 const DEVICE_ID_LETTERS = 128
 
 /** The same program has an id of its own on each system. */

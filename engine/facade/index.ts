@@ -9,7 +9,7 @@ export { createMessenger, type Messenger, type Surroundings } from './messenger'
 /** What the page calls: from here on `Api` reaches the engine. */
 export async function applyTavruneApiImplementations(config: CoreConfig): Promise<void> {
   const surroundings = pageSurroundings()
-  await surroundings.finishWipe()
+  await surroundings.prepare()
   new KyrelApp().init(config, surroundings)
   applyOperations(KyrelApp.getMessenger()!.operations)
 }

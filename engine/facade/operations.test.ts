@@ -1,6 +1,8 @@
 // What the interface relies on beyond the main road: how operations fail, which values cross as text, what bindings promise.
+
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import type { JsContact, JsGroup, JsUser, PeerArg } from '../../api'
+import { lasting } from '../../api/lasting'
 import { type Gateway, startGateway } from '../../gateway'
 import { setLogHandler } from '../runtime/log'
 import { TestClock } from '../runtime/test-surroundings'
@@ -218,6 +220,7 @@ describe('files', () => {
 describe('ending', () => {
   test('an emptied cache keeps the login and this device, and nothing else', async () => {
     sara.api.preferencesPutString('dialog-filter', 'x')
+    lasting('device', 'language')
     sara.api.preferencesPutString('language', 'tr')
     sara.storage.setItem('dialogs-status-data', 'x')
     const device = sara.storage.getItem('tech_unique_id')

@@ -1,19 +1,57 @@
 // @vitest-environment jsdom
 import 'fake-indexeddb/auto'
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { lasting } from '../../api/lasting'
 import { pageSurroundings } from './page'
 
+lasting('unsent', 'outbox')
+lasting('device', 'night-mode')
+
+let opened: IDBDatabase[] = []
+
+beforeEach(async () => {
+  localStorage.clear()
+  localStorage.setItem('night-mode', 'true')
+  for (const name of ['u2', 'outbox']) {
+    const request = indexedDB.open(name)
+    opened.push(await new Promise((resolve) => request.addEventListener('success', () => resolve(request.result))))
+  }
+})
+
+afterEach(() => {
+  close()
+  opened = []
+})
+
+const close = () => {
+  for (const database of opened) database.close()
+}
+const left = async () => [...(await indexedDB.databases()).map(({ name }) => name), ...Object.keys(localStorage)]
+
 test('a conversation whose messages are deleted from the device does not count as loaded any more', async () => {
-  await new Promise((resolve) => {
-    indexedDB.open('u2').onsuccess = ({ target }) => {
-      ;(target as IDBOpenDBRequest).result.close()
-      resolve(null)
-    }
-  })
-  const page = pageSurroundings()
-  const deleted = page.deleteDatabases!()
+  close()
+  const deleted = pageSurroundings().deleteDatabases!()
   localStorage.setItem('dialogs-status-data', '{"u2":{"1":{"loadComplete":true}}}')
   await deleted
-  expect(await indexedDB.databases()).toEqual([])
-  expect(Object.keys(localStorage)).toEqual([])
+  expect(await left()).toEqual(['outbox', 'night-mode'])
+})
+
+test('while somebody is logged in the start deletes nothing; without a login nothing of the last account is left', async () => {
+  close()
+  localStorage.setItem('form-draft g1', '{"salary":"1000"}')
+  localStorage.setItem('prefs_auth_yes', 'true')
+  await pageSurroundings().prepare()
+  expect((await left()).length).toBe(5)
+
+  localStorage.removeItem('prefs_auth_yes')
+  await pageSurroundings().prepare()
+  expect(await left()).toEqual(['night-mode'])
+})
+
+test('nobody can log in while something of the last account is still there', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const prepared = expect(pageSurroundings().prepare()).rejects.toThrow("can't be deleted")
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  await prepared
 })

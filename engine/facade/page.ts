@@ -1,7 +1,9 @@
+import { isLasting, lasting } from '../../api/lasting'
 import { pageStorage } from '../../api/page-storage'
 import { logWarning } from '../runtime/log'
 import { fetchText } from '../runtime/net/network'
 import { canOpenFromPage, openPageSocket } from '../runtime/net/page-socket'
+import { emptyInterface } from '../runtime/storage/provider'
 import { pageSurroundings as pageBasics } from '../runtime/surroundings'
 import { playToneInPage } from './call-events'
 import { findHost } from './host'
@@ -11,26 +13,23 @@ import { resizeImageThumb } from './pictures'
 
 const DELETE_WITHIN_MS = 5000
 /** Set while databases are being deleted: a page that is closed meanwhile finishes it at its next start. Says whether all go. */
-const WIPING = 'tech_wiping'
-/** Own messages that wait, and their files: they are nowhere else, and go with the account alone. */
-const UNSENT = 'outbox'
-/** Where the interface notes which conversations its databases hold. */
-const LOADED = 'dialogs-status-data'
+const WIPING = lasting('device', 'tech_wiping')
 
-/** The page around the engine. */
-export function pageSurroundings(): Surroundings & { finishWipe(): Promise<void> } {
+/** The page around the engine. `prepare` comes before the start: nothing is left then that is to be gone. */
+export function pageSurroundings(): Surroundings & { prepare(): Promise<void> } {
   const basics = pageBasics()
   const { storage } = basics
-  const deleteDatabases = async (isAll = false) => {
+  const deleteDatabases = async (isSignedOut = false) => {
     try {
-      storage.setItem(WIPING, String(isAll))
+      storage.setItem(WIPING, String(isSignedOut))
     } catch (failure) {
       logWarning('Storage', String(failure))
     }
-    const isDone = await deleteAll(isAll)
-    // Last, since the page may write it meanwhile: conversations that count as loaded would stay empty for good.
-    storage.removeItem(LOADED)
+    const isDone = await deleteAll(isSignedOut)
+    // Last, since the page may write meanwhile: conversations that count as loaded would stay empty for good.
+    emptyInterface(storage, isSignedOut)
     if (isDone) storage.removeItem(WIPING)
+    return isDone
   }
   return {
     surroundings: basics,
@@ -47,27 +46,30 @@ export function pageSurroundings(): Surroundings & { finishWipe(): Promise<void>
     playTone: playToneInPage,
     systemNotifications: pageNotifications(),
     page: window,
-    deleteDatabases: () => deleteDatabases(),
-    finishWipe: async () => {
+    deleteDatabases: async () => void (await deleteDatabases()),
+    prepare: async () => {
+      // Also where the login was lost alone, as by a damaged profile: the next person would read what the databases hold.
+      const isLoggedOut = storage.getItem('prefs_auth_yes') !== 'true'
       const begun = storage.getItem(WIPING)
-      if (begun !== null) await deleteDatabases(begun === 'true')
+      if (begun === null && !isLoggedOut) return
+      const isDone = await deleteDatabases(isLoggedOut || begun === 'true')
+      if (isLoggedOut && isDone === false) throw new Error("What the last account has left can't be deleted")
     },
   }
 }
 
-/** Whether all are gone. One that another tab holds open isn't waited for. */
-async function deleteAll(isAll: boolean): Promise<boolean> {
+/** Whether all are gone that don't stay; null where the browser has no databases. One that another tab holds open isn't waited for. */
+async function deleteAll(isSignedOut: boolean): Promise<boolean | null> {
   const late = new Promise<false>((resolve) => setTimeout(resolve, DELETE_WITHIN_MS, false))
-  const deletion = indexedDB
-    .databases()
-    .then((databases) => Promise.all(databases.map(({ name }) => !name || (!isAll && name === UNSENT) || deleteOne(name))))
-  return Promise.race([
-    late,
-    deletion.then(
-      (done) => done.every(Boolean),
-      () => false,
-    ),
-  ])
+  try {
+    const databases = await Promise.race([late, indexedDB.databases()])
+    if (!databases) return false
+    const gone = databases.map(({ name }) => !name || isLasting(name, isSignedOut) || deleteOne(name))
+    return await Promise.race([late, Promise.all(gone).then((done) => done.every(Boolean))])
+  } catch (failure) {
+    logWarning('Storage', String(failure))
+    return null
+  }
 }
 
 const deleteOne = (name: string): Promise<boolean> =>

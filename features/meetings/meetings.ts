@@ -1,5 +1,6 @@
 import { Api } from '../../api'
 import type { Json } from '../../api/exact-json'
+import { lasting } from '../../api/lasting'
 import { isOnline, whenOnline } from '../../app/account/online'
 import { whenHandled } from '../../app/bridge/busy'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
@@ -96,7 +97,7 @@ const { code } = groupItems(
 )
 
 /** The latest items that were added to closed minutes by somebody who knew it. They may reach the service after a restart. */
-const MEANT = 'added-to-closed-minutes'
+const MEANT = lasting('account', 'added-to-closed-minutes')
 const meant = (): readonly string[] => readStoredJson(MEANT, [])
 
 /**

@@ -1,4 +1,5 @@
 import { Api } from '../../api'
+import { lasting } from '../../api/lasting'
 import { replaceRoute } from '../../app/account/login'
 import { APP_VERSION, getWhitebrandValues } from '../../app/brand'
 import { isDesktop, onHost, platformCode, toHost } from '../../app/host'
@@ -9,11 +10,11 @@ import { showSnackBar } from '../../ui/kit/components/SnackBar'
 
 const CHECK_EVERY = 3_600_000
 
-// What must outlive a start. The engine keeps the change notes when it clears everything else.
-const CHANGES = 'upd_available_json'
-const VERSION = 'downloaded_update_version'
-const PATH = 'downloaded_update_save_path'
-const FORCE = 'downloaded_update_force'
+// What must outlive a start.
+const CHANGES = lasting('device', 'upd_available_json')
+const VERSION = lasting('device', 'downloaded_update_version')
+const PATH = lasting('device', 'downloaded_update_save_path')
+const FORCE = lasting('device', 'downloaded_update_force')
 
 type Changes = Modals['changelog']['changes']
 

@@ -1,4 +1,5 @@
 import type { JsWalletAccount } from '../../api'
+import { lasting } from '../../api/lasting'
 import { openModal } from '../../app/modals'
 import { readStoredJson, removeStored, writeStored } from '../../app/storage/local'
 import { compareNumbers } from '../../app/texts'
@@ -9,7 +10,7 @@ declare module '../../app/modals' {
   }
 }
 
-const KEY = 'wallet-charge'
+const KEY = lasting('account', 'wallet-charge')
 
 /** The payment page is about to open. It may lead back to another page of the program than this one. */
 export const expectCharge = ({ accountNumber, balance }: JsWalletAccount): void => {

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { Api, type JsError } from '../../api'
 import { parseJson, writeJson } from '../../api/exact-json'
+import { lasting } from '../../api/lasting'
 import { ask } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { createValue, useStore } from '../../app/state'
@@ -22,7 +23,7 @@ export interface Payment {
   isLost?: boolean
 }
 
-const KEY = 'wallet-payments'
+const KEY = lasting('unsent', 'wallet-payments')
 
 /** Those without an answer, and those that didn't arrive until the person has seen it. */
 const PaymentStore = createValue<readonly Payment[]>([])

@@ -1,5 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { applyOperations } from '../../api'
+import { TestMessenger } from '../../engine/facade/test-messenger'
+import { TestClock } from '../../engine/runtime/test-surroundings'
+import { startGateway } from '../../gateway'
 import { EMPTY, mistakesOf, type VoucherTerms, voucherOf } from './actions/voucher-terms'
 import { ALL, allTransactions, typesOf } from './lists/transactions'
 import { type Payment, pay } from './payments'
@@ -47,6 +50,19 @@ describe('a payment', () => {
     await expect(pay(payment('7'), lost)).resolves.toBe('4711')
     await expect(pay(payment('8'), lost)).rejects.toThrow('no answer')
     expect(remembered()).toEqual([])
+  })
+
+  test('is still known after the storage had to be emptied', async () => {
+    const clock = new TestClock()
+    const gateway = await startGateway({ clock, seed: 'small' })
+    const engine = await new TestMessenger(gateway, clock, { logHandler: () => {} }).logIn('09121111111')
+    applyOperations(engine.api)
+    void pay(payment('7'), () => new Promise<string>(() => {}))
+    engine.api.preferencesPutString('storage_scheme_version', '112')
+    engine.stop().start()
+    expect(engine.api.preferencesGetString('wallet-payments')).toContain('"rid":"7"')
+    engine.stop()
+    await gateway.close()
   })
 
   test('is remembered while nobody has answered, and asked for by the next start, not sent again', async () => {

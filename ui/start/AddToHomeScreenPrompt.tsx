@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { lasting } from '../../api/lasting'
 import { readStored, writeStored } from '../../app/storage/local'
 import { Button } from '../kit/components/Button'
 import { SvgIcon } from '../kit/components/SvgIcon'
 import { Typography } from '../kit/components/Typography'
 import { ArrowDownIcon } from '../kit/icons'
 
-const SHOWN = 'iOS_addToHomeScreenShowed'
+const SHOWN = lasting('device', 'iOS_addToHomeScreenShowed')
 const DAY = 86_400_000
 
 /** Whether the prompt is due: at the first start and once more a day later. */

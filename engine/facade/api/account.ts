@@ -2,13 +2,12 @@ import type { AccountOperations, AuthStateName, JsSession } from '../../../api'
 import { parseLong } from '../../../api/exact-json'
 import type { AuthState } from '../../modules/auth/auth-module'
 import { optionalLong } from '../../plain/from-plain'
+import { emptyInterface } from '../../runtime/storage/provider'
 import type { AuthSession } from '../../schema'
 import type { Core } from '../core'
 import { errorTag, toJsError } from '../request'
 
 const READY_WITHIN_MS = 30_000
-/** Entries of the interface that concern this device rather than its data. */
-const KEPT = new Set(['tech_unique_id', 'night-mode', 'animations_enabled', 'shouldNotShowBrowserRecommendation'])
 
 const stateNames: Partial<Record<AuthState, AuthStateName>> = {
   CODE_VALIDATION_PHONE: 'code',
@@ -108,9 +107,7 @@ export function accountOperations(core: Core): AccountOperations {
       storage.backup()
       provider.clear()
       storage.restore()
-      const { storage: entries } = surroundings
-      const keys = Array.from({ length: entries.length }, (_, index) => entries.key(index) ?? '')
-      for (const key of keys) if (!/^(prefs|kv|list)_/.test(key) && !KEPT.has(key)) entries.removeItem(key)
+      emptyInterface(surroundings.storage, false)
       await core.deleteDatabases()
     },
   }

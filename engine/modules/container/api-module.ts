@@ -1,3 +1,4 @@
+import { lasting } from '../../../api/lasting'
 import { logError } from '../../runtime/log'
 import { ApiBroker } from '../../runtime/net/broker'
 import { ConnectionEndpoints, parseEndpointUrl, trustedKey } from '../../runtime/net/endpoints'
@@ -7,7 +8,7 @@ import type { JsPreferencesStorage } from '../../runtime/storage/preferences'
 import { type Call, decode, encode, list, str, struct } from '../../schema/codec'
 import type { Modules } from './modules'
 
-const CUSTOM_ENDPOINTS = 'custom_endpoints'
+const CUSTOM_ENDPOINTS = lasting('device', 'custom_endpoints')
 const CustomEndpoints = struct('CustomEndpoints', { urls: list(str(1)) })
 
 /** The way to the service. */

@@ -18,7 +18,7 @@ import type { Modules } from '../container/modules'
 import type { Update } from '../container/update'
 import { Chats } from './chats'
 import { CursorActor, type CursorMessage } from './cursors/cursor-actor'
-import { type QueueMessage, RidQueueActor, waitingDeletions } from './cursors/rid-queue'
+import { CURSORS, type QueueMessage, RidQueueActor, waitingDeletions } from './cursors/rid-queue'
 import { ArchivedDialogs } from './dialogs/archived-dialogs'
 import { DialogList } from './dialogs/dialog-list'
 import { DialogHistoryActor } from './dialogs/dialog-loader'
@@ -95,7 +95,7 @@ export class MessagesModule extends CoreModule {
     this.counters.fill()
     this.followMuting()
 
-    const cursors = provider.cachedKeyValue('chat_cursor')
+    const cursors = provider.cachedKeyValue(CURSORS)
     this.waitingDeletions = () => waitingDeletions(cursors)
     const queue = (path: string, work: keyof MessagesModule['queues']) =>
       system.actorOf(path, () => new RidQueueActor(modules, work, cursors))

@@ -1,3 +1,4 @@
+import { lasting } from '../../../api/lasting'
 import { type Peer, peerKey } from '../../model/peer'
 import { CoreModule } from '../container/core-module'
 import type { Modules } from '../container/modules'
@@ -5,6 +6,10 @@ import type { Update } from '../container/update'
 import { SettingsSync } from './settings-sync'
 
 const stored = (key: string) => `app.settings.${key}`
+
+/** Drafts are kept among the settings, too, but never leave this device. */
+const DRAFTS = ['drafts_', 'drafts2_']
+for (const start of DRAFTS) lasting('account', stored(start))
 
 /** What the user prefers: some of it for one kind of device, some for the whole account. All of it follows the account. */
 export class SettingsModule extends CoreModule {
@@ -67,10 +72,10 @@ export class SettingsModule extends CoreModule {
     this.changeSetting(key, String(value))
   }
 
-  /** Null removes the setting. Drafts are kept here too, but never leave this device. */
+  /** Null removes the setting. */
   changeSetting(key: string, value: string | null): void {
     if (this.getString(key) === value) return
-    if (!/^drafts2?_/.test(key)) this.sync.send(key, value)
+    if (!DRAFTS.some((start) => key.startsWith(start))) this.sync.send(key, value)
     this.modules.preferences.putString(stored(key), value)
     this.modules.events.post({ type: 'settings_changed' })
   }

@@ -1,3 +1,4 @@
+import { lasting } from '../../../api/lasting'
 import { growingPause } from '../../runtime/actors/backoff'
 import { asError, logError, logWarning } from '../../runtime/log'
 import { EditParameter, GetParameters, type Parameter } from '../../schema'
@@ -8,7 +9,7 @@ import type { Modules } from '../container/modules'
 const TAG = 'Settings'
 const TRY_AGAIN_MS = 15_000
 const LONGEST_MS = 600_000
-const PENDING = 'settings_sync_state_v2'
+const PENDING = lasting('account', 'settings_sync_state_v2')
 const LOADED = 'settings_sync_state_loaded_v2'
 
 const PendingSetting = struct('PendingSetting', { key: str(1), value: str(2).opt })

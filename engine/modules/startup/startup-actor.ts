@@ -1,3 +1,4 @@
+import { lasting } from '../../../api/lasting'
 import { asError, logDebug, logWarning } from '../../runtime/log'
 import { NotifyAboutAppInfo, NotifyAboutDeviceInfo } from '../../schema'
 import { ModuleActor } from '../container/module-actor'
@@ -9,6 +10,7 @@ export type StartupMessage =
   | { readonly type: 'Empty'; readonly list: 'dialogs' | 'contacts'; readonly empty: boolean }
 
 const TAG = 'Startup'
+const LANGUAGES = lasting('device', 'device_info_langs')
 const LINES = { dialogs: 'Dialogs Loaded', contacts: 'Contacts Loaded', settings: 'Settings Loaded', phoneBook: 'Book Uploaded' } as const
 
 /** Follows the start of the modules: when the first data is there the phone book is imported, then the program counts as loaded. */
@@ -106,7 +108,7 @@ export class Startup extends ModuleActor<StartupMessage> {
     await Promise.all([
       report(() => this.request(NotifyAboutAppInfo({ version: appVersion })), { device_info_appversion: appVersion }),
       report(() => this.request(NotifyAboutDeviceInfo({ preferredLanguages, timeZone })), {
-        device_info_langs: preferredLanguages.map((language) => language.toLowerCase()).join(','),
+        [LANGUAGES]: preferredLanguages.map((language) => language.toLowerCase()).join(','),
         device_info_timezone: timeZone,
       }),
     ])

@@ -76,6 +76,14 @@ test('when the service ends the login, nothing of it is left and somebody else c
   expect(engine.restarts).toBe(1)
 })
 
+test('whatever is left where a login was lost, the next person finds nothing of it', async () => {
+  leaveTraces()
+  engine.storage.removeItem('prefs_auth_yes')
+  engine.restart()
+  await engine.logIn('09122222222')
+  expect(Object.values(traces())).toEqual([false, false, false, false, false])
+})
+
 test('a login at another service is given up, not kept waiting for ever', async () => {
   const other = await startGateway({ clock: engine.clock, seed: 'small' })
   engine.stop()

@@ -1,23 +1,19 @@
+import { isLasting, lasting } from '../../../api/lasting'
 import { logWarning } from '../../runtime/log'
-import type { JsPreferencesStorage } from '../../runtime/storage/preferences'
+import type { AuthKey } from '../../runtime/net/manager'
 import type { AuthSnapshot } from '../auth/auth-module'
+import { authKeyStorage } from '../container/api-module'
 import type { Modules } from '../container/modules'
 
 const TAG = 'StorageModule'
 /** What is stored under another number has another form. */
 const SCHEME = 113
 
-// Preferences that outlive a wipe: the key agreed with the service, and what concerns this device rather than its data.
-const KEPT = [
-  'auth_id',
-  'auth_master_key',
-  'auth_trusted_keys',
-  'custom_endpoints',
+// Other programs on this engine note these about the device.
+for (const name of [
   'run_counter',
   'rate_at_run',
   'rate_status',
-  'upd_available_json',
-  'device_info_langs',
   'start-slider',
   'denied_permissions',
   'default_tab',
@@ -26,17 +22,13 @@ const KEPT = [
   'is_keep_alive_service_enabled',
   'is_background_connection_enabled',
   'night_mode',
-  'language',
-]
-// What nobody but this device has: messages, settings and other changes on their way out, and drafts.
-const UNSENT = ['sender_pending', 'settings_sync_state_v2']
-const UNSENT_PARTS = /^app\.settings\.drafts2?_|^item-change|^open-edit|^long-post|^own-requests$/
-/** Deletions, archivings and their reverse that the service hasn't been told yet stand here. */
-const QUEUES = { name: 'chat_cursor', keys: [3, 4, 5] }
+])
+  lasting('device', name)
 
 interface Backup {
-  readonly preferences: ReadonlyMap<string, string>
-  readonly queues: readonly (readonly [key: number, bytes: Uint8Array])[]
+  readonly entries: ReadonlyMap<string, string>
+  /** Agreed with the service before anybody has logged in. */
+  readonly key: AuthKey | null
   readonly login: AuthSnapshot | null
 }
 
@@ -46,9 +38,10 @@ export class StorageModule {
 
   constructor(private readonly modules: Modules) {}
 
+  /** A new login never finds what another has left, whatever became of the rest of the storage. */
   checkScheme(freshLogin: boolean): void {
     const stored = this.modules.preferences.getInt('storage_scheme_version', 0)
-    if (stored === SCHEME) return
+    if (stored === SCHEME && !freshLogin) return
     logWarning(TAG, `Upgrading scheme from ${stored} to ${SCHEME}`)
     this.reset(!freshLogin)
   }
@@ -57,11 +50,9 @@ export class StorageModule {
   backup(keepLogin = true): void {
     logWarning(TAG, 'Backing up sensitive data')
     const { preferences, provider, auth } = this.modules
-    const names = keepLogin ? [...KEPT, ...UNSENT, ...preferences.names().filter((name) => UNSENT_PARTS.test(name))] : KEPT
-    const queues = provider.keyValue(QUEUES.name)
     this.held = {
-      preferences: new Map(names.flatMap((name) => entry(preferences, name))),
-      queues: keepLogin ? QUEUES.keys.flatMap((key) => bytesOf(key, queues.get(key))) : [],
+      entries: provider.entries((key) => isLasting(key, !keepLogin)),
+      key: authKeyStorage(preferences).load(),
       login: keepLogin ? auth.exportAuth() : null,
     }
   }
@@ -70,8 +61,8 @@ export class StorageModule {
     const { held, modules } = this
     if (!held) throw new Error('Nothing was backed up')
     logWarning(TAG, 'Restoring data')
-    for (const [name, text] of held.preferences) modules.preferences.putString(name, text)
-    modules.provider.keyValue(QUEUES.name).putAll(held.queues)
+    modules.provider.putBack(held.entries)
+    authKeyStorage(modules.preferences, modules.configuration.trustedKeys).save(held.key)
     if (held.login) modules.auth.importAuth(held.login)
     modules.preferences.putInt('storage_scheme_version', SCHEME)
   }
@@ -92,13 +83,4 @@ export class StorageModule {
     this.modules.provider.clear()
     this.restore()
   }
-}
-
-function entry(preferences: JsPreferencesStorage, name: string): [string, string][] {
-  const text = preferences.getString(name)
-  return text === null ? [] : [[name, text]]
-}
-
-function bytesOf(key: number, bytes: Uint8Array | null): [number, Uint8Array][] {
-  return bytes ? [[key, bytes]] : []
 }

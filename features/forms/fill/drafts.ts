@@ -1,3 +1,4 @@
+import { lasting } from '../../../api/lasting'
 import { readStored, removeStored, writeStored } from '../../../app/storage/local'
 import { SharedDB } from '../../../app/storage/shared'
 import { FILE_TYPES, type FieldValue, type FormElement, isRecord, readJson } from '../../../ui/elements/form/element'
@@ -8,7 +9,8 @@ export type Answers = Readonly<Record<string, FieldValue>>
 export const draftKey = (peerKey: string, editedRid?: string | null): string => (editedRid ? `${peerKey} ${editedRid}` : peerKey)
 
 /** The database is too slow for a page that is going; what is written then waits here. */
-const lateKey = (key: string): string => `form-draft ${key}`
+const LATE = lasting('account', 'form-draft ')
+const lateKey = (key: string): string => LATE + key
 
 /** Picked files can't be stored: they are kept for as long as the page is open. */
 const picked = new Map<string, Answers>()

@@ -1,7 +1,8 @@
+import { lasting } from '../../../api/lasting'
 import { openModal } from '../../../app/modals'
 import { readStoredJson, writeStored } from '../../../app/storage/local'
 
-const SHOWN = 'simple-card-recommender-count'
+const SHOWN = lasting('account', 'simple-card-recommender-count')
 const COUNTS = [100, 200, 400, 600, 800]
 
 /** Offers small cards once at each of some numbers of archived tasks. */

@@ -4,13 +4,14 @@ import { Button } from '../../kit/components/Button'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
 import type { DialogProps } from '../../main/modals/dialog'
+import { DISMISSED } from '../../main/shell/host-messages'
 
 /** The program runs in every browser, and best in one family of them. */
 export default function BrowserRecommendationModal({ isOpen, onClose }: DialogProps<'browserRecommendation'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const dismiss = () => {
-    writeStored('shouldNotShowBrowserRecommendation', 'true')
+    writeStored(DISMISSED, 'true')
     onClose()
   }
   return (

@@ -1,4 +1,5 @@
 import { Api } from '../../../api'
+import { hasUnsent } from '../../../api/lasting'
 import { ConnectionStore } from '../../../app/account/live'
 import { clearCache, replaceRoute, setLoggedOut } from '../../../app/account/login'
 import { getWhitebrandValues } from '../../../app/brand'
@@ -42,9 +43,6 @@ export async function confirmClearLocalStorage(): Promise<void> {
   replaceRoute(defaultTab === 'home' ? '/im' : `/im/${defaultTab}`)
   await clearCache()
 }
-
-/** What still has to be sent is kept here: messages, changes of items, and other requests. */
-const hasUnsent = () => ['sender_pending', 'item-changes', 'own-requests'].some((name) => Boolean(Api.preferencesGetString(name)))
 
 export async function confirmLogout(): Promise<void> {
   closeModal('settings')

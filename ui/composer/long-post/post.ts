@@ -1,5 +1,6 @@
 import { gzipSync, strToU8 } from 'fflate'
 import { Api, type LongPostImageArg } from '../../../api'
+import { lasting } from '../../../api/lasting'
 import type { ChatTarget } from '../../../app/chat/chat'
 import { buildJsonMessage } from '../../../app/messages/json'
 import { type PostBlock, parseLongPostHtml, serializeLongPost, summaryOf } from './codec'
@@ -38,8 +39,9 @@ interface SentPost {
   readonly images: readonly string[]
 }
 
+const DRAFT = lasting('account', 'long-post ')
 const draftKey = ({ peer, parentId, receiverId }: ChatTarget, sent?: SentPost) =>
-  `long-post ${peer.key} ${sent?.rid ?? parentId ?? ''} ${receiverId ?? ''}`
+  `${DRAFT}${peer.key} ${sent?.rid ?? parentId ?? ''} ${receiverId ?? ''}`
 
 /** What was written of a post and not sent yet. It stays on this device; new pictures have to be picked again. */
 export function loadPostDraft(target: ChatTarget, sent?: SentPost): PostFields | null {

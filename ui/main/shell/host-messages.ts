@@ -1,12 +1,16 @@
 import { useEffect, useRef } from 'react'
 import { useNavigate } from 'react-router'
 import { Api } from '../../../api'
+import { lasting } from '../../../api/lasting'
 import { join } from '../../../app/frame/join'
 import { onHost } from '../../../app/host'
 import { openModal } from '../../../app/modals'
 import { readStored } from '../../../app/storage/local'
 import { closeUnchangedLayers } from '../../kit/hooks/layers'
 import { closeMenu } from '../menus/menu'
+
+/** Whether somebody wants to hear no more of another browser. */
+export const DISMISSED = lasting('device', 'shouldNotShowBrowserRecommendation')
 
 /** What the desktop program and the browser around the page ask for, and what a fresh main screen starts. */
 export function useHostMessages(): void {
@@ -18,7 +22,7 @@ export function useHostMessages(): void {
     Api.onUserVisible(Api.getUserPeer(Api.getUid()))
 
     const isChrome = navigator.userAgent.includes('Chrome')
-    if (!Api.isElectron() && !isChrome && readStored('shouldNotShowBrowserRecommendation') !== 'true') openModal('browserRecommendation')
+    if (!Api.isElectron() && !isChrome && readStored(DISMISSED) !== 'true') openModal('browserRecommendation')
 
     const ends = [
       onHost('gohome', () => {

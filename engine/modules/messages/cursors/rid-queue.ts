@@ -1,3 +1,4 @@
+import { lasting } from '../../../../api/lasting'
 import { type Peer, peerToApi, restorePeer, StoredPeer, storePeer, uniqueId } from '../../../model/peer'
 import { asError, logError, logWarning } from '../../../runtime/log'
 import { RpcException } from '../../../runtime/net/broker'
@@ -12,6 +13,9 @@ import { onMessagesDeleted } from '../router/changes'
 const TAG = 'RidQueue'
 const MOST_AT_ONCE = 200
 const keys = { delete: 3, archive: 4, unarchive: 5 } as const
+/** The collection in which the queues stand, beside the marks of what was read. */
+export const CURSORS = 'chat_cursor'
+for (const key of Object.values(keys)) lasting('account', `kv_${CURSORS}_${key}`)
 
 /** One conversation's messages that wait for the same request. */
 interface Entry {

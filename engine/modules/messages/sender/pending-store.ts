@@ -1,3 +1,4 @@
+import { lasting } from '../../../../api/lasting'
 import type { Content } from '../../../model/content/content'
 import { contentJson } from '../../../model/content/content-json'
 import { contentFromBytes, contentToBytes } from '../../../model/content/factory'
@@ -47,7 +48,7 @@ const Stored = struct('PendingMessage', {
 })
 const StoredList = struct('PendingMessageList', { messages: list(bytes(1)) })
 
-const KEY = 'sender_pending'
+const KEY = lasting('unsent', 'sender_pending')
 
 /**
  * The messages that wait to be sent, oldest first. Every change is stored at once. The stored form and the JSON of each message are made
