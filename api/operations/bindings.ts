@@ -29,7 +29,7 @@ type Listener<Value> = (value: Value) => void
 /**
  * Values that change. A binding delivers the current value inside the call, before the caller holds the handle,
  * and again after every change, equal values included; lists come whole, as a new array. The event bus and the two
- * processors deliver only what happens from then on. Binding a user or group that isn't stored throws.
+ * processors deliver only what happens from then on. Binding a user or group that isn't stored throws; the presence of one is null until it is.
  */
 export interface BindingOperations {
   /** The list at home, or the conversations of one kind of group, under one parent, unread, or private. */

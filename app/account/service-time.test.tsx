@@ -30,3 +30,17 @@ test('after a sleep, in which the page counts nothing, the service is asked for 
   act(() => void vi.advanceTimersByTime(2000))
   expect(result.current).toBe(true)
 })
+
+test('a start without a network goes by the gap between the clocks, until the service tells a newer one', async () => {
+  const startAgain = async () => {
+    vi.resetModules()
+    return import('./service-time')
+  }
+  ;(await startAgain()).hearLiveUpdate(`{"headerKey":7,"updateDate":${Date.now() - HOUR}}`)
+  const next = await startAgain()
+  expect(next.serviceNow()).toBe(Date.now() - HOUR)
+
+  // Somebody has set the computer's clock right in the meantime.
+  next.hearLiveUpdate(`{"headerKey":7,"updateDate":${Date.now()}}`)
+  expect([next.serviceNow(), (await startAgain()).serviceNow()]).toEqual([Date.now(), Date.now()])
+})

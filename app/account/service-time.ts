@@ -1,8 +1,17 @@
 import { Api } from '../../api'
+import { lasting } from '../../api/lasting'
 import { follow, useSelected, useStore } from '../state'
+import { readStored, writeStored } from '../storage/local'
 
 // Many office computers are an hour off: their rules for summer time are old, and people set the clock by hand. What several devices have to
 // agree on, such as the end of an exam, goes by the service's clock.
+
+const SECOND = 1000
+
+/** How far the service's clock was ahead of this computer's when it was last heard. Without a network a start has nothing else to go by. */
+const GAP = lasting('device', 'service-time-gap')
+
+let gap = Number(readStored(GAP)) || 0
 
 /** The service's time when this page's own count of milliseconds began. Nobody can set that one. */
 let start: number | null = null
@@ -10,6 +19,11 @@ let start: number | null = null
 /** Takes the time of something that the service tells at once. Whatever was held up on its way looks older than it is. */
 function hearServiceTime(date: number): void {
   start = Math.max(start ?? Number.NEGATIVE_INFINITY, date - performance.now())
+  const now = serviceNow() - Date.now()
+  // Somebody may set this computer's clock at any time: what was heard last holds.
+  if (Math.abs(now - gap) <= SECOND) return
+  gap = now
+  writeStored(GAP, String(gap))
 }
 
 /** Presence and typing: they never come later. */
@@ -21,9 +35,8 @@ export function hearLiveUpdate(json: string): void {
   if (date) hearServiceTime(Number(date))
 }
 
-export const serviceNow = (): number => (start === null ? Date.now() : Math.round(start + performance.now()))
+export const serviceNow = (): number => (start === null ? Date.now() + gap : Math.round(start + performance.now()))
 
-const SECOND = 1000
 const clockGap = () => Date.now() - performance.now()
 
 /**
@@ -32,12 +45,12 @@ const clockGap = () => Date.now() - performance.now()
  */
 const SecondsStore = follow<number>(
   (deliver) => {
-    let gap = clockGap()
+    let ahead = clockGap()
     let timer: ReturnType<typeof setTimeout>
     const tick = () => {
-      const before = gap
-      gap = clockGap()
-      if (gap - before > 2 * SECOND && document.visibilityState !== 'hidden') {
+      const before = ahead
+      ahead = clockGap()
+      if (ahead - before > 2 * SECOND && document.visibilityState !== 'hidden') {
         // The engine tells only what is new to it, and hasn't noticed the sleep either.
         Api.onAppHidden()
         Api.onAppVisible()

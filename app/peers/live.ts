@@ -1,4 +1,4 @@
-import { Api, type JsGroup, type JsUser } from '../../api'
+import { Api, type BindingHandle, type JsGroup, type JsUser } from '../../api'
 import { follow, followEach, useStore } from '../state'
 import { isGroupPeer, stringToPeer, type UiPeer } from './peer'
 
@@ -19,15 +19,45 @@ const nobody = follow<null>(
   () => null,
 )
 
+/** The engine refuses to bind whom it doesn't know. He is followed as soon as he is loaded. */
+function bindLoaded(bind: () => BindingHandle, load: () => Promise<unknown>): BindingHandle {
+  try {
+    return bind()
+  } catch {
+    let handle: BindingHandle | null = null
+    let isOver = false
+    load().then(
+      () => {
+        if (!isOver) handle = bind()
+      },
+      (error) => console.warn('Somebody is unknown to the service, too', error),
+    )
+    return {
+      unbind() {
+        isOver = true
+        handle?.unbind()
+      },
+    }
+  }
+}
+
 export const userStore = followEach<number, JsUser | null>((uid) =>
   follow(
-    (deliver) => Api.bindUser(uid, deliver),
+    (deliver) =>
+      bindLoaded(
+        () => Api.bindUser(uid, deliver),
+        () => Api.loadAndGetUser(uid),
+      ),
     engineReady(() => Api.getUser(uid), null),
   ),
 )
 export const groupStore = followEach<number, JsGroup | null>((gid) =>
   follow(
-    (deliver) => Api.bindGroup(gid, deliver),
+    (deliver) =>
+      bindLoaded(
+        () => Api.bindGroup(gid, deliver),
+        () => Api.loadAndGetGroup(gid),
+      ),
     engineReady(() => Api.getGroup(gid), null),
   ),
 )

@@ -109,30 +109,48 @@ export class JsBindingsModule {
     })
   }
 
+  /** Somebody who isn't known yet is followed as soon as he is, and so is a group. */
   userOnline(uid: number): JsBoundValue<JsUserOnline | null> {
     return entry(this.usersOnline, uid, () => {
-      const { isBot, isDeleted, sex, presence } = this.modules.users.model(uid)
+      const { users, events } = this.modules
       const { texts } = this.context
       const value = new JsBoundValue<JsUserOnline | null>(() => {
+        const user = users.findModel(uid)
+        if (!user) return null
+        const { isBot, isDeleted, sex, presence } = user
         if (isDeleted.get()) return { message: '', isOnline: false }
         const message = isBot ? texts.getText('presence.bot', []) : texts.formatPresence(presence.get(), sex)
         return message === null ? null : { message, isOnline: isBot || presence.get().state === 1 }
       })
-      presence.subscribe(value.changed)
-      isDeleted.subscribe(value.changed)
+      users.store.whenKnown(uid, (isLate) => {
+        const { presence, isDeleted } = users.model(uid)
+        presence.subscribe(value.changed)
+        isDeleted.subscribe(value.changed)
+        if (!isLate) return
+        value.changed()
+        // About a stranger the service wasn't asked.
+        events.post({ type: 'user_visible', uid })
+      })
       return value
     })
   }
 
   groupOnline(gid: number): JsBoundValue<JsGroupOnline | null> {
     return entry(this.groupsOnline, gid, () => {
-      const { isMember, isDeleted, membersCount, onlineCount } = this.modules.groups.model(gid)
+      const { groups } = this.modules
       const value = new JsBoundValue<JsGroupOnline | null>(() => {
+        const group = groups.findModel(gid)
+        if (!group) return null
+        const { isMember, isDeleted, membersCount, onlineCount } = group
         if (!isMember.get() || isDeleted.get()) return { total: 0, online: 0, message: '' }
         const [total, online] = [membersCount.get(), onlineCount.get()]
         return { total, online, message: toGroupPresence(this.context, total, online) }
       })
-      for (const model of [isMember, isDeleted, membersCount, onlineCount]) model.subscribe(value.changed as () => void)
+      groups.store.whenKnown(gid, (isLate) => {
+        const { isMember, isDeleted, membersCount, onlineCount } = groups.model(gid)
+        for (const model of [isMember, isDeleted, membersCount, onlineCount]) model.subscribe(value.changed as () => void)
+        if (isLate) value.changed()
+      })
       return value
     })
   }

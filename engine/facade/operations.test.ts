@@ -118,6 +118,22 @@ describe('bindings', () => {
     expect(lines.join('\n')).toContain('Bindings: broken')
   })
 
+  test('the presence of somebody, or of a group, is followed from the moment they are known', async () => {
+    const { api } = sara
+    const stranger = await new TestMessenger(gateway, clock).logIn('09350000009')
+    const uid = stranger.api.getUid()
+    const online: unknown[] = []
+    api.onUserVisible(api.getUserPeer(uid))
+    api.bindUserOnline(uid, (value) => online.push(value))
+    api.bindGroupOnline(987654, (value) => online.push(value))
+    expect(online).toEqual([null, null])
+    await sara.wait(api.findUsers('989350000009'))
+    stranger.api.onAppVisible()
+    await clock.pass(1000)
+    expect(online.at(-1)).toEqual({ message: 'online', isOnline: true })
+    stranger.stop()
+  })
+
   test('people change under the eyes of those who look at them', async () => {
     const { api } = sara
     const uid = daniel.api.getUid()

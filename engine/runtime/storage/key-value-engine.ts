@@ -76,6 +76,20 @@ export class KeyValueEngine<T> {
     this.listeners.add(listener)
   }
 
+  /** Runs now, or as soon as the record is there. */
+  whenKnown(id: Long, run: (isLate: boolean) => void): void {
+    if (this.getValue(id) !== null) {
+      run(false)
+      return
+    }
+    const listener: Listener<T> = (items) => {
+      if (!items.some((item) => BigInt(this.entity.id(item)) === BigInt(id))) return
+      this.listeners.delete(listener)
+      run(true)
+    }
+    this.listeners.add(listener)
+  }
+
   private stored(id: bigint): T | null {
     const known = this.cache.get(id)
     if (known !== undefined) return known
