@@ -5,6 +5,8 @@ import { setLogHandler } from '../../engine/runtime/log'
 import { TestClock } from '../../engine/runtime/test-surroundings'
 import { GetDifference } from '../../engine/schema'
 import { startGateway } from '../../gateway'
+// Each page has modules of its own here. The engine's must know, too, what outlives a reset.
+import '../start/session'
 
 const [SARA, DANIEL] = ['09121111111', '09122222222'] as const
 const clock = new TestClock()
