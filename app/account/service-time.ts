@@ -1,4 +1,5 @@
 import { Api } from '../../api'
+import { UpdateHeaderKey, withHeader } from '../../api/headers'
 import { lasting } from '../../api/lasting'
 import { follow, useSelected, useStore } from '../state'
 import { readStored, writeStored } from '../storage/local'
@@ -27,7 +28,14 @@ function hearServiceTime(date: number): void {
 }
 
 /** Presence and typing: they never come later. */
-const LIVE = /"headerKey":(?:6|7|8|9|33|81)\D/
+const LIVE = withHeader([
+  UpdateHeaderKey.TYPING,
+  UpdateHeaderKey.TYPING_STOP,
+  UpdateHeaderKey.USER_ONLINE,
+  UpdateHeaderKey.USER_OFFLINE,
+  UpdateHeaderKey.USER_LAST_SEEN,
+  UpdateHeaderKey.GROUP_ONLINE,
+])
 const DATE = /"updateDate":"?(\d+)/
 
 export function hearLiveUpdate(json: string): void {

@@ -1,4 +1,5 @@
 import { Api, type EntityEvent, type LongText } from '../../api'
+import { ContentHeader } from '../../api/headers'
 import { loadPreferences } from '../account/preferences'
 import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
@@ -35,8 +36,6 @@ type Incoming = PeerEvent | MessageUpdate
 const PAGE = 200
 /** New messages that follow each other so quickly are written and shown together. */
 const GATHER = 100
-/** The header of a content that holds an item. */
-const ITEM = 4
 
 const isNew = ({ content }: Incoming): boolean => content === 'messagereceive' || content === 'messagesend'
 const isRecord = (event: Incoming): event is RecordEvent => event.content === 'messageload' || isNew(event)
@@ -126,7 +125,7 @@ class Inbox {
         peer: toEnginePeer(this.peer),
         senderUid: event.senderId,
         date: Number(event.date),
-        message: { header: 5 },
+        message: { header: ContentHeader.UNSUPPORTED },
         isSeen: false,
         isSeenByMe: false,
         reactions: [],
@@ -156,7 +155,9 @@ class Inbox {
       case 'messagechange': {
         const row = this.rowOf(event)
         // Edits of items are taken from the updates alone, which name the author.
-        return row && row.message.header !== ITEM ? this.edit(row.rid, { message: row.message, updateDate: row.updateDate }) : undefined
+        return row && row.message.header !== ContentHeader.JSON
+          ? this.edit(row.rid, { message: row.message, updateDate: row.updateDate })
+          : undefined
       }
       case 'edit':
         return this.edit(event.rid, { message: event.message, updateDate: event.date })
@@ -206,7 +207,7 @@ class Inbox {
    */
   private async edit(rid: string, fields: Pick<MessageRow, 'message' | 'updateDate'>): Promise<void> {
     const [old] = await this.messages.getMessages([rid])
-    if (!old || (fields.message.header !== ITEM && equal(old.message, fields.message))) return
+    if (!old || (fields.message.header !== ContentHeader.JSON && equal(old.message, fields.message))) return
     recallVersion(this.peer, rid, old.message)
     await this.changed('messagechange', await this.messages.updateMessages([rid], fields))
     await this.messages.updateMessagesQuote(rid, fields.message)

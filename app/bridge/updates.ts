@@ -1,4 +1,5 @@
 import { parseJson } from '../../api/exact-json'
+import { UpdateHeaderKey, withHeader } from '../../api/headers'
 import { loadPreferences } from '../account/preferences'
 import { hearLiveUpdate } from '../account/service-time'
 import { hearEdit } from '../features/items'
@@ -8,23 +9,21 @@ import type { EngineExt, EngineReaction } from '../messages/message'
 import { type EnginePeer, toUiPeer } from '../peers/peer'
 import { type MessageUpdate, onMessageUpdate, setReadDates } from './events'
 
-/** The service's updates that the interface acts on itself, by their header. */
-export const UpdateHeaderKey = {
-  MESSAGE_SEEN_BY_ME: 18,
-  MESSAGE_READ: 19,
-  MESSAGE_SEEN: 20,
-  MESSAGE_READ_BY_ME: 50,
-  MESSAGE_RECEIVED: 54,
-  MESSAGE_ARCHIVE: 60,
-  PARAMETER_CHANGED: 131,
-  MESSAGE_CONTENT_CHANGED: 162,
-  MESSAGE_EXT_CHANGED: 168,
-  REACTIONS_UPDATE: 222,
-  MESSAGE_UNARCHIVE: 248,
-  BRAND_CONFIG: 3473,
-} as const
-
-const OURS = new RegExp(`"headerKey":(?:${Object.values(UpdateHeaderKey).join('|')})\\D`)
+/** The updates on which the interface acts itself. */
+const OURS = withHeader([
+  UpdateHeaderKey.MESSAGE_SEEN_BY_ME,
+  UpdateHeaderKey.MESSAGE_READ,
+  UpdateHeaderKey.MESSAGE_SEEN,
+  UpdateHeaderKey.MESSAGE_READ_BY_ME,
+  UpdateHeaderKey.MESSAGE_RECEIVED,
+  UpdateHeaderKey.MESSAGE_ARCHIVE,
+  UpdateHeaderKey.PARAMETER_CHANGED,
+  UpdateHeaderKey.MESSAGE_CONTENT_CHANGED,
+  UpdateHeaderKey.MESSAGE_EXT_CHANGED,
+  UpdateHeaderKey.REACTIONS_UPDATE,
+  UpdateHeaderKey.MESSAGE_UNARCHIVE,
+  UpdateHeaderKey.BRAND_CONFIG,
+])
 
 interface Update {
   headerKey: number

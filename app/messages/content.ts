@@ -9,6 +9,7 @@ import type {
   JsUserContent,
 } from '../../api'
 import { Api } from '../../api'
+import { ContentHeader, DocumentHeader, ServiceHeader } from '../../api/headers'
 import { list, number, textOrNull as optional, record, text } from '../../api/read'
 import { formatFileSize, formatText, getMessages } from '../texts'
 import { readJsonMessage } from './json'
@@ -113,16 +114,16 @@ const texts = (value: unknown): string[] => list(value).map(text)
 /** Throws for a content that can't be read. */
 export function toUiContent(content: EngineContent, look: Lookup, sending?: SendingInfo): UiContent {
   switch (content.header) {
-    case 1:
+    case ContentHeader.TEXT:
       return toText(content)
-    case 2:
+    case ContentHeader.SERVICE:
       if (!sending) throw new Error('Cannot convert service message without accessing sending info')
       return toService(content, look, sending)
-    case 3:
+    case ContentHeader.DOCUMENT:
       return toDocument(content, look)
-    case 4:
+    case ContentHeader.JSON:
       return toItem(content.compress ? unpackText(text(content.rawBytes)) : text(content.rawJson))
-    case 6:
+    case ContentHeader.STICKER:
       return toSticker(content, look)
     default:
       return { content: 'unsupported' }
@@ -196,24 +197,23 @@ const toPostImages = (images: Record<string, unknown>): Record<string, PostImage
   )
 
 const SERVICE_TEXTS: Record<number, string> = {
-  1: 'userInvited',
-  2: 'userKicked',
-  3: 'userLeft',
-  4: 'groupCreated',
-  5: 'changedTitle',
-  6: 'changedAvatar',
-  7: 'act',
-  8: 'contactRegistered',
-  9: 'act',
-  16: 'act',
-  17: 'userJoined',
-  18: 'act',
-  19: 'changedAbout',
-  20: 'act',
-  21: 'act',
-  22: 'changedExt',
+  [ServiceHeader.USER_INVITED]: 'userInvited',
+  [ServiceHeader.USER_KICKED]: 'userKicked',
+  [ServiceHeader.USER_LEFT]: 'userLeft',
+  [ServiceHeader.GROUP_CREATED]: 'groupCreated',
+  [ServiceHeader.CHANGED_TITLE]: 'changedTitle',
+  [ServiceHeader.CHANGED_AVATAR]: 'changedAvatar',
+  [ServiceHeader.ACT]: 'act',
+  [ServiceHeader.CONTACT_REGISTERED]: 'contactRegistered',
+  [ServiceHeader.PHONE_MISSED]: 'act',
+  [ServiceHeader.PHONE_CALL]: 'act',
+  [ServiceHeader.USER_JOINED]: 'userJoined',
+  [ServiceHeader.CHANGED_TOPIC]: 'act',
+  [ServiceHeader.CHANGED_ABOUT]: 'changedAbout',
+  [ServiceHeader.CHAT_ARCHIVED]: 'act',
+  [ServiceHeader.CHAT_RESTORED]: 'act',
+  [ServiceHeader.CHANGED_EXT]: 'changedExt',
 }
-const ACT = 7
 
 function toService({ ext }: EngineContent, look: Lookup, { peer, senderId }: SendingInfo): UiContent {
   const event = record(ext)
@@ -229,7 +229,7 @@ function toService({ ext }: EngineContent, look: Lookup, { peer, senderId }: Sen
     about: text(event.about),
     type: type ? (getMessages()[`groupTypes.${type}.title`] ?? '') : '',
   })
-  if (header !== ACT) return { content: 'service', text: line }
+  if (header !== ServiceHeader.ACT) return { content: 'service', text: line }
   return {
     content: 'servicegroupact',
     text: line,
@@ -240,7 +240,7 @@ function toService({ ext }: EngineContent, look: Lookup, { peer, senderId }: Sen
   }
 }
 
-const KNOWN_EXTENSIONS = [1, 2, 3, 6, 7]
+const KNOWN_EXTENSIONS: readonly number[] = Object.values(DocumentHeader)
 /** With these in a name, "photo…gpj.exe" reads as "photoexe.jpg". */
 const TURNING_MARKS = /[\u202a-\u202e\u2066-\u2069]/g
 

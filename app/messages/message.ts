@@ -1,4 +1,5 @@
 import { Api, type PlaceholderColor } from '../../api'
+import { ValueHeader } from '../../api/headers'
 import { type EnginePeer, toUiPeer, type UiPeer, userPeer } from '../peers/peer'
 import { clockDigits } from '../texts'
 import { type EngineContent, type Long, toUiContent, type UiContent } from './content'
@@ -233,13 +234,13 @@ export const decodeExt = (ext: EngineExt | null | undefined): UiExt | null =>
 
 function decodeValue(value: { header: number; [field: string]: unknown } | undefined): string | UiExt | null {
   switch (value?.header) {
-    case 1:
+    case ValueHeader.STRING:
       return String(value.text ?? '')
-    case 2:
+    case ValueHeader.BOOL:
       return value.value ? 'true' : 'false'
-    case 4:
+    case ValueHeader.LONG:
       return String((value.value as Long | null) ?? 0)
-    case 7:
+    case ValueHeader.MAP:
       return decodeExt(value as unknown as EngineExt)
     default:
       return null

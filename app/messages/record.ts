@@ -1,4 +1,5 @@
 import { parseJson } from '../../api/exact-json'
+import { ContentHeader, DocumentHeader, ValueHeader } from '../../api/headers'
 import type { EnginePeer } from '../peers/peer'
 import type { EngineContent, Long } from './content'
 import type { EngineExt, EngineReaction, MessageRow, MessageState } from './message'
@@ -49,8 +50,7 @@ interface MessageRecord {
 
 const STATES: readonly string[] = ['pending', 'sent', 'received', 'read', 'error']
 
-const DOCUMENT = 3
-const UNSUPPORTED: EngineContent = { header: 5 }
+const UNSUPPORTED: EngineContent = { header: ContentHeader.UNSUPPORTED }
 
 /** Throws for a text that holds no message. */
 export function rowFromRecord(json: string, peer: EnginePeer): MessageRow {
@@ -76,13 +76,11 @@ export function rowFromRecord(json: string, peer: EnginePeer): MessageRow {
   }
 }
 
-const LONG = 4
-
 /** The service puts the receiver among the settings; until then the own message says it elsewhere. */
 function settingsOf({ ext, receiverUserId }: MessageRecord): EngineExt | null {
   const items = ext?.items ?? []
   if (!receiverUserId || items.some(({ key }) => key === 'receiver-id')) return ext ?? null
-  return { ...ext, items: [...items, { key: 'receiver-id', value: { header: LONG, value: String(receiverUserId) } }] }
+  return { ...ext, items: [...items, { key: 'receiver-id', value: { header: ValueHeader.LONG, value: String(receiverUserId) } }] }
 }
 
 function quoteFromRecord(quote: NonNullable<MessageRecord['quote']>): MessageRow['quotedMessage'] {
@@ -104,13 +102,18 @@ function contentFromRecord(content: ContentRecord | null | undefined): EngineCon
 }
 
 /** Media types of the files that are shown as more than a file, with the kind that the service names them by. */
-const KINDS: Record<string, number> = { 'image/jpeg': 1, 'video/mp4': 2, 'audio/mp3': 3, 'image/gif': 6 }
+const KINDS: Record<string, number> = {
+  'image/jpeg': DocumentHeader.PHOTO,
+  'video/mp4': DocumentHeader.VIDEO,
+  'audio/mp3': DocumentHeader.VOICE,
+  'image/gif': DocumentHeader.ANIMATION,
+}
 
 /** The same form that the file will have once it is on the server. */
 function documentOnItsWay({ fileName, fileSize, mimeType, fastThumb, caption, w, h, duration }: LocalDocument): EngineContent {
   const kind = KINDS[mimeType ?? '']
   return {
-    header: DOCUMENT,
+    header: ContentHeader.DOCUMENT,
     fileId: '0',
     accessHash: '0',
     fileSize,

@@ -1,4 +1,5 @@
 import { Api } from '../../api'
+import { ContentHeader } from '../../api/headers'
 import { follow, followEach, type Store, useSelected } from '../state'
 import { followMessages } from './follow'
 import type { MessageRow } from './message'
@@ -11,8 +12,6 @@ export interface ThreadCount {
 }
 
 const NONE: ThreadCount = { messages: 0, unseen: 0, files: 0 }
-const SERVICE = 2
-const DOCUMENT = 3
 
 /**
  * Something that is counted from everything written under the items of a group, by the group's key: `read` says what one message adds, and
@@ -34,9 +33,9 @@ export const followDiscussed = <Part, Value>(
 export const threadCounts = followDiscussed(
   ({ parentId, isSeenByMe, senderUid, message }) =>
     // The service's own notes on a change are nothing that anybody wrote.
-    message.header === SERVICE
+    message.header === ContentHeader.SERVICE
       ? undefined
-      : { item: parentId!, isUnseen: !isSeenByMe && senderUid !== Api.getUid(), isFile: message.header === DOCUMENT },
+      : { item: parentId!, isUnseen: !isSeenByMe && senderUid !== Api.getUid(), isFile: message.header === ContentHeader.DOCUMENT },
   (parts) => {
     const counts: Record<string, ThreadCount> = {}
     for (const { item, isUnseen, isFile } of parts) {

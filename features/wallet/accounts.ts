@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Api, type JsError, type JsWalletAccount } from '../../api'
+import { UpdateHeaderKey } from '../../api/headers'
 import { openDatabase } from '../../app/storage/database'
 import { decimalText, getLanguage, getMessages, LANGUAGE_LOCALES, localizeDigits, nameOf } from '../../app/texts'
 import { useUpdates } from '../../ui/kit/hooks/updates'
@@ -8,7 +9,6 @@ import { queryClient } from '../../ui/kit/query'
 export const ACTIONS = ['receive', 'withdraw', 'transfer', 'transferByQrCode', 'charge'] as const
 export type WalletAction = (typeof ACTIONS)[number]
 
-export const WALLET_CHANGED = 159
 const MONEY = ['getWalletAccounts', 'getWalletTransactions', 'getVouchers']
 
 /** After money has moved, whatever shows it asks again. */
@@ -35,7 +35,7 @@ export const setAllWallets = (accounts: readonly JsWalletAccount[]): Promise<voi
 
 /** The own accounts, the default one first. Until the service has answered they are those of the last time. */
 export function useAccounts() {
-  useUpdates({ [WALLET_CHANGED]: refreshWallet })
+  useUpdates({ [UpdateHeaderKey.WALLET_CHANGED]: refreshWallet })
   const stored = useQuery({ queryKey: ['storedWallets'], queryFn: getAllWallets })
   const { data, error, isPending, refetch } = useQuery({
     queryKey: ['getWalletAccounts'],

@@ -1,10 +1,11 @@
 import { useEffect } from 'react'
 import type { JsWalletAccount } from '../../api'
+import { UpdateHeaderKey } from '../../api/headers'
 import { useOnline } from '../../app/account/online'
 import { onHost } from '../../app/host'
 import { openModal } from '../../app/modals'
 import { useUpdates } from '../../ui/kit/hooks/updates'
-import { refreshWallet, WALLET_CHANGED } from './accounts'
+import { refreshWallet } from './accounts'
 import { greetCharge } from './charges'
 import { checkPayments, loadPayments } from './payments'
 
@@ -15,7 +16,7 @@ export default function WalletWatch() {
   useEffect(() => {
     if (isOnline) void checkPayments()
   }, [isOnline])
-  useUpdates({ [WALLET_CHANGED]: ({ accounts }) => greetCharge((accounts ?? []) as readonly JsWalletAccount[]) })
+  useUpdates({ [UpdateHeaderKey.WALLET_CHANGED]: ({ accounts }) => greetCharge((accounts ?? []) as readonly JsWalletAccount[]) })
   useEffect(
     () =>
       // The payment page leads back to the desktop program: time to look at the wallet.

@@ -1,4 +1,5 @@
 import { Api } from '../../../api'
+import { ContentHeader } from '../../../api/headers'
 import { decodeExt, type MessageRow } from '../../../app/messages/message'
 import { followDiscussed } from '../../../app/messages/threads'
 import { useStore } from '../../../app/state'
@@ -17,12 +18,9 @@ export interface Unseen {
   byEntry: ReadonlyMap<string, number>
 }
 
-const SERVICE = 2
-const ITEM = 4
-
 /** What somebody else wrote and the own user has not seen; items and notices of changes are no talk. */
 export const unseenTalk = ({ parentId, senderUid, isSeenByMe, message, ext }: MessageRow, ownId: number): Talk | undefined =>
-  !parentId || isSeenByMe || senderUid === ownId || message.header === SERVICE || message.header === ITEM
+  !parentId || isSeenByMe || senderUid === ownId || message.header === ContentHeader.SERVICE || message.header === ContentHeader.JSON
     ? undefined
     : { item: parentId, sender: senderUid, isPublic: decodeExt(ext)?.['is-public'] === 'true' }
 

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroupAdminSettings } from '../../../api'
+import { UpdateHeaderKey } from '../../../api/headers'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SwitchField } from '../../kit/components/fields/choices'
@@ -22,8 +23,6 @@ const FLAGS = [
   'stopMembersSendMessage',
   'stopMembersSendFile',
 ] as const satisfies readonly (keyof JsGroupAdminSettings)[]
-
-const GROUP_PERMISSIONS_CHANGED = 2663
 
 const MOST_ROUNDS = 3
 
@@ -47,7 +46,7 @@ export function DialogManagementModalPermissionsBody({ gid, onDone }: { gid: num
   const queryKey = ['GROUP_PERMISSION', gid]
   const { data, isError, refetch } = useQuery({ queryKey, queryFn: () => Api.loadGroupPermission(gid), staleTime: 0 })
   // Another administrator settles them at the same time.
-  useUpdates({ [GROUP_PERMISSIONS_CHANGED]: ({ groupId }) => groupId === gid && void refetch() })
+  useUpdates({ [UpdateHeaderKey.GROUP_PERMISSIONS_CHANGED]: ({ groupId }) => groupId === gid && void refetch() })
   if (data)
     return (
       <Flags
