@@ -51,7 +51,7 @@ const clockGap = () => Date.now() - performance.now()
  * The service's time, second by second. In many browsers the page's count stands still while the computer sleeps. After a sleep the own
  * presence is told to the service at once: it comes back with the time, as it does every minute.
  */
-const SecondsStore = follow<number>(
+export const ServiceSecondsStore = follow<number>(
   (deliver) => {
     let ahead = clockGap()
     let timer: ReturnType<typeof setTimeout>
@@ -73,11 +73,9 @@ const SecondsStore = follow<number>(
 )
 const inSeconds = (time: number) => Math.floor(time / SECOND) * SECOND
 
-export const useServiceNow = (): number => useStore(SecondsStore)
+export const useServiceNow = (): number => useStore(ServiceSecondsStore)
 /** Whether a time has come. Null never does. */
-export const useIsPast = (time: number | null): boolean => useSelected(SecondsStore, (now) => time !== null && now >= time)
+export const useIsPast = (time: number | null): boolean => useSelected(ServiceSecondsStore, (now) => time !== null && now >= time)
 
-/** The same outside of components. */
-export const ServiceSecondsStore = SecondsStore
 /** Whether the service has told its time since this page was opened. Until then it is a guess, by which nothing may end. */
 export const isServiceTimeKnown = (): boolean => start !== null

@@ -59,16 +59,6 @@ async function start(): Promise<void> {
   if (Root) createRoot(document.getElementById('tavrune-web-app')!).render(<Root />)
 }
 
-/** An earlier version kept downloads where nobody finds them. */
-async function removeOldDownloads(): Promise<void> {
-  try {
-    const files = await navigator.storage.getDirectory()
-    await files.removeEntry('downloads', { recursive: true })
-  } catch {
-    // There are none, or this browser has no such place.
-  }
-}
-
 /** Tells stylesheets how wide a scrollbar is here. */
 function measureScrollbar(): void {
   const box = document.createElement('div')
@@ -100,8 +90,5 @@ function registerServiceWorker(): void {
 reportLoadTimings()
 initCrashReporting()
 registerServiceWorker()
-whenIdle(() => {
-  void removeOldDownloads()
-  measureScrollbar()
-})
+whenIdle(measureScrollbar)
 start().catch(showFailure)

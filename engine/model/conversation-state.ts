@@ -15,7 +15,7 @@ export interface ConversationState {
   readonly outReceiveDate: number
   /** The latest own message that the service confirmed. */
   readonly lastSentDate: number
-  /** Deleted messages that the unread count holds no longer. A start after a sudden end hears of their deletion again. */
+  /** Deleted messages that the unread count holds no longer. Their deletion may be told again, also to a start after a sudden end. */
   readonly uncounted: readonly bigint[]
   /** Others' messages that came while somebody had the conversation open: how many, from which date on. They count when he leaves. */
   readonly heldBack: number
@@ -52,14 +52,13 @@ const Stored = struct('ConversationState', {
   outReceiveDate: ms(8),
   lastSentDate: ms(9),
   uncounted: list(i64(10)),
-  // States from before there were these two have none.
-  heldBack: i32(11).opt,
-  heldFrom: ms(12).opt,
+  heldBack: i32(11),
+  heldFrom: ms(12),
 })
 export const encodeConversationState = (state: ConversationState): Uint8Array =>
   encode(Stored, Stored({ ...state, peer: storePeer(state.peer) }))
 export function decodeConversationState(bytes: Uint8Array): ConversationState {
-  const { $: _, peer, heldBack = 0, heldFrom = 0, ...state } = decode(Stored, bytes)
+  const { $: _, peer, ...state } = decode(Stored, bytes)
   const uncounted = state.uncounted.length > 0 ? state.uncounted : NONE_UNCOUNTED
-  return { ...state, peer: restorePeer(peer), uncounted, heldBack, heldFrom }
+  return { ...state, peer: restorePeer(peer), uncounted }
 }

@@ -39,8 +39,6 @@ export class Chats {
   private readonly threads = new Set<Thread>()
   /** Deleted since the start. */
   private readonly gone = new Set<string>()
-  /** Those whose deletion the unread count has heard of, so that one told twice counts once. */
-  private readonly settled = new Set<string>()
   /** Told as new since the start, so that a message told twice counts once. */
   private readonly told = new Set<string>()
   /** The service's numbers: of own messages by their ids, and of this device's emptyings under way, by conversation. */
@@ -52,7 +50,11 @@ export class Chats {
   /** Others' messages up to these dates were counted before this start, or by the service. */
   private readonly counted = new Map<bigint, number>()
 
-  constructor(private readonly provider: JsStorageProvider) {
+  /** `onUnread` hears of each conversation's unread count: it stands here, and the list of conversations shows it. */
+  constructor(
+    private readonly provider: JsStorageProvider,
+    private readonly onUnread: (peer: Peer, count: number) => void,
+  ) {
     const entity = { id: ({ peer }: ConversationState) => uniqueId(peer), encode: encodeConversationState, decode: decodeConversationState }
     this.states = provider.keyValueEngine('chat_states', entity, (id) => newConversationState(peerFromUniqueId(id)))
     this.models = new ViewModelCollection(this.states, makeConversationVM)
@@ -89,10 +91,7 @@ export class Chats {
   }
 
   put(peer: Peer, messages: readonly Message[]): void {
-    for (const { rid } of messages) {
-      this.gone.delete(keyOf(peer, rid))
-      this.settled.delete(keyOf(peer, rid))
-    }
+    for (const { rid } of messages) this.gone.delete(keyOf(peer, rid))
     this.list(peer).addOrUpdateItems(messages)
     this.inThreads(peer, ({ list, parentId }) => {
       list.addOrUpdateItems(messages.filter((message) => message.parentId === parentId))
@@ -104,12 +103,6 @@ export class Chats {
 
   isGone(peer: Peer, rid: bigint): boolean {
     return this.gone.has(keyOf(peer, rid))
-  }
-  settle(peer: Peer, rids: readonly bigint[]): void {
-    for (const rid of rids) this.settled.add(keyOf(peer, rid))
-  }
-  isSettled(peer: Peer, rid: bigint): boolean {
-    return this.settled.has(keyOf(peer, rid))
   }
 
   noteTold(peer: Peer, messages: readonly Pick<Message, 'rid'>[]): void {
@@ -186,6 +179,7 @@ export class Chats {
     // What was stored before the first change of this run.
     this.noteCounted(peer, this.countedUpTo(peer))
     this.states.addOrUpdateItem({ ...state, ...changes })
+    if (changes.unreadCount !== undefined && changes.unreadCount !== state.unreadCount) this.onUnread(peer, changes.unreadCount)
     return true
   }
 

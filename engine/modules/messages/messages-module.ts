@@ -3,7 +3,7 @@ import { localContent, uploadedContent } from '../../model/content/document'
 import type { LocalDocument } from '../../model/content/local-document'
 import { createTextContent } from '../../model/content/text'
 import type { Group } from '../../model/group'
-import type { Message } from '../../model/message'
+import { isOnServer, type Message } from '../../model/message'
 import { type Peer, peerFromUniqueId, peerToApi, uniqueId } from '../../model/peer'
 import type { User } from '../../model/user'
 import type { ActorHandle } from '../../runtime/actors/system'
@@ -16,6 +16,10 @@ import * as updates from '../../schema/updates'
 import { CoreModule } from '../container/core-module'
 import type { Modules } from '../container/modules'
 import type { Update } from '../container/update'
+import { applyMessageUpdate } from './applied/apply'
+import { Counters } from './applied/counters'
+import { messageFromUpdate, onNewMessage } from './applied/incoming'
+import { countHeldBack, markAsRead } from './applied/receipts'
 import { Chats } from './chats'
 import { CursorActor, type CursorMessage } from './cursors/cursor-actor'
 import { CURSORS, type QueueMessage, RidQueueActor, waitingDeletions } from './cursors/rid-queue'
@@ -27,10 +31,6 @@ import { HistoryActor, type HistoryMessage } from './history/history-actor'
 import { loadNewest, loadOne } from './history/load-page'
 import { databaseLoadStore, type HistoryFilter, type LoadStore, memoryLoadStore } from './history/load-store'
 import { mentionsIn } from './mentions'
-import { applyMessageUpdate } from './router/apply'
-import { Counters } from './router/counters'
-import { messageFromUpdate, onNewMessage } from './router/incoming'
-import { countHeldBack, markAsRead } from './router/receipts'
 import { type NewMessage, SenderActor, type SenderMessage } from './sender/sender-actor'
 
 const OPEN_CHAT = 'open_chat'
@@ -66,7 +66,7 @@ export class MessagesModule extends CoreModule {
 
   constructor(modules: Modules) {
     super(modules)
-    this.chats = new Chats(modules.provider)
+    this.chats = new Chats(modules.provider, (peer, count) => this.dialogs.onUnread(peer, count))
     this.dialogs = new DialogList(modules)
     this.counters = new Counters(modules)
     this.archivedDialogs = new ArchivedDialogs(modules)
@@ -292,7 +292,10 @@ export class MessagesModule extends CoreModule {
 
   /** What the list shows of a conversation, when the interface knows better. */
   dialogLastMessage(peer: Peer, message: Message, unreadCount: number): void {
-    this.later(() => this.dialogs.onMessage(peer, message, unreadCount < 0 ? undefined : unreadCount, true))
+    this.later(() => {
+      if (unreadCount >= 0) this.chats.change(peer, { unreadCount })
+      if (isOnServer(message)) this.dialogs.onMessage(peer, message, true)
+    })
   }
   onMentionChanged(peer: Peer, mentioned: boolean): void {
     this.later(() => this.dialogs.setMentioned(peer, mentioned))
@@ -382,7 +385,7 @@ export class MessagesModule extends CoreModule {
     const top = this.dialogs.get(peer)
     if (!top || !gone.includes(top.rid)) return
     const next = this.chats.newestSent(peer)
-    if (next && !gone.includes(next.rid)) this.dialogs.onMessage(peer, next, undefined, true)
+    if (next && !gone.includes(next.rid)) this.dialogs.onMessage(peer, next, true)
     // Memory may have gaps; the service knows.
     void this.askForTop(peer)
   }
@@ -395,14 +398,19 @@ export class MessagesModule extends CoreModule {
       if (this.dialogs.get(peer)?.rid !== shown) return
       // Some may have been deleted since it answered.
       const newest = messages.find(({ rid }) => !this.chats.isGone(peer, rid))
-      if (newest) this.dialogs.onMessage(peer, newest, undefined, true)
-      else if (messages.length === 0) this.dialogs.clear(peer)
+      if (newest) this.dialogs.onMessage(peer, newest, true)
+      else if (messages.length === 0) this.clearTop(peer)
     } catch (failure) {
       logWarning('Messages', `The last message of a chat did not load: ${asError(failure).message}`)
       // Of a group that one was removed from the service tells nothing more, and what was refused isn't on its way.
       const top = this.dialogs.get(peer)
-      if (top?.rid === shown && top?.pending) this.dialogs.clear(peer)
+      if (top?.rid === shown && top?.pending) this.clearTop(peer)
     }
+  }
+
+  private clearTop(peer: Peer): void {
+    this.chats.change(peer, { unreadCount: 0 })
+    this.dialogs.clear(peer)
   }
 
   // ---- Small steps

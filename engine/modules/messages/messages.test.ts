@@ -1,7 +1,10 @@
 import { describe, expect, test, vi } from 'vitest'
+import type { Content } from '../../model/content/content'
 import { contentFromJson } from '../../model/content/create-json'
 import { localPhoto } from '../../model/content/local-document'
+import { createTextContent } from '../../model/content/text'
 import { ownMessageState } from '../../model/dialog'
+import { makeMessage } from '../../model/message'
 import { type Peer as ChatPeer, groupPeer, userPeer } from '../../model/peer'
 import {
   CreateGroup,
@@ -129,6 +132,10 @@ describe('a message', () => {
     sara.modules.messages.sendMessage(toDaniel, 'refused', null)
     await pass()
     expect(sara.kinds()).toEqual(['messagesend', 'messageerror'])
+    expect(topOf(sara, toDaniel)).toMatchObject({ text: before, pending: false })
+    // Also when the interface has nothing newer.
+    sara.modules.messages.dialogLastMessage(toDaniel, sara.modules.messages.list(toDaniel).head()!, -1)
+    await pass()
     expect(topOf(sara, toDaniel)).toMatchObject({ text: before, pending: false })
   })
 
@@ -300,6 +307,24 @@ describe('deleting', () => {
     expect(topOf(sara, toDaniel)).toMatchObject({ text: 'question', unreadCount: 1 })
     expect(sara.kinds().at(-1)).toBe('messagedelete')
     expect(textsOf(daniel, toSara)).toEqual(['question'])
+  })
+
+  test('an own message between unread ones leaves their count alone on a device that has just started', async () => {
+    const { sara, daniel, toDaniel, toSara } = await here.pair()
+    const phone = await here.join(SARA)
+    const write = async (from: Person, to: ChatPeer, text: string) => {
+      from.modules.messages.sendMessage(to, text, null)
+      await pass()
+    }
+    for (const text of ['one', 'two']) await write(daniel, toSara, text)
+    await write(phone, toDaniel, 'mine')
+    const mine = lastRid(phone, toDaniel)
+    await write(daniel, toSara, 'three')
+    sara.restart()
+    await pass()
+    phone.modules.messages.deleteMessage(toDaniel, [mine], true)
+    await pass()
+    expect([sara, phone].map((person) => topOf(person, toDaniel).unreadCount)).toEqual([3, 3])
   })
 
   test('for oneself and for everybody stay apart over a restart', async () => {
@@ -571,6 +596,18 @@ describe('the list of chats', () => {
     await pass(2000)
     expect(topOf(daniel, groupPeer(gid)).childUnreadCount).toBe(0)
     expect(total()).toBe(before! - topOf(daniel, groupPeer(child)).unreadCount)
+  })
+
+  test('goes on with what the service has, although the own clock is fast', async () => {
+    const { sara, toDaniel } = await here.pair()
+    const { dialogs } = sara.modules.messages
+    const now = here.clock.now()
+    const message = (after: number, content: Content) =>
+      makeMessage({ rid: BigInt(after), date: now + after, senderId: toDaniel.peerId, messageState: 'UNKNOWN', content })
+    dialogs.onPending(toDaniel, { rid: 9n, date: now + 600_000, content: createTextContent('mine', null, []) })
+    dialogs.onMessage(toDaniel, message(1000, { kind: 'serviceUserLeft' } as Content))
+    dialogs.onMessage(toDaniel, message(2000, createTextContent('news', null, [])))
+    expect(topOf(sara, toDaniel).text).toBe('news')
   })
 
   test('is loaded ten at a time at the first start, also over a failure, and never again', async () => {

@@ -24,22 +24,15 @@ export function onMessagesDeleted(modules: Modules, peer: Peer, rids: readonly b
 
   // Own messages never count as unread. Whose a message was is known from memory, or else from the list of conversations.
   const isOwn = (rid: bigint, index: number) => (found[index]?.senderId ?? (top?.rid === rid ? top.senderId : 0)) === me
-  const isCounted = (rid: bigint, index: number) =>
-    !chats.isSettled(peer, rid) && !state.uncounted.includes(rid) && !found[index]?.archived && !isOwn(rid, index)
+  const isCounted = (rid: bigint, index: number) => !state.uncounted.includes(rid) && !found[index]?.archived && !isOwn(rid, index)
   const unread = rids.filter((rid, index) => isCounted(rid, index) && dateAt(index) > state.inReadDate)
   // Those that came while the conversation was open aren't in the count yet.
   const held = Math.min(state.heldBack, unread.filter((rid) => dateAt(rids.indexOf(rid)) >= state.heldFrom).length)
   const unreadCount = Math.max(0, state.unreadCount - (unread.length - held))
   chats.remove(peer, rids)
-  // A page of history tells neither the date of what is missing, nor whether the count holds it. That comes with the deletion itself.
-  chats.settle(
-    peer,
-    rids.filter((_, index) => dateAt(index) > 0),
-  )
   // In one record with the count, so that both are stored or neither.
   const uncounted = [...unread, ...state.uncounted].slice(0, Math.max(unread.length, UNCOUNTED_KEPT))
   chats.change(peer, { unreadCount, heldBack: state.heldBack - held, ...(unread.length > 0 && { uncounted }) })
-  dialogs.setUnread(peer, unreadCount)
   modules.messages.replaceTop(peer, rids)
   const mentionsMe = found.some((message) => message?.content.kind === 'text' && message.content.mentions.includes(me))
   modules.notifications.onMessagesDeleted(peer, rids, mentionsMe)
@@ -56,9 +49,7 @@ export function onMessagesArchived(modules: Modules, peer: Peer, rids: readonly 
   )
   // Archived messages don't count as unread.
   const unread = moved.filter(({ senderId, sortDate }) => senderId !== modules.auth.myUid && sortDate > inReadDate).length
-  const count = Math.max(0, unreadCount + (archived ? -unread : unread))
-  chats.change(peer, { unreadCount: count })
-  dialogs.setUnread(peer, count)
+  chats.change(peer, { unreadCount: Math.max(0, unreadCount + (archived ? -unread : unread)) })
   // Archived messages aren't shown in the list. One that was taken out again may be the newest.
   const top = dialogs.get(peer)
   if (archived) modules.messages.replaceTop(peer, rids)

@@ -82,7 +82,7 @@ export function onNewMessage(modules: Modules, peer: Peer, messages: readonly Me
   // "Somebody left" doesn't move a conversation up in the list. The message before it decides the place.
   const lifting = fresh.filter(({ content }) => !summarize(content).silent)
   if (lifting.length > 0 && !lifting.includes(newest)) dialogs.onMessage(peer, newestOf(lifting))
-  dialogs.onMessage(peer, newest, state.unreadCount + counted)
+  dialogs.onMessage(peer, newest)
   for (const { content } of fresh) loadJsonMembers(modules, content)
   for (const message of others) modules.notifications.notify(notificationOf(modules, peer, message))
   logDebug(TAG, `OnNewMessage processed successfully. peer : ${peer.peerId}`)

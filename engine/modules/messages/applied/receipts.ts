@@ -25,26 +25,22 @@ export function onMessageReceived(modules: Modules, peer: Peer, date: number): v
 
 /** The own user has read up to this date, on any device. */
 export function onMessageReadByMe(modules: Modules, peer: Peer, date: number, unreadCount: number): void {
-  const { chats, dialogs } = modules.messages
+  const { chats } = modules.messages
   if (chats.state(peer).inReadDate > date) return
-  const count = Math.max(unreadCount, 0)
-  chats.change(peer, { unreadCount: count, inReadDate: date, uncounted: NONE_UNCOUNTED, heldBack: 0 })
-  dialogs.setUnread(peer, count)
+  chats.change(peer, { unreadCount: Math.max(unreadCount, 0), inReadDate: date, uncounted: NONE_UNCOUNTED, heldBack: 0 })
   modules.notifications.onMessagesRead(peer, date)
 }
 
 /** What came while somebody had the conversation open, and he hasn't read by now or before he left, is unread. */
 export function countHeldBack(modules: Modules, peer: Peer): void {
-  const { chats, dialogs } = modules.messages
+  const { chats } = modules.messages
   const { unreadCount, heldBack } = chats.state(peer)
-  if (heldBack === 0) return
-  chats.change(peer, { unreadCount: unreadCount + heldBack, heldBack: 0 })
-  dialogs.setUnread(peer, unreadCount + heldBack)
+  if (heldBack > 0) chats.change(peer, { unreadCount: unreadCount + heldBack, heldBack: 0 })
 }
 
 /** The own user reads here. Without a date: everything. `unreadCount` is what the screen still had below; newer ones may be on their way to it. */
 export function markAsRead(modules: Modules, peer: Peer, date: number, unreadCount: number) {
-  const { chats, dialogs } = modules.messages
+  const { chats } = modules.messages
   const state = chats.state(peer)
   // With a clock that runs ahead, messages that aren't written yet would count as read.
   const newest = Math.max(state.inMaxMessageDate, newestDate(modules, peer))
@@ -56,7 +52,6 @@ export function markAsRead(modules: Modules, peer: Peer, date: number, unreadCou
   chats.change(peer, { unreadCount: left, inReadDate, heldBack: 0 })
   logDebug(TAG, 'ReadActor send MarkRead')
   modules.messages.read.send({ type: 'Mark', peer, date: inReadDate })
-  dialogs.setUnread(peer, left)
   modules.notifications.onMessagesRead(peer, inReadDate)
 }
 
@@ -99,13 +94,12 @@ export function onSeen(modules: Modules, peer: Peer, rids: readonly bigint[], da
 
 /** The service's own count of what is unread, for all conversations. */
 export function onChatGroupsChanged(modules: Modules, groups: readonly DialogGroup[]): void {
-  const { chats, dialogs } = modules.messages
+  const { chats } = modules.messages
   for (const { peer: apiPeer, counter, date } of groups.flatMap((group) => group.dialogs)) {
     const peer = peerFromApi(apiPeer)
     const { unreadCount, inMaxMessageDate } = chats.state(peer)
     const count = modules.messages.isLookedAt(peer) ? unreadCount : counter
     chats.change(peer, { unreadCount: count, inMaxMessageDate: Math.max(inMaxMessageDate, date), uncounted: NONE_UNCOUNTED })
-    dialogs.setUnread(peer, count)
   }
 }
 
@@ -121,9 +115,9 @@ export function onDialogsLoaded(modules: Modules, loaded: readonly LoadedDialog[
     // Messages that came after the page was made aren't in its count.
     const since = chats.list(peer).ordered.filter(({ senderId, sortDate }) => senderId !== me && sortDate > date)
     const unreadCount = unreadThen + since.length
-    dialogs.setUnread(peer, unreadCount)
     chats.change(peer, {
-      ...(unreadCount > 0 && { unreadCount, inMaxMessageDate: Math.max(date, state.inMaxMessageDate) }),
+      unreadCount,
+      ...(unreadCount > 0 && { inMaxMessageDate: Math.max(date, state.inMaxMessageDate) }),
       ...(isRead && { outReadDate: date }),
       ...((isRead || isReceived) && { outReceiveDate: date }),
       ...(readUpTo !== undefined && { inReadDate: readUpTo }),

@@ -8,7 +8,7 @@ import { bool, decode, encode, i64, list, of, struct } from '../../../schema/cod
 import { MessageDelete } from '../../../schema/updates'
 import { ModuleActor } from '../../container/module-actor'
 import type { Modules } from '../../container/modules'
-import { onMessagesDeleted } from '../router/changes'
+import { onMessagesDeleted } from '../applied/changes'
 
 const TAG = 'RidQueue'
 const MOST_AT_ONCE = 200

@@ -64,21 +64,21 @@ export class DialogList {
   }
 
   /**
-   * A message that may be the newest one of its conversation. `force` shows it in any case. Without a count the one shown stays. What
-   * is on its way gives place to any message of the service.
+   * A message that may be the newest one of its conversation. `force` shows it in any case. What is on its way gives place to any message
+   * of the service.
    */
-  onMessage(peer: Peer, message: Message, unreadCount?: number, force = false): void {
+  onMessage(peer: Peer, message: Message, force = false): void {
     const { rid, date, sortDate, senderId, content } = message
-    this.show(peer, { rid, date, sortDate, senderId, content, pending: false }, unreadCount, force)
+    this.show(peer, { rid, date, sortDate, senderId, content, pending: false }, force)
   }
 
   /** A message of the own user that is on its way. It stands just before its time, so that the service's date is never too old. */
-  onPending(peer: Peer, { rid, date, content }: { rid: bigint; date: number; content: Content }, unreadCount?: number): void {
+  onPending(peer: Peer, { rid, date, content }: { rid: bigint; date: number; content: Content }): void {
     const senderId = this.modules.auth.myUid
-    this.show(peer, { rid, date: date - 1, sortDate: date - 1, senderId, content, pending: true }, unreadCount, false)
+    this.show(peer, { rid, date: date - 1, sortDate: date - 1, senderId, content, pending: true }, false)
   }
 
-  private show(peer: Peer, top: TopMessage, unreadCount: number | undefined, force: boolean) {
+  private show(peer: Peer, top: TopMessage, force: boolean) {
     const description = this.describe(peer)
     if (!description) return logDebug(TAG, 'unknown peer desc')
     const known = this.get(peer)
@@ -86,12 +86,9 @@ export class DialogList {
     if (!known && summary.silent) return logDebug(TAG, 'is silent in')
     const mayReplace = force || (!top.pending && known?.pending)
     // Its own date: a child may have lifted it.
-    if (known && !mayReplace && known.originalEngineSort > top.sortDate) {
-      logDebug(TAG, 'too old')
-      return this.setUnread(peer, unreadCount)
-    }
+    if (known && !mayReplace && known.originalEngineSort > top.sortDate) return logDebug(TAG, 'too old')
     // The marks may have come before the conversation stood here.
-    const { outReadDate, outReceiveDate } = this.modules.messages.chats.state(peer)
+    const { unreadCount, outReadDate, outReceiveDate } = this.modules.messages.chats.state(peer)
     const dialog = makeDialog({
       peer,
       ...description,
@@ -100,8 +97,9 @@ export class DialogList {
       date: top.date,
       senderId: top.senderId,
       pending: top.pending,
-      sortDate: known && summary.silent ? known.originalEngineSort : top.sortDate,
-      unreadCount: unreadCount ?? known?.unreadCount ?? 0,
+      // What is on its way bears the date of this computer's clock, which may be fast.
+      sortDate: known && !known.pending && summary.silent ? known.originalEngineSort : top.sortDate,
+      unreadCount,
       mentioned: known?.mentioned ?? false,
       knownReadDate: raiseDate(known?.knownReadDate, outReadDate || undefined),
       knownReceiveDate: raiseDate(known?.knownReceiveDate, outReceiveDate || undefined),
@@ -112,7 +110,7 @@ export class DialogList {
   /** The message that is shown is gone and no other one is known. */
   clear(peer: Peer): void {
     const empty = { messageType: 'NONE', text: '', relatedUid: 0, date: 0, rid: 0n, senderId: 0 } as const
-    this.change(peer, { ...empty, unreadCount: 0, unseenCount: 0, mentioned: false, pending: false })
+    this.change(peer, { ...empty, unseenCount: 0, mentioned: false, pending: false })
   }
 
   remove(peer: Peer): void {
@@ -138,7 +136,8 @@ export class DialogList {
       if (!description) return []
       const knownReadDate = isRead ? values.date : undefined
       const knownReceiveDate = isRead || isReceived ? values.date : undefined
-      return makeDialog({ ...values, ...description, ...lineOf(summarize(content)), knownReadDate, knownReceiveDate })
+      const { unreadCount } = this.modules.messages.chats.state(values.peer)
+      return makeDialog({ ...values, unreadCount, ...description, ...lineOf(summarize(content)), knownReadDate, knownReceiveDate })
     })
     this.list.addOrUpdateItems(dialogs)
     this.modules.search.onDialogsChanged(dialogs)
@@ -149,10 +148,8 @@ export class DialogList {
     if (this.get(peer)?.rid === rid) this.change(peer, lineOf(summarize(content)))
   }
 
-  setUnread(peer: Peer, unreadCount: number | undefined): void {
-    const known = this.get(peer)
-    if (!known || unreadCount === undefined || known.unreadCount === unreadCount) return
-    this.change(peer, { unreadCount, mentioned: unreadCount > 0 && known.mentioned })
+  onUnread(peer: Peer, unreadCount: number): void {
+    this.change(peer, { unreadCount, ...(unreadCount === 0 && { mentioned: false }) })
   }
 
   setMentioned(peer: Peer, mentioned: boolean): void {

@@ -6,7 +6,7 @@ import { asError, logWarning } from '../../../runtime/log'
 import { type Dialog, DialogsCount, LoadDialogs } from '../../../schema'
 import { ModuleActor } from '../../container/module-actor'
 import { DEFAULT_OPTIMIZATIONS as optimizations } from '../../container/optimizations'
-import { onDialogsLoaded } from '../router/receipts'
+import { onDialogsLoaded } from '../applied/receipts'
 import type { LoadedDialog } from './dialog-list'
 
 const PAGE = 10
