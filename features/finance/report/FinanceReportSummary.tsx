@@ -68,7 +68,10 @@ export function FinanceReportSummary({ transactions, group }: { transactions: re
             )}
           >
             <dt className="text-sm text-typo-secondary first-letter:uppercase">{name}</dt>
-            <dd className={cx('truncate font-bold text-lg leading-6', color)} data-testid={`finance-total-${id}`}>
+            <dd
+              className={cx('truncate font-bold text-lg tabular-nums leading-6 rtl:tablet:min-w-44', color)}
+              data-testid={`finance-total-${id}`}
+            >
               <span dir="ltr">{amount}</span>&nbsp;<span className="font-normal text-sm">{text(currencyName(getCurrency(group)))}</span>
             </dd>
           </div>

@@ -206,7 +206,7 @@ function Row({ transaction, open }: { transaction: Transaction; open: RowsProps[
           )}
         </span>
       </span>
-      <span className="shrink-0 text-end">
+      <span className="min-w-24 shrink-0 text-end tabular-nums rtl:text-start">
         <span className={cx('block font-medium text-sm leading-6', type === 'IN' ? 'text-success' : 'text-error')}>
           {amountText(amount)}
         </span>

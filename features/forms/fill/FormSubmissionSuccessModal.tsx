@@ -1,6 +1,6 @@
 import { FormattedMessage } from 'react-intl'
 import { localizeDigits } from '../../../app/texts'
-import { type FormElement, FormFieldType, identifierOf } from '../../../ui/elements/form/element'
+import { beforeAnswer, type FormElement, FormFieldType, identifierOf } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { ClockIcon, SuccessIcon } from '../../../ui/kit/icons'
@@ -51,7 +51,8 @@ export function FormSubmissionSuccessModal({
           .filter(({ type }) => type === FormFieldType.IDENTIFIER)
           .map((element) => (
             <p key={element.tag} className="text-sm text-typo-secondary">
-              {element.title}: <b className="text-typo-primary tabular-nums">{localizeDigits(identifierOf(element, number))}</b>
+              {beforeAnswer(element.title)}{' '}
+              <b className="text-typo-primary tabular-nums">{localizeDigits(identifierOf(element, number))}</b>
             </p>
           ))}
       </div>

@@ -9,7 +9,7 @@ import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
 import { capital, formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { AnswerText } from '../../../ui/elements/form/AnswerText'
-import { elementsFor, type FormElement, FormFieldType } from '../../../ui/elements/form/element'
+import { beforeAnswer, elementsFor, type FormElement, FormFieldType } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { personOfUser } from '../../../ui/groups/people-selection/selection'
 import { Avatar } from '../../../ui/kit/components/Avatar'
@@ -226,7 +226,7 @@ const Summary = ({ elements, submission }: { elements: readonly FormElement[]; s
   elements.map((element) => (
     <span key={element.tag} className="flex w-full min-w-0 items-center gap-1.5 text-xs" style={{ height: lineOf(element) }}>
       <span dir="auto" className="max-w-1/2 shrink-0 truncate text-typo-secondary">
-        {element.title}:
+        {beforeAnswer(element.title)}
       </span>
       <span className="min-w-0 truncate text-typo-primary">
         <AnswerText

@@ -11,7 +11,7 @@ export interface Column<Row> {
   title: ReactNode
   /** As a column of a grid: "2fr", "8rem". */
   width?: string
-  /** Numbers stand at the end of their column. */
+  /** Numbers stand on the right in every language, as their digits run: tens below tens. */
   isNumber?: boolean
   isSortable?: boolean
   render: (row: Row) => ReactNode
@@ -52,7 +52,7 @@ export function DataTable<Row>({
 }: DataTableProps<Row>) {
   const text = useKitTexts()
   const grid = { gridTemplateColumns: columns.map(({ width = '1fr' }) => (width.endsWith('fr') ? `minmax(0, ${width})` : width)).join(' ') }
-  const cell = (column: Column<Row>) => cx('min-w-0 truncate', column.isNumber && 'text-end tabular-nums')
+  const cell = (column: Column<Row>) => cx('min-w-0 truncate', column.isNumber && 'text-end tabular-nums rtl:text-start')
   return (
     <div className={cx('flex min-h-0 flex-1 flex-col overflow-x-auto', className)}>
       <div className="flex min-h-0 flex-1 flex-col" style={{ minWidth: `${minWidth / 16}rem` }}>
@@ -75,7 +75,10 @@ export function DataTable<Row>({
                 type="button"
                 aria-pressed={isSorted}
                 onClick={() => onSort({ column: column.id, isDescending: isSorted && !sort.isDescending })}
-                className={cx('flex min-w-0 items-center gap-1 hover:text-typo-primary', column.isNumber && 'flex-row-reverse')}
+                className={cx(
+                  'flex min-w-0 items-center gap-1 hover:text-typo-primary',
+                  column.isNumber && 'flex-row-reverse rtl:flex-row',
+                )}
               >
                 <span className="truncate">{column.title}</span>
                 <Arrow className={cx('w-4', !isSorted && 'invisible')} />

@@ -6,6 +6,7 @@ import {
   type SyntheticEvent,
   useEffect,
   useId,
+  useRef,
   useState,
 } from 'react'
 import { useIntl } from 'react-intl'
@@ -21,7 +22,7 @@ export interface FieldProps<Value> {
   /** Message id of the label. */
   labelId?: string
   hint?: ReactNode
-  /** What is wrong with the value now. It takes the hint's place once the field was left or `showError` is on. */
+  /** What is wrong with the value now. It takes the hint's place once the field was left, or with `showError`. */
   error?: string | null
   /** On from the first try to save. */
   showError?: boolean
@@ -45,6 +46,9 @@ export function useField<Value>(props: Omit<FieldProps<Value>, 'onChange'>) {
   const intl = useIntl()
   const text = useKitTexts()
   const [wasLeft, setLeft] = useState(false)
+  // Who only passes through an empty field of a new form has done nothing wrong yet.
+  const wasFilled = useRef(false)
+  if (!isEmpty(value)) wasFilled.current = true
   const problem = error || (required && isEmpty(value) ? text('required') : null)
   const shown = (showError || wasLeft) && !disabled ? problem : null
   const name = labelId ? intl.formatMessage({ id: labelId }) : label
@@ -57,7 +61,7 @@ export function useField<Value>(props: Omit<FieldProps<Value>, 'onChange'>) {
       'aria-describedby': shown || hint ? `${id}-message` : undefined,
       'aria-invalid': shown ? true : undefined,
     },
-    leave: () => setLeft(true),
+    leave: () => setLeft(wasFilled.current),
     isInvalid: Boolean(shown),
   }
 }

@@ -158,6 +158,8 @@ describe('a field of text', () => {
   test('says what is wrong once it was left', () => {
     show(<Name />)
     const input = screen.getByLabelText(/Name/)
+    fireEvent.blur(input)
+    expect(screen.queryByText('Too short')).toBeNull()
     fireEvent.change(input, { target: { value: 'ab' } })
     expect(screen.queryByText('Too short')).toBeNull()
     fireEvent.blur(input)
