@@ -5,7 +5,7 @@ import { ConnectionStore } from '../account/live'
 import { whileOnline } from '../account/online'
 import { isServiceTimeKnown, ServiceSecondsStore, serviceNow } from '../account/service-time'
 import { getCurrentPeer } from '../chat/dialogs'
-import { openModal } from '../modals'
+import { openModal, type Question } from '../modals'
 import { groupStore } from '../peers/live'
 import { groupPeer } from '../peers/peer'
 import { tellDeleted } from '../refusals'
@@ -152,4 +152,10 @@ async function resume(gid: number, rid: string): Promise<void> {
   } catch (error) {
     console.warn('An attempt goes on once its page is opened', error)
   }
+}
+
+/** What is asked before a question is deleted: the answers to it go from all sheets. */
+export function deletionOf(q_id: string, sheets: readonly (readonly AttemptAnswer[])[]): Question {
+  const count = sheets.filter((answers) => answers.some((answer) => answer.q_id === q_id)).length
+  return count > 0 ? { id: 'modals.confirm.deleteAnsweredQuestion', values: { count } } : 'modals.confirm.deleteQuestion'
 }

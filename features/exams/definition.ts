@@ -193,15 +193,25 @@ export function questionOrder({ questions, isShuffled }: ExamDefinition, rid: st
 
 type Times = Pick<ExamDefinition, 'startTime' | 'endTime'>
 
-/** Why an exam's begin can't be set to a time; null when it can. What is only being chosen, and not stored yet, is no exam under way. */
-export function startProblem(stored: Times, { endTime }: Times, next: number, now: number): string | null {
-  const isUnderWay = stored.startTime !== null && stored.startTime < now && (stored.endTime === null || now < stored.endTime)
-  if (isUnderWay) return 'modals.examCorrection.errors.changeStartTime'
-  return endTime !== null && next > endTime ? 'modals.examCorrection.errors.startTime' : null
-}
+const ERRORS = 'modals.examCorrection.errors'
 
-export function endProblem(stored: Times, { startTime, endTime }: Times, next: number): string | null {
-  if (startTime !== null && next < startTime) return 'modals.examCorrection.errors.endTime'
-  // Participants may have relied on it. Whoever takes the end away and sets it anew begins at the current time.
-  return next < Math.min(stored.endTime ?? 0, endTime ?? 0) ? 'modals.examCorrection.errors.decreaseEndTime' : null
+/**
+ * Why the times of an exam can't be saved as they were typed. Participants may have relied on the stored end; whoever takes it away and
+ * sets another (`isEndNew`) means that.
+ */
+export function timeProblems(
+  stored: Times,
+  { startTime, endTime }: Times,
+  isEndNew: boolean,
+  now: number,
+): { startTime?: string; endTime?: string } {
+  const hasNewStart = startTime !== null && startTime !== stored.startTime
+  const hasNewEnd = endTime !== null && endTime !== stored.endTime
+  const isUnderWay = stored.startTime !== null && stored.startTime < now && (stored.endTime === null || now < stored.endTime)
+  if (hasNewStart && isUnderWay) return { startTime: `${ERRORS}.changeStartTime` }
+  if (startTime !== null && endTime !== null && endTime <= startTime) {
+    if (hasNewEnd) return { endTime: `${ERRORS}.endTime` }
+    if (hasNewStart) return { startTime: `${ERRORS}.startTime` }
+  }
+  return hasNewEnd && !isEndNew && endTime < (stored.endTime ?? 0) ? { endTime: `${ERRORS}.decreaseEndTime` } : {}
 }

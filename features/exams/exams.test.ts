@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { applyOperations, type JsGroup } from '../../api'
 import { loadTexts } from '../../app/texts'
-import { endProblem, pagesOf, questionOrder, readDefinition, saveDefinition, startProblem, writeDefinition } from './definition'
+import { pagesOf, questionOrder, readDefinition, saveDefinition, timeProblems, writeDefinition } from './definition'
 import { sheetRows } from './export'
 import { ExamResultFilter, filterSheets } from './filter'
 import { deadlineOf, resultOf } from './scores'
@@ -71,19 +71,22 @@ test('an attempt ends with its own time or with the exam, whichever comes first'
   expect(deadline({ end_time: 9_000_000 })).toBe(9_000_000)
 })
 
-test('times that would contradict each other, or an exam under way, are refused', () => {
-  const times = (startTime: number | null, endTime: number | null) => ({ startTime, endTime })
-  const none = times(null, null)
-  expect(startProblem(times(10, 100), times(10, 100), 60, 50)).toMatch('changeStartTime')
-  expect(startProblem(times(10, null), times(10, null), 60, 50)).toMatch('changeStartTime')
-  expect(startProblem(times(80, 100), times(80, 100), 101, 50)).toMatch('startTime')
-  expect(startProblem(times(80, 100), times(80, 100), 90, 50)).toBeNull()
-  expect(endProblem(none, times(80, null), 79)).toMatch('endTime')
-  expect(endProblem(times(80, 100), times(80, 100), 99)).toMatch('decreaseEndTime')
-  expect(endProblem(times(80, 100), times(80, 100), 200)).toBeNull()
-  // Its boxes were just ticked, which sets both to now; then the days are chosen, one of them twice.
-  expect(startProblem(none, times(49, null), 500, 50)).toBeNull()
-  expect(endProblem(none, times(500, 900), 800)).toBeNull()
+test.each([
+  ['both are new', [null, null], [80, 100], 50, null],
+  ['the start lies behind the stored end', [null, 100], [120, 100], 50, 'errors.startTime'],
+  ['the end lies before the start', [null, null], [120, 80], 50, 'errors.endTime'],
+  ['both boxes were just ticked', [null, null], [50, 50], 50, 'errors.endTime'],
+  ['both move on, the start first', [60, 100], [160, 200], 50, null],
+  ['the exam is under way', [10, 100], [60, 100], 50, 'changeStartTime'],
+  ['and goes on longer', [10, 100], [10, 150], 50, null],
+  ['and shall end earlier', [10, 100], [10, 90], 50, 'decreaseEndTime'],
+  ['unless the end was set anew', [10, 100], [10, 90], 50, null, true],
+  ['it has no end', [10, null], [20, null], 50, 'changeStartTime'],
+  ['it is over', [10, 20], [60, 90], 50, null],
+  ['what contradicts itself was stored so', [100, 50], [100, 50], 60, null],
+] as const)('the times of an exam are judged as a whole: %s', (...[, [from, to], [startTime, endTime], now, problem, isEndNew]) => {
+  const problems = Object.values(timeProblems({ startTime: from, endTime: to }, { startTime, endTime }, isEndNew === true, now))
+  expect(problems.map((id) => id.endsWith(problem ?? '-'))).toEqual(problem ? [true] : [])
 })
 
 const sheet = (rid: string, status: number, more: Partial<Sheet> = {}): Sheet => ({

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { ask } from '../../../app/modals'
+import { ask, type Question } from '../../../app/modals'
 import { localizeDigits } from '../../../app/texts'
 import { type Choice, generateElementTag, withTitles } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
@@ -23,12 +23,15 @@ export function ExamQuestionAddOrUpdateModal({
   taken,
   onSave,
   onDelete,
+  deletionOf,
   onClose,
 }: {
   question: ExamQuestion | undefined
   taken: readonly string[]
   onSave: (question: ExamQuestion) => void
   onDelete: (id: string) => void
+  /** What is asked before. */
+  deletionOf: (id: string) => Question
   onClose: () => void
 }) {
   const intl = useIntl()
@@ -76,7 +79,7 @@ export function ExamQuestionAddOrUpdateModal({
               color="error"
               className="me-auto"
               onPress={async () => {
-                if (!(await ask('modals.survey.addOrUpdateQuestion.confirmDelete'))) return
+                if (!(await ask(deletionOf(question.id)))) return
                 onDelete(question.id)
                 onClose()
               }}

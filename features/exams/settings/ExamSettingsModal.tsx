@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
+import { serviceNow } from '../../../app/account/service-time'
 import { sendAnswerFile } from '../../../app/features/answer-files'
 import { setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
@@ -12,7 +13,7 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
-import { EXAM_LISTS, type ExamDefinition, readDefinition, SETTING, saveDefinition } from '../definition'
+import { EXAM_LISTS, type ExamDefinition, readDefinition, SETTING, saveDefinition, timeProblems } from '../definition'
 import { OtherTab } from './OtherTab'
 import { PageTab } from './PageTab'
 import { QuestionsTab } from './QuestionsTab'
@@ -46,6 +47,14 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
   const peer = useMemo(() => groupPeer(group.id), [group.id])
   const place = useMemo(() => ({ peer }), [peer])
 
+  const [isEndNew, setEndNew] = useState(false)
+  const [showErrors, setShowErrors] = useState(false)
+  const problems = timeProblems(before, fields, isEndNew, serviceNow())
+  const save = () => {
+    setShowErrors(true)
+    if (Object.keys(problems).length === 0) void run()
+    else setTab('misc')
+  }
   const { isBusy, error, run } = useRequest('The exam was not saved', async () => {
     const page = async (name: 'start' | 'finish') => {
       const picture = pictures[name]
@@ -64,11 +73,11 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
 
   const shared = { fields, set }
   const content = {
-    questions: <QuestionsTab {...shared} />,
+    questions: <QuestionsTab {...shared} gid={group.id} />,
     signup: <SignUpTab {...shared} />,
     start: <PageTab {...shared} name="start" picture={pictures.start} setPicture={(start) => setPictures({ ...pictures, start })} />,
     finish: <PageTab {...shared} name="finish" picture={pictures.finish} setPicture={(finish) => setPictures({ ...pictures, finish })} />,
-    misc: <OtherTab {...shared} stored={before} />,
+    misc: <OtherTab {...shared} problems={problems} showErrors={showErrors} onNewEnd={() => setEndNew(true)} />,
   }
   return (
     <ModalFrame
@@ -80,7 +89,7 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
       height="80vh"
       titleFormattedMessageId="exam.settings.settingsModal.modalTitle"
       submitTextId="button.done"
-      onSubmit={() => void run()}
+      onSubmit={save}
       isBusy={isBusy}
       isBare
       testId="exam-settings-modal"

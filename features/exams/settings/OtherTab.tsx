@@ -1,33 +1,39 @@
-import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
+import { serviceNow } from '../../../app/account/service-time'
 import { localizeDigits } from '../../../app/texts'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { CountField } from '../../../ui/kit/components/fields/NumberField'
 import { Select } from '../../../ui/kit/components/fields/Select'
-import { type ExamDefinition, endProblem, isAllChoices, startProblem } from '../definition'
+import { isAllChoices, type timeProblems } from '../definition'
 import type { TabProps } from './ExamSettingsModal'
 
+const MINUTE = 60_000
 const upTo = (count: number) => Array.from({ length: count }, (_, id) => ({ id, label: localizeDigits(id) }))
 const HOURS = () => upTo(24)
 const MINUTES = () => upTo(60)
 
 /** Time, number of attempts, and what participants get to see. */
-export function OtherTab({ fields, set, stored }: TabProps & { stored: ExamDefinition }) {
+export function OtherTab({
+  fields,
+  set,
+  problems,
+  showErrors,
+  onNewEnd,
+}: TabProps & {
+  problems: ReturnType<typeof timeProblems>
+  showErrors: boolean
+  /** The end was taken away, to be set anew. */
+  onNewEnd: () => void
+}) {
   const intl = useIntl()
-  const [problems, setProblems] = useState<{ startTime?: string | null; endTime?: string | null }>({})
   const isChoices = isAllChoices(fields.questions)
   const hours = Math.floor(fields.durationLimit / 60)
   const minutes = fields.durationLimit % 60
-  const setTime = (name: 'startTime' | 'endTime', next: number | null) => {
-    const now = Date.now()
-    const problem = next === null ? null : name === 'startTime' ? startProblem(stored, fields, next, now) : endProblem(stored, fields, next)
-    setProblems({ ...problems, [name]: problem })
-    if (!problem) set(name, next)
-  }
   const toggle = (name: 'startTime' | 'endTime') => (isOn: boolean) => {
-    setProblems({ ...problems, [name]: null })
-    set(name, isOn ? Date.now() : null)
+    if (name === 'endTime') onNewEnd()
+    // The field shows no seconds, and nobody waits for them.
+    set(name, isOn ? Math.floor(serviceNow() / MINUTE) * MINUTE : null)
   }
   const time = (name: 'startTime' | 'endTime', boxId: string, labelId: string) => {
     const problem = problems[name]
@@ -38,11 +44,12 @@ export function OtherTab({ fields, set, stored }: TabProps & { stored: ExamDefin
           <DateField
             labelId={labelId}
             value={fields[name]}
-            onChange={(next) => setTime(name, next)}
+            onChange={(next) => set(name, next)}
             hasTime
             clearable={false}
             error={problem && intl.formatMessage({ id: problem })}
-            showError
+            showError={showErrors}
+            testId={`exam-${name}`}
             className="ms-8 mt-1 max-w-sm"
           />
         )}

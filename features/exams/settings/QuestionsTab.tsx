@@ -1,11 +1,19 @@
 import { useState } from 'react'
 import { FormattedMessage } from 'react-intl'
+import { deletionOf } from '../../../app/features/attempts'
 import type { ExamQuestion } from '../definition'
+import { useExam } from '../sheets'
 import { ExamQuestionAddOrUpdateModal } from './ExamQuestionAddOrUpdateModal'
 import type { TabProps } from './ExamSettingsModal'
 import { Rows } from './Rows'
 
-export function QuestionsTab({ fields: { questions }, set }: TabProps) {
+export function QuestionsTab({ fields: { questions }, set, gid }: TabProps & { gid: number }) {
+  const sheets = useExam({ id: gid })?.sheets ?? []
+  const deletion = (id: string) =>
+    deletionOf(
+      id,
+      sheets.map(({ answers }) => answers),
+    )
   /** The id of the question being changed, or a new one. */
   const [edited, setEdited] = useState<string | 'new' | null>(null)
   const remove = (id: string) =>
@@ -24,7 +32,7 @@ export function QuestionsTab({ fields: { questions }, set }: TabProps) {
     <>
       <Rows
         rows={questions.map(({ id, title, q_type }) => ({ id, title, kind: <FormattedMessage id={`exam.questionTypes.${q_type}`} /> }))}
-        deleteTextId="modals.confirm.deleteQuestion"
+        deletionOf={deletion}
         onEdit={setEdited}
         onDelete={remove}
         onAdd={() => setEdited('new')}
@@ -36,6 +44,7 @@ export function QuestionsTab({ fields: { questions }, set }: TabProps) {
           taken={questions.map(({ id }) => id)}
           onSave={save}
           onDelete={remove}
+          deletionOf={deletion}
           onClose={() => setEdited(null)}
         />
       )}

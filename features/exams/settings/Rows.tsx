@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { ask } from '../../../app/modals'
+import { ask, type Question } from '../../../app/modals'
 import { Button } from '../../../ui/kit/components/Button'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { AddIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
@@ -14,14 +14,15 @@ export interface Row {
 /** A list that one adds to, changes and shortens. */
 export function Rows({
   rows,
-  deleteTextId,
+  deletionOf,
   onEdit,
   onDelete,
   onAdd,
   addTestId,
 }: {
   rows: readonly Row[]
-  deleteTextId: string
+  /** What is asked before a row is deleted. */
+  deletionOf: (id: string) => Question
   onEdit: (id: string) => void
   onDelete: (id: string) => void
   onAdd: () => void
@@ -48,7 +49,7 @@ export function Rows({
             <IconButton
               aria-label={intl.formatMessage({ id: 'button.delete' })}
               color="error"
-              onPress={async () => (await ask(deleteTextId)) && onDelete(id)}
+              onPress={async () => (await ask(deletionOf(id))) && onDelete(id)}
               data-testid="deleteIconButton"
             >
               <DeleteIcon />

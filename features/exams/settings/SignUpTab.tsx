@@ -31,7 +31,7 @@ export function SignUpTab({ fields, set }: TabProps) {
           title,
           kind: <FormattedMessage id={`exam.formFieldTypes.${type}`} />,
         }))}
-        deleteTextId="modals.confirm.deleteField"
+        deletionOf={() => 'modals.confirm.deleteField'}
         onEdit={setEdited}
         onDelete={remove}
         onAdd={() => setEdited('new')}

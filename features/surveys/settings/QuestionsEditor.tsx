@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { deletionOf } from '../../../app/features/attempts'
 import { ask } from '../../../app/modals'
 import { localizeDigits } from '../../../app/texts'
 import { type Choice, generateElementTag, withTitles } from '../../../ui/elements/form/element'
@@ -12,19 +13,24 @@ import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { AddIcon, CloseIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
 import { type Question, QuestionType as T } from '../definition'
+import { RULES, sheets } from '../sheets'
 
 export function QuestionsEditor({
+  gid,
   questions,
   onChange,
 }: {
+  gid: number
   questions: readonly Question[]
   onChange: (questions: readonly Question[]) => void
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
+  const all = sheets.use({ id: gid })?.submission ?? []
   const [editing, setEditing] = useState<Question | 'new' | null>(null)
   const remove = async (question: Question) => {
-    if (await ask('modals.confirm.deleteQuestion')) onChange(questions.filter(({ id }) => id !== question.id))
+    const answers = all.map((sheet) => RULES.readAnswers(sheet.answers))
+    if (await ask(deletionOf(question.id, answers))) onChange(questions.filter(({ id }) => id !== question.id))
   }
   const save = (question: Question) => {
     const isNew = !questions.some(({ id }) => id === question.id)

@@ -34,6 +34,7 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
   const stored = useSurveySchema(group)
   const { fields, set, hasChanges } = useDraft(stored, SURVEY_LISTS)
   const [tab, setTab] = useState<'questions' | 'start' | 'finish' | 'settings'>('questions')
+  const [showErrors, setShowErrors] = useState(false)
   const { isBusy, save } = useSaving(onClose)
 
   const savePage = async ({ file, ...page }: PageDraft): Promise<SurveyPage> =>
@@ -43,8 +44,17 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
     const [start_page, finish_page] = await Promise.all([savePage(fields.start_page), savePage(fields.finish_page)])
     await saveSurvey(gid, stored, { ...fields, start_page, finish_page })
   }
+  const isNever = fields.start_time !== null && fields.end_time !== null && fields.end_time <= fields.start_time
   const moment = (name: 'start_time' | 'end_time', label: string) => (
-    <DateField hasTime label={label} value={fields[name]} onChange={(value) => set(name, value)} testId={`survey-${name}`} />
+    <DateField
+      hasTime
+      label={label}
+      value={fields[name]}
+      onChange={(value) => set(name, value)}
+      error={name === 'end_time' && isNever ? text('modals.examCorrection.errors.endTime') : null}
+      showError={showErrors}
+      testId={`survey-${name}`}
+    />
   )
 
   return (
@@ -59,7 +69,11 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
         height="min(720px, 92vh)"
         titleFormattedMessageId="modals.survey.settings.modalTitle"
         isBare
-        onSubmit={() => void save(saveAll)}
+        onSubmit={() => {
+          setShowErrors(true)
+          if (isNever) setTab('settings')
+          else void save(saveAll)
+        }}
         testId="survey-settings"
         foot={
           <Button type="submit" variant="contained" isBusy={isBusy} data-testid="survey-settings-save">
@@ -76,7 +90,7 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
             {
               id: 'questions',
               label: text('survey.questions'),
-              content: <QuestionsEditor questions={fields.questions} onChange={(value) => set('questions', value)} />,
+              content: <QuestionsEditor gid={gid} questions={fields.questions} onChange={(value) => set('questions', value)} />,
             },
             {
               id: 'start',
