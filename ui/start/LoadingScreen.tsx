@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { clearCache, setLoggedOut } from '../../app/account/login'
 import { APP_VERSION } from '../../app/brand'
@@ -10,7 +10,7 @@ import { ProgressLine } from '../kit/components/EmptyScreen'
 import { FullHeight } from '../kit/components/FullHeight'
 import { Typography } from '../kit/components/Typography'
 
-const SETTLE = 500
+const SHOW_EVERY = 500
 /** Without any progress for so long, something is wrong. */
 const LOCKED_AFTER = 120_000
 
@@ -20,15 +20,18 @@ export function LoadingScreen({ progress = 0 }: { progress?: number }) {
   const isNight = useSelected(UiStore, (state) => state.isNightModeEnabled)
   const [shown, setShown] = useState(0)
   const [isLocked, setLocked] = useState(false)
+  const latest = useRef(progress)
+  latest.current = progress
   useEffect(() => {
-    const timer = setTimeout(setShown, SETTLE, progress)
-    return () => clearTimeout(timer)
-  }, [progress])
+    const timer = setInterval(() => setShown(latest.current), SHOW_EVERY)
+    return () => clearInterval(timer)
+  }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: every step of progress begins the wait anew
   useEffect(() => {
+    setLocked(false)
     const timer = setTimeout(setLocked, LOCKED_AFTER, true)
     return () => clearTimeout(timer)
-  }, [shown])
+  }, [progress])
   return (
     <FullHeight fullWidth>
       <main className="main flex h-full flex-col items-center justify-center gap-5 bg-background-background px-6 text-center">

@@ -4,6 +4,7 @@ import { growingPause } from '../../../runtime/actors/backoff'
 import { unzipAnswer } from '../../../runtime/gzip'
 import { asError, logWarning } from '../../../runtime/log'
 import { type Dialog, DialogsCount, LoadDialogs } from '../../../schema'
+import type { Of } from '../../../schema/codec'
 import { ModuleActor } from '../../container/module-actor'
 import { DEFAULT_OPTIMIZATIONS as optimizations } from '../../container/optimizations'
 import { onDialogsLoaded } from '../applied/receipts'
@@ -29,9 +30,12 @@ export const loadedDialog = (dialog: Dialog): LoadedDialog => ({
   lastReadAt: dialog.lastReadAt,
 })
 
+type Page = Of<typeof LoadDialogs.answer>
+
 /** Loads the whole list of conversations once, after the first login. Later the updates keep it current. */
 export class DialogHistoryActor extends ModuleActor<never> {
-  private known = new Set<bigint>()
+  /** Those that are in the list. */
+  private known: ReadonlySet<bigint> = new Set<bigint>()
   private total = -1
   private failures = 0
 
@@ -49,43 +53,54 @@ export class DialogHistoryActor extends ModuleActor<never> {
 
   /** A page that fails is asked for again: without its chats the program is of no use. */
   private async load(): Promise<void> {
-    for (;;) {
-      try {
-        if (this.total < 0) {
-          this.total = (await this.request(DialogsCount({}))).value
-          if (this.total > 1) this.tell(this.known.size, this.total)
-        }
-        if (await this.loadPage()) return
-        this.failures = 0
-      } catch (failure) {
-        const ms = growingPause(RETRY_MS, LONGEST_RETRY_MS, this.failures++)
-        logWarning('DialogsHistory', `A page of dialogs did not load, trying again in ${ms} ms: ${asError(failure).message}`)
-        return void this.schedule(() => void this.load(), ms)
+    try {
+      if (this.total < 0) {
+        this.total = (await this.request(DialogsCount({}))).value
+        if (this.total > 1) this.tell(this.known.size, this.total)
       }
+      await this.loadPages()
+    } catch (failure) {
+      const ms = growingPause(RETRY_MS, LONGEST_RETRY_MS, this.failures++)
+      logWarning('DialogsHistory', `A page of dialogs did not load, trying again in ${ms} ms: ${asError(failure).message}`)
+      this.schedule(() => void this.load(), ms)
     }
   }
 
-  /** Says whether that was all. */
-  private async loadPage(): Promise<boolean> {
-    const { preferences, startup, updates } = this.modules
-    const answer = await this.request(LoadDialogs({ minDate: -1, limit: PAGE, optimizations, skipUIds: [...this.known], zip: true }))
-    const { dialogs, users, groups, userPeers, groupPeers } = unzipAnswer(LoadDialogs.answer, answer)
+  /** The service is already asked for the next page while one is stored. */
+  private async loadPages(): Promise<void> {
+    const { preferences, startup } = this.modules
+    let next = this.ask(this.known)
+    for (;;) {
+      const page = await next
+      const held = new Set([...this.known, ...page.dialogs.map(({ peer }) => uniqueId(peerFromApi(peer)))])
+      // A page that brings nothing new would come again for ever.
+      const isLast = held.size === this.known.size || held.size === this.total
+      if (!isLast) next = this.ask(held)
+      await this.store(page)
+      this.known = held
+      this.failures = 0
+      if (isLast) return this.finish()
+      preferences.putBool(LOADED, false)
+      preferences.putBool(INITED, true)
+      startup.milestone({ type: 'Loaded', load: 'dialogs' })
+      this.tell(held.size, this.total)
+    }
+  }
+
+  private ask(held: ReadonlySet<bigint>): Promise<Page> {
+    const page = this.request(LoadDialogs({ minDate: -1, limit: PAGE, optimizations, skipUIds: [...held], zip: true })).then((answer) =>
+      unzipAnswer(LoadDialogs.answer, answer),
+    )
+    // Nobody waits for it any more when the page before it can't be stored.
+    page.catch(() => {})
+    return page
+  }
+
+  private async store({ dialogs, users, groups, userPeers, groupPeers }: Page): Promise<void> {
+    const { updates } = this.modules
     await this.turn(updates.storeUsersAndGroups(users, groups))
     await this.turn(updates.loadMissingPeers(userPeers, groupPeers))
-    const loaded = dialogs.map(loadedDialog)
-    const before = this.known.size
-    for (const { peer } of loaded) this.known.add(uniqueId(peer))
-    onDialogsLoaded(this.modules, loaded)
-    // A page that brings nothing new would come again for ever.
-    if (this.known.size === before || this.known.size === this.total) {
-      this.finish()
-      return true
-    }
-    preferences.putBool(LOADED, false)
-    preferences.putBool(INITED, true)
-    startup.milestone({ type: 'Loaded', load: 'dialogs' })
-    this.tell(this.known.size, this.total)
-    return false
+    onDialogsLoaded(this.modules, dialogs.map(loadedDialog))
   }
 
   private finish(): void {
