@@ -29,6 +29,7 @@ const grouping: Grouping<Item> = {
       const parent = item.parent === undefined ? undefined : all.get(BigInt(item.parent))
       return parent ? [lift(parent, all.values())] : []
     }),
+  holds: () => false,
 }
 
 beforeEach(() => setLogHandler(() => {}))

@@ -20,11 +20,13 @@ export type Grouping<T> = {
   readonly group: (items: readonly T[]) => readonly T[]
   /** The items to store again because these changed. */
   readonly related: (changed: readonly T[], all: ReadonlyMap<bigint, T>) => readonly T[]
+  /** Whether others depend on this one being in the list. */
+  readonly holds: (id: bigint) => boolean
 }
 
 /** A view on the list that follows its changes. */
 export type ListView<T> = {
-  /** Whether it shows an item may depend on others: after many changes in a list with groups it is filled anew. */
+  /** Whether it shows an item may depend on others: when one of those comes or goes, or many change at once, it is filled anew. */
   readonly dependsOnOthers?: boolean
   changed(items: readonly T[]): void
   removed(ids: readonly bigint[]): void
@@ -65,7 +67,8 @@ export class JsListEngine<T> {
     for (const id of known) this.items.delete(id)
     this.sorted = null
     this.storage?.delete(known)
-    if (known.length > 0) this.tell('removeItems', (view) => view.removed(known))
+    const wasHolding = known.some((id) => this.grouping?.holds(id))
+    if (known.length > 0) this.tell('removeItems', (view) => (wasHolding && view.dependsOnOthers ? view.fill() : view.removed(known)))
   }
 
   /** These items and no others. */
@@ -129,6 +132,7 @@ export class JsListEngine<T> {
   private change(changed: readonly T[], batch: boolean): void {
     this.load()
     const all = new Map<bigint, T>()
+    const come = changed.map((item) => BigInt(this.entity.id(item))).filter((id) => !this.items.has(id))
     // A changed child changes its parent, and that one its own; the limit ends a circle that others may have made.
     for (let next = changed, level = 0; next.length > 0 && level < 8; level++) {
       for (const item of next) {
@@ -139,7 +143,7 @@ export class JsListEngine<T> {
     }
     const items = [...all.values()]
     this.storage?.updateOrAdd(items.map(this.record))
-    const isGrouped = batch && this.grouping !== undefined
+    const isGrouped = this.grouping !== undefined && (batch || come.some(this.grouping.holds))
     this.tell(batch ? 'addOrUpdateItems' : 'addOrUpdateItem', (view) =>
       isGrouped && view.dependsOnOthers ? view.fill() : view.changed(items),
     )

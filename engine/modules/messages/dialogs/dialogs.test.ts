@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { type Dialog, type DialogValues, dialogJson, makeDialog } from '../../../model/dialog'
 import type { GroupType } from '../../../model/enums'
 import { groupPeer, type Peer, uniqueId, userPeer } from '../../../model/peer'
+import { DisplayListSource } from '../../../runtime/storage/display-list'
 import { JsListEngine } from '../../../runtime/storage/list-engine'
 import type { Modules } from '../../container/modules'
 import { DialogGrouping } from './grouping'
@@ -64,6 +65,20 @@ describe('parents and children', () => {
     circle.regroup()
     expect(circle.ordered.map(dialogJson).join().length).toBeLessThan(5000)
   })
+})
+
+test('the groups of a network that leaves the list stand beside it, and within it when it comes back', () => {
+  const network = group(3, 10, { groupType: 'NETWORK' })
+  const list = listOf([network, group(20, 10, { parentId: 3 }), group(21, 10)])
+  let shown: number[] = []
+  new DisplayListSource(list, { convert: ({ peer }: Dialog) => peer.peerId }).subscribe((ids) => (shown = ids), {
+    filter: dialogFilter({} as Modules, { mode: 'HOME' }),
+  })
+  expect(shown).toEqual([3, 21])
+  list.removeItem(uniqueId(groupPeer(3)))
+  expect(shown.toSorted()).toEqual([20, 21])
+  list.addOrUpdateItem(network)
+  expect(shown.toSorted()).toEqual([21, 3])
 })
 
 describe('what a list shows', () => {

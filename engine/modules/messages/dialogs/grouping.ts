@@ -41,6 +41,8 @@ export class DialogGrouping implements Grouping<Dialog> {
       .flatMap(([was, is]) => (was === is ? [] : [is]))
   }
 
+  readonly holds = (id: bigint): boolean => this.children.has(id)
+
   private note(dialog: Dialog): void {
     const parent = parentIdOf(dialog)
     if (parent === null) return
