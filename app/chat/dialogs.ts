@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
-import { Api, type GroupTypeName, type JsDialog } from '../../api'
+import type { GroupTypeName, JsDialog } from '../../api'
 import { toHost } from '../host'
-import { isGroupPeer, type UiPeer } from '../peers/peer'
+import type { UiPeer } from '../peers/peer'
 import { createValue, type Store, useSelected, useStore } from '../state'
 
 const all = createValue<ReadonlyMap<string, JsDialog> | null>(null)
@@ -32,19 +32,10 @@ export const getCurrentPeer = open.getState
 export const useCurrentPeer = (): UiPeer | null => useStore(open)
 export const setCurrentPeer = (peer: UiPeer | null): void => open.set(peer)
 
-// The engine may list a group before it has its record. Whole lists come with every message, so each group is asked for once.
-const knownGroups = new Set<number>()
-function isKnown({ peer: { peer } }: JsDialog): boolean {
-  if (!isGroupPeer(peer) || knownGroups.has(peer.id)) return true
-  if (!Api.getGroup(peer.id)) return false
-  knownGroups.add(peer.id)
-  return true
-}
-
-export const setShownList = (dialogs: readonly JsDialog[] | null): void => shown.set(dialogs?.filter(isKnown) ?? null)
+export const setShownList = (dialogs: readonly JsDialog[] | null): void => shown.set(dialogs)
 
 export function setConversations(dialogs: readonly JsDialog[]): void {
-  const known = new Map(dialogs.filter(isKnown).map((dialog) => [dialog.peer.peer.key, dialog]))
+  const known = new Map(dialogs.map((dialog) => [dialog.peer.peer.key, dialog]))
   all.set(known)
   toHost('update badge count', {
     count: sumUnread(known, ({ isNotificationsEnabled, type }) => isNotificationsEnabled && type !== 'showcase'),

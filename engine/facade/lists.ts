@@ -45,13 +45,15 @@ export class Lists {
   readonly dialogs: DisplayListSource<Dialog, JsDialog>
   readonly contacts: DisplayListSource<ContactItem, JsContact>
   readonly search: DisplayListSource<PeerSearchItem, JsPeerResult>
+  private readonly users: Modules['users']['store']
   /** Rows by the id of their conversation. Several lists show the same, and each is made once. */
   private readonly rows = new Map<bigint, { readonly dialog: Dialog; readonly row: JsDialog }>()
 
   constructor(
-    { messages, contacts, search }: Modules,
+    { messages, contacts, search, users }: Modules,
     private readonly context: PlainContext,
   ) {
+    this.users = users.store
     this.dialogs = new DisplayListSource(messages.dialogs.list, {
       convert: (dialog) => {
         const id = uniqueId(dialog.peer)
@@ -75,7 +77,8 @@ export class Lists {
   /** These files now have an address. */
   filesFound(fileIds: ReadonlySet<bigint>): void {
     const shows = (avatar: Avatar | undefined) => avatarUses(avatar, fileIds)
-    const isSender = (uid: number) => uid !== 0 && shows(this.context.user(uid)?.user.avatar)
+    // The picture of somebody who wasn't drawn yet has nobody waiting for it.
+    const isSender = (uid: number) => shows(this.users.inMemory(uid)?.avatar)
     this.refreshDialogs(({ dialogAvatar, senderId, child }) => shows(dialogAvatar) || isSender(child?.senderId ?? senderId))
     const { contacts, search } = this
     contacts.refresh([...contacts.engine.all].flatMap(([id, { avatar }]) => (shows(avatar) ? [id] : [])))

@@ -27,6 +27,11 @@ export class KeyValueEngine<T> {
     return this.stored(key) ?? this.missing?.(key) ?? null
   }
 
+  /** Null, too, for one that nobody has read since the start. */
+  inMemory(id: Long): T | null {
+    return this.cache.get(BigInt(id)) ?? null
+  }
+
   addOrUpdateItem(item: T): void {
     this.addOrUpdateItems([item])
   }
