@@ -38,6 +38,9 @@ export function searchFor(typed: string): (text: string) => boolean {
   }
 }
 
+/** A name as it is searched: people may type the surname first. */
+export const eitherWay = (name: string): string => `${name} ${name}`
+
 function holdsWords(text: string, words: readonly string[]): boolean {
   let from = 0
   for (const [index, word] of words.entries()) {

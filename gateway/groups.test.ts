@@ -5,7 +5,16 @@ import * as calls from '../engine/schema/calls'
 import { decode, encode } from '../engine/schema/codec'
 import * as rpc from '../engine/schema/groups'
 import * as messages from '../engine/schema/messages'
-import { AdminSettings, MapValue, MapValueItem, StringValue, TextMessage, type WireGroupType } from '../engine/schema/structs'
+import { PeerSearch } from '../engine/schema/search'
+import {
+  AdminSettings,
+  MapValue,
+  MapValueItem,
+  SearchPieceText,
+  StringValue,
+  TextMessage,
+  type WireGroupType,
+} from '../engine/schema/structs'
 import { GetDifference, GetReferencedEntitites } from '../engine/schema/sync'
 import * as people from '../engine/schema/users'
 import { type Account, type Gateway, startGateway } from './gateway'
@@ -284,6 +293,20 @@ test('what lies open in a network is shown to its members, who may join', () => 
   ali.call(rpc.EditGroupAccessInParent({ groupPeer: child.groupPeer, rid: 1n, accessInParent: true }))
   expect(kinds(sara)).toEqual(['GroupParentIdChanged'])
   expect(look()).toMatchObject([{ parentId: network.id, isMember: false }])
+  const finds = (who: Account) => who.call(PeerSearch({ query: [SearchPieceText({ query: 'Office' })] })).groups.map(({ id }) => id)
+  expect([finds(sara).includes(child.id), finds(omid)]).toEqual([true, []])
+  // Closed or deleted, it is offered no longer.
+  const open = (accessInParent: boolean) =>
+    ali.call(rpc.EditGroupAccessInParent({ groupPeer: child.groupPeer, rid: ++lastRid, accessInParent }))
+  open(false)
+  expect(sara.updates.splice(0)).toMatchObject([{ $: 'GroupParentIdChanged', parentId: undefined }])
+  expect([look(), finds(sara).includes(child.id)]).toEqual([[], false])
+  open(true)
+  const short = make(ali, [], 'CHANNEL', network.id)
+  ali.call(rpc.EditGroupAccessInParent({ groupPeer: short.groupPeer, rid: ++lastRid, accessInParent: true }))
+  sara.updates.length = 0
+  ali.call(rpc.DeleteGroup({ groupPeer: short.groupPeer }))
+  expect(kinds(sara)).toEqual(['GroupDeleted'])
   sara.call(rpc.JoinGroupByPeer({ groupPeer: child.groupPeer }))
   expect(look()).toMatchObject([{ isMember: true }])
   expect(refusal(() => omid.call(rpc.JoinGroupByPeer({ groupPeer: child.groupPeer })))).toBe('GROUP_NOT_FOUND')
@@ -298,7 +321,9 @@ describe('people', () => {
     const hash = (of: number[]) => createHash('sha256').update(of.join(',')).digest('hex')
     expect(ali.call(people.GetContacts({ contactsHash: hash(ids) }))).toMatchObject({ isNotChanged: true, users: [] })
     expect(ali.call(people.GetContacts({ contactsHash: hash([]) })).users.map((user) => user.id)).toEqual(ids)
-    expect(ali.call(people.SearchContacts({ request: 'omid' })).userPeers).toEqual([omid.userPeer])
+    // A number may be typed with any digits, and the surname first.
+    for (const request of ['omid', 'k omid', '۰۹۱۲ ۰۰۰ ۰۰۰۳'])
+      expect([request, ali.call(people.SearchContacts({ request })).userPeers]).toEqual([request, [omid.userPeer]])
   })
 
   test('a new name reaches all who know one, a local name only the own devices', () => {

@@ -76,6 +76,16 @@ export const memberOf = (service: Service, group: number, user: number): MemberR
 export const membersOf = (service: Service, group: number): number[] =>
   service.store.all<{ user: number }>('SELECT user FROM members WHERE grp = ?', group).map((row) => row.user)
 
+/** The members of the group above who aren't in this one. */
+export const onlookersOf = (service: Service, group: GroupRow): number[] =>
+  service.store
+    .all<{ user: number }>(
+      'SELECT user FROM members WHERE grp = ? AND user NOT IN (SELECT user FROM members WHERE grp = ?)',
+      group.parent,
+      group.id,
+    )
+    .map((row) => row.user)
+
 export const adminsOf = (service: Service, group: number): number[] =>
   service.store.all<{ user: number }>('SELECT user FROM members WHERE grp = ? AND is_admin = 1', group).map((row) => row.user)
 

@@ -26,6 +26,7 @@ import {
   membersOf,
   membersSeenBy,
   membersShownTo,
+  onlookersOf,
   permissionsOf,
   sees,
   settingsOf,
@@ -161,7 +162,8 @@ export function deleteGroup(service: Service, group: GroupRow): void {
   const members = membersOf(service, groupId)
   const children = store.all<{ id: number }>('SELECT id FROM groups WHERE parent = ?', groupId)
   store.run('UPDATE groups SET is_deleted = 1, short_name = NULL WHERE id = ?', groupId)
-  tell(service, members, update.GroupDeleted({ groupId }))
+  const onlookers = group.access_in_parent ? onlookersOf(service, group) : []
+  tell(service, [...members, ...onlookers], update.GroupDeleted({ groupId }))
   tell(service, members, update.ChatDelete({ peer: { $: 'Peer', type: 'GROUP', id: groupId } }))
   store.run('DELETE FROM members WHERE grp = ?', groupId)
   store.run('UPDATE dialogs SET is_gone = 1 WHERE chat = ?', groupKey(groupId))

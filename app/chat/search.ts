@@ -2,6 +2,7 @@ import { Api, type JsMessageResult, type JsPeerResult } from '../../api'
 import { answerNow, Offline, whenConnected } from '../account/online'
 import { reasonOf } from '../failures'
 import { createValue, type Store } from '../state'
+import { latinDigits } from '../texts'
 import { conversation } from './conversation'
 
 interface SearchState<Result> {
@@ -61,8 +62,11 @@ export function createSearch<Result>(find: (query: string) => Promise<readonly R
   }
 }
 
-/** People and groups, as the side bar's field finds them. */
-export const peerSearch: Search<JsPeerResult> = createSearch((query) => Api.findPeers(query))
+/** People and groups by their names, and people by their numbers, with whatever digits these are typed. */
+export const findPeers = (query: string): Promise<readonly JsPeerResult[]> => Api.findPeers(latinDigits(query))
+
+/** What the side bar's field finds. */
+export const peerSearch: Search<JsPeerResult> = createSearch(findPeers)
 
 /** Texts of the open conversation. */
 export const messageSearch: Search<JsMessageResult> = createSearch(async (query) => {

@@ -5,6 +5,7 @@ import { checkOnline, tellFailure } from '../failures'
 import { ask, type Modals, openModal } from '../modals'
 import { tell, untell } from '../notices'
 import { groupPath } from '../peers/routes'
+import { createValue, type Store } from '../state'
 
 /** Anything shorter is the public name of a group. */
 const INVITATION_LENGTH = 32
@@ -51,6 +52,11 @@ async function follow(token: string, navigate: (path: string) => void): Promise<
     await joinInvited(token, navigate)
 }
 
+/** Groups that others have closed or deleted while they were still offered here. */
+const closed = createValue<ReadonlySet<number>>(new Set())
+export const ClosedGroupsStore: Store<ReadonlySet<number>> = closed
+const CLOSED = ['GROUP_NOT_FOUND', 'NO_PERMISSION']
+
 /** Asks whether to join a group that is in sight, and opens it then. */
 export async function askToJoin(group: JsGroup, open: (group: JsGroup) => void): Promise<void> {
   if (!checkOnline()) return
@@ -58,7 +64,9 @@ export async function askToJoin(group: JsGroup, open: (group: JsGroup) => void):
   try {
     await Api.joinGroup(group.id)
   } catch (error) {
-    return tellFailure(error, 'join.failed')
+    const isClosed = CLOSED.includes((error as Partial<JsError> | undefined)?.tag ?? '')
+    if (isClosed) closed.change((groups) => new Set([...groups, group.id]))
+    return tellFailure(error, isClosed ? 'join.closed' : 'join.failed')
   }
   open(group)
 }

@@ -31,6 +31,7 @@ import {
   membersOf,
   membersShownTo,
   namedGroup,
+  onlookersOf,
   ownGroup,
   settingsOf,
   writeSettings,
@@ -119,8 +120,11 @@ const editParent = on(rpc.EditGroupParentId, (context, request) => {
   for (let above = parentId; above !== undefined; above = findGroup(service, above)?.parent ?? undefined)
     if (above === group.id) refuse('PARENT_INVALID')
   if (parentId !== undefined && !memberOf(service, parentId, me)?.is_admin) refuse('NO_PERMISSION')
+  const before = group.access_in_parent ? onlookersOf(service, group) : []
   store.run('UPDATE groups SET parent = ? WHERE id = ?', parentId, group.id)
-  tellMembers(context, group, update.GroupParentIdChanged({ groupId: group.id, parentId }))
+  const after = group.access_in_parent ? onlookersOf(service, findGroup(service, group.id)!) : []
+  const people = [...membersOf(service, group.id), ...before, ...after]
+  tell(service, people, update.GroupParentIdChanged({ groupId: group.id, parentId }))
   return whenToldDated(context)
 })
 
@@ -130,11 +134,10 @@ const editAccess = on(rpc.EditGroupAccessInParent, (context, request) => {
   const accessInParent = request.accessInParent === true
   store.run('UPDATE groups SET access_in_parent = ? WHERE id = ?', accessInParent, group.id)
   tellMembers(context, group, update.GroupAccessInParentChanged({ groupId: group.id, accessInParent }))
-  // The members above can see it from now on; this makes their clients load it.
-  if (accessInParent && group.parent !== null) {
-    const inside = new Set(membersOf(service, group.id))
-    const outside = membersOf(service, group.parent).filter((user) => !inside.has(user))
-    tell(service, outside, update.GroupParentIdChanged({ groupId: group.id, parentId: group.parent }))
+  // The members above see it from now on, or no longer. This makes their clients load it anew.
+  if (accessInParent !== (group.access_in_parent === 1)) {
+    const parentId = (accessInParent && group.parent) || undefined
+    tell(service, onlookersOf(service, group), update.GroupParentIdChanged({ groupId: group.id, parentId }))
   }
   return whenToldDated(context)
 })

@@ -24,6 +24,7 @@ import { hasBlocked, namedUser, outPeersOf, type UserRow } from '../people'
 import { type Context, refuse } from '../service'
 import { listed } from '../store'
 import { whenTold, whenToldDated } from './groups'
+import { namesOf } from './people'
 
 const LONGEST_PAGE = 100
 
@@ -93,7 +94,7 @@ const load = on(rpc.LoadMembers, (context, request) => {
        ORDER BY is_admin DESC, members.date, members.user`,
       ...[group.id, me, ...membersShownTo(group, memberOf(service, group.id, me)), listed(request.userIds)],
     )
-    .filter((row) => isFound([row.local_name, row.local_surname, row.name, row.surname, row.nick].join(' ')))
+    .filter((row) => isFound(namesOf(row)))
   const page = rows.slice(offset, offset + limit)
   return rpc.LoadMembers.answer({
     members: page.map(memberRecord),

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { searchFor, searchText } from '../../api/search'
+import { eitherWay, searchFor, searchText } from '../../api/search'
 import { Seq, UserExtResponse } from '../../engine/schema/answers'
 import { encode } from '../../engine/schema/codec'
 import { PeerSearch } from '../../engine/schema/search'
@@ -7,7 +7,7 @@ import { Avatar, AvatarImage, type FileLocation, type MapValueItem, PeerSearchRe
 import * as update from '../../engine/schema/updates'
 import * as rpc from '../../engine/schema/users'
 import { own, positionOf, tellMe, type Update } from '../changes'
-import { type GroupRow, groupsThatFit, MET, metBy } from '../groups'
+import { type GroupRow, groupsThatFit, isOpenTo, MET, memberOf, metBy } from '../groups'
 import { on } from '../handlers'
 import {
   findUser,
@@ -122,6 +122,9 @@ const importContacts = on(rpc.ImportContacts, (context, request) => {
   return rpc.ImportContacts.answer({ ...own(context, update.ContactsAdded({ uids: found })), users: usersSeenBy(service, me, found) })
 })
 
+export const namesOf = (row: UserRow & { local_name: string | null; local_surname: string | null }): string =>
+  [eitherWay(`${row.local_name ?? ''} ${row.local_surname ?? ''}`), eitherWay(`${row.name} ${row.surname ?? ''}`), row.nick].join(' ')
+
 /** People by the name one knows them under; strangers only by their exact nickname or number. */
 function findPeople({ service, store, me }: Context, query: string): number[] {
   const text = searchText(query).trim().replace(/^@/, '')
@@ -133,11 +136,11 @@ function findPeople({ service, store, me }: Context, query: string): number[] {
        UNION SELECT user FROM members WHERE ${MET})`,
     ...metBy(service, me),
   )
-  const matching = names.filter((row) => isFound([row.local_name, row.local_surname, row.name, row.surname, row.nick].join(' ')))
+  const matching = names.filter((row) => isFound(namesOf(row)))
   const exact = store.all<{ id: number }>(
     'SELECT id FROM users WHERE is_deleted = 0 AND (nick = ?1 OR phone = ?2)',
     text,
-    plainPhone(query) || '-',
+    plainPhone(text) || '-',
   )
   return [...new Set([...exact, ...matching].map((row) => row.id))].slice(0, 50)
 }
@@ -151,10 +154,11 @@ const searchPeers = on(PeerSearch, (context, request) => {
   const people = findPeople(context, query)
   const groups = store
     .all<GroupRow>(
-      'SELECT * FROM groups WHERE is_deleted = 0 AND (short_name IS NOT NULL OR id IN (SELECT grp FROM members WHERE user = ?))',
+      `SELECT * FROM groups WHERE is_deleted = 0 AND (short_name IS NOT NULL OR id IN (SELECT grp FROM members WHERE user = ?1)
+        OR (access_in_parent = 1 AND parent IN (SELECT grp FROM members WHERE user = ?1)))`,
       me,
     )
-    .filter((row) => isFound(`${row.title} ${row.short_name ?? ''}`))
+    .filter((row) => isFound(`${row.title} ${row.short_name ?? ''}`) && (memberOf(service, row.id, me) || isOpenTo(service, row, me)))
     .slice(0, 50)
     .map((row) => row.id)
   const result = (type: 'PRIVATE' | 'GROUP') => (id: number) => PeerSearchResult({ peer: { $: 'Peer', type, id } })

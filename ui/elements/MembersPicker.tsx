@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup, type JsGroupMember, type MembersCursor } from '../../api'
+import { eitherWay } from '../../api/search'
 import type { FieldProps } from '../kit/components/fields/field'
 import { type PeoplePage, PeoplePicker, type PickablePeer } from '../kit/components/fields/PeoplePicker'
 import { useUsers } from '../kit/hooks/entities'
@@ -56,7 +57,7 @@ export function MembersPicker({
     if (!group.asyncMembers) {
       const all = group.members.filter(isHere).map(pickable)
       return offered({
-        peers: search.trim() ? fuzzyFilter(search, all, ({ title, description }) => [title, description]) : all,
+        peers: search.trim() ? fuzzyFilter(search, all, ({ title, description }) => [eitherWay(title), description]) : all,
         next: null,
       })
     }

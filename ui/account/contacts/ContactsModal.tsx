@@ -2,6 +2,7 @@ import { useDeferredValue, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import type { JsContact } from '../../../api'
+import { eitherWay } from '../../../api/search'
 import { useContacts } from '../../../app/account/live'
 import { openModal } from '../../../app/modals'
 import { usePresence, useUser } from '../../../app/peers/live'
@@ -25,7 +26,7 @@ export default function ContactsModal({ isOpen, onClose }: DialogProps<'contacts
   const contacts = useContacts()
   const [typed, setTyped] = useState('')
   const query = useDeferredValue(typed.trim())
-  const shown = query ? fuzzyFilter(query, contacts, ({ completeName }) => [completeName]) : contacts
+  const shown = query ? fuzzyFilter(query, contacts, ({ completeName }) => [eitherWay(completeName)]) : contacts
   const open = (uid: number) => {
     onClose()
     void navigate(`/im/u${uid}`)

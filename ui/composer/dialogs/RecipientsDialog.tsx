@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { eitherWay } from '../../../api/search'
 import { localizeDigits } from '../../../app/texts'
 import { useSaving } from '../../elements/use-saving'
 import { ChosenPeople, PeopleList } from '../../groups/people-selection/PeopleList'
@@ -36,7 +37,7 @@ export function RecipientsDialog({
   const [search, setSearch] = useState('')
   const wanted = search.trim()
   const { isBusy, save } = useSaving(onClose)
-  const shown = wanted ? fuzzyFilter(wanted, offered, ({ title }) => [title]) : offered
+  const shown = wanted ? fuzzyFilter(wanted, offered, ({ title }) => [eitherWay(title)]) : offered
   const count = selection.chosen.length
 
   const send = () => {

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { eitherWay } from '../../../api/search'
 import { useContacts } from '../../../app/account/live'
 import { Button } from '../../kit/components/Button'
 import { fuzzyFilter } from '../../kit/text/search'
@@ -14,7 +15,7 @@ export function MembersStep({ selection }: { selection: Selection }) {
   const contacts = useContacts()
   const [search, setSearch] = useState('')
   const wanted = search.trim()
-  const people = (wanted ? fuzzyFilter(wanted, contacts, ({ completeName }) => [completeName]) : contacts).map(personOfContact)
+  const people = (wanted ? fuzzyFilter(wanted, contacts, ({ completeName }) => [eitherWay(completeName)]) : contacts).map(personOfContact)
   const isAll = people.every(({ key }) => selection.has(key))
   return (
     <>

@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { Api } from '../../../api'
+import { eitherWay } from '../../../api/search'
 import { useContacts } from '../../../app/account/live'
-import { createSearch } from '../../../app/chat/search'
+import { createSearch, findPeers } from '../../../app/chat/search'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { useStore } from '../../../app/state'
@@ -29,7 +29,7 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
   useRight(Boolean(group?.isMember), onClose)
   const contacts = useContacts()
   const [search] = useState(() =>
-    createSearch(async (query) => (await Api.findPeers(query)).filter(({ peerInfo }) => peerInfo.peer.type === 'user')),
+    createSearch(async (query) => (await findPeers(query)).filter(({ peerInfo }) => peerInfo.peer.type === 'user')),
   )
   const { query, results, isSearching } = useStore(search)
   const selection = useSelection()
@@ -38,7 +38,7 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
 
   const known = useMemo(() => contacts.map(personOfContact), [contacts])
   const wanted = query.trim()
-  const people = wanted ? fuzzyFilter(wanted, known, ({ title }) => [title]) : known
+  const people = wanted ? fuzzyFilter(wanted, known, ({ title }) => [eitherWay(title)]) : known
   const keys = new Set(people.map(({ key }) => key))
   const others = wanted ? results.map(({ peerInfo }) => personOfPeer(peerInfo)).filter(({ key }) => !keys.has(key)) : []
   const uids = useMemo(() => [...known, ...results.map(({ peerInfo }) => personOfPeer(peerInfo))].map(idOf), [known, results])

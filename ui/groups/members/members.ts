@@ -1,6 +1,7 @@
 import { keepPreviousData, useInfiniteQuery } from '@tanstack/react-query'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { Api, type BindingHandle, type JsGroup, type JsGroupMember, type MembersCursor } from '../../../api'
+import { eitherWay } from '../../../api/search'
 import { userPeer } from '../../../app/peers/peer'
 import { queryClient } from '../../kit/query'
 import { fuzzyFilter } from '../../kit/text/search'
@@ -40,7 +41,7 @@ export function useMembers(group: JsGroup, search: string): Members {
   const known = asyncMembers ? pages.data : group.members
   const members = useMemo(() => {
     const list = known ?? []
-    return isWhole && query ? fuzzyFilter(query, list, ({ peerInfo }) => [peerInfo.title, peerInfo.userName]) : list
+    return isWhole && query ? fuzzyFilter(query, list, ({ peerInfo }) => [eitherWay(peerInfo.title), peerInfo.userName]) : list
   }, [known, isWhole, query])
   return {
     members,

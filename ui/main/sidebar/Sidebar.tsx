@@ -24,6 +24,7 @@ import { listRows, searchRows } from './rows'
 import { SelectionBar } from './SelectionBar'
 import { SelectionStore } from './selection'
 import { TopBar } from './TopBar'
+import { useOffered } from './use-offered'
 import { useOpenRow } from './use-open-row'
 
 /** The list of conversations with what finds and narrows it. */
@@ -51,21 +52,23 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
   const contacts = useContacts()
   const open = useOpenRow()
   const category = useSelected(SidebarStore, (sidebar) => (parentId === null ? sidebar.mainCategory : sidebar.networkCategory))
+  const offered = useOffered(parentId)
   const query = useDeferredValue(search.query.trim())
 
   const rows = useMemo(() => {
-    if (!query) return listRows(shown ?? [], parentId === null ? [] : Api.getGroupsByParentId(parentId))
+    if (!query) return listRows(shown ?? [], offered)
     const known = [...(all?.values() ?? [])]
     return searchRows({
       query,
       // A search goes through everything, whichever category is chosen.
       dialogs: parentId === null ? known : known.filter((dialog) => dialog.parentId === parentId),
+      offered,
       contacts,
       found: search.results,
       network: parentName,
       typeOf: ({ peerInfo: { peer } }) => (peer.type === 'group' ? Api.getGroup(peer.id)?.type : undefined),
     })
-  }, [query, shown, all, contacts, search.results, parentId, parentName])
+  }, [query, shown, all, offered, contacts, search.results, parentId, parentName])
 
   if (rows.length > 0)
     return (

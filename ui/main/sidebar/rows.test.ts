@@ -24,10 +24,12 @@ const dialogs = [
 test('the list leaves out what has no row, and offers groups of the network that one may join', () => {
   expect(keys(listRows(dialogs, []))).toEqual(['u1', 'g2'])
   const groups = [
-    { id: 5, isMember: false, type: 'group' },
+    { id: 5, isMember: false, type: 'group', accessInParent: true },
+    { id: 8, isMember: false, type: 'channel', accessInParent: false }, // closed
+    { id: 9, isMember: false, type: 'channel', accessInParent: true, isDeleted: true },
     { id: 6, isMember: true, type: 'group' },
-    { id: 7, isMember: false, type: 'mailbox' },
-    { id: 2, isMember: false, type: 'group' }, // joined a moment ago
+    { id: 7, isMember: false, type: 'mailbox', accessInParent: true },
+    { id: 2, isMember: false, type: 'group', accessInParent: true }, // joined a moment ago
   ] as JsGroup[]
   expect(keys(listRows(dialogs, groups))).toEqual(['u1', 'g2', 'others', 'join-5'])
 })
@@ -37,6 +39,7 @@ const search = (query: string, network: string | null = null) =>
     searchRows({
       query,
       dialogs,
+      offered: [{ id: 11, name: 'اطلاعیه‌های شرکت', isMember: false, type: 'channel', accessInParent: true } as JsGroup],
       contacts: [contact(1, 'علی رضایی'), contact(8, 'علی موسوی')],
       found: [found('u1', 'علی رضایی'), found('u8', 'علی موسوی'), found('g9', 'علی و دوستان'), found('g10', 'علی')],
       network,
@@ -49,6 +52,8 @@ test('a search shows everybody once: as a conversation, else as a contact, else 
   expect(search('علي')).toEqual(['sidebar.recents.recent', 'u1', 'sidebar.recents.contacts', 'u8', 'sidebar.recents.allUsers', 'g9'])
   expect(search('office')).toEqual(['sidebar.recents.recent', 'g2', 'sidebar.recents.allUsers', 'u1', 'u8', 'g9'])
   expect(search('علی', 'Pine')).not.toContain('sidebar.recents.contacts')
+  expect(search('موسوی علی')).toContain('u8')
+  expect(search('اطلاعیه', 'Pine')).toContain('join-11')
 })
 
 test('the filters offer what there is, the most used first', () => {

@@ -1,4 +1,5 @@
 import type { JsContact, JsDialog, JsGroup, JsPeerResult } from '../../../api'
+import { eitherWay } from '../../../api/search'
 import { fuzzyFilter } from '../../kit/text/search'
 
 /** What the list shows, from top to bottom. */
@@ -18,15 +19,22 @@ export const isShown = (type: string | undefined) => !HIDDEN.includes(type ?? ''
 
 const dialogRow = (dialog: JsDialog): Row => ({ kind: 'dialog', key: dialog.peer.peer.key, dialog })
 
+/** Whether somebody may join a group of a network to which he belongs. */
+export const isOffered = ({ isMember, isDeleted, accessInParent, shortName, type }: JsGroup): boolean =>
+  !isMember && !isDeleted && (accessInParent || !!shortName) && isShown(type)
+
 /** The conversations; inside a network also its groups that the user may join. */
-export function listRows(dialogs: readonly JsDialog[], networkGroups: readonly JsGroup[]): readonly Row[] {
-  const rows = dialogs.filter(({ type }) => isShown(type)).map(dialogRow)
-  // The engine's answer may be a second old, and the user have joined since.
+export const listRows = (dialogs: readonly JsDialog[], offered: readonly JsGroup[]): readonly Row[] => [
+  ...dialogs.filter(({ type }) => isShown(type)).map(dialogRow),
+  ...joinRows(dialogs, offered),
+]
+
+function joinRows(dialogs: readonly JsDialog[], offered: readonly JsGroup[]): readonly Row[] {
+  // The user may have joined a moment ago.
   const joined = new Set(dialogs.map(({ peer }) => peer.peer.key))
-  const others = networkGroups.filter(({ id, isMember, type }) => !isMember && isShown(type) && !joined.has(`g${id}`))
-  if (others.length === 0) return rows
+  const others = offered.filter((group) => isOffered(group) && !joined.has(`g${group.id}`))
+  if (others.length === 0) return []
   return [
-    ...rows,
     { kind: 'header', key: 'others', textId: 'sidebar.recents.notMemberDialogs' },
     ...others.map((group): Row => ({ kind: 'join', key: `join-${group.id}`, group })),
   ]
@@ -36,6 +44,7 @@ export function listRows(dialogs: readonly JsDialog[], networkGroups: readonly J
 export function searchRows({
   query,
   dialogs,
+  offered,
   contacts,
   found,
   network,
@@ -43,6 +52,7 @@ export function searchRows({
 }: {
   query: string
   dialogs: readonly JsDialog[]
+  offered: readonly JsGroup[]
   contacts: readonly JsContact[]
   found: readonly JsPeerResult[]
   /** The network or organisation that is searched alone. */
@@ -53,10 +63,17 @@ export function searchRows({
   const recent = fuzzyFilter(
     query,
     dialogs.filter(({ type }) => isShown(type)),
-    ({ peer }) => [peer.title],
+    ({ peer }) => [eitherWay(peer.title)],
   )
-  const known = new Set(recent.map(({ peer }) => peer.peer.key))
-  const people = network === null ? fuzzyFilter(query, contacts, ({ completeName }) => [completeName]) : []
+  const toJoin = joinRows(
+    dialogs,
+    fuzzyFilter(query, offered, ({ name }) => [name]),
+  )
+  const known = new Set([
+    ...recent.map(({ peer }) => peer.peer.key),
+    ...toJoin.flatMap((row) => (row.kind === 'join' ? [`g${row.group.id}`] : [])),
+  ])
+  const people = network === null ? fuzzyFilter(query, contacts, ({ completeName }) => [eitherWay(completeName)]) : []
   const newPeople = people.filter(({ uid }) => !known.has(`u${uid}`))
   for (const { uid } of newPeople) known.add(`u${uid}`)
   const others = found.filter((result) => !known.has(result.peerInfo.peer.key) && isShown(typeOf(result)))
@@ -65,6 +82,7 @@ export function searchRows({
     rows.length === 0 ? [] : [{ kind: 'header', key: textId, textId, ...(name && { name }) }, ...rows]
   return [
     ...section(network === null ? 'sidebar.recents.recent' : 'sidebar.recents.searchResults', recent.map(dialogRow), network ?? undefined),
+    ...toJoin,
     ...section(
       'sidebar.recents.contacts',
       newPeople.map((contact) => ({ kind: 'contact', key: `u${contact.uid}`, contact })),

@@ -1,0 +1,27 @@
+import { useEffect, useMemo, useReducer } from 'react'
+import { Api, type JsGroup } from '../../../api'
+import { ClosedGroupsStore } from '../../../app/frame/join'
+import { groupStore } from '../../../app/peers/live'
+import { useStore } from '../../../app/state'
+import { isOffered } from './rows'
+
+const NONE: readonly JsGroup[] = []
+
+/** The groups of a network that the user may join. They go as soon as they are closed or deleted. */
+export function useOffered(parentId: number | null): readonly JsGroup[] {
+  const closed = useStore(ClosedGroupsStore)
+  const [changes, change] = useReducer((count: number) => count + 1, 0)
+  const groups = parentId === null ? NONE : Api.getGroupsByParentId(parentId)
+  const ids = groups.flatMap((group) => (isOffered(group) ? group.id : [])).join()
+  useEffect(() => {
+    const ends = ids ? ids.split(',').map((id) => groupStore(Number(id)).subscribe(change)) : []
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [ids])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each change
+  return useMemo(
+    () => (ids ? ids.split(',').flatMap((id) => (closed.has(Number(id)) ? [] : (Api.getGroup(Number(id)) ?? []))) : NONE),
+    [ids, closed, changes],
+  )
+}
