@@ -1,17 +1,18 @@
 // @vitest-environment jsdom
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { applyOperations, type JsDialog, type JsUser, type Operations } from '../../api'
+import { applyOperations, type ConnectState, type JsDialog, type JsUser, type Operations } from '../../api'
 import { LoadStore, loadIdOf, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
 import { type Extent, MessagesDB } from '../messages/database'
 import type { MessageRow, UiMessage } from '../messages/message'
+import { endPage } from '../messages/pages'
 import { ModalStore } from '../modals'
 import { groupPeer, userPeer } from '../peers/peer'
 import { loadTexts } from '../texts'
 import { deleteMessage } from './chat'
 import { conversation, openThread, selectDialogPeer } from './conversation'
 import { setConversations } from './dialogs'
-import { emptyList, getDisplayState, mayMarkRead, reduceMessages, unreadAfter } from './message-list'
+import { emptyList, getDisplayState, isNewest, mayMarkRead, reduceMessages, unreadAfter } from './message-list'
 
 const ME = 1
 const ANNA = userPeer(12)
@@ -19,6 +20,7 @@ const COURSE = groupPeer(12)
 const calls: string[] = []
 const drafts = new Map<string, { draft: string; rid: string }>()
 let ready: () => void = () => {}
+let operations: Partial<Operations>
 
 const preferences = {
   bindConnectState: () => ({ unbind() {} }),
@@ -36,7 +38,7 @@ beforeEach(() => {
     (name: string) =>
     (...args: unknown[]) =>
       void calls.push(`${name} ${JSON.stringify(args)}`)
-  applyOperations({
+  operations = {
     getUid: () => ME,
     getUser: (id: number) => ({ id, completeName: `Person ${id}` }) as JsUser,
     getGroup: (id: number) => ({ id, type: 'education', members: [] }) as never,
@@ -55,7 +57,8 @@ beforeEach(() => {
         (name) => [name, called(name)],
       ),
     ),
-  } as unknown as Partial<Operations>)
+  } as unknown as Partial<Operations>
+  applyOperations(operations)
 })
 
 afterEach(async () => {
@@ -98,6 +101,28 @@ test('a conversation opens from the device; the engine hears of it once it is re
   conversation.loadMore('older')
   ready()
   await vi.waitFor(() => expect(calls.at(-1)).toMatch(/^loadMoreHistory .*{"loadMode":"backward","lastLoadedMessageDate":1000},false,/))
+})
+
+test('a chat that this device has never held opens at its first unread message, however late the answer comes', async () => {
+  const { getState } = conversation.messages
+  const connecting = (deliver: (state: ConnectState) => void) => {
+    deliver('connecting')
+    return { unbind() {} }
+  }
+  // Then the list waits a moment only.
+  applyOperations({ ...operations, bindConnectState: connecting })
+  setConversations([{ peer: { peer: ANNA }, type: 'other', counter: 150, fullDate: new Date(152_000) } as unknown as JsDialog])
+  selectDialogPeer(ANNA)
+  // Nothing came in time, so the list shows what the device holds.
+  await vi.waitFor(() => expect(getState().isLoaded).toBe(true))
+  ready()
+  await vi.waitFor(() => expect(calls.at(-1)).toMatch(/^loadMoreHistory .*{"loadMode":"forward","lastLoadedMessageDate":2000},false,/))
+  await MessagesDB(ANNA.key).addMessages(Array.from({ length: 50 }, (_, index) => row(ANNA, index + 3)))
+  await MessagesDB(ANNA.key).addPiece({ from: 2000, to: 52_000 })
+  endPage('1', true)
+  await vi.waitFor(() => expect(getState()).toMatchObject({ count: 50, unreadId: '3' }))
+  expect(isNewest(getState())).toBe(false)
+  setConversations([])
 })
 
 test('what comes into a course while it is open is no news afterwards', async () => {

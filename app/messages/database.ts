@@ -176,7 +176,9 @@ export class ConversationMessages {
       end = last
       ;({ rows, isAll } = await this.rows.between(end, page))
     }
-    bound.range = isAll ? end : { from: rows[0]!.date, to: end.to }
+    // Where nothing is here, the list holds no stretch of time yet: what comes is asked for again at its place.
+    const isEmpty = !newest && rows.length === 0
+    bound.range = isEmpty ? NO_PIECE : isAll ? end : { from: rows[0]!.date, to: end.to }
     await this.deliverRows(bound, rows)
     return newest !== null
   }

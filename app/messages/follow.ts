@@ -4,19 +4,25 @@ import type { MessageRow } from './message'
 
 const SHOW_EVERY = 200
 
+export interface Following {
+  /** Follows these messages from now on. Only those that it didn't follow before are read. */
+  want(rids: readonly string[]): void
+  end(): void
+}
+
 /**
  * Follows some messages of a conversation: those of the given ids, or all that stand under an item. They are read once; later only what
  * is written is looked at. Of each message is kept what `read` makes of it; undefined leaves it out. `show` gets all of that, by id, once
- * it is there and after each change, at most every 200 ms. Gives a function that ends it.
+ * it is there and after each change, at most every 200 ms.
  */
 export function followMessages<Part>(
   peerKey: string,
   which: readonly string[] | 'discussed',
   read: (row: MessageRow) => Part | undefined,
   show: (parts: ReadonlyMap<string, Part>) => void,
-): () => void {
+): Following {
   const messages = MessagesDB(peerKey)
-  const wanted = which === 'discussed' ? null : new Set(which)
+  let wanted = which === 'discussed' ? null : new Set(which)
   const parts = new Map<string, Part>()
   let isEnded = false
   const tell = newestEvery(SHOW_EVERY, () => {
@@ -39,21 +45,30 @@ export function followMessages<Part>(
     else parts.set(rid, part)
     return true
   }
-  const load = async () => {
-    const rows = await (wanted ? messages.getMessages([...wanted]) : messages.getDiscussed())
-    parts.clear()
-    for (const row of rows) if (row) take(row.rid, row)
+  const load = async (rids = wanted && [...wanted]) => {
+    for (const row of await (rids ? messages.getMessages(rids) : messages.getDiscussed())) if (row) take(row.rid, row)
     tell(undefined)
   }
   const unwatch = messages.watch((written) => {
-    if (written === 'all') return void load()
+    if (written === 'all') {
+      parts.clear()
+      return void load()
+    }
     let hasChanged = false
     for (const [rid, row] of written) hasChanged = take(rid, row) || hasChanged
     if (hasChanged) tell(undefined)
   })
   void load()
-  return () => {
-    isEnded = true
-    unwatch()
+  return {
+    want(rids) {
+      const added = rids.filter((rid) => !wanted?.has(rid))
+      wanted = new Set(rids)
+      for (const rid of [...parts.keys()]) if (!wanted.has(rid)) parts.delete(rid)
+      void load(added)
+    },
+    end() {
+      isEnded = true
+      unwatch()
+    },
   }
 }

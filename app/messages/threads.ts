@@ -24,7 +24,7 @@ export const followDiscussed = <Part, Value>(
 ): ((peerKey: string) => Store<Value>) =>
   followEach<string, Value>((peerKey) =>
     follow<Value>(
-      (deliver) => ({ unbind: followMessages(peerKey, 'discussed', read, (parts) => deliver(sum([...parts.values()]))) }),
+      (deliver) => ({ unbind: followMessages(peerKey, 'discussed', read, (parts) => deliver(sum([...parts.values()]))).end }),
       () => none,
     ),
   )

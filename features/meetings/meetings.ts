@@ -17,7 +17,7 @@ import { tell } from '../../app/notices'
 import { membersAmong } from '../../app/peers/members'
 import { stringToPeer, type UiPeer } from '../../app/peers/peer'
 import { tellRefusal } from '../../app/refusals'
-import { equal, follow, followEach, useSelected } from '../../app/state'
+import { follow, followEach, useSelected } from '../../app/state'
 import { readStoredJson, writeStored } from '../../app/storage/local'
 import {
   type Agenda,
@@ -273,22 +273,14 @@ const signatures = followEach<string, Signatures>((peerKey) =>
   follow<Signatures>(
     (deliver) => {
       const items = featureState<MeetingsState>(stringToPeer(peerKey).id)
-      let followed: readonly string[] = []
-      let end = () => {}
-      const followClosed = () => {
-        const closed = (items.getState()?.meetings ?? []).filter(({ isFinalized }) => isFinalized).map(({ rid }) => rid)
-        if (equal(closed, followed)) return
-        followed = closed
-        end()
-        end = followMessages(
-          peerKey,
-          closed,
-          (row) => signersOf(row.reactions),
-          (signers) => deliver(Object.fromEntries(signers)),
-        )
-      }
-      followClosed()
-      const unsubscribe = items.subscribe(followClosed)
+      const closed = () => (items.getState()?.meetings ?? []).flatMap(({ isFinalized, rid }) => (isFinalized ? rid : []))
+      const { want, end } = followMessages(
+        peerKey,
+        closed(),
+        (row) => signersOf(row.reactions),
+        (signers) => deliver(Object.fromEntries(signers)),
+      )
+      const unsubscribe = items.subscribe(() => want(closed()))
       return {
         unbind() {
           unsubscribe()

@@ -27,7 +27,7 @@ export function useMessagesByRids(rids: readonly string[]): readonly (UiMessage 
         }),
       )
     }
-    const end = followMessages(
+    const { end } = followMessages(
       peerKey,
       wanted.split(','),
       (row) => row,
