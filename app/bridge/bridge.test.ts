@@ -362,6 +362,14 @@ test('deleting a message empties the quotes of it and brings back the message be
   expect(texts(view.messages)).toEqual(['one'])
   expect(view.messages[0]!.quote).toMatchObject({ isRemoved: true, content: null })
   expect(sent).toEqual(['last 1'])
+
+  // What was never sent is nothing that the service could tell of.
+  for (const rid of [3n, 4n]) {
+    await page.hear(event('messagesend', CHAT, record({ rid, senderId: ME, messageState: 'PENDING', content: text('no') })))
+    await page.hear({ content: 'messageerror', peer: CHAT, rid: String(rid) } as EntityEvent)
+  }
+  await page.hear({ content: 'messagedelete', peer: CHAT, rids: ['4'], dates: [new Date(start + 4)] })
+  expect(sent).toEqual(['last 1', 'last 1'])
 })
 
 test('a list begins anywhere in a history, grows at both ends and never jumps over what is missing', async () => {
@@ -399,20 +407,6 @@ test('a list begins anywhere in a history, grows at both ends and never jumps ov
   const later = next.show(CHAT, 20)
   expect(await later.binding.show(start + 200)).toBe(true)
   expect(later.extent).toEqual({ piece: { from: start + 100, to: Number.POSITIVE_INFINITY }, hasOlder: true, hasNewer: true })
-})
-
-test('what an older release has kept opens without a network, up to its first message', async () => {
-  const old = new Dexie(CHAT.key)
-  old.version(1).stores({ messages: '&rid, date, parentId, quotedMessage.messageId' })
-  const { rowFromRecord } = await import('../messages/record')
-  const { toEnginePeer } = await import('../peers/peer')
-  const rows = [1n, 2n, 3n].map((rid) => rowFromRecord(messageJson(record({ rid, content: text(`${rid}`) })), toEnginePeer(CHAT)))
-  await old.table('messages').bulkPut(rows)
-  old.close()
-  const page = await startPage()
-  const view = page.show(CHAT, 20)
-  expect(await view.binding.show('newest')).toBe(true)
-  expect([texts(view.messages), view.extent?.piece.from]).toEqual([['1', '2', '3'], start + 1])
 })
 
 test('each item knows what was written under it', async () => {

@@ -326,7 +326,7 @@ export class ConversationMessages {
     return (await this.rows.quoting(rids)).filter((row) => row.quotedMessage?.quotedMessageContent)
   }
 
-  /** Gives the newest message that is left. */
+  /** Gives the newest message that the service has left. */
   deleteMessages(rids: readonly string[]): Promise<UiMessage | null> {
     return this.turn(async () => {
       await this.rows.remove(rids)
@@ -341,7 +341,7 @@ export class ConversationMessages {
         else if (isWhole(bound)) await this.deliver(bound)
       }
       const piece = newestPiece(await this.rows.pieces())
-      const newest = piece && (await this.rows.between(piece, 1)).rows.at(-1)
+      const newest = piece && (await this.rows.newestSent(piece))
       return newest ? this.convert(newest) : null
     })
   }

@@ -171,6 +171,13 @@ export class MessageRows {
     return { rows: this.merge(stored, ({ date }) => low <= date && date <= high), isAll }
   }
 
+  /** The newest message of a stretch that the service has. */
+  async newestSent({ from, to }: Piece): Promise<MessageRow | undefined> {
+    const isSent = (row: MessageRow) => !isUnsent(row) && !this.unsaved.has(row.rid)
+    const stored = await this.read((table) => table.where('date').between(from, to, true, true).reverse().filter(isSent).first(), undefined)
+    return this.merge(stored ? [stored] : [], (row) => !isUnsent(row) && from <= row.date && row.date <= to).at(-1)
+  }
+
   /** The stretches of history that are here whole. */
   async pieces(): Promise<Pieces> {
     if (this.known) return this.known
@@ -182,11 +189,7 @@ export class MessageRows {
   private async readPieces(): Promise<Pieces> {
     try {
       const kept = await this.database.pieces.get(0)
-      if (kept) return kept.pieces
-      this.isPiecesSaved = false
-      // Older releases kept only the newest messages, without a gap.
-      const oldest = await this.database.messages.orderBy('date').first()
-      return oldest ? [{ from: oldest.date, to: Number.POSITIVE_INFINITY }] : []
+      return kept?.pieces ?? []
     } catch (error) {
       this.fail(error)
       return []
