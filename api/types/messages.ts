@@ -42,7 +42,7 @@ export interface MessageArg extends Pick<JsMessage, 'rid' | 'sortKey' | 'fullDat
 }
 
 /** A content from the engine, or the interface's own record of it: the engine reads the members that its kind needs. */
-export type ContentArg = JsContent | { content: string }
+export type ContentArg = JsContent | { content: JsContent['content'] }
 
 export interface JsReaction {
   /** The emoji. */

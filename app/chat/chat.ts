@@ -1,4 +1,4 @@
-import { Api, type ContentArg, type JsExt, type QuoteArg, type StickerArg, type UploadCallback } from '../../api'
+import { Api, type JsExt, type QuoteArg, type StickerArg, type UploadCallback } from '../../api'
 import { markPending } from '../bridge/pending'
 import { MessagesDB } from '../messages/database'
 import { isOnItsWay, toUiMessage, type UiMessage } from '../messages/message'
@@ -343,5 +343,5 @@ export function forwardMessage(to: UiPeer, { message, peer }: SelectedMessage): 
   const origin: QuoteArg = quote?.isForward
     ? { peer: quote.peer, rid: quote.rid, sender: quote.sender ?? { peer: userPeer(0), title: quote.senderName } }
     : { peer, rid, sender }
-  Api.forwardMessage(to, content as ContentArg, { ...origin, content: null })
+  Api.forwardMessage(to, content, { ...origin, content: null })
 }

@@ -152,7 +152,8 @@ test('a message', () => {
     fullDate: new Date(10),
     sender: { peer: { type: 'user', id: 3 } },
     state: 'delivered',
-    content: { content: 'poll' },
+    // As another version of the interface may name it.
+    content: { content: 'poll' as 'json' },
     isSeen: true,
     isSeenByMe: false,
     isArchived: false,

@@ -118,6 +118,7 @@ export function contentFromPlain(given: ContentArg | null | undefined): Content 
     case 'unsupported':
       return unsupportedContent()
     default:
+      given satisfies never
       return undefined
   }
 }

@@ -2,19 +2,8 @@ import { useState } from 'react'
 import { UiStore } from '../../../app/frame/ui'
 import type { UiContent } from '../../../app/messages/content'
 import { useSelected } from '../../../app/state'
-import {
-  ArrowDownLeftIcon,
-  ArrowUpRightIcon,
-  ContactIcon,
-  DocumentIcon,
-  ListIcon,
-  LocationPinIcon,
-  LongPostIcon,
-  PersonIcon,
-  TransactionIcon,
-  UnsupportedContentIcon,
-  VoiceIcon,
-} from '../../kit/icons'
+import { ContactIcon, DocumentIcon, LocationPinIcon, LongPostIcon, PersonIcon, UnsupportedContentIcon, VoiceIcon } from '../../kit/icons'
+import { cardOf } from './cards/cards'
 
 const ICONS = {
   document: DocumentIcon,
@@ -32,15 +21,8 @@ export function KindPicture({ content }: { content: UiContent }) {
   const preview = thumb ? `data:image/jpeg;base64,${thumb}` : 'preview' in content ? content.preview : null
   if (preview) return <Preview src={preview} />
   if (content.content === 'json') {
-    if (content.dataType === 'task') return <ListIcon color="primary" />
-    if (content.dataType !== 'transaction') return null
-    const Arrow = content.data.type === 'IN' ? ArrowDownLeftIcon : ArrowUpRightIcon
-    return (
-      <span className="flex">
-        <TransactionIcon color="primary" />
-        <Arrow className="w-4" color={content.data.type === 'IN' ? 'primary' : 'error'} />
-      </span>
-    )
+    const Picture = cardOf(content)?.Picture
+    return Picture ? <Picture data={content.data} /> : null
   }
   const Drawing = ICONS[content.content as keyof typeof ICONS]
   return Drawing ? <Drawing color="primary" /> : null

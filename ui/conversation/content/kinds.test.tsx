@@ -7,8 +7,13 @@ import { toUiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
 import { getMessages, setTexts } from '../../../app/texts'
 import texts from '../../../app/texts/en.json'
+import english from '../../../engine/facade/text/AppText.json'
+import arabic from '../../../engine/facade/text/AppText_Ar.json'
+import persian from '../../../engine/facade/text/AppText_Fa.json'
+import turkish from '../../../engine/facade/text/AppText_Tr.json'
 import { show } from '../../kit/testing'
 import { isBare } from '../row/look'
+import { CARDS } from './cards/cards'
 import { MessageContent } from './MessageContent'
 import { summarize } from './summary'
 
@@ -33,6 +38,12 @@ beforeEach(() => {
   } as unknown as Partial<Operations>)
 })
 afterEach(cleanup)
+
+test('what has a card can be found in the list of conversations, too', () => {
+  // An album shows there without a word; submissions have the name that they had first.
+  const kinds = Object.keys(CARDS).flatMap((kind) => (kind === 'album' ? [] : kind === 'wg_form' ? 'form' : kind))
+  for (const { content } of [english, persian, arabic, turkish]) expect(Object.keys(content)).toEqual(expect.arrayContaining(kinds))
+})
 
 const NOT_SUPPORTED = texts.messages.notSupported
 

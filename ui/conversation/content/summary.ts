@@ -1,28 +1,19 @@
 import type { UiContent } from '../../../app/messages/content'
 import { numberText } from '../../../app/texts'
+import { cardOf } from './cards/cards'
 import { lineOf } from './cards/data'
 
 type Text = (id: string) => string
 
-const KINDS: Record<string, string> = {
-  task: 'contentTypes.task',
-  transaction: 'contentTypes.transaction',
-  album: 'common.album',
-  time_track: 'compose.timeTrack',
-  voucher: 'compose.voucher',
-  wg_form: 'groupTypes.form.title',
-  forwarded_form: 'groupTypes.form.title',
-}
-
 /** The name of an item for people: what kind it is, what it is called, and its amount. */
 export function itemTitle(content: Extract<UiContent, { content: 'json' }>, text: Text): { kind: string; title: string; detail: string } {
   const { dataType, data } = content
-  const kind = Object.hasOwn(KINDS, dataType) ? KINDS[dataType] : undefined
+  const nameId = cardOf(content)?.nameId
   const form = data.form as { name?: unknown } | null | undefined
   const title = lineOf(data._title) || lineOf(data.title) || lineOf(data.name) || lineOf(form?.name)
   const line = lineOf(data.text)
-  if (!kind) return { kind: title ? line : '', title: title || line, detail: '' }
-  return { kind: text(kind), title, detail: dataType === 'transaction' ? numberText(lineOf(data.amount)) : '' }
+  if (!nameId) return { kind: title ? line : '', title: title || line, detail: '' }
+  return { kind: text(nameId), title, detail: dataType === 'transaction' ? numberText(lineOf(data.amount)) : '' }
 }
 
 /** What a content is, what it says, and what the pinned message adds. Either of the first two may be empty. */

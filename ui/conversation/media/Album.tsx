@@ -1,5 +1,5 @@
-import type { UiContent } from '../../../app/messages/content'
 import type { UiMessage } from '../../../app/messages/message'
+import type { CardData } from '../content/cards/data'
 import { NotSupportedContent } from '../content/cards/people-and-places'
 import { readAlbum } from './album-items'
 import { ALBUM_WIDTH, layoutAlbum } from './album-layout'
@@ -9,8 +9,8 @@ import { VideoMessage } from './Video'
 const percent = (part: number, whole: number) => `${(100 * part) / whole}%`
 
 /** Several pictures as one message. */
-export function AlbumMessageView({ content, message }: { content: Extract<UiContent, { content: 'json' }>; message?: UiMessage }) {
-  const { items } = readAlbum(content.data)
+export function AlbumMessageView({ data, message }: { data: CardData; message?: UiMessage }) {
+  const { items } = readAlbum(data)
   const { tiles, width, height } = layoutAlbum(
     items.map(({ w, h }) => (w && h ? w / h : 1)),
     ALBUM_WIDTH,

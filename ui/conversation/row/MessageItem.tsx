@@ -11,6 +11,7 @@ import { cssContrast } from '../../kit/components/colors'
 import { cx } from '../../kit/components/cx'
 import { CheckIcon, EyeIcon, ForwardIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
+import { endsInLine } from '../content/cards/cards'
 import { MessageContent } from '../content/MessageContent'
 import { hasPictures, isAlbum } from '../media/album-items'
 import { ALBUM_WIDTH } from '../media/album-layout'
@@ -168,20 +169,6 @@ function SenderFace(props: MessageItemProps) {
   )
 }
 
-/** Contents that leave room beside their last line. */
-const ENDS_IN_LINE = [
-  'document',
-  'voice',
-  'user',
-  'contact',
-  'unsupported',
-  'servicegroupact',
-  'task',
-  'transaction',
-  'admin_list',
-  'admin_tag',
-]
-
 const OWN = 'bg-[#d6efff] dark:bg-[#2d455f]'
 const OTHER = 'bg-background-message'
 
@@ -209,7 +196,7 @@ function Bubble(props: MessageItemProps & { onMenu: (event: MouseEvent) => void 
           <UrlSummaryCard text={content.text} />
         </>
       )
-    if (ENDS_IN_LINE.includes(content.content === 'json' ? content.dataType : content.content) && !caption)
+    if (endsInLine(content) && !caption)
       return (
         // The time stands in the last line where there is room, else below it.
         <div className="flex flex-wrap items-end justify-end gap-x-3">

@@ -4,7 +4,7 @@ import type { UiMessage } from '../../../../app/messages/message'
 import { setting } from '../../../../app/peers/group'
 import { isGroupPeer } from '../../../../app/peers/peer'
 import { formatDateByLocale, localizeDigits, numberText } from '../../../../app/texts'
-import { ArrowDownLeftIcon, ArrowUpRightIcon } from '../../../kit/icons'
+import { ArrowDownLeftIcon, ArrowUpRightIcon, TransactionIcon } from '../../../kit/icons'
 import { useChat } from '../../chat-context'
 import { MessageText } from '../../text/MessageText'
 import { type CardData, lineOf } from './data'
@@ -43,5 +43,16 @@ export function TransactionMessageView({ data, message }: { data: CardData; mess
       </div>
       {lineOf(data.title) && <MessageText text={lineOf(data.title)} className="mt-1.5 text-sm leading-5" />}
     </div>
+  )
+}
+
+/** Money, and which way it went. */
+export function TransactionPicture({ data }: { data: CardData }) {
+  const Arrow = data.type === 'IN' ? ArrowDownLeftIcon : ArrowUpRightIcon
+  return (
+    <span className="flex">
+      <TransactionIcon color="primary" />
+      <Arrow className="w-4" color={data.type === 'IN' ? 'primary' : 'error'} />
+    </span>
   )
 }
