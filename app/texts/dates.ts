@@ -103,10 +103,13 @@ export const keptDay = (time: number): number => {
   return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate(), 12)
 }
 
+/** Whether a time stands for a day, and its hour for nothing. */
+export const isKeptDay = (time: number): boolean => time % DAY === DAY / 2
+
 /** A kept day as its noon here. A moment that another program keeps for a day stays as it is. */
 export const dayHere = (time: number): number => {
   const date = new Date(time)
-  return time % DAY === DAY / 2 ? new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate(), 12).getTime() : time
+  return isKeptDay(time) ? new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate(), 12).getTime() : time
 }
 
 const sameDay = (a: Date, b: Date) => a.getDate() === b.getDate() && a.getMonth() === b.getMonth() && a.getFullYear() === b.getFullYear()

@@ -4,7 +4,7 @@ import { getWhitebrandValues } from '../brand'
 import { getLanguage, textLocale } from './language'
 import { notices } from './notices'
 
-export { dayChangeLabels, dayHere, formatDate, formatDateByLocale, isJalali, keptDay, toJalali } from './dates'
+export { dayChangeLabels, dayHere, formatDate, formatDateByLocale, isJalali, isKeptDay, keptDay, toJalali } from './dates'
 export { clockDigits, durationText, formatFileSize, latinDigits, localizeDigits, percentText, unitText } from './digits'
 export {
   capital,

@@ -3,6 +3,7 @@ import { parseJson } from '../../api/exact-json'
 import { byId } from '../../app/features/feature'
 import { setting } from '../../app/peers/group'
 import { isTag, withTexts } from '../../ui/elements/form/element'
+import { endOf } from './days'
 import type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow } from './tables'
 
 export type { ProjectListRow, ProjectTagRow, ProjectTask, ProjectTaskRow }
@@ -57,14 +58,11 @@ export function countTasksByStatus(tasks: readonly Pick<ProjectTaskRow, 'status'
   return counts
 }
 
-/** The hour at which a due date ends when only its day was chosen. */
-export const DAY_ENDS = 23
-
 const OPEN_STATUSES: readonly ProjectTaskStatus[] = ['NOT_STARTED', 'DOING', 'REJECTED']
 
 /** Due before now, and still to be done. */
 export const isTaskOverdue = ({ dueDate, status }: Pick<ProjectTaskRow, 'dueDate' | 'status'>, now = Date.now()): boolean =>
-  !!dueDate && Number(dueDate) < now && OPEN_STATUSES.includes(status || 'NOT_STARTED')
+  !!dueDate && endOf(Number(dueDate)) < now && OPEN_STATUSES.includes(status || 'NOT_STARTED')
 
 // Order. Sort keys are decimal texts of whole numbers, compared as numbers.
 

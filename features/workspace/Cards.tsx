@@ -77,7 +77,7 @@ export function WorkspaceTaskCard({
 }) {
   const intl = useIntl()
   const open = useOpenEntry()
-  const { task, time } = entry
+  const { task, time, isDay } = entry
   const group = useRights(entry.group)
   const isPending = useIsPending(task.rid)
   const rights = taskRights(task, group, isGuest(group), Api.getUid())
@@ -135,7 +135,7 @@ export function WorkspaceTaskCard({
         <TaskStatusChip status={task.status} isAccepted={task.isAccepted} showTitle />
         {isSupervision && <ChipLabel text={intl.formatMessage({ id: 'workspace.supervisor' })} />}
         <Fact icon={<CalendarIcon className="w-4" />} isLate={!isSupervision && isTaskOverdue(task)}>
-          {shortDay(time)} – {clock(time)}
+          {isDay ? shortDay(time) : `${shortDay(time)} – ${clock(time)}`}
         </Fact>
         <GroupName group={group} />
       </div>

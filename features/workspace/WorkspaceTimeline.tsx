@@ -154,9 +154,13 @@ function EventCard({ event, className }: { event: TimelineEvent; className?: str
           <EmojiText text={event.title} />
         </bdi>
         <span className="flex items-center gap-1.5 text-typo-secondary text-xs leading-5 [--icon-color:var(--color-text-secondary)]">
-          <ClockIcon className="w-3.5" />
-          {clock(event.time)}
-          <span className="truncate">· {intl.formatMessage({ id: `workspace.timeline.tags.${event.tag}` })}</span>
+          {!event.isDay && (
+            <>
+              <ClockIcon className="w-3.5" />
+              {`${clock(event.time)} ·`}
+            </>
+          )}
+          <span className="truncate">{intl.formatMessage({ id: `workspace.timeline.tags.${event.tag}` })}</span>
         </span>
       </span>
     </button>

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { Api, type JsGroup } from '../../api'
 import { useConversations } from '../../app/chat/dialogs'
 import { featureState } from '../../app/features/group-items'
-import { getLanguage } from '../../app/texts'
+import { dayHere, getLanguage, isKeptDay } from '../../app/texts'
 import type { Approval, Meeting, MeetingsState } from '../meetings/model'
 import { approvalsBetween, meetingsBetween } from '../meetings/rules'
 import type { CompiledTask, ProjectState } from '../projects/model'
@@ -13,7 +13,9 @@ import { conventionsOf, isIn, monthAround, normalizeEpochMs, type Span } from '.
 export interface TaskEntry {
   task: CompiledTask
   group: JsGroup
+  /** Noon, where it is the day that counts. */
   time: number
+  isDay: boolean
 }
 export interface MeetingEntry {
   meeting: Meeting
@@ -45,8 +47,9 @@ export function tasksIn(projects: readonly { group: JsGroup; tasks: readonly Com
   const pick = (date: 'dueDate' | 'supervisionDate' | 'startDate', people: 'memberIds' | 'supervisorIds') =>
     inTime(
       all.flatMap((entry) => {
-        const time = normalizeEpochMs(entry.task[date])
-        return isIn(span, time) && entry.task[people].includes(uid) ? [{ ...entry, time }] : []
+        const kept = normalizeEpochMs(entry.task[date])
+        const time = kept && dayHere(kept)
+        return isIn(span, time) && entry.task[people].includes(uid) ? [{ ...entry, time, isDay: isKeptDay(kept!) }] : []
       }),
     )
   return {

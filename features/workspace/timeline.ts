@@ -8,6 +8,8 @@ export interface TimelineEvent {
   id: string
   title: string
   time: number
+  /** Its hour says nothing. */
+  isDay?: boolean
   tag: Tag
   group: JsGroup
   /** Given for what a dialog shows. */
@@ -18,10 +20,11 @@ export interface TimelineEvent {
 /** What happens within a span of time, in order. */
 export function eventsOf(agenda: Agenda, span: Span): TimelineEvent[] {
   const tasks = (tag: Tag, entries: Agenda['tasks']): TimelineEvent[] =>
-    entries.map(({ task, group, time }) => ({
+    entries.map(({ task, group, time, isDay }) => ({
       id: `${tag} ${task.rid} ${time}`,
       title: task.title,
       time,
+      isDay,
       tag,
       group,
       taskId: task.rid,

@@ -5,7 +5,7 @@ import { useIsPending } from '../../../app/bridge/pending'
 import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
-import { formatDateByLocale, localizeDigits, percentText } from '../../../app/texts'
+import { dayHere, formatDateByLocale, isKeptDay, localizeDigits, percentText } from '../../../app/texts'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import type { MenuAnchor } from '../../../ui/kit/components/CommandMenu'
 import { CountBadge } from '../../../ui/kit/components/CountBadge'
@@ -22,7 +22,6 @@ import { openMenu } from '../../../ui/main/menus/menu'
 import { getTaskEndDate } from '../dependencies'
 import {
   type CompiledTask,
-  DAY_ENDS,
   isConfidentialProjectGroup,
   isTaskOverdue,
   normalizeColor,
@@ -164,7 +163,7 @@ function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
     <>
       <div className="flex flex-wrap items-center gap-2">
         <TaskStatusChip status={task.status} isAccepted={task.isAccepted} showTitle />
-        {end && <Due time={Number(end)} isOverdue={isTaskOverdue({ ...task, dueDate: end })} />}
+        {end && <Due date={Number(end)} isOverdue={isTaskOverdue({ ...task, dueDate: end })} />}
         <span className="flex-1" />
         <TaskUnreadBadge gid={group.id} rid={task.rid} />
       </div>
@@ -195,22 +194,23 @@ function Details({ task, group }: { task: CompiledTask; group: JsGroup }) {
   )
 }
 
-function Due({ time, isOverdue }: { time: number; isOverdue: boolean }) {
-  // A day without a time is kept as one of its full hours at either end.
-  const date = new Date(time)
-  const hasTime = date.getMinutes() !== 0 || ![0, DAY_ENDS].includes(date.getHours())
+function Due({ date, isOverdue }: { date: number; isOverdue: boolean }) {
+  const time = dayHere(date)
+  const at = new Date(time)
+  // Other programs keep a day as one of its full hours at either end.
+  const hasHour = !isKeptDay(date) && (at.getMinutes() !== 0 || ![0, 23].includes(at.getHours()))
   return (
     <span
       className={cx(
         'flex min-w-0 items-center gap-1 text-xs',
         isOverdue ? 'text-error [--icon-color:var(--color-error)]' : 'text-typo-secondary',
       )}
-      title={formatDateByLocale(time, 'D MMMM YYYY, HH:mm', 'jD jMMMM jYYYY، HH:mm')}
+      title={formatDateByLocale(time, hasHour ? 'D MMMM YYYY, HH:mm' : 'D MMMM YYYY', hasHour ? 'jD jMMMM jYYYY، HH:mm' : 'jD jMMMM jYYYY')}
       data-testid="task-due"
     >
       <CalendarIcon className="w-4" />
       <span className="truncate">
-        {formatDateByLocale(time, hasTime ? 'DD MMMM, HH:mm' : 'DD MMMM', hasTime ? 'jDD jMMMM، HH:mm' : 'jDD jMMMM')}
+        {formatDateByLocale(time, hasHour ? 'DD MMMM, HH:mm' : 'DD MMMM', hasHour ? 'jDD jMMMM، HH:mm' : 'jDD jMMMM')}
       </span>
     </span>
   )

@@ -1,9 +1,8 @@
 import { searchFor } from '../../../api/search'
-import { startOfDay } from '../days'
+import { dayHere } from '../../../app/texts'
+import { endOfDay, startOfDay } from '../days'
 import { type CompiledTask, isTaskOverdue, isTaskVisibleToUser, type ProjectTaskStatus } from '../model'
 import type { Filters } from '../view'
-
-const endOfDay = (time: number): number => new Date(time).setHours(23, 59, 59, 999)
 
 /** Both days included. Without any bound everything passes, also what has no date. */
 function isWithin(time: number | null, from: number | null, until: number | null): boolean {
@@ -31,7 +30,7 @@ export function filterProjectTasks(
       (!filters.text.trim() || holds(task.title) || holds(task.description ?? '') || holds(`#${task.number ?? ''}`)) &&
       (filters.status.length === 0 || filters.status.some((status) => hasStatus(task, status))) &&
       isWithin(task.date, filters.fromCreation, filters.untilCreation) &&
-      isWithin(task.dueDate ? Number(task.dueDate) : null, filters.fromDue, filters.untilDue) &&
+      isWithin(task.dueDate ? dayHere(Number(task.dueDate)) : null, filters.fromDue, filters.untilDue) &&
       (!filters.showMine || task.memberIds.includes(uid)) &&
       (!filters.showOnlyExpired || isTaskOverdue(task, now)) &&
       (!filters.showConfidential || (!!task.isConfidential && isTaskVisibleToUser(task, isAdmin, uid))),

@@ -1,8 +1,9 @@
+import { dayHere } from '../../../app/texts'
 import { getTaskEndDate, TaskRelationshipType } from '../dependencies'
 import { type CompiledTask, type ProjectTaskStatus, type specialFields, taskProgress } from '../model'
 import type { ChartTask } from './chart/tasks'
 
-const time = (date: string | undefined): number | null => (date ? Number(date) : null)
+const time = (date: string | undefined): number | null => (date ? dayHere(Number(date)) : null)
 
 /** The colours that the statuses have elsewhere. */
 const COLORS: Readonly<Partial<Record<ProjectTaskStatus, string>>> = {

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { setting } from '../../../app/peers/group'
-import { percentText, unitText } from '../../../app/texts'
+import { dayHere, percentText, unitText } from '../../../app/texts'
 import { Doughnut } from '../../../ui/elements/Doughnut'
 import { ChartIcon, ClockIcon, ProjectReportIcon } from '../../../ui/kit/icons'
 import { blackOrWhiteText } from '../../../ui/kit/theme/color'
@@ -71,7 +71,7 @@ const Card = ({ children }: { children: ReactNode }) => (
 function Deadline({ group, now }: { group: JsGroup; now: number }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const deadline = setting(group, 'meta-due-date', 0)
+  const deadline = dayHere(setting(group, 'meta-due-date', 0))
   if (!deadline) return null
   const days = daysBetween(now, deadline)
   return (

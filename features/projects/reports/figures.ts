@@ -1,5 +1,5 @@
 import { searchFor } from '../../../api/search'
-import { formatDate, getLanguage, localizeDigits, textLocale } from '../../../app/texts'
+import { dayHere, formatDate, getLanguage, localizeDigits, textLocale } from '../../../app/texts'
 import { daysBetween } from '../days'
 import { type CompiledTask, countTasksByStatus, isTaskOverdue, type ProjectTaskStatus, type STORED_STATUSES } from '../model'
 
@@ -20,7 +20,7 @@ export interface Figures {
 
 const isOpen = ({ status }: Task) => status !== 'DONE' && status !== 'CANCELED'
 const latest = (tasks: readonly Task[]): number | null => {
-  const dates = tasks.flatMap(({ dueDate }) => (dueDate ? [Number(dueDate)] : []))
+  const dates = tasks.flatMap(({ dueDate }) => (dueDate ? [dayHere(Number(dueDate))] : []))
   return dates.length > 0 ? dates.reduce((a, b) => Math.max(a, b)) : null
 }
 

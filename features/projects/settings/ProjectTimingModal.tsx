@@ -1,7 +1,7 @@
 import type { JsGroup } from '../../../api'
 import { changeSetting, setting } from '../../../app/peers/group'
-import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { DayField } from '../DayField'
 import { ProjectSettingsDialogShell, withGroup } from './ProjectSettingsDialogShell'
 
 const dateOf = (group: JsGroup, key: string): number | null => setting(group, key, 0) || null
@@ -23,18 +23,13 @@ export default withGroup<'projectTiming'>(function ProjectTimingModal({ group, d
       titleFormattedMessageId="modals.projectTiming.title"
       save={save}
     >
-      <DateField
+      <DayField
         labelId="modals.projectTiming.startDate"
         value={fields['meta-start-date']}
         onChange={(time) => set('meta-start-date', time)}
         autoFocus
       />
-      <DateField
-        labelId="modals.projectTiming.dueDate"
-        value={fields['meta-due-date']}
-        onChange={(time) => set('meta-due-date', time)}
-        hour={23}
-      />
+      <DayField labelId="modals.projectTiming.dueDate" value={fields['meta-due-date']} onChange={(time) => set('meta-due-date', time)} />
     </ProjectSettingsDialogShell>
   )
 })

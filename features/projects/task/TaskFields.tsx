@@ -5,16 +5,15 @@ import { formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { FormField } from '../../../ui/elements/form/FormField'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { CheckboxField, SliderField, SwitchField } from '../../../ui/kit/components/fields/choices'
-import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { NumberField } from '../../../ui/kit/components/fields/NumberField'
 import { MultiSelect, Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { useEntity } from '../../../ui/kit/hooks/entities'
 import { StatusIcon, useStatusName } from '../board/TaskStatusChip'
+import { DayField } from '../DayField'
 import {
   type CompiledTask,
   type CustomFieldDefinition,
-  DAY_ENDS,
   isConfidentialProjectGroup,
   normalizeColor,
   STORED_STATUSES,
@@ -149,21 +148,19 @@ export function TaskFields({
       />
       <div className="grid grid-cols-1 gap-x-3 tablet:grid-cols-2">
         {fields.has('startDate') && (isShown('startDate') || dates.start) && (
-          <DateField
+          <DayField
             labelId={`${TEXTS}startDate`}
             value={dates.start ?? form.startDate}
             onChange={(time) => set('startDate', time)}
-            hour={8}
             disabled={isFixed || dates.fixesStart}
             hint={dates.fixesStart && fromParent}
           />
         )}
         {fields.has('dueDate') && (isShown('dueDate') || dates.due) && (
-          <DateField
+          <DayField
             labelId={`${TEXTS}dueDate`}
             value={dates.due ?? form.dueDate}
             onChange={(time) => set('dueDate', time)}
-            hour={DAY_ENDS}
             disabled={isOwnersOnly || dates.fixesDue}
             hint={dates.fixesDue && fromParent}
             testId="task-due-date"
@@ -228,11 +225,10 @@ export function TaskFields({
             disabled={isOwnersOnly}
             testId="task-supervisors"
           />
-          <DateField
+          <DayField
             labelId={`${TEXTS}provisionDate`}
             value={form.supervisionDate}
             onChange={(time) => set('supervisionDate', time)}
-            hour={12}
             disabled={isOwnersOnly}
           />
         </div>

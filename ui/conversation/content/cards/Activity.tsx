@@ -5,6 +5,7 @@ import type { UiContent } from '../../../../app/messages/content'
 import type { UiMessage } from '../../../../app/messages/message'
 import { isGroupPeer } from '../../../../app/peers/peer'
 import { listTitles } from '../../../../app/tables/project-lists'
+import { dayHere, isKeptDay } from '../../../../app/texts'
 import { cx } from '../../../kit/components/cx'
 import { useUsers } from '../../../kit/hooks/entities'
 import { CheckIcon, CloseIcon, EditIcon, SyncIcon } from '../../../kit/icons'
@@ -15,7 +16,9 @@ import { ItemHead } from './Task'
 import { type CheckItem, readItem, type TaskChange, taskChanges } from './task-changes'
 
 /** Activity is kept in one calendar, whatever the language of the page. */
-const DATE = new Intl.DateTimeFormat('fa', { year: 'numeric', month: 'numeric', day: 'numeric', hour: '2-digit', minute: '2-digit' })
+const DAY = { year: 'numeric', month: 'numeric', day: 'numeric' } as const
+const [DATE, MOMENT] = [DAY, { ...DAY, hour: '2-digit', minute: '2-digit' } as const].map((parts) => new Intl.DateTimeFormat('fa', parts))
+const dateText = (time: number): string => (isKeptDay(time) ? DATE : MOMENT)!.format(dayHere(time))
 
 /** What a member changed in a task. */
 export function GroupActivityMessageView({
@@ -69,7 +72,7 @@ function Values({ change }: { change: TaskChange }) {
     case 'checks':
       return <Pair before={change.before.length > 0 && <Checks items={change.before} />} after={<Checks items={change.after} />} />
     case 'date':
-      return <Pair before={change.before && <bdi>{DATE.format(change.before)}</bdi>} after={<bdi>{DATE.format(change.after)}</bdi>} />
+      return <Pair before={change.before && <bdi>{dateText(change.before)}</bdi>} after={<bdi>{dateText(change.after)}</bdi>} />
     default: {
       const show = (value: string | null) => {
         if (value === null) return null
