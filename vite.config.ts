@@ -2,8 +2,9 @@ import { appendFileSync, cpSync, createReadStream, existsSync, readdirSync, read
 import path from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig, loadEnv, type Plugin } from 'vite'
+import { defineConfig, loadEnv, type Plugin, runnerImport } from 'vite'
 import { brand } from './buildAssets/index.ts'
+import { brandColors } from './ui/kit/theme/color.ts'
 
 const root = import.meta.dirname
 
@@ -28,18 +29,46 @@ const TYPES: Record<string, string> = {
   '.json': 'application/json',
 }
 
+const RTL: readonly string[] = ['fa', 'ar']
 const brandName = { fa: brand.i18n.farsi, en: brand.i18n.english, ar: brand.i18n.arabic, tr: brand.i18n.turkish }[brand.defaultLanguage]
   .appName
 
 /** What a browser shows of the program before it runs, and where it is installed. */
 const brandedPage: Plugin = {
   name: 'branded-page',
-  transformIndexHtml: (page) =>
-    page.replace(/(name="theme-color" content=")[^"]*/, `$1${brand.color}`).replace(/<title>.*<\/title>/, `<title>${brandName}</title>`),
+  transformIndexHtml(page) {
+    const language = brand.defaultLanguage
+    const colors = Object.entries(brandColors(brand.color)).map((pair) => pair.join(':'))
+    return page
+      .replace(
+        /<html[^>]*/,
+        `<html lang="${language}" dir="${RTL.includes(language) ? 'rtl' : 'ltr'}" translate="no" style="${colors.join(';')}"`,
+      )
+      .replace(/(name="theme-color" content=")[^"]*/, `$1${brand.color}`)
+      .replace(/<title>.*<\/title>/, `<title>${brandName}</title>`)
+  },
   writeBundle({ dir }) {
     const manifest = JSON.parse(readFileSync(path.join(root, STATIC['manifest.json']), 'utf8')) as object
     const own = { name: brandName, short_name: brandName, lang: brand.defaultLanguage, theme_color: brand.color }
     writeFileSync(path.join(dir!, 'manifest.json'), JSON.stringify({ ...manifest, ...own }))
+  },
+}
+
+/** The login stands in the page as plain HTML. The page's first script shows it where nobody is logged in. */
+const earlyLogin: Plugin = {
+  name: 'early-login',
+  apply: 'build',
+  async transformIndexHtml(page) {
+    const { module } = await runnerImport<{ earlyLogin: string }>('./ui/start/early-login.tsx', {
+      root,
+      configFile: false,
+      logLevel: 'error',
+      oxc: { jsx: { runtime: 'automatic', development: false } },
+    })
+    return page.replace(
+      '<div class="splash-screen">',
+      (splash) => `<template><div id="early-login">${module.earlyLogin}</div></template>${splash}`,
+    )
   },
 }
 
@@ -112,10 +141,18 @@ const fetchedAhead: Plugin = {
     const name = this.getFileName(
       this.emitFile({ type: 'asset', name: 'first-paint.js', source: readFileSync(path.join(root, FIRST_PAINT)) }),
     )
-    page.source = String(page.source).replace(
-      'src="./first-paint.js"',
-      `src="./${name}" data-texts='${JSON.stringify(texts)}' data-main="${main.join(' ')}"`,
-    )
+    let program = ''
+    page.source = String(page.source)
+      // The first script runs the program: it may have something to show before.
+      .replace(/<script type="module" crossorigin src="([^"]+)"><\/script>/, (_, file: string) => {
+        program = file
+        return `<link rel="modulepreload" crossorigin href="${file}">`
+      })
+      .replace(
+        'src="./first-paint.js"',
+        () =>
+          `src="./${name}" data-program="${program}" data-language="${brand.defaultLanguage}" data-texts='${JSON.stringify(texts)}' data-main="${main.join(' ')}"`,
+      )
   },
 }
 
@@ -192,7 +229,7 @@ export default defineConfig(({ mode, command }) => {
   return {
     base: './',
     publicDir: false,
-    plugins: [react(), tailwindcss(), ownLanguages, staticFiles(), brandedPage, fetchedAhead, contentPolicy(isLocal)],
+    plugins: [react(), tailwindcss(), ownLanguages, staticFiles(), brandedPage, earlyLogin, fetchedAhead, contentPolicy(isLocal)],
     build: {
       target: 'es2022',
       assetsInlineLimit: 0,

@@ -67,6 +67,24 @@ test('a start that the line has broken off is made anew by itself', async () => 
   await page.reload()
   await page.waitForTimeout(500)
   isBroken = false
+  // The number can be typed before; the program brings the flag.
+  await page.getByTestId('country-select').locator('img').waitFor()
+  await page.context().close()
+})
+
+test('a number that is typed and sent before the program has come leads on to the code', async () => {
+  const page = await program.open({ serviceWorkers: 'block' })
+  let letCome = () => {}
+  const isThere = new Promise<void>((resolve) => (letCome = resolve))
+  await page.route('**/assets/start-*.js', (route) => isThere.then(() => route.continue()))
+  await page.reload({ waitUntil: 'commit' })
   await page.getByTestId('phone-number').waitFor()
+  await page.keyboard.type('۹۱۲۱۱۱۱۱۱۱', { delay: 30 })
+  expect(await page.getByTestId('phone-number').inputValue()).toBe('۹۱۲۱۱۱۱۱۱۱')
+  await page.keyboard.press('Enter')
+  expect(await page.locator('#tavrune-web-app').innerHTML()).toBe('')
+  letCome()
+  await page.getByTestId('login-code').fill('12345')
+  await page.getByTestId('recent-item').first().waitFor()
   await page.context().close()
 })

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { setLoggedIn, wasLoginEnded } from '../../../app/account/login'
@@ -12,6 +12,7 @@ import { LatePart, lazyUnit } from '../../kit/lazy-unit'
 import { ConnectionStateBar } from '../../main/shell/ConnectionStateBar'
 import { CodeStep } from './CodeStep'
 import { type Country, countryOf, defaultCode, loadCountries, splitPhone, wholePhone } from './countries'
+import { takeEarlyLogin } from './early-login'
 import { errorTextId } from './errors'
 import { Illustration } from './Illustration'
 import { LanguageChoice } from './LanguageChoice'
@@ -41,6 +42,7 @@ export default function LoginPage() {
   const [country, setCountry] = useState<Country>()
   const code = country?.code ?? defaultCode(getLanguage())
 
+  useLayoutEffect(takeEarlyLogin, [])
   useEffect(() => {
     loadCountries(getLanguage()).then(
       (list) => {

@@ -6,7 +6,7 @@ import { cx } from './cx'
 export function FullHeight({ fullWidth, children }: { fullWidth?: boolean; children: ReactNode }) {
   const height = useVisualViewport()
   return (
-    <div className={cx('h-full', fullWidth && 'w-full')} style={{ height }}>
+    <div className={cx('h-full', fullWidth && 'w-full')} style={{ height: height || undefined }}>
       {children}
     </div>
   )

@@ -78,6 +78,10 @@ const onViewport = (listener: () => void) => {
   }
 }
 
-/** Height of the part of the page that an on-screen keyboard leaves visible. */
+/** Height of the part of the page that an on-screen keyboard leaves visible; 0 where a page is drawn without a window. */
 export const useVisualViewport = (): number =>
-  useSyncExternalStore(onViewport, () => Math.floor(window.visualViewport?.height ?? window.innerHeight))
+  useSyncExternalStore(
+    onViewport,
+    () => Math.floor(window.visualViewport?.height ?? window.innerHeight),
+    () => 0,
+  )

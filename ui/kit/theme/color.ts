@@ -51,14 +51,19 @@ export function luminance(text: string): number {
 
 const round = (value: number) => Math.round(value * 1000) / 1000
 
-/** Publishes the brand colour; every swatch and token of the page follows by plain CSS. */
-export function setBrandColor(color: string): void {
+/** The brand colour as variables of the page; every swatch and token follows from them by plain CSS. */
+export function brandColors(color: string): Record<string, string> {
   const { lightness, chroma, hue } = toOklch(color)
-  const { style } = document.documentElement
-  style.setProperty('--brand-color', color)
-  style.setProperty('--brand-lch-lightness', `${round(round(lightness) * 100)}%`)
-  style.setProperty('--brand-lch-chroma', String(round(chroma)))
-  style.setProperty('--brand-lch-hue', String(round(hue)))
+  return {
+    '--brand-color': color,
+    '--brand-lch-lightness': `${round(round(lightness) * 100)}%`,
+    '--brand-lch-chroma': String(round(chroma)),
+    '--brand-lch-hue': String(round(hue)),
+  }
+}
+
+export function setBrandColor(color: string): void {
+  for (const [name, value] of Object.entries(brandColors(color))) document.documentElement.style.setProperty(name, value)
 }
 
 /**

@@ -1,8 +1,8 @@
 // Runs before any bundle; the braces keep its names to itself.
 {
-  const stored = (key) => {
+  const stored = (key, storage = 'localStorage') => {
     try {
-      return localStorage.getItem(key)
+      return window[storage].getItem(key)
     } catch {
       return null // refused by the browser's settings
     }
@@ -24,8 +24,44 @@
   window.gtag ??= (...event) => console.log('analytics push', ...event)
 
   // What the start will ask for: the texts of the person's language, and the program behind the login. The build names the files.
-  const { texts = '{}', main = '' } = document.currentScript.dataset
+  const { texts = '{}', main = '', language, program } = document.currentScript.dataset
   const files = JSON.parse(texts)
-  for (const file of [files[stored('prefs_language')] ?? files.fa, ...(stored('prefs_auth_yes') === 'true' ? main.split(' ') : [])])
+  const isLoggedIn = stored('prefs_auth_yes') === 'true'
+  for (const file of [files[stored('prefs_language')] ?? files[language], ...(isLoggedIn ? main.split(' ') : [])])
     if (file) document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', crossOrigin: '', href: file }))
+
+  // The login also stands in the page as plain HTML, in the brand's language and by day. Where the program would draw just that, it shows
+  // first; the program then goes on with what was typed and pressed.
+  const isPlainLogin =
+    !isLoggedIn &&
+    (stored('prefs_language') ?? language) === language &&
+    stored('night-mode') !== 'true' &&
+    stored('is-logged-in', 'sessionStorage') === null &&
+    /^(#\/auth)?$/.test(location.hash) &&
+    window.top === window
+  const showLogin = (template) => {
+    template.replaceWith(template.content)
+    const login = document.getElementById('early-login')
+    login.querySelector('input').focus()
+    login.addEventListener('click', (event) => {
+      const pressed = [...login.querySelectorAll('button')].indexOf(event.target.closest('button'))
+      if (pressed < 0) return
+      event.preventDefault()
+      login.dataset.pressed = pressed
+    })
+  }
+  const run = () => document.head.append(Object.assign(document.createElement('script'), { type: 'module', crossOrigin: '', src: program }))
+  // The built page gets its program here; served from its sources it has a script of its own.
+  const atEnd = (_, observer) => {
+    // It is whole once what follows it is there.
+    const template = document.querySelector('template:has(+ *)')
+    if (!template) return
+    observer.disconnect()
+    if (!isPlainLogin) return run()
+    showLogin(template)
+    // Nothing is drawn while the program begins; a frame has reached the screen when the next one is due.
+    if (document.hidden) run()
+    else requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(run)))
+  }
+  if (program) new MutationObserver(atEnd).observe(document, { childList: true, subtree: true })
 }
