@@ -21,6 +21,8 @@ export interface AccountOperations {
   onAppReady: () => Promise<void>
   /** Whether the page runs in the desktop host. */
   isElectron: () => boolean
+  /** Whether the connection to the service goes over TLS. */
+  isConnectionEncrypted: () => boolean
   registerGooglePush: (projectNumber: LongArg | null, token: string) => void
   /** The first success also lets the engine load histories. */
   loadSessions: () => Promise<readonly JsSession[]>

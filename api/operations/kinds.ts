@@ -28,6 +28,7 @@ export const operationKinds: { readonly [Name in keyof Operations]: KindOf<Opera
   onAppHidden: 'plain',
   onAppVisible: 'plain',
   isElectron: 'plain',
+  isConnectionEncrypted: 'plain',
   requestSms: 'promise',
   sendCode: 'promise',
   signUp: 'promise',

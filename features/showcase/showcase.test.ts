@@ -84,7 +84,10 @@ test("a page opens signed in only with a token from the brand's service", async 
     .spyOn(globalThis, 'fetch')
     .mockImplementation(async () => Response.json({ url: 'https://evil.example', token: 't', expiredTime: 1 }))
   const address = 'https://example.com/shop?a=1'
+  const isEncrypted = vi.spyOn(Api, 'isConnectionEncrypted').mockReturnValue(false)
   const brand = { sso_url: 'https://sso.example/token', sso_hosts: ['example.com'] }
+  await expect(signedAddress(brand, address)).rejects.toThrow('plain connection')
+  isEncrypted.mockReturnValue(true)
   expect(await signedAddress(brand, address)).toBe(`${address}&authentication=t`)
   const { authCode, authorization } = proofOf('123', '5')
   expect(asked.mock.calls[0]![1]).toMatchObject({ method: 'POST', headers: { Authorization: authorization } })

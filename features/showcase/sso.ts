@@ -30,6 +30,8 @@ export async function signedAddress(brand: BrandConfigs | null, address: string)
   const service = brand?.sso_url
   if (typeof service !== 'string' || !service) throw new Error('sso url does not exist')
   if (!isTrusted(address, service, brand?.sso_hosts)) throw new Error(`The brand lists no sign-on for ${address}`)
+  // Whoever listens on a plain line could make the same proof.
+  if (!service.startsWith('https:') || !Api.isConnectionEncrypted()) throw new Error('There is no sign-on over a plain connection')
   const authId = Api.preferencesGetLong('auth_id')
   const uid = Api.getUid()
   if (!authId || authId === '0' || !uid) throw new Error('required data for the sso is incomplete')

@@ -88,6 +88,7 @@ export function accountOperations(core: Core): AccountOperations {
         modules.system.after(READY_WITHIN_MS, () => waiting.delete(resolve) && reject())
       }),
     isElectron: () => core.host !== null,
+    isConnectionEncrypted: () => modules.api.isEncrypted,
     registerGooglePush: (projectNumber, token) => push.registerGooglePush(optionalLong(projectNumber) ?? 0n, token),
 
     loadSessions: () =>

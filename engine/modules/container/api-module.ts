@@ -15,16 +15,18 @@ const CustomEndpoints = struct('CustomEndpoints', { urls: list(str(1)) })
 export class ApiModule {
   private readonly broker: ApiBroker
   private readonly preferences: JsPreferencesStorage
+  private readonly endpoints: ConnectionEndpoints
 
   constructor(modules: Modules) {
     const { configuration, events, platform, preferences } = modules
     this.preferences = preferences
+    this.endpoints = new ConnectionEndpoints(configuration.endpoints.map(parseEndpointUrl), platform.canOpen)
     const network = {
       surroundings: platform.surroundings,
       openSocket: platform.openSocket,
       fetchText: platform.fetchText,
       gateways: configuration.gateways,
-      endpoints: new ConnectionEndpoints(configuration.endpoints.map(parseEndpointUrl), platform.canOpen),
+      endpoints: this.endpoints,
       trustedKeys: configuration.trustedKeys.map(trustedKey),
       reconnect: { minMs: 100, maxMs: 15_000, maxFailures: 50 },
       // Also while the window is hidden: notifications are for people who look elsewhere.
@@ -59,6 +61,10 @@ export class ApiModule {
   /** Somebody is there again, or the network is: no need to wait for the next attempt. Once it is gone, none to wait for an answer. */
   checkConnection(isGone = false): void {
     this.broker.checkConnection(isGone)
+  }
+
+  get isEncrypted(): boolean {
+    return this.endpoints.isEncrypted
   }
 
   request<A>(call: Call<A>, timeoutMs?: number, signal?: AbortSignal, onDelay?: () => void): Promise<A> {

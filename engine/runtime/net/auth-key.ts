@@ -22,7 +22,7 @@ export function agreeKey(network: Network, onKey: (key: AuthKey) => void): { sto
       try {
         const key = await exchange(line, network)
         line.stop()
-        logDebug(TAG, `Key successfully created #${key.id}`)
+        logDebug(TAG, 'Key successfully created')
         return onKey(key)
       } catch (failure) {
         if (line.stopped) return

@@ -229,7 +229,8 @@ export class ApiBroker {
     this.exchange?.stop()
     this.events.connected(false)
     this.exchange = agreeKey(this.network, (key) => {
-      logWarning(TAG, `Auth id created #${key.id}`)
+      // Without its id: whoever knows that and the user's number can sign on elsewhere in his name.
+      logWarning(TAG, 'Auth id created')
       this.keys.save(key)
       this.openSession(key)
     })

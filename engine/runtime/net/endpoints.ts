@@ -90,8 +90,17 @@ export class ConnectionEndpoints {
     this.failures = hasSucceeded ? 0 : this.failures + 1
   }
 
+  /** Whether the connections go over TLS. One that does is always taken first. */
+  get isEncrypted(): boolean {
+    return this.usable.some(({ tls }) => tls)
+  }
+
+  private get usable(): readonly ConnectionEndpoint[] {
+    return this.list.filter(({ address }) => address !== null && this.canOpen(address))
+  }
+
   nextEndpoint(): ConnectionEndpoint | null {
-    const usable = this.list.filter(({ address }) => address !== null && this.canOpen(address))
+    const { usable } = this
     // A connection is encrypted by itself, but what goes over a plain socket can be recorded by anybody on the way.
     const candidates = usable.some(({ tls }) => tls) ? usable.filter(({ tls }) => tls) : usable
     if (candidates.length === 0) return null

@@ -45,6 +45,10 @@ test('endpoints take turns; those that cannot be opened here are left out', () =
   expect(take(new ConnectionEndpoints(list))).toEqual(['d', 'd', 'd'])
   expect(take(new ConnectionEndpoints(list, (address) => address.startsWith('ws:')))).toEqual(['c', 'b', 'c'])
   expect(new ConnectionEndpoints([parseEndpointUrl('tcp://a')]).nextEndpoint()).toBeNull()
+  expect([['ws://a'], ['ws://a', 'wss://b']].map((list) => new ConnectionEndpoints(list.map(parseEndpointUrl)).isEncrypted)).toEqual([
+    false,
+    true,
+  ])
 })
 
 describe('a line that is there but says nothing', () => {
