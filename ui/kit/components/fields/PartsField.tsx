@@ -6,7 +6,7 @@ import { useUnsaved } from '../../hooks/layers'
 import { noteRewritten } from '../../page/undo'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
-import { box, FieldFrame, type FieldProps, useComposition, useField } from './field'
+import { box, FieldFrame, type FieldProps, unmark, useComposition, useField } from './field'
 import {
   dayOf,
   type Format,
@@ -169,6 +169,7 @@ export function PartsField({ kind, canBeEmpty, time, end, boxRef, ...props }: Pa
           onPointerDown={() => {
             isPressed.current = true
           }}
+          onMouseDown={unmark}
           onFocus={() => {
             if (!isPressed.current && !typing && value) choose(format.order[0]!)
           }}

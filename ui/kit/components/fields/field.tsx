@@ -1,6 +1,7 @@
 import {
   type ChangeEvent,
   type CompositionEvent,
+  type MouseEvent,
   type ReactNode,
   type RefObject,
   type SyntheticEvent,
@@ -91,6 +92,11 @@ export function useComposition(take: (input: Input, isComposing: boolean) => voi
   }
 }
 
+/** Browsers keep marked text that is pressed until the click is over, since it might be dragged: the caret would move afterwards. */
+export function unmark({ currentTarget: field, shiftKey }: MouseEvent<HTMLInputElement>): void {
+  if (!shiftKey && field.selectionStart !== field.selectionEnd) field.setSelectionRange(0, 0)
+}
+
 /**
  * In Persian and Arabic, digits and addresses stand on the right: the empty part of their field is the beginning of the text, where
  * nobody who presses there wants to write. A 0 alone gives way to the first digit, where it is no part of a code.
@@ -102,6 +108,7 @@ export function caretAtEnd(isAmount = false) {
     else if (isRtl() && field.selectionEnd === 0) field.setSelectionRange(field.value.length, field.value.length)
   }
   return {
+    ...(isAmount && { onMouseDown: unmark }),
     onClick: ({ currentTarget }: SyntheticEvent<HTMLInputElement>) => place(currentTarget),
     // Only then the browser has put the caret; whoever presses may be marking the text.
     onFocus: ({ currentTarget: field }: SyntheticEvent<HTMLInputElement>) =>
