@@ -63,6 +63,7 @@ async function startPage() {
     },
     getGroup: (id: number) => ({ id, type: 'note', members: [] }) as unknown as JsGroup,
     getFileUrl: async () => 'https://files/1',
+    onAppReady: async () => {},
     loadMoreHistory: (peer: { id: number }, filter: unknown) => void sent.push(`load ${peer.id} ${JSON.stringify(filter)}`),
     dialogLastMessage: async (_: unknown, message: { rid: string }) => void sent.push(`last ${message.rid}`),
     writeItem: async (_: unknown, rid: string, json: string) => sent.push(`edit ${rid} ${json}`) > 0,
@@ -311,6 +312,20 @@ test('a damaged row of the database hides no other', async () => {
   for (const [index, fields] of damage.entries()) await page.MessagesDB(CHAT.key).updateMessages([String(index + 1)], fields as never)
   const view = page.show(CHAT)
   await vi.waitFor(() => expect(texts(view.messages)).toEqual(rids.map((rid) => `text ${rid}`)))
+})
+
+test('what the device can no longer read comes again from the service', async () => {
+  const page = await startPage()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const whole = [1n, 2n, 3n].map((rid) => event('messageload', CHAT, record({ rid, content: text(`text ${rid}`) })))
+  await page.hear(...whole)
+  await page.MessagesDB(CHAT.key).updateMessages(['1'], { message: null } as never)
+  await page.MessagesDB(CHAT.key).updateMessages(['3'], { message: { header: 4, rawJson: '{"dataTy' } })
+  const view = page.show(CHAT)
+  await vi.waitFor(() => expect(sent).toEqual([`load ${CHAT.id} {"loadMode":"forward","randomIds":["1","3"]}`]))
+  expect(texts(view.messages)).toEqual(['unsupported', 'text 2', 'unsupported'])
+  await page.hear(whole[0]!, whole[2]!)
+  expect(texts(view.messages)).toEqual(['text 1', 'text 2', 'text 3'])
 })
 
 test('a list never waits for people and files, which come afterwards', async () => {

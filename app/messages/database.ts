@@ -1,8 +1,10 @@
+import { ContentHeader } from '../../api/headers'
 import { stringToPeer, type UiPeer } from '../peers/peer'
 import type { EngineContent } from './content'
 import { lookup } from './lookup'
 import { type MessageRow, REMOVED_QUOTE, toUiMessage, type UiMessage } from './message'
 import { withOwnRequests } from './own-changes'
+import { loadMessages } from './pages'
 import { join, newestPiece, type Piece, type Pieces, pieceAt, receive } from './pieces'
 import { MessageRows } from './rows'
 
@@ -67,6 +69,8 @@ const NO_PIECE: Piece = { from: Number.POSITIVE_INFINITY, to: Number.POSITIVE_IN
 /** Messages at the end of a list whose pictures and names are worth asking for before they are scrolled to. */
 const ASK_AHEAD = 200
 const GATHER = 50
+/** Damaged messages that are asked for in one request. */
+const MEND = 100
 
 /** The parts of a shown message that come from each field of a stored one. */
 const PARTS: { [Field in keyof MessageRow]?: readonly (keyof UiMessage)[] } = {
@@ -93,6 +97,8 @@ export class ConversationMessages {
   private readonly bound = new Set<Bound>()
   private last: Promise<unknown> = Promise.resolve()
   private readonly incomplete = new Set<string>()
+  private readonly damaged = new Set<string>()
+  private readonly mending: string[] = []
   private readonly watchers = new Set<(written: Written) => void>()
   constructor(peerKey: string) {
     this.peer = stringToPeer(peerKey)
@@ -217,7 +223,21 @@ export class ConversationMessages {
     const look = lookup((answer) => {
       if (isAsking) void answer.then(() => this.drawAgain(row.rid))
     })
-    return withOwnRequests(toUiMessage(row, look))
+    const message = toUiMessage(row, look)
+    const isDamaged = message.content.content === 'unsupported' && row.message?.header !== ContentHeader.UNSUPPORTED
+    if (isAsking && isDamaged) this.mend(row.rid)
+    return withOwnRequests(message)
+  }
+
+  /** What this device can't read the service may have whole. It is asked once for each message. */
+  private mend(rid: string): void {
+    if (this.damaged.has(rid)) return
+    this.damaged.add(rid)
+    if (this.mending.push(rid) > 1) return
+    setTimeout(() => {
+      const rids = this.mending.splice(0)
+      for (let at = 0; at < rids.length; at += MEND) void loadMessages(this.peer, rids.slice(at, at + MEND))
+    }, GATHER)
   }
 
   /** For names, pictures and addresses that came after their message was shown, and for own changes that were refused. */
