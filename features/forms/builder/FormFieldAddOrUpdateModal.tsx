@@ -147,10 +147,9 @@ export function FormFieldAddOrUpdateModal({
         }}
         options={types.map((type) => ({ id: type, label: capital(intl.formatMessage({ id: `form.fieldTypes.${type}` })) }))}
         disabled={field !== null}
-        autoFocus={field === null}
         testId="form-field-type"
       />
-      {textInput('title', { required: true, autoFocus: field !== null, lines: draft.type === T.NOTE ? 4 : 1 })}
+      {textInput('title', { required: true, autoFocus: true, lines: draft.type === T.NOTE ? 4 : 1 })}
       {uses('photoContent') && (
         <GuideField
           {...shared('photoContent')}

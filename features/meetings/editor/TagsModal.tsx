@@ -109,6 +109,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
                 labelId="modals.meeting.modal.tagName"
                 value={title}
                 onChange={setTitle}
+                autoFocus
                 error={showError && title.trim() === '' ? text('modal.addTag.tagNameShouldNotBeEmpty') : null}
                 showError={showError}
                 maxLength={50}

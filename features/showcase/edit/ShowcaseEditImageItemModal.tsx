@@ -149,6 +149,7 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
           type="url"
           value={fields.url}
           onChange={(next) => set('url', next)}
+          autoFocus={!isDirty}
           testId="showcase-item-url"
         />
         {hasSso && <CheckboxField label={text('SSO')} value={fields.is_sso_enabled} onChange={(next) => set('is_sso_enabled', next)} />}
@@ -156,10 +157,23 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
     ),
     [ShowcaseItemKind.PAGE]: <PageLink showcase={showcase} linked={linked} value={fields.page} onChange={(page) => set('page', page)} />,
     [ShowcaseItemKind.TEXT]: (
-      <TextField label={text('text')} value={fields.text} onChange={(next) => set('text', next)} lines={2} testId="showcase-item-text" />
+      <TextField
+        label={text('text')}
+        value={fields.text}
+        onChange={(next) => set('text', next)}
+        lines={2}
+        autoFocus={!isDirty}
+        testId="showcase-item-text"
+      />
     ),
     [ShowcaseItemKind.STREAM]: (
-      <TextField label={text('liveStream')} type="url" value={fields.live_stream_url} onChange={(next) => set('live_stream_url', next)} />
+      <TextField
+        label={text('liveStream')}
+        autoFocus={!isDirty}
+        type="url"
+        value={fields.live_stream_url}
+        onChange={(next) => set('live_stream_url', next)}
+      />
     ),
   }
   const kept = mediaOf(item)

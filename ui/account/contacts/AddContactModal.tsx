@@ -7,6 +7,7 @@ import { closeModal } from '../../../app/modals'
 import { request } from '../../../app/own-requests'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { CodeField } from '../../kit/components/fields/CodeField'
+import { useKept } from '../../kit/components/fields/draft'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Spinner } from '../../kit/components/Spinner'
 import { AddPersonIcon, ChatIcon, SearchIcon } from '../../kit/icons'
@@ -48,9 +49,10 @@ export default function AddContactModal({ isOpen, onClose }: DialogProps<'addCon
   const intl = useIntl()
   const text = useKitTexts()
   const navigate = useNavigate()
-  const [phone, setPhone] = useState('')
+  const [phone, setPhone] = useKept('phone', '')
   const { found, isSearching } = usePhoneSearch(phone)
-  const users = phone ? (found?.users ?? []) : []
+  // Those of the number before are nobody's that was typed since.
+  const users = found?.phone === phone ? (found.users ?? []) : []
 
   const add = ({ id, isContact }: JsUser) => {
     if (!isContact) request('addContact', [id, phone]).catch((error) => tellFailure(error))

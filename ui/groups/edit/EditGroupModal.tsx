@@ -106,6 +106,7 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
         value={fields.title}
         onChange={(title) => set('title', title)}
         required
+        autoFocus
         error={problems[0]}
         showError={showError}
         testId="editGroup-title"

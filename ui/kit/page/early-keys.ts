@@ -26,8 +26,10 @@ export function settleDialog(): void {
   early.isSettled = true
 }
 
-/** It is gone, and the keyboard is back where it was. */
-export const forgetEarlyKeys = (): void => void (early = null)
+/** It is gone, and the keyboard is back where it was. Another one may be on its way already. */
+export function forgetEarlyKeys(): void {
+  if (early?.isSettled) early = null
+}
 
 /** Some keys of Arabic keyboards write two letters. The names of other keys are English words. */
 const isText = (key: string) => key.length === 1 || /^[^\x20-\x7e]+$/.test(key)
@@ -52,7 +54,20 @@ function onFocus({ target }: FocusEvent): void {
   }
   const { text, field, until } = early
   early = null
-  if (text && (field ? field === target : until > performance.now())) queueMicrotask(() => document.execCommand('insertText', false, text))
+  const isNew = field !== target
+  if (isNew && (field || until < performance.now())) return
+  queueMicrotask(() => {
+    if (isNew) toEnd(target as Element)
+    if (text) document.execCommand('insertText', false, text)
+  })
+}
+
+/** Browsers put the caret before a text that stands there already. */
+function toEnd(field: Element): void {
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return
+  const { length } = field.value
+  // Null where a field knows no caret, as those for e-mail addresses.
+  if (length > 0 && field.selectionStart === 0 && field.selectionEnd === 0) field.setSelectionRange(length, length)
 }
 
 export function followEarlyKeys(signal: AbortSignal): void {

@@ -1,4 +1,4 @@
-import { Component, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Component, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { closeModal, type ModalKey, ModalStore, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
@@ -20,6 +20,7 @@ const FADE = 300
 export function ModalHost() {
   useConversationEnd()
   useKeptDialogs()
+  useEffect(expectDialogs, [])
   const modals = useStore(ModalStore) as Partial<Record<ModalKey, { isOpen: boolean }>>
   return Object.entries(modals).map(([key, entry]) => <HostedDialog key={key} name={key as ModalKey} entry={entry} />)
 }
@@ -54,6 +55,16 @@ function openAgain(name: ModalKey, fields: object, written: Written): void {
     if (!isFree()) return
     end()
     setTimeout(openAgain, FADE + 100, name, fields, written)
+  })
+}
+
+/** What is typed from now on is for the dialog that opens, before anything of it is drawn. */
+function expectDialogs() {
+  let last = ModalStore.getState() as Partial<Record<ModalKey, { isOpen: boolean }>>
+  return ModalStore.subscribe(() => {
+    const now: typeof last = ModalStore.getState()
+    if (Object.entries(now).some(([name, { isOpen }]) => isOpen && !last[name as ModalKey]?.isOpen)) expectDialog()
+    last = now
   })
 }
 
@@ -101,9 +112,8 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolea
 
   // Drawn when its code is there: after a wait of its own React shows nothing new for 300 ms.
   const [isFetched, setFetched] = useState(false)
-  useLayoutEffect(() => {
+  useEffect(() => {
     if (!isOpen) return
-    expectDialog()
     void dialogUnit(name)
       ?.fetchAhead()
       .then(() => setFetched(true))
