@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { forgetEarlyKeys } from '../page/early-keys'
+import { forgetEarlyKeys, isDialogExpected } from '../page/early-keys'
 import { giveBack, SETTLED } from '../page/keyboard'
 
 /**
@@ -9,9 +9,10 @@ import { giveBack, SETTLED } from '../page/keyboard'
 export function useKeyboardReturn(): void {
   useEffect(
     () => () => {
-      queueMicrotask(giveBack)
+      const end = () => isDialogExpected() || giveBack()
+      queueMicrotask(end)
       setTimeout(() => {
-        giveBack()
+        end()
         forgetEarlyKeys()
       }, SETTLED)
     },

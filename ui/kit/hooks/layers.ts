@@ -30,9 +30,9 @@ const layers: Layer[] = []
 // move to another page that begins in the same moment.
 
 const place = () => {
-  // A page whose address was typed or linked to has no number, so the address names it.
-  const { idx = globalThis.location?.href, layer = 0 } = (globalThis.history?.state ?? {}) as { idx?: number; layer?: number }
-  return { page: idx, layer }
+  const { idx, layer = 0 } = (globalThis.history?.state ?? {}) as { idx?: number; layer?: number }
+  // A page whose address was typed or linked to has no number, and those after it have none that equals itself: the address names them.
+  return { page: Number.isInteger(idx) ? idx : globalThis.location?.href, layer }
 }
 let last = place()
 

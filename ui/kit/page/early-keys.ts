@@ -26,6 +26,9 @@ export function settleDialog(): void {
   early.isSettled = true
 }
 
+/** Whether one is on its way, and will have the keyboard. */
+export const isDialogExpected = (): boolean => early?.isSettled === false && early.until > performance.now()
+
 /** It is gone, and the keyboard is back where it was. Another one may be on its way already. */
 export function forgetEarlyKeys(): void {
   if (early?.isSettled) early = null
