@@ -114,6 +114,9 @@ test('a payment outlives its dialog, is made once, and never without a connectio
 
   program.gateway.delay = 12_000
   await daniel.getByTestId('wallet-submit').click()
+  await daniel.getByTestId('confirm-modal').getByText('Send 1,000 Rial to سارا احمدی?').waitFor()
+  await daniel.getByTestId('confirm-modal-confirm-button').click()
+  await daniel.getByTestId('confirm-modal').waitFor({ state: 'detached' })
   await closeTop()
   await wallet.getByText('1,000 Rial to سارا احمدی is on its way').waitFor()
   // The same once more: it isn't meant.

@@ -108,9 +108,10 @@ export async function checkPayments(): Promise<void> {
 
 /**
  * The payments of one opened dialog: until the service has answered, the same one keeps its id. Where an equal one is still on its
- * way from another dialog, the person is asked; null when they didn't mean to pay twice.
+ * way from another dialog, the person is asked; null when they didn't mean to pay twice. With `isAsked` they are asked each time, since
+ * an Enter behind the amount is soon pressed.
  */
-export function usePay() {
+export function usePay({ isAsked = false } = {}) {
   const own = useRef<string | null>(null)
   const isOpen = useRef(true)
   useEffect(() => {
@@ -125,7 +126,9 @@ export function usePay() {
       (one) => !one.isLost && one.target === target && one.amount === amount && one.currencyCode === currencyCode,
     )
     const isOwn = equal !== undefined && equal.rid === own.current
-    if (equal && !isOwn && !(await ask({ id: 'wallet.payAgain', values: factsOf(equal) }))) return null
+    const isAgain = equal !== undefined && !isOwn
+    const question = { id: isAgain ? 'wallet.payAgain' : 'wallet.confirmPayment', values: factsOf({ ...details, rid: '' }) }
+    if ((isAgain || isAsked) && !(await ask(question, { answerId: 'button.send' }))) return null
     const rid = isOwn ? equal.rid : Api.createRandomId()
     own.current = rid
     const payment = { ...details, rid }

@@ -54,6 +54,7 @@ export default function InviteModal({ isOpen, onClose, gid, meetingId, members, 
             onChange={setChosen}
             without={[INVITATION_BOT]}
             placeholder={text('searchByNameInMeetingRepository')}
+            autoFocus
             testId="meeting-members-search"
           />
         </section>

@@ -17,7 +17,7 @@ const TEXTS = 'modals.wallet.walletActions.bodies.transfer'
 export function Transfer({ account, onDone }: { account: JsWalletAccount; onDone: (receipt: Receipt) => void }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const pay = usePay()
+  const pay = usePay({ isAsked: true })
   const [recipient, setRecipient] = useState<PickablePeer | null>(null)
   const { tenantCode, username, currencyCode } = account
   const choose = () => {

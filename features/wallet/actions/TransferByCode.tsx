@@ -11,9 +11,18 @@ import { MoneyForm } from './MoneyForm'
 const TEXTS = 'modals.wallet.walletActions.bodies.transferByQrCode'
 
 /** Money for whoever shows a code. It is scanned where the browser can read codes, and can always be pasted. */
-export function TransferByCode({ account, onDone }: { account: JsWalletAccount; onDone: (receipt: Receipt) => void }) {
+export function TransferByCode({
+  account,
+  isShown,
+  onDone,
+}: {
+  account: JsWalletAccount
+  /** Otherwise the camera rests. */
+  isShown: boolean
+  onDone: (receipt: Receipt) => void
+}) {
   const intl = useIntl()
-  const pay = usePay()
+  const pay = usePay({ isAsked: true })
   const [typed, setTyped] = useState('')
   const code = latinDigits(typed.trim())
   const recipient = useQuery({
@@ -39,7 +48,7 @@ export function TransferByCode({ account, onDone }: { account: JsWalletAccount; 
           onDone({ textId: 'modals.wallet.trackingCode.texts.transfer', trackingCode, amount, currencyCode, description })
       }}
     >
-      {!name && <Scanner onCode={setTyped} />}
+      {!name && isShown && <Scanner onCode={setTyped} />}
       <TextField
         labelId="wallet.qrCode"
         value={typed}

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
@@ -23,6 +24,12 @@ export default function WalletActionsModal({
   const text = (id: string) => intl.formatMessage({ id })
   const { data: accounts, error } = useAccounts()
   const [action, setAction] = useState<WalletAction>(initialSelectedChip)
+  /** What was opened stays as it was left. */
+  const [seen, setSeen] = useState<readonly WalletAction[]>([initialSelectedChip])
+  const choose = (next: WalletAction) => {
+    setAction(next)
+    setSeen((before) => (before.includes(next) ? before : [...before, next]))
+  }
   const [receipt, setReceipt] = useState<Receipt | null>(null)
   const account = accounts?.find((one) => (accountNumber ? one.accountNumber === accountNumber : canPay(one)))
   // Opened from a conversation it offers vouchers only.
@@ -56,7 +63,7 @@ export default function WalletActionsModal({
                   type="button"
                   role="tab"
                   aria-selected={action === one}
-                  onClick={() => setAction(one)}
+                  onClick={() => choose(one)}
                   data-testid={`wallet-chip-${one}`}
                   className="h-9 shrink-0 rounded-full bg-background-backgroundLight px-4 text-sm text-typo-primary first-letter:uppercase aria-selected:bg-primary aria-selected:text-primary-contrastText"
                 >
@@ -65,11 +72,15 @@ export default function WalletActionsModal({
               ))}
             </div>
           )}
-          {action === 'receive' && <Receive {...form} onClose={onClose} onCreate={onVoucherCreate} />}
-          {action === 'withdraw' && <Withdraw {...form} />}
-          {action === 'transfer' && <Transfer {...form} />}
-          {action === 'transferByQrCode' && <TransferByCode {...form} />}
-          {action === 'charge' && <Charge {...form} onClose={onClose} />}
+          {seen.map((one) => (
+            <div key={one} className={cx('flex min-h-0 flex-1 flex-col', one !== action && 'hidden')}>
+              {one === 'receive' && <Receive {...form} onClose={onClose} onCreate={onVoucherCreate} />}
+              {one === 'withdraw' && <Withdraw {...form} />}
+              {one === 'transfer' && <Transfer {...form} />}
+              {one === 'transferByQrCode' && <TransferByCode {...form} isShown={one === action} />}
+              {one === 'charge' && <Charge {...form} onClose={onClose} />}
+            </div>
+          ))}
         </>
       )}
     </ModalFrame>

@@ -31,7 +31,7 @@ function useIsChecking(mayBe: boolean): boolean {
 export function Withdraw({ account, onDone }: { account: JsWalletAccount; onDone: (receipt: Receipt) => void }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const pay = usePay()
+  const pay = usePay({ isAsked: true })
   const isOnline = useOnline()
   const { data: owner, error } = useOwner()
   // Points and the like don't go to a bank.

@@ -60,6 +60,7 @@ export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: 
           value={entrance}
           onChange={(time) => set('entrance', time)}
           error={error('entrance')}
+          autoFocus={track === undefined}
           showError={wasTried || hasTimes}
           className="flex-1"
           testId="time-track-entrance"

@@ -1,4 +1,5 @@
 import { Api } from '../../../api'
+import { lasting } from '../../../api/lasting'
 import type { ModalKey } from '../../../app/modals'
 import { openTabs, tabId } from '../../../app/start/tabs'
 import { readStoredJson, removeStored, writeStored } from '../../../app/storage/local'
@@ -6,7 +7,7 @@ import type { Written } from '../../kit/components/fields/draft'
 
 // What is written in dialogs outlives the page: a reload, a crash, a phone that throws the page away. The next page opens them again.
 
-const STORED = 'open-dialogs'
+const STORED = lasting('account', 'open-dialogs')
 
 /** `undefined` is an answer too, such as a date that was taken away, but JSON has no word for it: the value is then left out. */
 type Entries = [name: string, value?: unknown][]

@@ -1,0 +1,45 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test } from 'vitest'
+import { expectDialog, followEarlyKeys, settleDialog } from './early-keys'
+
+followEarlyKeys(new AbortController().signal)
+
+const part = <Type extends HTMLElement>(id: string) => document.getElementById(id) as Type
+/** Whether the keys reach what has the keyboard. */
+const type = (...keys: string[]) =>
+  keys.map((key) => document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })))
+
+beforeEach(() => {
+  document.body.innerHTML =
+    '<button id="opener"></button><input id="below" value="half"><div role="dialog"><button id="yes"></button><textarea id="field">Old </textarea></div>'
+  // What the test page lacks: the browser writes where the keyboard is.
+  document.execCommand = (_, __, text = '') => {
+    const field = document.activeElement as HTMLInputElement
+    field.setRangeText(text, field.selectionStart!, field.selectionEnd!, 'end')
+    return true
+  }
+})
+
+test('what is typed while a dialog is on its way stands behind the text of its first field', async () => {
+  part('opener').focus()
+  expectDialog()
+  expect(type('ل', 'x', 'Backspace', 'لا', ' ', 'b')).toEqual(Array(6).fill(false))
+  part('field').focus()
+  await null
+  expect(part<HTMLTextAreaElement>('field').value).toBe('Old للا b')
+  expect(type('c')).toEqual([true])
+})
+
+test('letters answer no question that came over a field, but go back to it; who goes to a button means it', async () => {
+  const below = part<HTMLInputElement>('below')
+  below.focus()
+  below.setSelectionRange(4, 4)
+  expectDialog()
+  part('yes').focus()
+  settleDialog()
+  expect(type(' ', 'a', 'Enter')).toEqual([false, false, false])
+  expect(type('Tab', 'Enter')).toEqual([true, true])
+  below.focus()
+  await null
+  expect(below.value).toBe('half a')
+})

@@ -1,0 +1,37 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import { applyOperations, type Operations } from '../../../api'
+import { forgetDialog, keepDialog, takeKept } from './kept'
+
+const isMember = vi.fn(() => true)
+applyOperations({ getGroup: () => ({ isMember: isMember() }) } as unknown as Partial<Operations>)
+
+const written = (typed: object, more = {}) => ({ current: { typed, first: { due: 5 } }, more })
+const names = async () => (await takeKept()).map(({ name }) => name)
+
+test('what was written comes back with what the dialog was opened with, also a date that was taken away', async () => {
+  expect(keepDialog('task', { gid: 7 }, written({ title: 'Plan', due: undefined }, { newItem: 'Door' }))).toBe(true)
+  const [task] = await takeKept()
+  expect(task).toMatchObject({ name: 'task', fields: { gid: 7 }, written: { more: { newItem: 'Door' } } })
+  expect(task!.written.current).toStrictEqual({ typed: { title: 'Plan', due: undefined }, first: { due: 5 } })
+  forgetDialog('task')
+  expect(await names()).toEqual([])
+})
+
+test.each([
+  ['nothing is written', {}, {}, {}, false],
+  ['a file was picked beside it', {}, { title: 'Plan' }, { picture: new File([], 'a.png') }, true],
+  ['somebody waits for an answer', { onChoose() {} }, { title: 'Plan' }, {}, false],
+])('not all is kept when %s', async (_, fields, typed, more, isOpenedAgain) => {
+  expect(keepDialog('note', fields, written(typed, more))).toBe(false)
+  expect(await names()).toEqual(isOpenedAgain ? ['note'] : [])
+  forgetDialog('note')
+})
+
+test('what was written for a group is gone with the membership', async () => {
+  keepDialog('task', { gid: 7 }, written({ title: 'Plan' }))
+  isMember.mockReturnValue(false)
+  expect(await names()).toEqual([])
+  isMember.mockReturnValue(true)
+  expect(await names()).toEqual([])
+})
