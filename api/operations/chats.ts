@@ -19,7 +19,10 @@ export interface ChatOperations {
   /** The first page. A call made while another one loads replaces it; the earlier promise rejects. */
   loadArchivedDialogs: () => Promise<readonly JsArchivedDialog[]>
   loadMoreArchivedDialogs: () => Promise<readonly JsArchivedDialog[]>
-  /** Makes this the message that the conversation list shows. What it resolves with means nothing. */
+  /**
+   * After a deletion: this is the newest message that the service has now, so the conversation list shows it, whatever stood there. One that
+   * the service doesn't have changes nothing; the line says "sent". What it resolves with means nothing.
+   */
   dialogLastMessage: (peer: PeerArg, message: MessageArg | null, unreadCount?: number) => Promise<unknown>
   /** `json` names the message: `{"rid": …, "date": …}`. Rejects where the own user may not pin. */
   pinMessage: (peer: PeerArg, json: string) => Promise<void>
