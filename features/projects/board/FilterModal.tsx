@@ -25,7 +25,9 @@ export default function FilterModal({ isOpen, onClose, gid }: DialogProps<'proje
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId="tooltip.toolbar.addFilters"
-      foot={<Foot gid={gid} onClose={onClose} />}
+      // Half a date keeps it open.
+      onSubmit={onClose}
+      foot={<Foot gid={gid} />}
     >
       {group && <Fields group={group} />}
     </ModalFrame>
@@ -94,7 +96,7 @@ function Fields({ group }: { group: NonNullable<ReturnType<typeof useGroup>> }) 
   )
 }
 
-function Foot({ gid, onClose }: { gid: number; onClose: () => void }) {
+function Foot({ gid }: { gid: number }) {
   const intl = useIntl()
   const { filters } = useBoardView(gid)
   return (
@@ -102,7 +104,7 @@ function Foot({ gid, onClose }: { gid: number; onClose: () => void }) {
       <Button color="secondary" onPress={() => filterBy(gid, { ...NO_FILTERS, text: filters.text })}>
         {intl.formatMessage({ id: `${TEXTS}clearFilters` })}
       </Button>
-      <Button variant="contained" onPress={onClose}>
+      <Button type="submit" variant="contained">
         {intl.formatMessage({ id: 'button.done' })}
       </Button>
     </>

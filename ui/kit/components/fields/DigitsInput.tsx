@@ -55,6 +55,8 @@ export function DigitsInput({
   })
   useRefusing(input, isWrong, leave)
   const { composed, events } = useComposition(({ value, selectionStart }, isComposing) => {
+    // The separators around a number that is still being composed stand wrong, and would spoil it.
+    if (isComposing && isAmount) return
     const before = [...value.slice(0, selectionStart ?? value.length)].filter((character) => character !== separator).length
     if (!isComposing) typed.current = { text: value, before }
     onText(value)

@@ -53,6 +53,11 @@ const PROBLEMS = Object.fromEntries(
   ]),
 )
 
+/** As a keyboard does: React notices only what it didn't write itself. */
+function write(input: HTMLInputElement, value: string) {
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, value)
+}
+
 describe('numbers', () => {
   const field = () => screen.getByLabelText<HTMLInputElement>('Amount')
   const change = (value: string, caret = value.length) =>
@@ -129,6 +134,15 @@ describe('numbers', () => {
     // Back to three digits: the separator that is left over separates nothing.
     change('۱۲٬۴', 3)
     expect([field().value, given.mock.lastCall]).toEqual(['۱۲۴', ['124']])
+  })
+
+  test('digits that a phone composes come into their groups at the end', () => {
+    show(<Amount stored="1250" />, PROBLEMS)
+    fireEvent.compositionStart(field())
+    for (const value of ['۱٬۲۵۰۷', '۱٬۲۵۰۷۸'])
+      fireEvent(field(), Object.assign(new InputEvent('input', { bubbles: true, isComposing: true }), write(field(), value)))
+    fireEvent.compositionEnd(field())
+    expect([field().value, given.mock.lastCall]).toEqual(['۱۲۵٬۰۷۸', ['125078']])
   })
 
   test('what another program wrote may stay, and is no number once it is changed', () => {
