@@ -291,7 +291,7 @@ test('what lies open in a network is shown to its members, who may join', () => 
   expect(look()).toEqual([])
   sara.updates.length = 0
   ali.call(rpc.EditGroupAccessInParent({ groupPeer: child.groupPeer, rid: 1n, accessInParent: true }))
-  expect(kinds(sara)).toEqual(['GroupParentIdChanged'])
+  expect(kinds(sara)).toEqual(['GroupParentIdChanged', 'GroupAccessInParentChanged'])
   expect(look()).toMatchObject([{ parentId: network.id, isMember: false }])
   const finds = (who: Account) => who.call(PeerSearch({ query: [SearchPieceText({ query: 'Office' })] })).groups.map(({ id }) => id)
   expect([finds(sara).includes(child.id), finds(omid)]).toEqual([true, []])
@@ -299,7 +299,7 @@ test('what lies open in a network is shown to its members, who may join', () => 
   const open = (accessInParent: boolean) =>
     ali.call(rpc.EditGroupAccessInParent({ groupPeer: child.groupPeer, rid: ++lastRid, accessInParent }))
   open(false)
-  expect(sara.updates.splice(0)).toMatchObject([{ $: 'GroupParentIdChanged', parentId: undefined }])
+  expect(sara.updates.splice(0)).toMatchObject([{ $: 'GroupAccessInParentChanged', accessInParent: false }])
   expect([look(), finds(sara).includes(child.id)]).toEqual([[], false])
   open(true)
   const short = make(ali, [], 'CHANNEL', network.id)

@@ -134,11 +134,11 @@ const editAccess = on(rpc.EditGroupAccessInParent, (context, request) => {
   const accessInParent = request.accessInParent === true
   store.run('UPDATE groups SET access_in_parent = ? WHERE id = ?', accessInParent, group.id)
   tellMembers(context, group, update.GroupAccessInParentChanged({ groupId: group.id, accessInParent }))
-  // The members above see it from now on, or no longer. This makes their clients load it anew.
-  if (accessInParent !== (group.access_in_parent === 1)) {
-    const parentId = (accessInParent && group.parent) || undefined
-    tell(service, onlookersOf(service, group), update.GroupParentIdChanged({ groupId: group.id, parentId }))
-  }
+  const onlookers = onlookersOf(service, group)
+  // The members above see it from now on; this makes their clients load it.
+  if (accessInParent) tell(service, onlookers, update.GroupParentIdChanged({ groupId: group.id, parentId: group.parent ?? undefined }))
+  if (accessInParent !== (group.access_in_parent === 1))
+    tell(service, onlookers, update.GroupAccessInParentChanged({ groupId: group.id, accessInParent }))
   return whenToldDated(context)
 })
 

@@ -11,8 +11,8 @@ const NONE: readonly JsGroup[] = []
 export function useOffered(parentId: number | null): readonly JsGroup[] {
   const closed = useStore(ClosedGroupsStore)
   const [changes, change] = useReducer((count: number) => count + 1, 0)
-  const groups = parentId === null ? NONE : Api.getGroupsByParentId(parentId)
-  const ids = groups.flatMap((group) => (isOffered(group) ? group.id : [])).join()
+  const known = parentId === null ? NONE : Api.getGroupsByParentId(parentId)
+  const ids = known.flatMap(({ id, isMember }) => (isMember ? [] : id)).join()
   useEffect(() => {
     const ends = ids ? ids.split(',').map((id) => groupStore(Number(id)).subscribe(change)) : []
     return () => {
@@ -20,8 +20,9 @@ export function useOffered(parentId: number | null): readonly JsGroup[] {
     }
   }, [ids])
   // biome-ignore lint/correctness/useExhaustiveDependencies: after each change
-  return useMemo(
-    () => (ids ? ids.split(',').flatMap((id) => (closed.has(Number(id)) ? [] : (Api.getGroup(Number(id)) ?? []))) : NONE),
-    [ids, closed, changes],
-  )
+  return useMemo(() => {
+    // The engine's list may be a second old.
+    const groups = ids ? ids.split(',').flatMap((id) => Api.getGroup(Number(id)) ?? []) : []
+    return groups.filter((group) => group.parentId === parentId && !closed.has(group.id) && isOffered(group))
+  }, [parentId, ids, closed, changes])
 }
