@@ -181,7 +181,7 @@ test('a browser offers the new version once its files are there', async () => {
     offer('13.0')
     // The next build: its first script has another name.
     const start = readFileSync(inHome('page/index.html'), 'utf8')
-    writeFileSync(inHome('page/index.html'), start.replace(/assets\/index-[^"]+\.js/, 'assets/index-next.js'))
+    writeFileSync(inHome('page/index.html'), start.replace(/assets\/index-[^"]+\.js/g, 'assets/index-next.js'))
     appendFileSync(inHome('page/service-worker.js'), '// the next build')
     await tab.waitForTimeout(1000)
     await tab.clock.fastForward('01:00:00')
