@@ -186,6 +186,31 @@ test('tables that fell behind are filled again from the stored messages', async 
   await vi.waitFor(() => expect(state.getState()?.notes.map(({ text }) => text)).toEqual(['note 1', 'note 2', 'note 3']))
 })
 
+test('an own change of an item shows at once, whatever the page still has to work through', async () => {
+  const page = await startPage()
+  const { changeItem } = await import('../features/items')
+  const { default: code } = await import('../../features/notes/notes')
+  await page.hear(event('messageload', NOTES, record({ rid: 1n, content: note('old') })))
+  const state = page.featureState<{ notes: { text: string }[] }>(NOTES.id)
+  state.subscribe(() => {})
+  const texts = () => state.getState()?.notes.map(({ text }) => text)
+  await vi.waitFor(() => expect(texts()).toEqual(['old']))
+
+  let goOn = () => {}
+  const { process } = code
+  vi.spyOn(code, 'process').mockImplementationOnce(async (...all) => {
+    await new Promise<void>((resolve) => (goOn = resolve))
+    await process(...all)
+  })
+  page.onEntityEvent(event('messagereceive', NOTES, record({ rid: 2n, content: note('theirs') })))
+  await vi.waitFor(() => expect(texts()).toEqual(['old', 'theirs']))
+  changeItem(NOTES, '1', { text: 'own' }).catch(() => {})
+  await vi.waitFor(() => expect(texts()).toEqual(['own', 'theirs']))
+  goOn()
+  await page.whenHandled()
+  expect(texts()).toEqual(['own', 'theirs'])
+})
+
 test('an edit that comes only as an update reaches the item, and keeps what nobody touched', async () => {
   const page = await startPage()
   const { changeItem } = await import('../features/items')

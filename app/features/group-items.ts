@@ -40,6 +40,8 @@ class GroupItems {
   private isBehind = false
   private retry: ReturnType<typeof setTimeout> | undefined
   private readonly waiting: (() => void)[] = []
+  /** Own changes that are shown before their turn, by the ids of their items. */
+  private readonly ahead = new Map<string, ItemEvent>()
   private last: Promise<unknown> = Promise.resolve()
 
   constructor(gid: number) {
@@ -144,6 +146,19 @@ class GroupItems {
     })
   }
 
+  /** Shows own changes at once, however much else is still to be worked through. */
+  async handleOwn(entry: ItemFeature, events: readonly ItemEvent[]): Promise<void> {
+    const own = events.filter((event) => isOwn(entry, event))
+    for (const event of own) this.ahead.set(event.rid, event)
+    try {
+      const { code } = await this.open(entry)
+      this.apply(code, asShown(code, own))
+      await this.handle(entry, own)
+    } finally {
+      for (const event of own) if (this.ahead.get(event.rid) === event) this.ahead.delete(event.rid)
+    }
+  }
+
   /** Shows what the events say before it is stored. False where everything has to be read instead. */
   private apply(code: Code, events: readonly ItemEvent[]): boolean {
     if (!this.state) return this.viewers.size === 0
@@ -179,7 +194,9 @@ class GroupItems {
     if (!entry) return null
     const { code, database } = await this.open(entry)
     await this.fill(entry, code, database)
-    return code.read(database as never)
+    const state = await code.read(database as never)
+    if (this.ahead.size === 0 || !code.apply) return state
+    return { ...state, ...code.apply(state, asShown(code, [...this.ahead.values()])) }
   }
 
   /** What the tables hold once everything that came until now is in them. */
@@ -256,19 +273,20 @@ function itemsOf(gid: number): GroupItems {
   return items
 }
 
+/** A user may have the same number as a group. */
+const itemFeature = (peer: UiPeer) => (isGroupPeer(peer) ? itemFeatureOf(Api.getGroup(peer.id)?.type) : undefined)
+
 /** Hands events to the feature that the group belongs to. */
 export function handleItems(peer: UiPeer, events: readonly ItemEvent[]): Promise<void> {
-  // A user may have the same number.
-  const entry = isGroupPeer(peer) ? itemFeatureOf(Api.getGroup(peer.id)?.type) : undefined
+  const entry = itemFeature(peer)
   return entry ? itemsOf(peer.id).handle(entry, events) : Promise.resolve()
 }
 
 showWith(async (peer, rids) => {
   const rows = await MessagesDB(peer.key).getMessages(rids)
-  await handleItems(
-    peer,
-    rows.flatMap((row) => (row ? itemEvent('messagechange', peer, row) : [])),
-  )
+  const entry = itemFeature(peer)
+  const events = rows.flatMap((row) => (row ? itemEvent('messagechange', peer, row) : []))
+  if (entry) await itemsOf(peer.id).handleOwn(entry, events)
 })
 
 /** Resolves once the tables of all groups hold everything that arrived. */
