@@ -34,6 +34,8 @@ class GroupItems {
   private readonly peer: UiPeer
   private readonly viewers = new Set<(state: object | null) => void>()
   private state: object | null = null
+  /** Somebody has changed the state by an action, such as to edit. That ends with the last view. */
+  hasActed = false
   private reading = false
   private isStale = false
   /** Storing failed, so the tables lack something. They are filled again from the stored messages: after a pause, or when shown. */
@@ -220,7 +222,9 @@ class GroupItems {
     return {
       unbind: () => {
         this.viewers.delete(deliver)
-        if (this.viewers.size === 0) this.state = null
+        if (this.viewers.size > 0) return
+        this.state = null
+        this.hasActed = false
       },
     }
   }
@@ -228,7 +232,9 @@ class GroupItems {
   async dispatch(action: FeatureAction): Promise<void> {
     const entry = itemFeatureOf(Api.getGroup(this.peer.id)?.type)
     const code = entry && ((await entry.code()) as unknown as Code)
-    if (code?.reduce && this.state) this.deliver(code.reduce(this.state, action))
+    if (!code?.reduce || !this.state) return
+    this.hasActed = true
+    this.deliver(code.reduce(this.state, action))
   }
 }
 
@@ -296,6 +302,7 @@ const states = followEach<number, object | null>((gid) =>
   follow<object | null>(
     (deliver) => itemsOf(gid).view(deliver),
     () => null,
+    () => !itemsOf(gid).hasActed,
   ),
 )
 

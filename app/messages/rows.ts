@@ -20,6 +20,15 @@ const RETRY_AFTER = 30_000
 const isUnsent = ({ state }: MessageRow) => state === 'pending' || state === 'error'
 const byDate = (a: MessageRow, b: MessageRow) => a.date - b.date || (a.rid < b.rid ? -1 : 1)
 
+const MANY = 200
+
+/** A request for each message takes ten times as long as one for all: where most are asked for, the others are read with them. */
+async function getMany(table: Table<MessageRow, string>, rids: readonly string[]): Promise<(MessageRow | undefined)[]> {
+  if (rids.length < MANY || (await table.count()) > 2 * rids.length) return table.bulkGet([...rids])
+  const rows = new Map((await table.toArray()).map((row) => [row.rid, row]))
+  return rids.map((rid) => rows.get(rid))
+}
+
 /**
  * The stored messages of one conversation. While the device has no room or its database is broken, new messages are kept here in
  * memory, and are written as soon as that works again; readers see no difference. Should the program end before, the engine tells them
@@ -133,7 +142,7 @@ export class MessageRows {
 
   /** One entry a rid, in their order. */
   async get(rids: readonly string[]): Promise<(MessageRow | undefined)[]> {
-    const stored = rids.some((rid) => !this.unsaved.has(rid)) ? await this.read((table) => table.bulkGet([...rids]), null) : []
+    const stored = rids.some((rid) => !this.unsaved.has(rid)) ? await this.read((table) => getMany(table, rids), null) : []
     if (!stored) this.hasMissed = true
     return rids.map((rid, index) => (this.unsaved.has(rid) ? (this.unsaved.get(rid) ?? undefined) : stored?.[index]))
   }

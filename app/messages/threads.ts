@@ -26,6 +26,7 @@ export const followDiscussed = <Part, Value>(
     follow<Value>(
       (deliver) => ({ unbind: followMessages(peerKey, 'discussed', read, (parts) => deliver(sum([...parts.values()]))).end }),
       () => none,
+      () => true,
     ),
   )
 

@@ -2,18 +2,32 @@ import type { BindingHandle } from '../../api'
 import { equal } from './equal'
 import type { Store } from './store'
 
+/** Whoever comes back within this time finds what took work to read. */
+const LINGERS = 5 * 60_000
+
 /**
- * A store that follows one of the engine's bindings for as long as anybody listens. `now` tells the value while nobody does; it
- * is asked once and again after the last listener has gone.
+ * A store that follows one of the engine's bindings for as long as anybody listens, and where `lingers` says so, some minutes more.
+ * `now` tells the value while nothing is followed; it is asked once and again after the end.
  */
-export function follow<Value>(bind: (deliver: (value: Value) => void) => BindingHandle, now: () => Value): Store<Value> {
+export function follow<Value>(
+  bind: (deliver: (value: Value) => void) => BindingHandle,
+  now: () => Value,
+  lingers: () => boolean = () => false,
+): Store<Value> {
   const listeners = new Set<() => void>()
   let current: { value: Value } | null = null
   let handle: BindingHandle | null = null
+  let leaving: ReturnType<typeof setTimeout> | undefined
 
+  const end = () => {
+    handle?.unbind()
+    handle = null
+    current = null
+  }
   const subscribe = (listener: () => void) => {
     const own = () => listener()
     listeners.add(own)
+    clearTimeout(leaving)
     if (!handle) {
       try {
         handle = bind((value) => {
@@ -28,9 +42,9 @@ export function follow<Value>(bind: (deliver: (value: Value) => void) => Binding
     return () => {
       listeners.delete(own)
       if (listeners.size > 0) return
-      handle?.unbind()
-      handle = null
-      current = null
+      clearTimeout(leaving)
+      if (lingers()) leaving = setTimeout(end, LINGERS)
+      else end()
     }
   }
   return {
