@@ -454,6 +454,7 @@ test('each item knows what was written under it', async () => {
   const { threadCounts } = await import('../messages/threads')
   const counts = threadCounts(NOTES.key)
   counts.subscribe(() => {})
+  const readAll = vi.spyOn(page.MessagesDB(NOTES.key), 'getDiscussed')
   const under = (rid: bigint, more = {}) => event('messagereceive', NOTES, record({ rid, content: text('x'), parentId: 5n, ...more }))
   await page.hear(
     under(1n),
@@ -467,4 +468,7 @@ test('each item knows what was written under it', async () => {
   )
   await page.hear({ content: 'messagedelete', peer: NOTES, rids: ['4'], dates: [new Date(start)] })
   await vi.waitFor(() => expect(counts.getState()[6]).toBeUndefined())
+  expect(readAll).not.toHaveBeenCalled()
+  await page.MessagesDB(NOTES.key).delete()
+  await vi.waitFor(() => expect(counts.getState()).toEqual({}))
 })

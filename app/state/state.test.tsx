@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { act, render } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { Bus } from './bus'
+import { follow } from './follow'
 import { createStore } from './store'
 import { useSelected } from './use-store'
 
@@ -70,4 +71,29 @@ test('a component renders again only when what it shows has changed', () => {
   expect([renders, container.textContent]).toEqual([2, '2 1'])
   rerender(<View add={10} />)
   expect(container.textContent).toBe('12 1')
+})
+
+test('what took work to read is followed on for some minutes, and read anew after that', () => {
+  vi.useFakeTimers()
+  let deliver: (value: number) => void = () => {}
+  const unbind = vi.fn()
+  const bind = vi.fn((next: typeof deliver) => {
+    deliver = next
+    return { unbind }
+  })
+  const store = follow(
+    bind,
+    () => 0,
+    () => true,
+  )
+  store.subscribe(() => {})()
+  deliver(5)
+  vi.advanceTimersByTime(60_000)
+  const leave = store.subscribe(() => {})
+  vi.advanceTimersByTime(3_600_000)
+  expect([store.getState(), bind.mock.calls.length, unbind.mock.calls.length]).toEqual([5, 1, 0])
+  leave()
+  vi.advanceTimersByTime(3_600_000)
+  expect([store.getState(), unbind.mock.calls.length]).toEqual([0, 1])
+  vi.useRealTimers()
 })
