@@ -2,6 +2,7 @@ import { Api } from '../../api'
 import type { Json } from '../../api/exact-json'
 import { lasting } from '../../api/lasting'
 import { isOnline, whenOnline } from '../../app/account/online'
+import { serviceNow } from '../../app/account/service-time'
 import { whenHandled } from '../../app/bridge/busy'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import type { Data } from '../../app/features/fields'
@@ -154,7 +155,7 @@ interface Given {
 
 const CLOSED = 'closed'
 
-const newKey = () => ({ sort_key: String(Date.now()) })
+const newKey = () => ({ sort_key: String(serviceNow()) })
 
 /** What the list of conversations shows of an item that it has no words for. */
 const line = (kind: string, fields: object) => kind === 'position' && 'title' in fields && { text: fields.title }

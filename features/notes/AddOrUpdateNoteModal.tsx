@@ -1,4 +1,5 @@
 import { useIntl } from 'react-intl'
+import { serviceNow } from '../../app/account/service-time'
 import { useHandingOver } from '../../ui/elements/use-saving'
 import { useDraft } from '../../ui/kit/components/fields/draft'
 import { TextField } from '../../ui/kit/components/fields/TextField'
@@ -21,7 +22,7 @@ export default function AddOrUpdateNoteModal({ editingNoteId, initialText, isOpe
     // It stands in its place at once, also without a connection.
     handOver(
       editingNoteId === null
-        ? sendNoteMessage(group.peer, text.trim(), Date.now(), false)
+        ? sendNoteMessage(group.peer, text.trim(), serviceNow(), false)
         : editNoteMessage(group.peer, editingNoteId, { text: text.trim() }, initialText),
     )
   }

@@ -1,3 +1,4 @@
+import { serviceNow } from '../../app/account/service-time'
 import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import { useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
@@ -59,7 +60,7 @@ export default {
 export const useNotes = (peer: Pick<UiPeer, 'id'>): readonly Note[] | null => useFeatureState<NotesState>(peer)?.notes ?? null
 
 export const sendNoteMessage = (peer: UiPeer, text: string, date: number, isDone: boolean): Promise<void> =>
-  addItem(peer, 'note', { text, date, is_done: isDone, sort_key: String(Date.now()) }).sent
+  addItem(peer, 'note', { text, date, is_done: isDone, sort_key: String(serviceNow()) }).sent
 
 /** `seen`: the text from which the new one was made. */
 export const editNoteMessage = (peer: UiPeer, rid: string, { text, date, isDone, sortKey }: Partial<Note>, seen?: string): Promise<void> =>

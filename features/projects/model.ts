@@ -1,5 +1,6 @@
 import type { JsGroup } from '../../api'
 import { parseJson } from '../../api/exact-json'
+import { serviceNow } from '../../app/account/service-time'
 import { byId } from '../../app/features/feature'
 import { setting } from '../../app/peers/group'
 import { isTag, withTexts } from '../../ui/elements/form/element'
@@ -61,7 +62,7 @@ export function countTasksByStatus(tasks: readonly Pick<ProjectTaskRow, 'status'
 const OPEN_STATUSES: readonly ProjectTaskStatus[] = ['NOT_STARTED', 'DOING', 'REJECTED']
 
 /** Due before now, and still to be done. */
-export const isTaskOverdue = ({ dueDate, status }: Pick<ProjectTaskRow, 'dueDate' | 'status'>, now = Date.now()): boolean =>
+export const isTaskOverdue = ({ dueDate, status }: Pick<ProjectTaskRow, 'dueDate' | 'status'>, now = serviceNow()): boolean =>
   !!dueDate && endOf(Number(dueDate)) < now && OPEN_STATUSES.includes(status || 'NOT_STARTED')
 
 // Order. Sort keys are decimal texts of whole numbers, compared as numbers.

@@ -1,3 +1,4 @@
+import { serviceNow } from '../../app/account/service-time'
 import { featureState } from '../../app/features/group-items'
 import { addItem, archiveItems, changeItem, removeItems } from '../../app/features/items'
 import { Refusal } from '../../app/features/outbox'
@@ -21,11 +22,16 @@ const told = (added: ReturnType<typeof addItem>): Promise<void> => {
 }
 
 export const addList = (peer: UiPeer, title: string): void =>
-  void told(addItem(peer, 'admin_list', { title, sort_key: String(Date.now()), text: formatText('entities.project.list') }))
+  void told(addItem(peer, 'admin_list', { title, sort_key: String(serviceNow()), text: formatText('entities.project.list') }))
 
 export const addTag = (peer: UiPeer, title: string, color: string): void =>
   void told(
-    addItem(peer, 'admin_tag', { title, color: color.slice(0, 7), sort_key: String(Date.now()), text: formatText('entities.project.tag') }),
+    addItem(peer, 'admin_tag', {
+      title,
+      color: color.slice(0, 7),
+      sort_key: String(serviceNow()),
+      text: formatText('entities.project.tag'),
+    }),
   )
 
 /** A colour of another program, with its transparency, stays until somebody chooses one. */
@@ -38,7 +44,7 @@ export const addTask = (peer: UiPeer, listId: string, fields: TaskFields): Promi
     peer,
     'task',
     {
-      ...toItem({ sortKey: String(-Date.now()), ...fields, status: fields.status ?? 'NOT_STARTED', listId }),
+      ...toItem({ sortKey: String(-serviceNow()), ...fields, status: fields.status ?? 'NOT_STARTED', listId }),
       text: sentence(peer.id, listId),
     },
     { parent: listId },

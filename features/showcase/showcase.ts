@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup } from '../../api'
+import { serviceNow } from '../../app/account/service-time'
 import { useConversations } from '../../app/chat/dialogs'
 import type { Data } from '../../app/features/fields'
 import { flag, groupItems, type Item, list, long, raw, text } from '../../app/features/plain-items'
@@ -119,7 +120,7 @@ export const attempt = (work: Promise<unknown>): void => void work.catch(failed)
 
 let lastKey = 0
 /** Later than any key before it, also for several made at once. */
-const newKey = (): string => String((lastKey = Math.max(lastKey + 1, Date.now())))
+const newKey = (): string => String((lastKey = Math.max(lastKey + 1, serviceNow())))
 
 export function addPage(peer: UiPeer, parentId: string | null, title: string): void {
   const { sent } = showcaseItems.add(peer, 'admin_showcase', {

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { serviceNow } from '../../../app/account/service-time'
 import { ids } from '../../../app/features/fields'
 import { ask } from '../../../app/modals'
 import { isGuest } from '../../../app/peers/group'
@@ -55,7 +56,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   const submit = () => {
     setTried(true)
     if (draft.fields.amount === '') return
-    const fields = fieldsOf(draft.fields, draft.changes, transaction, book.categories, Date.now())
+    const fields = fieldsOf(draft.fields, draft.changes, transaction, book.categories, serviceNow())
     if (!transaction) return handOver(addEntry(peer, 'transaction', fields).sent)
     const { title = transaction.title } = draft.seen
     const seen = { title, ...(fields.tag_ids && { tag_ids: transaction.tagIds }) }

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { serviceNow } from '../../../app/account/service-time'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useGone } from '../../../ui/elements/use-gone'
 import { useHandingOver } from '../../../ui/elements/use-saving'
@@ -48,7 +49,7 @@ export function EntryEditor<Fields extends { title: string }>({
     setTried(true)
     if (!title) return
     // They are listed in the order in which they were made.
-    if (!rid) handOver(addEntry(peer, kind, { ...fields, title, sort_key: String(Date.now()) }).sent)
+    if (!rid) handOver(addEntry(peer, kind, { ...fields, title, sort_key: String(serviceNow()) }).sent)
     else handOver(hasChanges ? changeEntry(peer, kind, rid, changes) : undefined)
   }
   return (

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
+import { serviceNow } from '../../../app/account/service-time'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
@@ -34,7 +35,7 @@ export default function MeetingModal({ isOpen, onClose, gid, rid }: DialogProps<
 
 const newMeeting = (): MeetingFields => ({
   title: '',
-  date: Date.now(),
+  date: serviceNow(),
   duration: 0,
   location: '',
   place: null,

@@ -1,5 +1,6 @@
 import { type DragEvent, useCallback, useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
+import { serviceNow } from '../../../app/account/service-time'
 import { ask, openModal } from '../../../app/modals'
 import { useStore } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
@@ -210,7 +211,7 @@ function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, onMove, s
   const text = useKitTexts()
   const remove = () => removeItems(peer, [rid])
   const paste = () => {
-    const now = Date.now()
+    const now = serviceNow()
     // The last copied one comes to stand on top.
     for (const [place, task] of copied.entries()) attempt(addTask(peer, rid, { ...copyOf(task), sortKey: String(-(now + 100 * place)) }))
   }

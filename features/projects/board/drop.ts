@@ -1,3 +1,4 @@
+import { serviceNow } from '../../../app/account/service-time'
 import { bySortKey, midpointSortKey, type Placed } from '../model'
 
 /** The distance between keys where nothing is before or behind them. */
@@ -9,7 +10,12 @@ const keyOf = ({ sortKey }: Placed): number => Number(sortKey ?? 0)
  * The sort keys that put an item directly before another one, or last for `null`: nearly always only its own. Empty where it
  * stands there already. `items` holds all that stand there, also those that a filter hides.
  */
-export function placeBefore(items: readonly Placed[], moved: string, before: string | null, now = Date.now()): ReadonlyMap<string, string> {
+export function placeBefore(
+  items: readonly Placed[],
+  moved: string,
+  before: string | null,
+  now = serviceNow(),
+): ReadonlyMap<string, string> {
   const sorted = [...items].sort(bySortKey)
   const others = sorted.filter(({ rid }) => rid !== moved)
   const found = others.findIndex(({ rid }) => rid === before)

@@ -1,4 +1,5 @@
 import { searchFor } from '../../../api/search'
+import { serviceNow } from '../../../app/account/service-time'
 import { dayHere } from '../../../app/texts'
 import { endOfDay, startOfDay } from '../days'
 import { type CompiledTask, isTaskOverdue, isTaskVisibleToUser, type ProjectTaskStatus } from '../model'
@@ -20,7 +21,7 @@ function hasStatus({ status: ownStatus, isAccepted }: CompiledTask, status: Proj
 export function filterProjectTasks(
   tasks: readonly CompiledTask[],
   filters: Filters,
-  { isAdmin, uid, now = Date.now() }: { isAdmin: boolean; uid: number; now?: number },
+  { isAdmin, uid, now = serviceNow() }: { isAdmin: boolean; uid: number; now?: number },
 ): readonly CompiledTask[] {
   const holds = searchFor(filters.text)
   return tasks.filter(

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
+import { serviceNow } from '../../../app/account/service-time'
 import { takeDraft } from '../../../app/chat/drafts'
 import type { Data } from '../../../app/features/fields'
 import { useFeatureState } from '../../../app/features/group-items'
@@ -147,7 +148,7 @@ function TaskEditor({
     }
     if (Object.keys(written).length === 0) return onClose()
     // In another list it comes last.
-    const moved = changes.listId && { sortKey: String(Date.now()) }
+    const moved = changes.listId && { sortKey: String(serviceNow()) }
     const before = { ...seen, ...(added && { checklist: stored.checklist }) }
     const shared = Object.fromEntries(Object.entries(before).filter(([name]) => isMerged(name as TaskFieldName)))
     handOver(updateTask(peer, rid, { ...written, ...moved }, toTaskFields(shared, stored, ownFields)))

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsVoucher, type JsWalletAccount } from '../../../api'
+import { serviceNow } from '../../../app/account/service-time'
 import { compareNumbers, localizeDigits } from '../../../app/texts'
 import { SendButton } from '../../../ui/elements/SendButton'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
@@ -23,8 +24,8 @@ const TEXTS = 'modals.wallet.voucherPayment'
 const isOpenNow = ({ stateType, maximumUsage, consumptionCount, fromEffectiveDate, toEffectiveDate }: JsVoucher): boolean =>
   stateType === 'ACTIVE' &&
   (maximumUsage === null || Number(consumptionCount) < Number(maximumUsage)) &&
-  Date.now() >= Number(fromEffectiveDate ?? 0) &&
-  Date.now() <= Number(toEffectiveDate ?? Number.POSITIVE_INFINITY)
+  serviceNow() >= Number(fromEffectiveDate ?? 0) &&
+  serviceNow() <= Number(toEffectiveDate ?? Number.POSITIVE_INFINITY)
 
 /** Pays what somebody asked for. */
 export default function VoucherPaymentModal({ isOpen, onClose, reference }: DialogProps<'voucherPayment'>) {

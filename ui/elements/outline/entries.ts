@@ -1,4 +1,5 @@
 import type { Json } from '../../../api/exact-json'
+import { serviceNow } from '../../../app/account/service-time'
 
 // Courses and forums are outlines of the same form: sections, and what stands in them or beside them.
 
@@ -77,4 +78,4 @@ export function outlineOf(kinds: Readonly<Record<string, readonly EntryItem[] | 
 
 /** Behind everything that is there, also when another device's clock was ahead. */
 export const nextSortKey = ({ byRid }: Outline): string =>
-  String(Math.max(Date.now(), ...[...byRid.values()].map(({ sortKey }) => sortKey + 1)))
+  String(Math.max(serviceNow(), ...[...byRid.values()].map(({ sortKey }) => sortKey + 1)))
