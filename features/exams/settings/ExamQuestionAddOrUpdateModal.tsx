@@ -1,10 +1,12 @@
 import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import { ask, type Question } from '../../../app/modals'
+import { equal } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { type Choice, generateElementTag, withTitles } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import { NumberField, problemOfNumber } from '../../../ui/kit/components/fields/NumberField'
 import { pastedLines } from '../../../ui/kit/components/fields/pasted-lines'
 import { Select } from '../../../ui/kit/components/fields/Select'
@@ -35,21 +37,21 @@ export function ExamQuestionAddOrUpdateModal({
   onClose: () => void
 }) {
   const intl = useIntl()
-  const [type, setType] = useState(question?.q_type ?? ExamQuestionType.MULTIPLE_CHOICE)
-  const [title, setTitle] = useState(question?.title ?? '')
-  const [score, setScore] = useState(question ? String(question.score) : '')
-  const [choices, setChoices] = useState<readonly Choice[]>(question?.choices ?? [])
-  const [correct, setCorrect] = useState(question?.correct_ids[0] ?? null)
-  const [added, setAdded] = useState('')
-  const typed = JSON.stringify([type, title, score, choices, correct, added])
-  const [untouched] = useState(typed)
+  const [first] = useState(() => ({
+    type: question?.q_type ?? ExamQuestionType.MULTIPLE_CHOICE,
+    title: question?.title ?? '',
+    score: question ? String(question.score) : '',
+    choices: question?.choices ?? ([] as readonly Choice[]),
+    correct: question?.correct_ids[0] ?? null,
+    added: '',
+  }))
+  const [written, setWritten] = useKept('question', first)
+  const set = (part: Partial<typeof first>) => setWritten((before) => ({ ...before, ...part }))
+  const { type, title, score, choices, correct, added } = written
   const isChoice = type === ExamQuestionType.MULTIPLE_CHOICE
 
   const withAdded = (titles = [added.trim()].filter(Boolean)) => withTitles(choices, choices.length, titles)
-  const add = (titles?: string[]) => {
-    setChoices(withAdded(titles))
-    setAdded('')
-  }
+  const add = (titles?: string[]) => set({ choices: withAdded(titles), added: '' })
   const save = () => {
     onSave({
       ...question,
@@ -67,7 +69,8 @@ export function ExamQuestionAddOrUpdateModal({
   return (
     <ModalFrame
       onClose={onClose}
-      hasChanges={typed !== untouched}
+      hasChanges={!equal(written, first)}
+      isPart
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId={`modals.examQuestionAddOrUpdateModal.modalTitle${question ? 'Edit' : 'Add'}`}
@@ -101,7 +104,7 @@ export function ExamQuestionAddOrUpdateModal({
       <Select
         labelId="modals.examQuestionAddOrUpdateModal.selectQuestionTypeLabelText"
         value={type}
-        onChange={(next) => next !== null && setType(next as typeof type)}
+        onChange={(next) => next !== null && set({ type: next as typeof type })}
         options={QUESTION_TYPES.map((one) => ({ id: one.type, label: intl.formatMessage({ id: `exam.questionTypes.${one.type}` }) }))}
         disabled={question !== undefined}
         testId="exam-question-type"
@@ -109,7 +112,7 @@ export function ExamQuestionAddOrUpdateModal({
       <TextField
         labelId="modals.examQuestionAddOrUpdateModal.questionTitleInputText"
         value={title}
-        onChange={setTitle}
+        onChange={(title) => set({ title })}
         lines={2}
         autoFocus
         testId="exam-question-add-or-update-title-input"
@@ -117,7 +120,7 @@ export function ExamQuestionAddOrUpdateModal({
       <NumberField
         labelId="modals.examQuestionAddOrUpdateModal.questionScoreInputText"
         value={score}
-        onChange={setScore}
+        onChange={(score) => set({ score })}
         {...MARK}
         placeholder="0"
         testId="exam-question-add-or-update-score-input"
@@ -135,14 +138,14 @@ export function ExamQuestionAddOrUpdateModal({
               <li
                 key={choice.id}
                 className="flex items-start gap-2"
-                onPaste={pastedLines((titles) => setChoices(withTitles(choices, index, titles)))}
+                onPaste={pastedLines((titles) => set({ choices: withTitles(choices, index, titles) }))}
               >
                 <button
                   type="button"
                   role="radio"
                   aria-checked={correct === choice.id}
                   aria-label={choice.title}
-                  onClick={() => setCorrect(choice.id)}
+                  onClick={() => set({ correct: choice.id })}
                   data-testid="exam-choice-correct"
                   className={cx(
                     'mt-2 flex size-7 shrink-0 items-center justify-center rounded-full border-2',
@@ -153,7 +156,7 @@ export function ExamQuestionAddOrUpdateModal({
                 </button>
                 <TextField
                   value={choice.title}
-                  onChange={(text) => setChoices(withTitles(choices, index, [text]))}
+                  onChange={(text) => set({ choices: withTitles(choices, index, [text]) })}
                   className="flex-1 *:last:min-h-1 *:last:p-0"
                   aria-label={localizeDigits(index + 1)}
                   testId="editChoiceIcon"
@@ -163,8 +166,7 @@ export function ExamQuestionAddOrUpdateModal({
                   color="secondary"
                   className="mt-0.5"
                   onPress={() => {
-                    setChoices(choices.filter((one) => one !== choice))
-                    if (correct === choice.id) setCorrect(null)
+                    set({ choices: choices.filter((one) => one !== choice), ...(correct === choice.id && { correct: null }) })
                   }}
                   data-testid="deleteChoiceIcon"
                 >
@@ -186,7 +188,7 @@ export function ExamQuestionAddOrUpdateModal({
             <span className="w-7 shrink-0" />
             <TextField
               value={added}
-              onChange={setAdded}
+              onChange={(added) => set({ added })}
               placeholder={intl.formatMessage({ id: 'modals.examQuestionAddOrUpdateModal.examChoicesEditor.addNewChoiceInput' })}
               className="flex-1"
               testId="add-new-choice-text-input"

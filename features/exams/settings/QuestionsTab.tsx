@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import { FormattedMessage } from 'react-intl'
 import { deletionOf } from '../../../app/features/attempts'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import type { ExamQuestion } from '../definition'
 import { useExam } from '../sheets'
 import { ExamQuestionAddOrUpdateModal } from './ExamQuestionAddOrUpdateModal'
@@ -15,7 +15,7 @@ export function QuestionsTab({ fields: { questions }, set, gid }: TabProps & { g
       sheets.map(({ answers }) => answers),
     )
   /** The id of the question being changed, or a new one. */
-  const [edited, setEdited] = useState<string | 'new' | null>(null)
+  const [edited, setEdited] = useKept<string | 'new' | null>('edited', null)
   const remove = (id: string) =>
     set(
       'questions',

@@ -130,6 +130,7 @@ export function FormFieldAddOrUpdateModal({
     <ModalFrame
       onClose={onClose}
       hasChanges={hasChanges}
+      isPart
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId={id(`modalTitle.${field ? 'update' : 'add'}`)}

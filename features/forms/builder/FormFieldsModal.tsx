@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { ask, openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
@@ -9,6 +9,7 @@ import { useName } from '../../../ui/elements/use-name'
 import { useSaving } from '../../../ui/elements/use-saving'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { AddIcon, EditIcon, FormIcon } from '../../../ui/kit/icons'
@@ -19,7 +20,12 @@ import { inOrder, mergeDefinition, withPages } from './design'
 import { FieldList } from './FieldList'
 import { FormFieldAddOrUpdateModal } from './FormFieldAddOrUpdateModal'
 import { FormPageUpdateModal } from './FormPageUpdateModal'
-import { useWork } from './work'
+
+/** A form as it was when somebody began to change it, and as it is to be. */
+interface Work {
+  from: FormDefinition
+  to: FormDefinition
+}
 
 /** Where a form is designed: its pages, and the fields of each. Nothing is stored before it is saved. */
 export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'formFields'>) {
@@ -27,10 +33,10 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
   const current = useDefinition(useGroup(gid))
   const stored = useMemo(() => withPages(current), [current])
   // What was there when the first change was made: others may save theirs meanwhile.
-  const [work, setWork] = useWork(gid)
+  const [work, setWork] = useKept<Work | null>('work', null)
   const { elements, pages } = work?.to ?? stored
-  const [pageTag, setPageTag] = useState('')
-  const [editing, setEditing] = useState<FormElement | 'new' | 'page' | null>(null)
+  const [pageTag, setPageTag] = useKept('pageTag', '')
+  const [editing, setEditing] = useKept<FormElement | 'new' | 'page' | null>('editing', null)
   const at = Math.max(
     0,
     pages.findIndex(({ tag }) => tag === pageTag),

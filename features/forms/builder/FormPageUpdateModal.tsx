@@ -1,14 +1,15 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { isWebPage } from '../../../app/host'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { FormPage } from '../definition'
 
 export function FormPageUpdateModal({ page, onClose, onSave }: { page: FormPage; onClose: () => void; onSave: (page: FormPage) => void }) {
   const intl = useIntl()
-  const [title, setTitle] = useState(page.title ?? '')
-  const [url, setUrl] = useState(page.validationUrl ?? '')
+  const [title, setTitle] = useKept('page title', page.title ?? '')
+  const [url, setUrl] = useKept('page url', page.validationUrl ?? '')
   const [isTried, setTried] = useState(false)
   const isWrong = url !== '' && !isWebPage(url)
   const submit = () => {
@@ -21,6 +22,7 @@ export function FormPageUpdateModal({ page, onClose, onSave }: { page: FormPage;
   return (
     <ModalFrame
       onClose={onClose}
+      isPart
       hasChanges={title !== (page.title ?? '') || url !== (page.validationUrl ?? '')}
       width="xs"
       fullScreenBelow="never"

@@ -2,10 +2,12 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { deletionOf } from '../../../app/features/attempts'
 import { ask } from '../../../app/modals'
+import { equal } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { type Choice, generateElementTag, withTitles } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import { pastedLines } from '../../../ui/kit/components/fields/pasted-lines'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
@@ -27,7 +29,7 @@ export function QuestionsEditor({
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const all = sheets.use({ id: gid })?.submission ?? []
-  const [editing, setEditing] = useState<Question | 'new' | null>(null)
+  const [editing, setEditing] = useKept<Question | 'new' | null>('question editing', null)
   const remove = async (question: Question) => {
     const answers = all.map((sheet) => RULES.readAnswers(sheet.answers))
     if (await ask(deletionOf(question.id, answers))) onChange(questions.filter(({ id }) => id !== question.id))
@@ -87,16 +89,19 @@ function QuestionEditor({
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
-  const [type, setType] = useState<number>(question?.q_type ?? T.POINT)
-  const [title, setTitle] = useState(question?.title ?? '')
-  const [isRequired, setRequired] = useState(question?.isRequired ?? false)
-  const [choices, setChoices] = useState<readonly Choice[]>(question?.choices ?? [])
-  const typed = JSON.stringify([type, title, isRequired, choices.map((choice) => choice.title)])
-  const [untouched] = useState(typed)
+  const [first] = useState(() => ({
+    type: question?.q_type ?? (T.POINT as number),
+    title: question?.title ?? '',
+    isRequired: question?.isRequired ?? false,
+    choices: question?.choices ?? ([] as readonly Choice[]),
+  }))
+  const [written, setWritten] = useKept('question', first)
+  const set = (part: Partial<typeof first>) => setWritten((before) => ({ ...before, ...part }))
+  const { type, title, isRequired, choices } = written
   const [isTried, setTried] = useState(false)
   const given = choices.filter((choice) => choice.title.trim() !== '')
   const lacksChoices = type === T.MULTIPLE_CHOICE && given.length < 2
-  const put = (at: number, titles: readonly string[]) => setChoices(withTitles(choices, at, titles))
+  const put = (at: number, titles: readonly string[]) => set({ choices: withTitles(choices, at, titles) })
   const save = () => {
     setTried(true)
     if (title.trim() === '' || lacksChoices) return
@@ -112,7 +117,8 @@ function QuestionEditor({
   return (
     <ModalFrame
       onClose={onClose}
-      hasChanges={typed !== untouched}
+      isPart
+      hasChanges={!equal(written, first)}
       width="xs"
       title={text(question ? 'survey.editQuestion' : 'survey.addQuestion')}
       onSubmit={save}
@@ -124,7 +130,7 @@ function QuestionEditor({
         value={type}
         onChange={(next) => {
           if (next === null) return
-          setType(next)
+          set({ type: next })
           if (next === T.MULTIPLE_CHOICE && choices.length === 0) put(0, ['', ''])
         }}
         options={[T.POINT, T.YES_NO, T.EXPLANATION, T.MULTIPLE_CHOICE].map((id) => ({ id, label: text(`survey.type${id}`) }))}
@@ -133,7 +139,7 @@ function QuestionEditor({
       <TextField
         label={text('survey.question')}
         value={title}
-        onChange={setTitle}
+        onChange={(title) => set({ title })}
         lines={2}
         required
         showError={isTried}
@@ -157,7 +163,7 @@ function QuestionEditor({
               <IconButton
                 aria-label={`${text('survey.choices')} ${localizeDigits(index + 1)}`}
                 tooltip={false}
-                onPress={() => setChoices(choices.filter(({ id }) => id !== choice.id))}
+                onPress={() => set({ choices: choices.filter(({ id }) => id !== choice.id) })}
                 className="mt-0.5"
               >
                 <CloseIcon fontSize="small" color="secondary" />
@@ -174,7 +180,12 @@ function QuestionEditor({
           </Button>
         </fieldset>
       )}
-      <SwitchField label={text('survey.isRequired')} value={isRequired} onChange={setRequired} testId="survey-question-required" />
+      <SwitchField
+        label={text('survey.isRequired')}
+        value={isRequired}
+        onChange={(isRequired) => set({ isRequired })}
+        testId="survey-question-required"
+      />
     </ModalFrame>
   )
 }

@@ -26,9 +26,12 @@ export default function ReactionsLimitModal({ isOpen, onClose, gid }: DialogProp
   const group = useGroup(gid)
   useRight(Boolean(group?.isMember && group.canEditAdmins), onClose)
   const stored = setting(group, KEY)
-  const [limit, setLimit] = useKept<Limit>('limit', !stored || stored === 'ALL' ? 'ALL' : stored === 'NONE' ? 'NONE' : 'SOME')
-  const [chosen, setChosen] = useKept<readonly string[]>('chosen', () => (limit === 'SOME' ? (listedReactions(stored) ?? NATIVES) : []))
-  const [first] = useState({ limit, chosen })
+  const [first] = useState(() => {
+    const limit: Limit = !stored || stored === 'ALL' ? 'ALL' : stored === 'NONE' ? 'NONE' : 'SOME'
+    return { limit, chosen: limit === 'SOME' ? (listedReactions(stored) ?? NATIVES) : [] }
+  })
+  const [limit, setLimit] = useKept('limit', first.limit)
+  const [chosen, setChosen] = useKept<readonly string[]>('chosen', first.chosen)
   const { isBusy, error, run } = useRequest('The reactions were not limited', async () => {
     await changeSetting(gid, KEY, limit !== 'SOME' ? limit : chosen.length > 0 ? JSON.stringify(chosen) : 'NONE')
     onClose()

@@ -52,6 +52,8 @@ export interface ModalFrameProps
   hasChanges?: boolean
   /** The dialog itself keeps what is written for the next time. */
   isKept?: boolean
+  /** An editor above a dialog that opens it again with itself: whether it is open, and what is written, are kept there. */
+  isPart?: boolean
   /** A question of the dialog's own in place of that one; false, or a promise of it, keeps the dialog open. */
   canClose?: () => boolean | Promise<boolean>
   width?: keyof typeof WIDTHS
@@ -83,6 +85,7 @@ export function ModalFrame({
   onClose,
   hasChanges,
   isKept,
+  isPart = false,
   canClose,
   width = 'sm',
   fullScreenBelow = 'xs',
@@ -101,7 +104,6 @@ export function ModalFrame({
   ...header
 }: ModalFrameProps) {
   const dialog = useRef<HTMLElement>(null)
-  // The editor of a row, above the dialog that it belongs to, isn't opened again with it.
   const isFirst = useContext(LayerAround) === null
   const around = useContext(DialogContext)
   const asking = useRef(false)
@@ -135,7 +137,7 @@ export function ModalFrame({
       return backHandler !== undefined
     },
     hasChanges: () => hasChanges ?? canClose !== undefined,
-    isKept: () => isKept ?? (isFirst && around?.isKept === true),
+    isKept: () => isKept ?? ((isFirst || isPart) && around?.isKept === true),
   })
   const submit = (event: FormEvent) => {
     event.preventDefault()

@@ -1,4 +1,4 @@
-import { Component, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { Component, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { closeModal, type ModalKey, ModalStore, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
@@ -85,10 +85,11 @@ function homeOf({ target, peer, gid }: { target?: { peer?: UiPeer }; peer?: UiPe
   return target?.peer?.key ?? peer?.key ?? (gid === undefined ? undefined : groupPeer(gid).key)
 }
 
-function dialogOf(name: ModalKey, entry: { isOpen: boolean }): DialogAround {
+function dialogOf(name: ModalKey, entry: { isOpen: boolean }, isMounted: { current: boolean }): DialogAround {
   const draft = left.get(entry) ?? { current: undefined }
   const dialog: DialogAround = {
     draft,
+    isLive: () => isMounted.current && ModalStore.getState()[name]?.isOpen === true,
     reopen: () => openAgain(name, fieldsOf(entry), draft),
     onWrite() {
       const now = ModalStore.getState()[name]
@@ -103,11 +104,19 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolea
   const here = peerFromPath(useLocation().pathname)?.key
   const [isShown, setShown] = useState(isOpen)
   // A dialog that is opened again begins anew, also while the last one still fades out.
+  const isMounted = useRef(true)
+  // Before the effects of what it holds.
+  useLayoutEffect(() => {
+    isMounted.current = true
+    return () => {
+      isMounted.current = false
+    }
+  }, [])
   const from = left.has(entry) ? undefined : here
-  const opening = useRef({ isOpen, from, count: 0, dialog: dialogOf(name, entry) })
+  const opening = useRef({ isOpen, from, count: 0, dialog: dialogOf(name, entry, isMounted) })
   if (opening.current.isOpen !== isOpen)
     opening.current = isOpen
-      ? { isOpen, from, count: opening.current.count + 1, dialog: dialogOf(name, entry) }
+      ? { isOpen, from, count: opening.current.count + 1, dialog: dialogOf(name, entry, isMounted) }
       : { ...opening.current, isOpen }
 
   // Drawn when its code is there: after a wait of its own React shows nothing new for 300 ms.

@@ -58,16 +58,24 @@ export interface DialogAround {
   onWrite?: () => void
   /** Whether all that is written outlives the page. */
   isKept?: boolean
+  /** False while it fades out, or goes with the whole page: what was written then stays for the next time. */
+  isLive?: () => boolean
   owner?: Owner
 }
 
 /**
- * The dialog around a form: it keeps what is typed, so that it can be opened again as it was left. That goes for its first form;
- * others, such as the editor of a row that opens above, begin anew each time.
+ * The dialog around a form: it keeps what is typed, so that it can be opened again as it was left. That goes for one form at a time, and for
+ * what `useKept` holds. A page or an editor inside that is left takes its part with it.
  */
 export const DialogContext = createContext<DialogAround | null>(null)
 
-/** State of a dialog that comes back with it, for what is no field of a stored record. Plain data only; `null` around it for secrets. */
+function keep(dialog: DialogAround, name: string, kept: { value: unknown } | undefined): void {
+  const { [name]: _, ...others } = dialog.draft.more ?? {}
+  dialog.draft.more = kept ? { ...others, [name]: kept.value } : others
+  dialog.onWrite?.()
+}
+
+/** State of a dialog that comes back with it, for what is no field of a stored record. Never for secrets. */
 export function useKept<Value>(name: string, initial: Value | (() => Value)): [Value, Dispatch<SetStateAction<Value>>] {
   const dialog = useContext(DialogContext)
   const [first] = useState(initial)
@@ -75,11 +83,9 @@ export function useKept<Value>(name: string, initial: Value | (() => Value)): [V
     dialog?.draft.more && name in dialog.draft.more ? (dialog.draft.more[name] as Value) : first,
   )
   useEffect(() => {
-    if (!dialog) return
-    const { [name]: _, ...others } = dialog.draft.more ?? {}
-    dialog.draft.more = equal(value, first) ? others : { ...others, [name]: value }
-    dialog.onWrite?.()
+    if (dialog) keep(dialog, name, equal(value, first) ? undefined : { value })
   }, [dialog, name, value, first])
+  useEffect(() => () => void (dialog?.isLive?.() && keep(dialog, name, undefined)), [dialog, name])
   return [value, setValue]
 }
 
@@ -109,6 +115,15 @@ export function useDraft<Fields extends object>(stored: Fields, lists: Lists<Fie
     draft.current = { typed, first: first.current }
     dialog?.onWrite?.()
   }, [draft, dialog, typed])
+  useEffect(
+    () => () => {
+      if (!draft || !dialog?.isLive?.()) return
+      draft.current = undefined
+      delete dialog.owner
+      dialog.onWrite?.()
+    },
+    [draft, dialog],
+  )
   const latest = useRef({ stored, lists })
   latest.current = { stored, lists }
   const set = useCallback(<Name extends keyof Fields>(name: Name, value: Fields[Name]) => {

@@ -1,0 +1,89 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openPair, type Program, startProgram } from '../program'
+
+// Hands that are quicker than a dialog, never look up, and load the page again.
+
+let program: Program
+let pages: Record<'fa' | 'en', Page>
+
+beforeAll(async () => {
+  program = await startProgram()
+  const [fa, en] = await openPair(program)
+  pages = { fa, en }
+})
+afterAll(() => program?.close())
+
+/** Keys as a keyboard of that language sends them; the driver alone would write Persian letters without any. */
+async function type(page: Page, text: string) {
+  const keys = await page.context().newCDPSession(page)
+  for (const key of text) {
+    await keys.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text: key })
+    await keys.send('Input.dispatchKeyEvent', { type: 'keyUp', key })
+  }
+  await keys.detach()
+}
+
+const DIALOGS = {
+  'a new group': { path: ['create-group-button', 'group-type-group'], field: 'createGroup-groupName' },
+  'a note': { path: ['tabs-workSpace', 'add-note'], field: 'note-text' },
+}
+
+test.each([
+  ['fa', 'a new group', 'گزارش ماه', ' تا فردا'],
+  ['fa', 'a note', 'به لوله‌کش زنگ بزن', ' و کلید را بگیر'],
+  ['en', 'a new group', 'Monthly report', ' until tomorrow'],
+  ['en', 'a note', 'Call the plumber', ' and get the keys'],
+] as const)('in %s, %s has every letter from the first moment, over a question and a reload', async (language, name, begun, more) => {
+  const page = pages[language]
+  const { path, field } = DIALOGS[name]
+  const written = () => page.getByTestId(field).inputValue()
+  for (const step of path) await page.getByTestId(step).click()
+  await type(page, begun)
+  await expect.poll(written).toBe(begun)
+
+  // A palm on the touchpad, or a habit: the question opens, and the hands go on.
+  await page.keyboard.press('Escape')
+  await type(page, more)
+  await page.keyboard.press('Enter')
+  const question = page.getByTestId('confirm-modal')
+  await question.waitFor()
+  await page.keyboard.press('Escape')
+  await question.waitFor({ state: 'detached' })
+  await expect.poll(written).toBe(begun + more)
+
+  await page.reload()
+  await expect.poll(written).toBe(begun + more)
+  await page.keyboard.press('Escape')
+  await page.getByTestId('confirm-modal-confirm-button').click()
+  await page.getByTestId(field).waitFor({ state: 'detached' })
+  expect(program.complaints).toEqual([])
+})
+
+test('a second tab leaves the first its dialog, and gives way where something would be lost', async () => {
+  const page = pages.en
+  const openTab = async () => {
+    const tab = await page.context().newPage()
+    await tab.goto(program.url)
+    return tab
+  }
+  await page.getByTestId('add-note').click()
+  await type(page, 'Half a note')
+  const second = await openTab()
+  await second.getByTestId('recent-item').first().waitFor()
+  expect(await second.getByTestId('note-text').count()).toBe(0)
+  await second.close()
+  await page.bringToFront()
+  await expect.poll(() => page.getByTestId('note-text').inputValue()).toBe('Half a note')
+  await page.keyboard.press('Escape')
+  await page.getByTestId('confirm-modal-confirm-button').click()
+
+  await page.getByTestId('tabs-home').click()
+  await page.getByTestId('recent-item').first().click()
+  await page.getByTestId('attachment-input').setInputFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('plan') })
+  await page.getByTestId('attachment-caption').waitFor()
+  const third = await openTab()
+  await third.waitForURL(/deactivated/)
+  expect(await page.getByTestId('attachment-caption').count()).toBe(1)
+  await third.close()
+})
