@@ -165,23 +165,23 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
             }
           />
         )}
+        {editing === 'page' && page && (
+          <FormPageUpdateModal
+            page={page}
+            onClose={() => setEditing(null)}
+            onSave={(next) => change({ pages: pages.map((one) => (one.tag === next.tag ? next : one)) })}
+          />
+        )}
+        {editing && editing !== 'page' && page && (
+          <FormFieldAddOrUpdateModal
+            field={editing === 'new' ? null : editing}
+            pageTag={page.tag}
+            elements={elements}
+            onClose={() => setEditing(null)}
+            onSave={saveField}
+          />
+        )}
       </ModalFrame>
-      {editing === 'page' && page && (
-        <FormPageUpdateModal
-          page={page}
-          onClose={() => setEditing(null)}
-          onSave={(next) => change({ pages: pages.map((one) => (one.tag === next.tag ? next : one)) })}
-        />
-      )}
-      {editing && editing !== 'page' && page && (
-        <FormFieldAddOrUpdateModal
-          field={editing === 'new' ? null : editing}
-          pageTag={page.tag}
-          elements={elements}
-          onClose={() => setEditing(null)}
-          onSave={saveField}
-        />
-      )}
     </FormPlaceContext>
   )
 }
