@@ -12,6 +12,7 @@ import { useFileUrl } from '../../kit/components/fields/FileField'
 import { TextField } from '../../kit/components/fields/TextField'
 import { IconButton } from '../../kit/components/IconButton'
 import { ModalFrame } from '../../kit/components/ModalFrame'
+import { ElsewhereContext } from '../../kit/components/ModalHeader'
 import { useIsTouch } from '../../kit/hooks/layout'
 import { CloseIcon, DocumentIcon, ImageIcon, VideoCameraIcon } from '../../kit/icons'
 import { useKitTexts } from '../../kit/texts'
@@ -85,8 +86,10 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
   const canClose = async () => {
     if (isSending) return false
     if (items.some((item) => item.duration !== undefined) && !(await ask('voice.discard'))) return false
+    if (hasSent.current || caption === taken) return true
     const { text: written, editMessage } = chat.compose.getState()
-    if (!hasSent.current && caption !== taken && written === taken && !editMessage && chat.isAt(target)) chat.type(caption)
+    if (written !== taken || editMessage || !chat.isAt(target)) return ask('modals.editProfile.discard')
+    chat.type(caption)
     return true
   }
 
@@ -98,48 +101,50 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
 
   const asMediaId = kind === 'photo' || kind === 'animation' ? 'modal.attachments.sendAsPicture' : 'modal.attachments.sendAsVideo'
   return (
-    <ModalFrame
-      isOpen={isOpen}
-      onClose={onClose}
-      hasChanges={items.length > 0}
-      canClose={canClose}
-      width="xs"
-      fullScreenBelow="xs"
-      // Another conversation may be open below it by the time it is sent.
-      title={<FormattedMessage id="modal.attachments.sendTo" values={{ name: <PeerTitle key="name" peerKey={target.peer.key} /> }} />}
-      testId="attachment-modal"
-      foot={
-        <Button
-          variant="contained"
-          isBusy={isSending}
-          disabled={items.length === 0}
-          onPress={() => void send()}
-          data-testid="attachment-send"
-          className="min-w-24"
-        >
-          {text(items.length > 1 ? 'button.sendAll' : 'button.send')}
-        </Button>
-      }
-    >
-      <Preview items={items} kind={kind} onRemove={isSending ? undefined : remove} />
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: keys of the field inside */}
-      <div className="mt-4" onKeyDown={onKeyDown}>
-        <TextField
-          label={text('modal.attachments.caption')}
-          value={caption}
-          onChange={setCaption}
-          disabled={isSending}
-          lines={2}
-          autoFocus
-          testId="attachment-caption"
-        />
-      </div>
-      {kind && kind !== 'document' && kind !== 'voice' && (
-        <CheckboxField value={isAsMedia} onChange={setAsMedia} disabled={isSending} testId="attachment-as-media" className="mt-2">
-          {text(asMediaId)}
-        </CheckboxField>
-      )}
-    </ModalFrame>
+    // The title says where it goes.
+    <ElsewhereContext value={null}>
+      <ModalFrame
+        isOpen={isOpen}
+        onClose={onClose}
+        hasChanges={items.length > 0}
+        canClose={canClose}
+        width="xs"
+        fullScreenBelow="xs"
+        title={<FormattedMessage id="modal.attachments.sendTo" values={{ name: <PeerTitle key="name" peerKey={target.peer.key} /> }} />}
+        testId="attachment-modal"
+        foot={
+          <Button
+            variant="contained"
+            isBusy={isSending}
+            disabled={items.length === 0}
+            onPress={() => void send()}
+            data-testid="attachment-send"
+            className="min-w-24"
+          >
+            {text(items.length > 1 ? 'button.sendAll' : 'button.send')}
+          </Button>
+        }
+      >
+        <Preview items={items} kind={kind} onRemove={isSending ? undefined : remove} />
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: keys of the field inside */}
+        <div className="mt-4" onKeyDown={onKeyDown}>
+          <TextField
+            label={text('modal.attachments.caption')}
+            value={caption}
+            onChange={setCaption}
+            disabled={isSending}
+            lines={2}
+            autoFocus
+            testId="attachment-caption"
+          />
+        </div>
+        {kind && kind !== 'document' && kind !== 'voice' && (
+          <CheckboxField value={isAsMedia} onChange={setAsMedia} disabled={isSending} testId="attachment-as-media" className="mt-2">
+            {text(asMediaId)}
+          </CheckboxField>
+        )}
+      </ModalFrame>
+    </ElsewhereContext>
   )
 }
 
