@@ -46,4 +46,7 @@ export const pageStorage = {
   endWriting(): void {
     isEnding = true
   },
+  get isEnding(): boolean {
+    return isEnding
+  },
 }

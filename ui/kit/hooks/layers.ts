@@ -1,4 +1,5 @@
 import { createContext, type RefObject, useContext, useEffect, useRef, useState } from 'react'
+import { pageStorage } from '../../../api/page-storage'
 import { isDesktop } from '../../../app/host'
 import { isTyping } from '../page/presses'
 import { getBreakpoint } from './layout'
@@ -123,7 +124,8 @@ export const followLeaving = (signal: AbortSignal): void =>
   window.addEventListener(
     'beforeunload',
     (event) => {
-      if (!isDesktop() && layers.some(({ hasChanges, isKept }) => hasChanges?.() && !isKept?.())) event.preventDefault()
+      if (!isDesktop() && !pageStorage.isEnding && layers.some(({ hasChanges, isKept }) => hasChanges?.() && !isKept?.()))
+        event.preventDefault()
     },
     { signal },
   )
