@@ -16,7 +16,9 @@ export function tellRefusal({ textId, words }: { textId: string; words: string }
   const reason = formatText(textId)
   const { info } = ModalStore.getState()
   const before = info?.isOpen && info.text?.startsWith(reason) ? info.text : reason
-  openModal('info', { text: [before, words].filter(Boolean).join('\n\n') })
+  // What is saved twice is refused twice.
+  const isNew = (part: string) => !before.split('\n\n').includes(part)
+  openModal('info', { text: [before, ...words.split('\n\n').filter(isNew)].join('\n\n') })
 }
 
 /** Somebody is writing in an item that is gone. Nothing is said where nothing was written. */

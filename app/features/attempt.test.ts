@@ -78,7 +78,7 @@ test('what is answered on two devices comes together, and turning a page without
 
 test('what was written before a restart is there again, and goes along with the next answer', () => {
   const { attempt, world, state } = begin({ kept: [{ q_id: 'one', text: 'before' }] })
-  expect(state().answers).toEqual([{ q_id: 'one', text: 'before' }])
+  expect(state()).toMatchObject({ answers: [{ q_id: 'one', text: 'before' }], at: 'one' })
   attempt.answer({ q_id: 'two', c_id: 'a' })
   attempt.turn('two')
   expect(vi.mocked(world.write).mock.lastCall?.[0]).toHaveLength(2)

@@ -101,7 +101,9 @@ export class Attempt {
     this.isActive = this.given.length > 0
     const state = createValue<AttemptState>({
       answers: this.given,
-      ...{ at: null, deadline: null, isOver: false, isBusy: false, failure: null },
+      // Half a sentence may stand there.
+      at: this.given.at(-1)?.q_id ?? null,
+      ...{ deadline: null, isOver: false, isBusy: false, failure: null },
     })
     this.store = state
     this.change = (changes) => state.change((before) => ({ ...before, ...changes }))

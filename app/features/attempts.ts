@@ -13,7 +13,7 @@ import { readStoredJson, removeStored, writeStored } from '../storage/local'
 import { formatText } from '../texts'
 import { sendFileAs, whenFileArrived } from './answer-files'
 import { Attempt, type AttemptAnswer, type AttemptSheet } from './attempt'
-import type { ItemEvent } from './feature'
+import { type ItemEvent, removedBy } from './feature'
 import { featureState } from './group-items'
 import { changeItem } from './items'
 import { featureOf } from './registry'
@@ -125,8 +125,8 @@ const sheetOf = (stored: StoredSheet, group: JsGroup, { readAnswers, deadlineOf 
 /** Takes what happened to sheets, on whatever device. */
 export function followAttempts(events: readonly ItemEvent[]): void {
   const next = new Map(Object.entries(running))
-  for (const { peer, rid, rids, item, senderId, kind } of events) {
-    for (const gone of rids ?? []) next.delete(gone)
+  for (const gone of removedBy(events)) next.delete(gone)
+  for (const { peer, rid, item, senderId, kind } of events) {
     if (kind === 'dialogdelete') for (const [own, gid] of next) if (gid === peer.id) next.delete(own)
     if (!item || senderId !== Api.getUid()) continue
     if (isAnswering(item.data) && kind !== 'messageerror') next.set(rid, peer.id)

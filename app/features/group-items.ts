@@ -291,7 +291,8 @@ export function handleItems(peer: UiPeer, events: readonly ItemEvent[]): Promise
 showWith(async (peer, rids) => {
   const rows = await MessagesDB(peer.key).getMessages(rids)
   const entry = itemFeature(peer)
-  const events = rows.flatMap((row) => (row ? itemEvent('messagechange', peer, row) : []))
+  // A new item that the service has refused isn't there.
+  const events = rows.flatMap((row) => (row && row.state !== 'error' ? itemEvent('messagechange', peer, row) : []))
   if (entry) await itemsOf(peer.id).handleOwn(entry, events)
 })
 

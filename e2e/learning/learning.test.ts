@@ -126,7 +126,8 @@ test('a file that is on its way keeps nobody from the next question', async () =
     { ...question, id: 'q1', q_type: 3 },
     { ...question, id: 'q2', q_type: 0 },
   ]
-  await openGroup('EXAM', 'An exam with a plan', { questions })
+  const signUp = { info_schema: [{ tag: 'f1', type: 1, title: 'Student number' }], is_info_first: false }
+  await openGroup('EXAM', 'An exam with a plan', { questions, ...signUp })
   await daniel.getByTestId('exam-start-button').click()
   const plan = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Two rooms') }
   await daniel.locator('input[type=file]').setInputFiles(plan)
@@ -136,6 +137,11 @@ test('a file that is on its way keeps nobody from the next question', async () =
   await daniel.getByTestId('exam-answer').fill('With a window')
   await daniel.context().setOffline(false)
   await daniel.getByTestId('form-submitButton').click()
+  // What the form after the questions asks for is asked until it is there.
+  await daniel.getByTestId('exam-sign-up-page').waitFor()
+  await daniel.reload()
+  await daniel.getByTestId('exam-signup-form-field-0').locator('input').fill('۹۸۷')
+  await daniel.getByTestId('exam-sign-up-send').click()
   await daniel.getByTestId('exam-finish-page').waitFor()
   await sara.getByTestId('exam-submission-card').click()
   for (const answer of ['plan.txt', 'With a window']) await sara.getByTestId('exam-question-card').filter({ hasText: answer }).waitFor()

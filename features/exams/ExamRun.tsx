@@ -29,7 +29,6 @@ export interface ExamRunProps {
 export function ExamRun({ peer, definition, rid, sheet }: ExamRunProps) {
   const intl = useIntl()
   const isNarrow = useBreakpoint() === 'mobile'
-  const [isContinuing] = useState(sheet !== null)
   const [pages] = useState(() => pagesOf(definition))
   const questions = useMemo(() => questionOrder(definition, rid), [definition, rid])
   const [hasStarted, setStarted] = useState(false)
@@ -95,7 +94,7 @@ export function ExamRun({ peer, definition, rid, sheet }: ExamRunProps) {
         {page === 'startPage' && (
           <StartPage
             definition={definition}
-            isContinuing={isContinuing}
+            isContinuing={sheet !== null}
             isBusy={isBusy}
             onStart={start}
             deadline={sheet && definition.durationLimit > 0 ? deadlineOf(definition, sheet.startTime) : null}

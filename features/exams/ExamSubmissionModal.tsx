@@ -18,10 +18,13 @@ import { LongText } from '../../ui/kit/text/LongText'
 import type { DialogProps } from '../../ui/main/modals/dialog'
 import { definitionOf, type ExamQuestion, ExamQuestionType } from './definition'
 import { StatusIcon, UnderWay } from './ExamSubmissionsList'
-import { answerTo, resultOf, round, scoreOf } from './scores'
+import { answerTo, deadlineOf, resultOf, round, scoreOf } from './scores'
 import { deleteExamSubmission, type ExamAnswer, ExamAnswerState, updateExamSubmission, useExam } from './sheets'
 import { momentText, statusId } from './texts'
 import { Words } from './Words'
+
+/** A sheet that is handed in by the clock takes some seconds. */
+const LATE_FROM = 30_000
 
 /** One answer sheet, question by question. Administrators correct it here. */
 export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: DialogProps<'examSubmission'>) {
@@ -41,9 +44,10 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
   const hasMarks = isAdmin || sheet.status === ExamAnswerState.CORRECTED || (!isAnswering && !definition.hidesResult)
   const name = user?.completeName ?? ''
   const elements = definition.signUp ?? []
+  const deadline = deadlineOf(definition, sheet.startTime) ?? Number.POSITIVE_INFINITY
   const grade = (adminPassed: boolean) => {
     // The duration shows how long the person took, not when somebody looked at it.
-    const changes = { status: ExamAnswerState.CORRECTED, adminPassed, endTime: sheet.endTime ?? serviceNow() }
+    const changes = { status: ExamAnswerState.CORRECTED, adminPassed, endTime: sheet.endTime ?? Math.min(serviceNow(), deadline) }
     updateExamSubmission(peer, rid, changes).catch((error) => {
       console.error('The result was not saved', error)
       tell('message.notSent')
@@ -100,7 +104,15 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
             <Fact id="exam.common.examStatus">
               <FormattedMessage id={statusId(sheet)} />
             </Fact>
-            <Fact id="modals.examSubmissions.duration">{sheet.endTime === null ? '-' : durationText(sheet.endTime - sheet.startTime)}</Fact>
+            <Fact id="modals.examSubmissions.duration">
+              {sheet.endTime === null ? '-' : durationText(sheet.endTime - sheet.startTime)}
+              {/* Who had no network sends the answers later. */}
+              {sheet.endTime !== null && sheet.endTime > deadline + LATE_FROM && (
+                <span className="block font-normal text-warning text-xs leading-5">
+                  <FormattedMessage id="exam.submission.late" values={{ duration: durationText(sheet.endTime - deadline) }} />
+                </span>
+              )}
+            </Fact>
           </dl>
           {sheet.info.length > 0 && (
             <section className="flex flex-col gap-3 rounded-2xl border border-dividerBorder px-4 py-3">
