@@ -1,6 +1,7 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { Tabs as BaseTabs, SelectionIndicator, Tab, TabList, TabPanel } from 'react-aria-components/Tabs'
 import { cx } from './cx'
+import { HALF } from './fields/PartsField'
 
 export interface TabItem<Id extends string> {
   id: Id
@@ -29,8 +30,21 @@ export function Tabs<Id extends string>({
   panelClassName?: string
   'aria-label'?: string
 }) {
+  const frame = useRef<HTMLDivElement>(null)
+  const change = (id: Id) => {
+    const half = frame.current?.querySelector<HTMLElement>(`[${HALF}]`)
+    if (!half || id === value) return onChange(id)
+    // Left and entered again, it says what is missing.
+    half.blur()
+    half.focus()
+  }
   return (
-    <BaseTabs selectedKey={value} onSelectionChange={(key) => onChange(key as Id)} className={cx('flex min-h-0 flex-col', className)}>
+    <BaseTabs
+      ref={frame}
+      selectedKey={value}
+      onSelectionChange={(key) => change(key as Id)}
+      className={cx('flex min-h-0 flex-col', className)}
+    >
       <TabList aria-label={label} className="no-scrollbar flex shrink-0 overflow-x-auto border-dividerBorder border-b">
         {items.map(({ id, label: text, name, testId }) => (
           <Tab

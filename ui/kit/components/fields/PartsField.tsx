@@ -27,6 +27,9 @@ import {
   write,
 } from './typed-date'
 
+/** Stands on a field while it holds half a date or time: that is lost with the field. */
+export const HALF = 'data-half'
+
 interface PartsFieldProps extends FieldProps<Parts | null> {
   kind: 'day' | 'moment' | 'time'
   canBeEmpty: boolean
@@ -159,6 +162,7 @@ export function PartsField({ kind, canBeEmpty, time, end, boxRef, ...props }: Pa
       <div ref={boxRef} className={box(field.isInvalid, 'pe-1')}>
         <input
           {...field.control}
+          {...(typing && !meant && view.text !== '' && { [HALF]: '' })}
           ref={input}
           dir="ltr"
           inputMode="numeric"
