@@ -56,7 +56,11 @@ export function ProgressLine({ value, className }: { value: number; className?: 
       aria-valuemax={100}
       className={cx('h-1 overflow-hidden rounded-full bg-background-backgroundDark', className)}
     >
-      <div className="h-full rounded-full bg-primary transition-[width] duration-300" style={{ width: `${done}%` }} />
+      {/* Another width would have the page laid out anew for each picture of its way there. */}
+      <div
+        className="h-full origin-left bg-primary transition-transform duration-300 rtl:origin-right"
+        style={{ transform: `scaleX(${done / 100})` }}
+      />
     </div>
   )
 }
