@@ -256,7 +256,7 @@ test('only the own page and programs come in, by the names of this machine, and 
   expect([headers.etag, 'set-cookie' in headers]).toEqual(['7', false])
 })
 
-test('the code is drawn once, and a new one asked for gives no new tries', async () => {
+test('the code is drawn once; neither a new one nor a thousand for others give new tries, or take away those of somebody else', async () => {
   const data = mkdtempSync(path.join(tmpdir(), 'gateway-test-'))
   stops.push(() => rmSync(data, { recursive: true }))
   const codes = []
@@ -268,12 +268,19 @@ test('the code is drawn once, and a new one asked for gives no new tries', async
   expect(codes[0]).toMatch(/^\d{5}$/)
   expect(codes[1]).toBe(codes[0])
   const ask = client()
+  const daniel = client()
+  const { transactionHash: his } = await daniel(startAuth(9122222222n))
+  // It would go out with the profile.
+  expect(await refusal(daniel(startAuth(9122222222n, 'x'.repeat(300))))).toBe('400 TEXT_TOO_LONG')
+  const flood = gateway.account('0912 999 9999')
   const wrong = codes[0] === '00000' ? '00001' : '00000'
   const answers = []
   for (let n = 0; n < 12; n++) {
     const { transactionHash } = await ask(startAuth(9121111111n))
     answers.push(await refusal(ask(auth.ValidateCode({ transactionHash, code: wrong }))))
+    for (let other = 0; other < 100; other++) flood.call(startAuth(9130000000n + BigInt(100 * n + other)))
   }
+  expect((await daniel(auth.ValidateCode({ transactionHash: his, code: codes[0]! }))).user).toBeDefined()
   expect(answers.filter((answer) => answer === '400 PHONE_CODE_INVALID')).toHaveLength(10)
   await surroundings.clock.pass(11 * 60_000)
   const { transactionHash } = await ask(startAuth(9121111111n))

@@ -34,6 +34,10 @@ export const onVisit = <R extends { readonly header: number }>(
 
 const PACKED_FROM = 100_000
 
+/** A request is short, unless it brings contents or settings. */
+const LONGEST_REQUEST = 100_000
+const LONG = /^(SendMessage|UpdateMessage|AddMessageExt|AddGroupExt|AddMyExt|CreateGroup|EditParameter|PostToEventBus)$/
+
 export interface Reply {
   header: number
   body: Uint8Array
@@ -50,6 +54,7 @@ export class Handlers {
   answer(service: Service, session: Session, header: number, body: Uint8Array): Reply {
     const found = this.byHeader.get(header)
     if (!found) return refuse('METHOD_UNKNOWN', `This gateway doesn't answer request ${header}`)
+    if (body.length > LONGEST_REQUEST && !LONG.test(found.request.name)) return refuse('TEXT_TOO_LONG')
     const { store } = service
     const login = store.get<{ id: number; user: number; ended: number }>(
       'SELECT id, user, ended FROM logins WHERE auth = ?',

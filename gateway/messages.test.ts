@@ -6,12 +6,16 @@ import { decode, encode } from '../engine/schema/codec'
 import * as groups from '../engine/schema/groups'
 import * as rpc from '../engine/schema/messages'
 import { MessageSearch, SearchInDialog } from '../engine/schema/search'
+import { EditParameter } from '../engine/schema/settings'
 import {
   JsonMessage,
+  MapValue,
+  MapValueItem,
   MessageOutReference,
   SearchAndCondition,
   SearchPeerCondition,
   SearchPieceText,
+  StringValue,
   TextMessage,
   type WireGroupType,
 } from '../engine/schema/structs'
@@ -287,6 +291,23 @@ test('one person gives a message only so many reactions', () => {
   const given = Array.from({ length: 100 }, (_, n) => refusal(() => sara.call(react(sara, n)))).filter((answer) => answer === 'done')
   expect(given).toHaveLength(60)
   expect(refusal(() => ali.call(react(ali, 1)))).toBe('done')
+})
+
+test('whoever wants messages from contacts only gets none from others, until she has written to them', () => {
+  const wish = (value?: string) => sara.call(EditParameter({ key: 'account.chat.just_contacts.enabled', value }))
+  wish('true')
+  sara.call(people.AddContact({ uid: omid.id, accessHash: omid.userPeer.accessHash }))
+  const write = (who: Account) => refusal(() => who.call(text(sara.peer, 'Hello')))
+  expect([write(ali), write(omid), write(sara)]).toEqual(['USER_IS_BLOCKED', 'done', 'done'])
+  sara.call(text(ali.peer, 'Hello'))
+  expect(write(ali)).toBe('done')
+})
+
+test('what stands beside a message fills no page of the history', () => {
+  const entry = (letters: number) => MapValueItem({ key: 'x', value: StringValue({ text: 'x'.repeat(letters) }) })
+  expect(refusal(() => ali.call(text(sara.peer, 'x', { ext: MapValue({ items: [entry(900_000)] }) })))).toBe('CONTENT_TOO_LONG')
+  ali.call(text(sara.peer, 'x'))
+  expect(refusal(() => ali.call(rpc.AddMessageExt({ peer: sara.peer, rid: lastRid, ext: entry(900_000) })))).toBe('CONTENT_TOO_LONG')
 })
 
 test('an endless phrase is not searched for: everybody else would wait', () => {

@@ -168,7 +168,7 @@ export const isName = (text: string): boolean => text.length <= 255 && text.repl
 const LONGEST_TEXT = 10_000
 
 /** For texts that reach others with a name or a payment, whether they want to read them or not: refuses a very long one. */
-export const notEndless = <Text extends string | undefined>(text: Text): Text =>
-  (text?.length ?? 0) > LONGEST_TEXT ? refuse('TEXT_TOO_LONG') : text
+export const notEndless = <Text extends string | undefined>(text: Text, longest = LONGEST_TEXT): Text =>
+  (text?.length ?? 0) > longest ? refuse('TEXT_TOO_LONG') : text
 
 export const displayName = (row: UserRow): string => (row.surname ? `${row.name} ${row.surname}` : row.name)

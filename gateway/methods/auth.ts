@@ -6,69 +6,94 @@ import { EmailChanged, PhoneNumberChanged, UserDeleted } from '../../engine/sche
 import { tell, tellMe, tellToReload } from '../changes'
 import { on, onVisit } from '../handlers'
 import { checkPassword, hasPassword } from '../passwords'
-import { findUser, isName, plainPhone, type UserRow, userRecord, whoKnows } from '../people'
+import { findUser, isName, notEndless, plainPhone, type UserRow, userRecord, whoKnows } from '../people'
 import { type Context, randomLong, randomToken, refuse, type Service, type Visitor } from '../service'
 
 interface Attempt {
   /** A phone number, or an e-mail address. */
   readonly name: string
+  readonly visitor: bigint
   readonly device: string
   readonly app: number
   readonly languages: string
   readonly timeZone: string | undefined
   readonly until: number
-  /** Shared by all attempts with one number: asking for a new code gives no new tries. */
-  readonly tries: { left: number; readonly until: number }
   isProven: boolean
 }
 
 // Logins under way. A restart of the gateway ends them; the client asks for a new code then.
 const attempts = new WeakMap<Service, Map<string, Attempt>>()
 const ATTEMPT_LASTS = 10 * 60_000
-const MOST_TRIES = 10
-const MOST_ATTEMPTS = 1000
+/** Of one device. Nobody pushes out those of others. */
+const MOST_ATTEMPTS = 5
 
-function attemptsOf(service: Service): Map<string, Attempt> {
-  let own = attempts.get(service)
-  if (!own) attempts.set(service, (own = new Map()))
-  for (const [hash, attempt] of own) if (attempt.until < service.now() || own.size > MOST_ATTEMPTS) own.delete(hash)
+/** What is kept for a while, the oldest first. */
+function kept<Entry extends { readonly until: number }>(all: WeakMap<Service, Map<string, Entry>>, service: Service): Map<string, Entry> {
+  let own = all.get(service)
+  if (!own) all.set(service, (own = new Map()))
+  for (const [key, { until }] of own) {
+    if (until > service.now()) break
+    own.delete(key)
+  }
   return own
 }
 
 type Asked = Pick<Of<typeof rpc.StartPhoneAuth>, 'deviceTitle' | 'appId' | 'preferredLanguages' | 'timeZone'>
 
-function begin(service: Service, name: string, request: Asked): string {
+/** Everybody who opens the profile reads these. */
+const LONGEST = 255
+
+function begin({ service, session }: Visitor, name: string, request: Asked): string {
   const transactionHash = randomToken()
-  const before = [...attemptsOf(service).values()].find((attempt) => attempt.name === name && attempt.tries.until > service.now())
-  attemptsOf(service).set(transactionHash, {
+  const all = kept(attempts, service)
+  const own = [...all].filter(([, { visitor }]) => visitor === session.authId)
+  for (const [hash] of own.slice(0, -(MOST_ATTEMPTS - 1))) all.delete(hash)
+  all.set(transactionHash, {
     name,
-    device: request.deviceTitle,
+    visitor: session.authId,
+    device: request.deviceTitle.slice(0, LONGEST),
     app: request.appId,
-    languages: JSON.stringify(request.preferredLanguages),
-    timeZone: request.timeZone,
+    languages: notEndless(JSON.stringify(request.preferredLanguages), LONGEST),
+    timeZone: notEndless(request.timeZone, LONGEST),
     until: service.now() + ATTEMPT_LASTS,
-    tries: before?.tries ?? { left: MOST_TRIES, until: service.now() + ATTEMPT_LASTS },
     isProven: false,
   })
   return transactionHash
 }
 
-const startPhoneAuth = onVisit(rpc.StartPhoneAuth, ({ service }, request) => {
+// Wrong codes and passwords, by what they were meant to open. Only time empties this: a new code gives no new tries.
+const tries = new WeakMap<Service, Map<string, { left: number; readonly until: number }>>()
+const MOST_TRIES = 10
+
+/** Compares a secret, so many times in a while. */
+export function tryOnce(service: Service, door: string, tag: string, check: () => void): void {
+  const all = kept(tries, service)
+  const own = all.get(door) ?? { left: MOST_TRIES, until: service.now() + ATTEMPT_LASTS }
+  if (own.left <= 0) refuse(tag)
+  own.left--
+  all.set(door, own)
+  check()
+  all.delete(door)
+}
+
+const startPhoneAuth = onVisit(rpc.StartPhoneAuth, (visitor, request) => {
+  const { service } = visitor
   const phone = plainPhone(request.phoneNumber)
   if (!/^\d{8,15}$/.test(phone)) refuse('PHONE_NUMBER_INVALID')
   const user = userWithPhone(service, phone)
   const withPassword = user !== undefined && hasPassword(service, user.id)
-  const transactionHash = begin(service, phone, request)
+  const transactionHash = begin(visitor, phone, request)
   return rpc.StartPhoneAuth.answer({ transactionHash, flag: user !== undefined, authType: 'CODE', info: '', withPassword })
 })
 
-const isEmail = (text: string) => /^[^\s@]+@[^\s@]+$/.test(text)
+const isEmail = (text: string) => text.length <= LONGEST && /^[^\s@]+@[^\s@]+$/.test(text)
 
-const startEmailAuth = onVisit(rpc.StartEmailAuth, ({ service }, request) => {
+const startEmailAuth = onVisit(rpc.StartEmailAuth, (visitor, request) => {
+  const { service } = visitor
   const email = request.email.trim().toLowerCase()
   if (!isEmail(email)) refuse('EMAIL_INVALID')
   return rpc.StartEmailAuth.answer({
-    transactionHash: begin(service, email, request),
+    transactionHash: begin(visitor, email, request),
     flag: userNamed(service, email) !== undefined,
     authType: 'CODE',
   })
@@ -86,25 +111,32 @@ const userWithPhone = (service: Service, phone: string): UserRow | undefined =>
 const plainDigits = (text: string) =>
   text.trim().replace(/[۰-۹٠-٩]/g, (digit) => `${(digit.charCodeAt(0) - (digit >= '۰' ? 0x6f0 : 0x660)) % 10}`)
 
-export function checkCode(service: Service, code: string): void {
+function checkCode(service: Service, code: string): void {
   if (plainDigits(code) !== service.settings.loginCode) refuse('PHONE_CODE_INVALID')
 }
 
+/** The code that was sent to somebody who is logged in, for what only the owner of the account may do. */
+export const checkOwnCode = ({ service, me }: Context, code: string, password?: string | null): void =>
+  tryOnce(service, `${me}`, 'PHONE_CODE_EXPIRED', () => {
+    checkCode(service, code)
+    if (password !== null) checkPassword(service, me, password)
+  })
+
 const validateCode = onVisit(rpc.ValidateCode, (visitor, request) => {
   const { service } = visitor
-  const attempt = attemptsOf(service).get(request.transactionHash) ?? refuse('PHONE_CODE_EXPIRED')
-  if (attempt.tries.left-- <= 0) refuse('PHONE_CODE_EXPIRED')
-  checkCode(service, request.code)
+  const attempt = kept(attempts, service).get(request.transactionHash) ?? refuse('PHONE_CODE_EXPIRED')
   const user = userNamed(service, attempt.name)
-  if (user) checkPassword(service, user.id, request.password)
+  tryOnce(service, attempt.name, 'PHONE_CODE_EXPIRED', () => {
+    checkCode(service, request.code)
+    if (user) checkPassword(service, user.id, request.password)
+  })
   attempt.isProven = true
-  attempt.tries.left = MOST_TRIES
   return logIn(visitor, attempt, user ?? refuse(isEmail(attempt.name) ? 'EMAIL_UNOCCUPIED' : 'PHONE_NUMBER_UNOCCUPIED'))
 })
 
 const signUp = onVisit(rpc.SignUp, (visitor, request) => {
   const { service } = visitor
-  const attempt = attemptsOf(service).get(request.transactionHash) ?? refuse('PHONE_CODE_EXPIRED')
+  const attempt = kept(attempts, service).get(request.transactionHash) ?? refuse('PHONE_CODE_EXPIRED')
   if (!attempt.isProven) refuse('PHONE_CODE_INVALID')
   const name = request.name.trim()
   if (!isName(name) || !isName(request.surname?.trim() || name)) refuse('NAME_INVALID')
@@ -200,8 +232,7 @@ const wish = ({ service, login }: Context, wanted: { phone?: string; email?: str
 
 const changePhone = on(rpc.ChangePhoneNumber, (context, request) => {
   const { service, store, me, login } = context
-  checkCode(service, request.code)
-  checkPassword(service, me, request.password)
+  checkOwnCode(context, request.code, request.password)
   const phone = wishes.get(service)?.get(login)?.phone ?? refuse('PHONE_CODE_EXPIRED')
   if (userWithPhone(service, phone)) refuse('PHONE_NUMBER_OCCUPIED')
   store.run('UPDATE users SET phone = ? WHERE id = ?', phone, me)
@@ -210,8 +241,7 @@ const changePhone = on(rpc.ChangePhoneNumber, (context, request) => {
 
 const changeEmail = on(rpc.ChangeEmail, (context, request) => {
   const { service, store, me, login } = context
-  checkCode(service, request.code)
-  checkPassword(service, me, request.password)
+  checkOwnCode(context, request.code, request.password)
   const email = wishes.get(service)?.get(login)?.email ?? refuse('EMAIL_CODE_EXPIRED')
   // Whoever took a colleague's address would be found where that colleague logs in.
   if ((userNamed(service, email.toLowerCase())?.id ?? me) !== me) refuse('EMAIL_OCCUPIED')
@@ -221,8 +251,7 @@ const changeEmail = on(rpc.ChangeEmail, (context, request) => {
 
 const deleteAccount = on(rpc.DeleteAccount, (context, request) => {
   const { service, store, me } = context
-  checkCode(service, request.code)
-  checkPassword(service, me, request.password)
+  checkOwnCode(context, request.code, request.password)
   tell(
     service,
     whoKnows(service, me).filter((user) => user !== me),

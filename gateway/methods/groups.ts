@@ -44,6 +44,7 @@ import { type Context, randomToken, refuse } from '../service'
 import { avatarFrom, isNameTaken, PUBLIC_NAME } from './people'
 
 const MOST_MEMBERS = 5000
+const LONGEST_UNKNOWN = 1000
 /** They travel twice in one parcel: as a change, and in the group that it names. */
 const LONGEST_SETTINGS = 900_000
 
@@ -235,7 +236,10 @@ export const groupMethods = [
   ),
   on(rpc.SaveAdminSettings, (context, request) => {
     const { group } = ledGroup(context, request.groupPeer)
-    context.store.run('UPDATE groups SET settings = ? WHERE id = ?', writeSettings(request.settings), group.id)
+    const settings = writeSettings(request.settings)
+    // They may hold what only newer programs know.
+    if (settings.length > LONGEST_UNKNOWN) refuse('SETTINGS_TOO_LONG')
+    context.store.run('UPDATE groups SET settings = ? WHERE id = ?', settings, group.id)
     const members = context.store.all<MemberRow>('SELECT * FROM members WHERE grp = ?', group.id)
     const after = findGroup(context.service, group.id)!
     const changed = members.filter((one) => `${membersShownTo(group, one)}` !== `${membersShownTo(after, one)}`)

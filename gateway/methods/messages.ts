@@ -55,6 +55,7 @@ const LONGEST_REACTION = 32
 /** Of one person to one message. Every change of them tells of all again. */
 const MOST_REACTIONS = 60
 const LONGEST_CONTENT = 900_000
+const LONGEST_EXT = 10_000
 
 type Inside = Chat & { member?: MemberRow }
 
@@ -65,8 +66,9 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
     const { service, me } = context
     const chat = ownChat(context, request.peer)
     checkContent(context, request.message)
-    if (isEndless(request.ext)) refuse('CONTENT_TOO_LONG')
+    checkExt(request.ext)
     if (chat.other?.is_deleted) refuse('USER_NOT_FOUND')
+    if (chat.other && isStrangerTo(context, chat.other.id, chat.key)) refuse('USER_IS_BLOCKED')
     if (findMessage(service, chat.key, request.rid)) refuse('RANDOM_ID_TAKEN')
 
     const place = placeIn(chat)
@@ -92,6 +94,22 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
     return SeqDate({ ...position, date: row.date })
   }),
 )
+
+/** It travels with every page of the history. */
+function checkExt(ext: MapValue | undefined): void {
+  if (isEndless(ext) || (writeMap(ext)?.length ?? 0) > LONGEST_EXT) refuse('CONTENT_TOO_LONG')
+}
+
+/** Whether somebody wants messages only from contacts, and has never written to the asking user. */
+function isStrangerTo({ store, me }: Context, other: number, key: string): boolean {
+  const wish = "SELECT 1 FROM parameters WHERE user = ? AND key = 'account.chat.just_contacts.enabled' AND value = 'true'"
+  return (
+    other !== me &&
+    store.get(wish, other) !== undefined &&
+    !store.get('SELECT 1 FROM relations WHERE user = ? AND other = ? AND is_contact = 1', other, me) &&
+    !store.get('SELECT 1 FROM messages WHERE chat = ? AND sender = ? LIMIT 1', key, other)
+  )
+}
 
 function checkContent(context: Context, content: MessageContentUnion): void {
   if (!['TextMessage', 'DocumentMessage', 'JsonMessage', 'StickerMessage'].includes(content.$)) refuse('CONTENT_INVALID')
@@ -335,7 +353,7 @@ function changeExt(context: Context, request: { peer: OutPeer; rid: bigint }, ke
   // Who may see a message is settled when it is sent.
   if (key === 'is-public' || key === 'receiver-id') refuse('KEY_RESERVED')
   const ext = withEntry(readMap(row.ext), key, entry)
-  if (isEndless(ext)) refuse('CONTENT_TOO_LONG')
+  if (entry) checkExt(ext)
   store.run('UPDATE messages SET ext = ? WHERE chat = ? AND rid = ?', writeMap(ext), chat.key, row.rid)
   const changed = (reader: number) => update.MessageExtChanged({ peer: peerSeenBy(chat.key, reader), rid: request.rid, ext })
   return MessageExtResponse({ ...ownIn(context, chat.key, audienceOf(service, row), changed), ext })

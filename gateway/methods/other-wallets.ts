@@ -2,7 +2,7 @@ import { WalletBrandItem } from '../../engine/schema/structs'
 import * as rpc from '../../engine/schema/wallet'
 import { on } from '../handlers'
 import { type Context, randomToken, refuse, type Service } from '../service'
-import { checkCode } from './auth'
+import { checkOwnCode } from './auth'
 
 // Wallets that people have with other brands. Here they can be linked and unlinked; no money moves between brands.
 
@@ -37,7 +37,7 @@ export const otherWalletMethods = [
   on(rpc.VerifyEnrollOtherWalletToBrand, (context, { reference, otp, password, confirmPassword }) => {
     const link = begunOf(context).get(context.me)
     if (link?.reference !== reference) return refuse('REFERENCE_NOT_FOUND')
-    checkCode(context.service, otp)
+    checkOwnCode(context, otp, null)
     if (password !== confirmPassword) refuse('PASSWORD_INVALID')
     begunOf(context).delete(context.me)
     context.store.run('INSERT OR IGNORE INTO other_wallets (user, brand) VALUES (?, ?)', context.me, link.brand)

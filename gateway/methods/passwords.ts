@@ -2,7 +2,7 @@ import * as rpc from '../../engine/schema/auth'
 import { on } from '../handlers'
 import { checkPassword, setPassword } from '../passwords'
 import { refuse } from '../service'
-import { checkCode } from './auth'
+import { checkOwnCode, tryOnce } from './auth'
 
 const SHORTEST = 4
 
@@ -10,13 +10,13 @@ const wanted = (password: string): string => (password.length < SHORTEST ? refus
 
 export const passwordMethods = [
   on(rpc.ChangePassword, ({ service, me }, { oldPassword, newPassword }) => {
-    checkPassword(service, me, oldPassword)
+    tryOnce(service, `${me}`, 'PASSWORD_INVALID', () => checkPassword(service, me, oldPassword))
     setPassword(service, me, newPassword ? wanted(newPassword) : undefined)
   }),
   // The code is the one that everybody knows here, so nothing has to be sent.
   on(rpc.ForgetPasswordSendCode, () => {}),
-  on(rpc.ChangeForgetPassword, ({ service, me }, { code, newPassword }) => {
-    checkCode(service, code)
-    setPassword(service, me, wanted(newPassword))
+  on(rpc.ChangeForgetPassword, (context, { code, newPassword }) => {
+    checkOwnCode(context, code, null)
+    setPassword(context.service, context.me, wanted(newPassword))
   }),
 ]

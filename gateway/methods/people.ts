@@ -93,7 +93,10 @@ const getContacts = on(rpc.GetContacts, (context, request) => {
 })
 
 const setLocalName = (context: Context, other: number, name: string | undefined, surname: string | undefined): void =>
-  void context.store.run('UPDATE relations SET name = ?, surname = ? WHERE user = ? AND other = ?', name, surname, context.me, other)
+  void context.store.run(
+    'UPDATE relations SET name = ?, surname = ? WHERE user = ? AND other = ?',
+    ...[notEndless(name, 255), notEndless(surname, 255), context.me, other],
+  )
 
 const editLocalName = on(rpc.EditUserLocalName, (context, request) => {
   const other = namedUser(context, request).id
@@ -196,7 +199,7 @@ export const peopleMethods = [
   }),
   on(rpc.EditMyPreferredLanguages, (context, request) => {
     const { preferredLanguages } = request
-    context.store.run('UPDATE users SET languages = ? WHERE id = ?', notEndless(JSON.stringify(preferredLanguages)), context.me)
+    context.store.run('UPDATE users SET languages = ? WHERE id = ?', notEndless(JSON.stringify(preferredLanguages), 255), context.me)
     return Seq(own(context, update.UserPreferredLanguagesChanged({ uid: context.me, preferredLanguages })))
   }),
   on(rpc.EditAvatar, (context, request) => {

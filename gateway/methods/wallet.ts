@@ -5,7 +5,7 @@ import * as rpc from '../../engine/schema/wallet'
 import { tell } from '../changes'
 import { findGroup, type GroupRow, memberOf, membersOf } from '../groups'
 import { on, once } from '../handlers'
-import { userNamed } from '../people'
+import { notEndless, userNamed } from '../people'
 import { type Context, randomToken, refuse } from '../service'
 import { listed } from '../store'
 import {
@@ -256,7 +256,7 @@ export const walletMethods = [
   on(rpc.CreateThirdAccount, (context, request) => {
     const group = groupOf(context, request.thirdId)
     if (accountOfGroup(context, group)) refuse('ACCOUNT_EXISTS')
-    const { number } = openAccount(context.service, context.me, request.description || request.thirdName, group.id)
+    const { number } = openAccount(context.service, context.me, notEndless(request.description || request.thirdName), group.id)
     setGroupAccount(context, group, number)
     return rpc.CreateThirdAccount.answer({ accountNumber: number, reference: newReference(), date: `${context.service.now()}` })
   }),
@@ -267,7 +267,7 @@ export const walletMethods = [
   on(rpc.ChangeAccountDescription, (context, request) => {
     context.store.run(
       'UPDATE accounts SET description = ? WHERE number = ?',
-      request.description,
+      notEndless(request.description),
       ownAccount(context, request.accountNumber).number,
     )
     tellWallet(context.service, context.me)
