@@ -20,7 +20,7 @@ class Service {
 
   constructor(
     public data: Data,
-    kind: ItemRules,
+    rules: ItemRules,
     left?: Queue,
   ) {
     this.outbox = new Outbox({
@@ -31,7 +31,7 @@ class Service {
       },
       loadVersions: async () => [],
       saveVersions: async () => {},
-      rulesOf: async () => ({ note: kind }),
+      rulesOf: async () => ({ note: rules }),
       whenReady: async () => {},
       newest: async () => ({ dataType: 'note', data: this.data }) as JsonEnvelope,
       write: (_, __, { data }) =>

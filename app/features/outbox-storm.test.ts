@@ -9,7 +9,7 @@ import type { KeptVersions } from './versions'
 // One item, changed by several devices in the same moments over bad lines. Service and lines are only played here, so that a storm of
 // hundreds of changes takes some milliseconds. What real engines do stands beside it.
 
-const KINDS = { task: { fields: { steps: orNone(asText(rows('title', {}, true))) } } }
+const RULES = { task: { fields: { steps: orNone(asText(rows('title', {}, true))) } } }
 const PEER = groupPeer(1)
 const RID = '1'
 
@@ -113,7 +113,7 @@ class Device {
       saveVersions: async (items) => {
         if (isOn()) this.versions = writeJson(items as unknown as Json)
       },
-      rulesOf: async () => KINDS,
+      rulesOf: async () => RULES,
       whenReady: () => (!isOn() ? never : this.isReady ? Promise.resolve() : new Promise((done) => this.waiting.push(done))),
       newest: async () => ({ dataType: 'task', data: this.newest }) as JsonEnvelope,
       write: (_, __, item) => (isOn() ? this.write(item.data as Data) : never),
@@ -195,7 +195,7 @@ class Device {
 
   /** What the person sees. */
   get shown(): Data {
-    return this.outbox.shown(KINDS, PEER, RID, { dataType: 'task', data: this.newest } as JsonEnvelope).data as Data
+    return this.outbox.shown(RULES, PEER, RID, { dataType: 'task', data: this.newest } as JsonEnvelope).data as Data
   }
 
   change(to: Data): void {

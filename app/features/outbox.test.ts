@@ -14,7 +14,7 @@ import type { KeptVersions } from './versions'
 
 const SARA = '09121111111'
 const DANIEL = '09122222222'
-const KINDS: Rules = { note: { fields: { tags: ids, steps: rows('title', {}, true), story: lines } } }
+const RULES: Rules = { note: { fields: { tags: ids, steps: rows('title', {}, true), story: lines } } }
 type Gateway = Awaited<ReturnType<typeof startGateway>>
 
 /** One item on one device, and the outbox over its engine. Both can be ended and started again. */
@@ -31,7 +31,7 @@ class Device {
 
   constructor(
     private readonly engine: TestMessenger,
-    private readonly kinds: Rules,
+    private readonly rules: Rules,
   ) {}
 
   async open(peer: UiPeer, rid: string, first: JsonEnvelope) {
@@ -59,7 +59,7 @@ class Device {
       saveVersions: async (items) => {
         if (isOn()) this.versions = writeJson(items as unknown as Json)
       },
-      rulesOf: () => whenOn(this.kinds),
+      rulesOf: () => whenOn(this.rules),
       whenReady: () => (state === 'online' ? whenOn(undefined) : new Promise((resolve) => waiting.push(resolve))),
       newest: () => whenOn(this.newest),
       write: async (peer, rid, { dataType, data }, isQuiet) => {
@@ -125,7 +125,7 @@ async function openItem(
   clock: TestClock,
   people: readonly string[],
   data: Data,
-  kinds = KINDS,
+  rules = RULES,
   distances: readonly number[] = [],
 ) {
   const engines: TestMessenger[] = []
@@ -142,10 +142,10 @@ async function openItem(
   const group = await one.wait(one.api.createGroup('Notes', null, members, 'project'))
   await clock.pass(1000)
   const rid = one.api.createRandomId()
-  const first = { dataType: Object.keys(kinds)[0], data } as JsonEnvelope
+  const first = { dataType: Object.keys(rules)[0], data } as JsonEnvelope
   one.api.sendJsonMessage(groupPeer(group.id), JSON.stringify(first), null, rid)
   await clock.pass(1000)
-  const devices = engines.map((engine) => new Device(engine, kinds))
+  const devices = engines.map((engine) => new Device(engine, rules))
   for (const device of devices) await device.open(groupPeer(group.id), rid, first)
   await clock.pass(1000)
   return { devices, engines, group }
@@ -166,7 +166,7 @@ test.each([
 ])('what three devices of %s do at the same moments all stays', async (_, people, weather, distances = []) => {
   const { clock, gateway } = await start()
   const data = { text: 'x', steps: [{ title: 'all', checked: false }], story: 'Once upon a time' }
-  const { devices, engines } = await openItem(gateway, clock, people, data, KINDS, distances)
+  const { devices, engines } = await openItem(gateway, clock, people, data, RULES, distances)
   let count = 0
   let chance = Number(weather) * 7919
   const strikes = (of: number) => {
@@ -238,9 +238,9 @@ test.each([0, 1, 2, 3, 4, 5])('a task that somebody may read, and then may not, 
   const { clock, gateway } = await start()
   // A repetition of what he may no longer write is refused.
   vi.spyOn(console, 'warn').mockReturnValue()
-  const kinds: Rules = { task: { fields: { _description: lines, member_user_ids: orNone(ids) } } }
+  const rules: Rules = { task: { fields: { _description: lines, member_user_ids: orNone(ids) } } }
   const task = { _title: 'Dismiss Pooya', _description: 'start', _sort_key: '1', is_confidential: true }
-  const { devices, engines, group } = await openItem(gateway, clock, [SARA, DANIEL], task, kinds)
+  const { devices, engines, group } = await openItem(gateway, clock, [SARA, DANIEL], task, rules)
   const [sara, daniel] = devices as [Device, Device]
   const [{ api }, { api: his }] = engines as [TestMessenger, TestMessenger]
   await clock.wait(api.editGroupIsNotificationTextHidden(group.id, true))
@@ -286,8 +286,8 @@ test('minutes that were closed in the same moment stay as they were, and whoever
   const { clock, gateway } = await start()
   const admit: NonNullable<Rules[string]['admit']> = ({ data }, change) =>
     data.isClosed && 'text' in change ? new Refusal('closed') : change
-  const kinds = { note: { ...KINDS.note, admit } }
-  const { devices, engines } = await openItem(gateway, clock, [SARA, DANIEL], { text: '100 million', tags: ['1'] }, kinds)
+  const rules = { note: { ...RULES.note, admit } }
+  const { devices, engines } = await openItem(gateway, clock, [SARA, DANIEL], { text: '100 million', tags: ['1'] }, rules)
   const [sara, daniel] = devices as [Device, Device]
   const closed = sara.change({ isClosed: true })
   const written = daniel.change({ text: '900 million' }).catch((error) => error)
@@ -308,7 +308,7 @@ test('minutes that were closed in the same moment stay as they were, and whoever
 test('closing an item is not refused because a write that has to be done again has closed it already', async () => {
   const { clock, gateway } = await start()
   const admit: NonNullable<Rules[string]['admit']> = ({ data }, change) => (data.isClosed ? new Refusal('closed') : change)
-  const { devices, engines } = await openItem(gateway, clock, [SARA, DANIEL], { text: 'x' }, { note: { ...KINDS.note, admit } })
+  const { devices, engines } = await openItem(gateway, clock, [SARA, DANIEL], { text: 'x' }, { note: { ...RULES.note, admit } })
   const [sara, daniel] = devices as [Device, Device]
   const both = Promise.all([daniel.change({ tags: ['1'] }), sara.change({ isClosed: true })])
   await clock.wait(both)
@@ -323,7 +323,7 @@ test('closing an item is not refused because a write that has to be done again h
 test('a date that comes back in another form is no change of somebody else: it is written once', async () => {
   const { clock, gateway } = await start()
   const admit: NonNullable<Rules[string]['admit']> = ({ data }, change) => (data.end_time ? new Refusal('ended') : change)
-  const { devices, engines } = await openItem(gateway, clock, [SARA], { text: 'x' }, { note: { ...KINDS.note, admit } })
+  const { devices, engines } = await openItem(gateway, clock, [SARA], { text: 'x' }, { note: { ...RULES.note, admit } })
   const [sara] = devices as [Device]
   await clock.wait(sara.change({ end_time: Date.UTC(2026, 0, 1) }))
   expect([sara.writes, sara.newest.data.end_time]).toEqual([1, String(Date.UTC(2026, 0, 1))])
@@ -400,9 +400,9 @@ test.each([
   ['by people far from each other', false, [7, 23, 61]],
 ])('marks in one list that are set back and forth at the same moments all stay, %s', async (_, hasText, distances) => {
   const { clock, gateway } = await start()
-  const kinds = { note: { fields: { marks: rows('id'), text: lines } } }
+  const rules = { note: { fields: { marks: rows('id'), text: lines } } }
   const first = { marks: ['a', 'b', 'c'].map((id) => ({ id, came: '', role: 'guest' })), text: 'Start' }
-  const { devices, engines } = await openItem(gateway, clock, [SARA, DANIEL, SARA], first, kinds, distances)
+  const { devices, engines } = await openItem(gateway, clock, [SARA, DANIEL, SARA], first, rules, distances)
   let chance = 7
   const oneOf = (...values: string[]) => {
     chance = (chance * 1103515245 + 12345) % 2147483648

@@ -339,12 +339,12 @@ export class Outbox {
       const place = write && placeOf(write, isAnswered)
       const hasArrived = place !== undefined
       if (hasArrived && write!.heard.slice(0, place).every(({ by }) => by === null)) break // nothing was overwritten
-      const kind = rules[item.dataType] ?? {}
-      const judged = (data: Data) => judge(kind, batch, withData(item, data), { peer, owner }, refusals)
+      const own = rules[item.dataType] ?? {}
+      const judged = (data: Data) => judge(own, batch, withData(item, data), { peer, owner }, refusals)
       const isRepeated = hasArrived || !!write?.isRepeated
-      const steps = isRepeated ? repeat(kind.fields, write!, place, judged) : judged(item.data)
+      const steps = isRepeated ? repeat(own.fields, write!, place, judged) : judged(item.data)
       // As it will come back: dates and ids in another form would look like somebody else's change.
-      const sent = readJsonMessage(buildJsonMessage(item.dataType, applyAll(kind.fields, item.data, steps, isRepeated)))
+      const sent = readJsonMessage(buildJsonMessage(item.dataType, applyAll(own.fields, item.data, steps, isRepeated)))
       if (equal(sent.data, item.data)) break
 
       const known = this.versions.of(keyOf(peer, rid))

@@ -17,7 +17,7 @@ import {
 type OwnFields = readonly CustomFieldDefinition[]
 
 /** What a field holds, in the item and in the editor. */
-interface Kind<Value, Typed> {
+interface ValueType<Value, Typed> {
   /** Whatever stands in the item; null where that says nothing. */
   read(stored: unknown): Value
   edit(value: NonNullable<Value> | undefined, own: OwnFields): Typed
@@ -30,57 +30,58 @@ interface Kind<Value, Typed> {
   follow?(own: OwnFields): Field<any>
 }
 
-const kind = <Value, Typed>(is: Kind<Value, Typed>): Kind<Value, Typed> => is
 const same = <Value>(value: Value): Value => value
 
-const title = kind<string, string>({ read: text, edit: (value) => value ?? '', save: (typed) => typed.trim() })
-const prose = kind<string | null, string>({
+const title: ValueType<string, string> = { read: text, edit: (value) => value ?? '', save: (typed) => typed.trim() }
+const prose: ValueType<string | null, string> = {
   read: (stored) => text(stored) || null,
   edit: (value) => value ?? '',
   save: same,
   merge: () => lines,
-})
+}
 /** Kept as it is typed. */
-const typed = kind<string | null, string>({ read: (stored) => text(stored) || null, edit: (value) => value ?? '', save: same })
-const amount = kind<number | null, string>({
+const typed: ValueType<string | null, string> = { read: (stored) => text(stored) || null, edit: (value) => value ?? '', save: same }
+const amount: ValueType<number | null, string> = {
   read: numberOrNull,
   edit: (value) => (value === undefined ? '' : String(value)),
   save: (text) => (text === '' ? null : Number(text)),
-})
-const percent = kind<number | null, number>({ read: numberOrNull, edit: (value) => value ?? 0, save: same })
-const choice = kind<number | null, number | null>({ read: numberOrNull, edit: (value) => value ?? null, save: same })
-const id = kind<string | null, string | null>({ read: (stored) => long(stored) || null, edit: (value) => value ?? null, save: same })
+}
+const percent: ValueType<number | null, number> = { read: numberOrNull, edit: (value) => value ?? 0, save: same }
+const choice: ValueType<number | null, number | null> = { read: numberOrNull, edit: (value) => value ?? null, save: same }
+const id: ValueType<string | null, string | null> = { read: (stored) => long(stored) || null, edit: (value) => value ?? null, save: same }
 /** A place among others; what is dropped beside it gets a number of its own. */
-export const place = kind<string | null, string | null>({
+export const place: ValueType<string | null, string | null> = {
   ...id,
   read: (stored) => (Math.abs(Number(text(stored))) <= Number.MAX_SAFE_INTEGER ? text(stored) || null : null),
-})
-export const date = kind<string | null, number | null>({
+}
+export const date: ValueType<string | null, number | null> = {
   read: (stored) => (timeOrNull(stored) === null ? null : textOrNull(stored)),
   edit: (value) => number(value) || null,
   save: (time) => (time === null ? null : String(time)),
-})
-const yes = kind<boolean | null, boolean>({ read: (stored) => flag(stored) || null, edit: (value) => !!value, save: same })
-const status = kind<ProjectTaskStatus, ProjectTaskStatus>({
+}
+const yes: ValueType<boolean | null, boolean> = { read: (stored) => flag(stored) || null, edit: (value) => !!value, save: same }
+const status: ValueType<ProjectTaskStatus, ProjectTaskStatus> = {
   // Other programs write an accepted task so.
   read: (stored) => (isStatus(stored) ? stored : stored === 'ACCEPTED' ? 'DONE' : 'NOT_STARTED'),
   edit: (value) => value ?? 'NOT_STARTED',
   save: same,
+}
+const many = <Id extends string | number>(read: (stored: unknown) => readonly Id[]): ValueType<readonly Id[], readonly Id[]> => ({
+  ...{ read, edit: (value) => value ?? [], save: same },
+  ...{ merge: () => orNone(ids), follow: () => ids },
 })
-const many = <Id extends string | number>(read: (stored: unknown) => readonly Id[]) =>
-  kind<readonly Id[], readonly Id[]>({ read, edit: (value) => value ?? [], save: same, merge: () => orNone(ids), follow: () => ids })
 
 const steps = rows('title', {}, true)
-const checklist = kind<string | null, readonly ChecklistItem[]>({
+const checklist: ValueType<string | null, readonly ChecklistItem[]> = {
   read: textOrNull,
   edit: readChecklist,
   save: (items) => (items.length > 0 ? JSON.stringify(items) : null),
   merge: () => orNone(asText(steps)),
   follow: () => steps,
-})
+}
 
 /** The answers to the project's own fields, by the tag of their field. */
-const answers = kind<string | null, Readonly<Record<string, FieldValue>>>({
+const answers: ValueType<string | null, Readonly<Record<string, FieldValue>>> = {
   read: textOrNull,
   edit(value, own) {
     const values = readCustomValues(value)
@@ -96,7 +97,7 @@ const answers = kind<string | null, Readonly<Record<string, FieldValue>>>({
   merge: (own) => orNone(asText(answersBy((tag) => own().find((field) => field.tag === tag)))),
   follow: (own) =>
     members(Object.fromEntries(own.flatMap(({ tag, type }) => (tag && type === FormFieldType.PICKER_MULTI ? [[tag, ids]] : []))), answer),
-})
+}
 
 interface Row {
   /** Its name in the item. */
@@ -104,7 +105,7 @@ interface Row {
   /** Its column on the device; lists of ids have tables of their own. */
   column?: string
   // biome-ignore lint/suspicious/noExplicitAny: each field holds something else
-  is: Kind<any, any>
+  is: ValueType<any, any>
   /** Zero, false and the empty text mean something; elsewhere they are left out of the item. */
   keepsEmpty?: true
   /** Only the service sets it. */
@@ -142,9 +143,9 @@ export const TASK_FIELDS = {
   customFields: { as: '_custom_fields', column: 'CUSTOM_FIELDS', is: answers },
 } as const satisfies Record<string, Row>
 
-type Fields = typeof TASK_FIELDS
-export type TaskFieldName = keyof Fields
-type Value<Name extends TaskFieldName> = ReturnType<Fields[Name]['is']['read']>
+type Rows = typeof TASK_FIELDS
+export type TaskFieldName = keyof Rows
+type Value<Name extends TaskFieldName> = ReturnType<Rows[Name]['is']['read']>
 
 /** What a task's item says. A field that may say nothing is no field of the row then. */
 export type TaskValues = { [Name in TaskFieldName as null extends Value<Name> ? never : Name]: Value<Name> } & {
@@ -152,7 +153,7 @@ export type TaskValues = { [Name in TaskFieldName as null extends Value<Name> ? 
 }
 
 /** A task while it is being edited. */
-export type TaskForm = { -readonly [Name in TaskFieldName]: ReturnType<Fields[Name]['is']['edit']> }
+export type TaskForm = { -readonly [Name in TaskFieldName]: ReturnType<Rows[Name]['is']['edit']> }
 
 /** Some fields of a task, to be written; `null` empties one. */
 export type TaskFields = { readonly [Name in TaskFieldName]?: Value<Name> | null }

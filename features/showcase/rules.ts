@@ -1,5 +1,6 @@
 import type { JsDialog } from '../../api'
 import type { Json } from '../../api/exact-json'
+import { record } from '../../api/read'
 
 /** What a press on an item does. The numbers are those of its editor's steps. */
 export const ShowcaseItemKind = {
@@ -38,15 +39,12 @@ export interface ItemLinks {
 
 const MEDIA = { audio: ShowcaseItemKind.AUDIO, video: ShowcaseItemKind.VIDEO, file: ShowcaseItemKind.FILE }
 
-type Fields = { readonly [name: string]: Json | undefined }
-const fieldsOf = (value: Json | undefined): Fields => (value && typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : {})
-
 /** The file that an item plays or hands out; null for none, or for one that can't be read. */
 export function mediaOf({ media }: Pick<ItemLinks, 'media'>): Media | null {
-  const { type, file_info, thumb } = fieldsOf(media)
-  const { id, access_hash, name, size } = fieldsOf(file_info)
+  const { type, file_info, thumb } = record(media)
+  const { id, access_hash, name, size } = record(file_info)
   if ((type !== 'video' && type !== 'audio' && type !== 'file') || !id) return null
-  const { image } = fieldsOf(thumb)
+  const { image } = record(thumb)
   return {
     type,
     fileId: String(id),
