@@ -143,6 +143,18 @@ test('what comes into a course while it is open is no news afterwards', async ()
   expect(reads()).toBe(3)
 })
 
+test('the chat of a group that shows its work first still begins with what was unread when the group was opened', async () => {
+  await MessagesDB(COURSE.key).addMessages(
+    [1, 2, 3].map((rid) => row(COURSE, rid)),
+    true,
+  )
+  selectDialogPeer(COURSE)
+  conversation.setRead({ readByMeDate: 3, unreadCount: 0 })
+  expect(conversation.messages.getState().isLoaded).toBe(false)
+  conversation.showList()
+  await vi.waitFor(() => expect(conversation.messages.getState()).toMatchObject({ count: 3, unreadId: '3', readByMeDate: 3 }))
+})
+
 test('what is typed in one place never turns up in another', async () => {
   selectDialogPeer(COURSE)
   conversation.type('to all')

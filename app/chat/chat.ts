@@ -43,6 +43,8 @@ interface HowToOpen {
   isShown?: boolean
 }
 
+type ReadDates = Omit<Extract<MessageListAction, { type: 'MESSAGES_READ' }>, 'type'>
+
 const keyOf = ({ peer, parentId, receiverId }: ChatTarget): string => `${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
 
 const SAVE_DRAFT_AFTER = 500
@@ -75,6 +77,8 @@ export function createChat() {
   let list: OpenList | null = null
   let isLazy = false
   let draftDue: ReturnType<typeof setTimeout> | undefined
+  /** How far was read before the list is there: it begins with what was unread when the place was opened. */
+  let readBefore: ReadDates | null = null
   /** What was refused, and went with the whole conversation. */
   let refused: readonly string[] = []
 
@@ -114,6 +118,7 @@ export function createChat() {
   function open(next: ChatTarget, { hasLongHistory = false, unreadCount = 0, isShown = true }: HowToOpen = {}): void {
     close()
     refused = []
+    readBefore = null
     target = next
     isLazy = hasLongHistory
     openChats.add(keepDraft)
@@ -134,6 +139,10 @@ export function createChat() {
     list = openList(target, isLazy, messages, dispatch, {
       lose: forget,
       empty: (gone) => (refused = gone.flatMap((one) => (one.state === 'error' ? writtenText(one) : []))),
+    })
+    const shown = list
+    void shown.ready.then(() => {
+      if (list === shown && readBefore) dispatch({ type: 'MESSAGES_READ', ...readBefore })
     })
   }
 
@@ -323,8 +332,10 @@ export function createChat() {
     /** From this message on more has arrived than the reader can have seen. */
     markMissed: (rid: string) => dispatch({ type: 'MESSAGES_MISSED', rid }),
     /** Up to when each side has read, in seconds. */
-    setRead: (dates: { receiveDate?: number; readDate?: number; readByMeDate?: number; unreadCount?: number }) =>
-      dispatch({ type: 'MESSAGES_READ', ...dates }),
+    setRead(dates: ReadDates): void {
+      if (list) dispatch({ type: 'MESSAGES_READ', ...dates })
+      else readBefore = { ...readBefore, ...dates }
+    },
   }
 }
 

@@ -19,6 +19,8 @@ const loadThread = (peer: UiPeer, parentId: string) =>
 export interface OpenList {
   /** Only where the list holds a part of a long history. */
   history: History | null
+  /** The first messages are in the list, if those are all. */
+  ready: Promise<void>
   close(): void
 }
 
@@ -61,6 +63,7 @@ export function openList(
   else if (parentId) void loadThread(peer, parentId)
   return {
     history,
+    ready: binding.ready,
     close() {
       history?.close()
       binding.unbind()
