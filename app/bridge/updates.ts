@@ -1,7 +1,7 @@
 import { parseJson } from '../../api/exact-json'
 import { UpdateHeaderKey, withHeader } from '../../api/headers'
 import { loadPreferences } from '../account/preferences'
-import { hearLiveUpdate } from '../account/service-time'
+import { hearLiveUpdate, serviceNow } from '../account/service-time'
 import { hearEdit } from '../features/items'
 import { setBrandConfigs } from '../frame/brand-configs'
 import type { EngineContent, Long } from '../messages/content'
@@ -70,7 +70,7 @@ function toMessageUpdate(update: Update): MessageUpdate | null {
   switch (update.headerKey) {
     case UpdateHeaderKey.MESSAGE_CONTENT_CHANGED:
       hearEdit(peer, rid, update.message, { by: update.modifierUserId ?? null, date: Number(update.updateDate) })
-      return { content: 'edit', peer, rid, message: update.message, date: Number(update.updateDate) || Date.now() }
+      return { content: 'edit', peer, rid, message: update.message, date: Number(update.updateDate) || serviceNow() }
     case UpdateHeaderKey.MESSAGE_SEEN:
       return { content: 'update', peer, rids, fields: { isSeen: true } }
     case UpdateHeaderKey.MESSAGE_SEEN_BY_ME:

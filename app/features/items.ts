@@ -2,6 +2,7 @@ import { Api, type JsError } from '../../api'
 import { type Json, parseJson, writeJson } from '../../api/exact-json'
 import { lasting } from '../../api/lasting'
 import { whenOnline } from '../account/online'
+import { serviceNow } from '../account/service-time'
 import { whenSent } from '../bridge/outcomes'
 import { markPending, unmarkPending } from '../bridge/pending'
 import { loadWhole, startHistoryLoad } from '../history/load-status'
@@ -89,7 +90,7 @@ async function loadVersions(): Promise<readonly KeptVersions[]> {
 async function saveVersions(items: readonly KeptVersions[]): Promise<void> {
   const [kept, gone] = [items.filter(({ versions }) => versions.length > 0), items.filter(({ versions }) => versions.length === 0)]
   try {
-    await versionsTable().bulkPut(kept.map((one) => ({ ...one, savedAt: Date.now() })))
+    await versionsTable().bulkPut(kept.map((one) => ({ ...one, savedAt: serviceNow() })))
     if (gone.length > 0) await versionsTable().bulkDelete(gone.map(({ key }) => key))
   } catch (error) {
     console.warn("The versions of items can't be stored", error)

@@ -1,3 +1,4 @@
+import { lasting } from '../../api/lasting'
 import { pageStorage } from '../../api/page-storage'
 
 // Only one tab runs an engine, the latest. Two on one storage would send messages twice and overwrite each other's position in the updates.
@@ -47,16 +48,29 @@ export async function openTabs(): Promise<Set<string>> {
 /** Asks whoever would ask the person before the page goes: nobody sees that question in a tab that lies behind another. */
 const mayGo = (): boolean => dispatchEvent(new Event('beforeunload', { cancelable: true }))
 
+const LATEST = lasting('device', 'latest-tab')
+
+/** When a tab has started: after all before it, also where somebody has put the clock back since. */
+function laterThan(other: number): number {
+  const at = Math.max(Date.now(), other + 1, Number(pageStorage.getItem(LATEST)) + 1)
+  try {
+    pageStorage.setItem(LATEST, String(at))
+  } catch (error) {
+    console.warn('The storage is full: tabs go by the clock', error)
+  }
+  return at
+}
+
 /** Tells the other tabs that this one has started, and gives way to one that starts later, unless something would be lost here. */
 export function singleTabGuard(): void {
   if (isDeactivated() || !pageStorage.isKept || !('BroadcastChannel' in globalThis)) return
   const channel = new BroadcastChannel('tabs')
-  const own: Init = { at: Date.now(), id: String(Math.random()) }
+  const own: Init = { at: laterThan(0), id: String(Math.random()) }
   const isLater = (other: Init) => other.at > own.at || (other.at === own.at && other.id > own.id)
   channel.onmessage = ({ data }: MessageEvent<Init>) => {
     if (!isLater(data)) return channel.postMessage(own) // started together: the other one gives way
     if (!mayGo()) {
-      own.at = data.at + 1
+      own.at = laterThan(data.at)
       return channel.postMessage(own)
     }
     const place = location.hash
