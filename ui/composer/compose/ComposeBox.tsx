@@ -30,6 +30,7 @@ import { rememberEmoji } from './recent-emoji'
 import { SourceBox } from './SourceBox'
 import { useComposerFocus } from './use-composer-focus'
 import { useMentions } from './use-mentions'
+import { useTypingAnywhere } from './use-typing-anywhere'
 
 const EmojiPanel = lazyUnit(async () => ({ default: (await import('../../kit/emoji/picker/EmojiStickerPanel')).EmojiStickerPanel }))
 
@@ -42,6 +43,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   const field = useRef<HTMLTextAreaElement>(null)
   const isTouch = useIsTouch()
   useComposerFocus(chat, field, isTouch)
+  useTypingAnywhere(field, isTouch)
   const mentions = useMentions(field, editMessage || target.parentId ? null : target.peer)
   const [menu, setMenu] = useState<{ x: number; y: number } | null>(null)
   const emoji = useEmojiPanel(field)
@@ -97,6 +99,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
     else if (event.key === 'Escape' && editMessage) chat.cancelEdit()
     else if (event.key === 'Escape' && replySource) chat.cancelReply()
     else if (event.key === 'ArrowUp' && value === '' && !editMessage) chat.editLastMessage()
+    else if (event.key === 'PageUp' || event.key === 'PageDown') return turnPage(event)
     else return
     event.preventDefault()
     // Escape would also close the dialog that a discussion stands in.
@@ -202,6 +205,15 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
       <ComposeContextMenu place={menu} field={field} onClose={() => setMenu(null)} />
     </div>
   )
+}
+
+/** The keyboard seldom leaves the field, so the messages above it are scrolled from there. */
+function turnPage(event: KeyboardEvent<HTMLTextAreaElement>): void {
+  const { currentTarget: field, key } = event
+  const list = field.closest('footer')?.parentElement?.querySelector('[data-testid=message-list]')
+  if (!list || field.scrollHeight > field.clientHeight) return
+  event.preventDefault()
+  list.scrollBy({ top: (key === 'PageUp' ? -0.9 : 0.9) * list.clientHeight, behavior: 'smooth' })
 }
 
 /** The emoji pop up above their button; on narrow windows they stand below the field, in the place of the on-screen keyboard. */

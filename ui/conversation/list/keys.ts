@@ -1,4 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react'
+import { isPressed } from '../../kit/page/keys'
 
 interface RowKeys {
   /** Opens the menu of a row at a point. */
@@ -22,10 +23,10 @@ export function onListKey(event: KeyboardEvent<HTMLElement>, { openMenu, select 
     if (!(next instanceof HTMLElement)) return
     next.focus({ preventScroll: true })
     next.scrollIntoView({ block: 'nearest' })
-  } else if (row && (key === 'Enter' || key === 'ContextMenu' || (key === 'F10' && shiftKey))) {
+  } else if (row && ((key === 'Enter' && !isPressed(row)) || key === 'ContextMenu' || (key === 'F10' && shiftKey))) {
     const { left, top, height } = (row.querySelector('[data-testid=bubble]') ?? row).getBoundingClientRect()
     openMenu(row.dataset.rid!, { x: left + 24, y: top + Math.min(height, 32) })
-  } else if (row && key === ' ') select(row.dataset.rid!)
+  } else if (row && key === ' ' && !isPressed(row)) select(row.dataset.rid!)
   else return
   event.preventDefault()
 }
@@ -33,21 +34,22 @@ export function onListKey(event: KeyboardEvent<HTMLElement>, { openMenu, select 
 /** When the row that has the keyboard goes, as after it was deleted, its neighbour takes over. Returns what the list does on focus. */
 export function useRowFocus(rows: RefObject<HTMLElement | null>): (event: FocusEvent) => void {
   const focused = useRef<{ row: HTMLElement; place: number } | null>(null)
-  const passOn = (place: number) => {
+  const passOn = ({ row, place }: { row: HTMLElement; place: number }) => {
     focused.current = null
     const { children } = rows.current!
     const next = children[Math.min(place, children.length - 1)]
-    if (next instanceof HTMLElement) next.focus({ preventScroll: true })
+    // Whoever had pressed the row goes on writing.
+    if (next instanceof HTMLElement && !isPressed(row)) next.focus({ preventScroll: true })
   }
   useLayoutEffect(() => {
     if (!focused.current || focused.current.row.isConnected) return
-    if (document.activeElement === document.body) passOn(focused.current.place)
+    if (document.activeElement === document.body) passOn(focused.current)
     // The dialog that asked about the row may still be closing: it gives the keyboard back to the list.
     else if (!document.activeElement?.closest('.modal-layer')) focused.current = null
   })
   return ({ target }) => {
     const row = rowAt(target)
-    if (!row && focused.current && !focused.current.row.isConnected) return passOn(focused.current.place)
+    if (!row && focused.current && !focused.current.row.isConnected) return passOn(focused.current)
     focused.current = row && { row, place: [...rows.current!.children].indexOf(row) }
   }
 }

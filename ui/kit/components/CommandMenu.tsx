@@ -1,12 +1,14 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import { Menu, MenuItem, MenuSection } from 'react-aria-components/Menu'
 import { Popover } from 'react-aria-components/Popover'
 import { Sheet, SheetBackdrop, SheetContent, SheetOverlay } from 'react-aria-components/Sheet'
+import { flushSync } from 'react-dom'
 import { useIntl } from 'react-intl'
 import { useLayer } from '../hooks/layers'
 import { useIsTouch } from '../hooks/layout'
 import { CheckIcon, MoreVerticalIcon } from '../icons'
 import { Icon } from '../icons/Icon'
+import { isMove, isWriting, wasKey } from '../page/keys'
 import { useKitTexts } from '../texts'
 import { CountBadge } from './CountBadge'
 import { cx } from './cx'
@@ -33,6 +35,14 @@ export interface MenuCommand {
 
 export type MenuAnchor = Element | { x: number; y: number }
 
+interface Opening {
+  anchor: MenuAnchor | null
+  /** Where the menu stands while it fades out. */
+  last: MenuAnchor | null
+  count: number
+  isByKey: boolean
+}
+
 /** A menu at an element or at a point of the window; on touch screens a sheet from below. */
 export function CommandMenu({
   commands,
@@ -54,26 +64,29 @@ export function CommandMenu({
   const text = useKitTexts()
   const isTouch = useIsTouch()
   useLayer(anchor !== null, { close: onClose, isPassing: true })
+  // Each opening is a menu of its own, also while the last one fades out: that would keep the keyboard from it.
+  const opening = useRef<Opening>({ anchor: null, last: null, count: 0, isByKey: false })
+  if (opening.current.anchor !== anchor) {
+    const { last, count, isByKey } = opening.current
+    opening.current = anchor ? { anchor, last: anchor, count: count + 1, isByKey: wasKey() } : { anchor, last, count, isByKey }
+  }
+  const { last, count, isByKey } = opening.current
   const trigger = useRef<Element | null>(null)
-  const [point, setPoint] = useState<{ x: number; y: number } | null>(null)
-  const pointElement = useRef<HTMLSpanElement>(null)
-  const isPoint = anchor !== null && !(anchor instanceof Element)
-  useLayoutEffect(() => {
-    if (isPoint) setPoint(anchor as { x: number; y: number })
-    else if (anchor) trigger.current = anchor as Element
-  }, [anchor, isPoint])
+  if (last instanceof Element) trigger.current = last
+  const popover = useRef<HTMLElement>(null)
+  useOutside(popover, anchor !== null && !isTouch, isByKey, onClose)
 
   const entries = commands.filter((command) => Boolean(command)) as MenuCommand[]
   const isOpen = useRef(false)
   isOpen.current = anchor !== null
   const run = (command: MenuCommand) => {
     // The second press of a double one, while the menu fades out.
-    if (!isOpen.current) return
-    const element = anchor instanceof Element ? anchor : (document.elementFromPoint(point?.x ?? 0, point?.y ?? 0) ?? document.body)
+    if (!anchor || !isOpen.current) return
+    const element = anchor instanceof Element ? anchor : (document.elementFromPoint(anchor.x, anchor.y) ?? document.body)
     onClose()
     command.run(element)
   }
-  const list = <Entries commands={entries} run={run} label={label ?? text('more')} isLarge={isTouch} />
+  const list = <Entries key={count} commands={entries} run={run} label={label ?? text('more')} isLarge={isTouch} isByKey={isByKey} />
 
   if (isTouch)
     return (
@@ -91,14 +104,23 @@ export function CommandMenu({
 
   return (
     <>
-      {point && isPoint && <span ref={pointElement} aria-hidden="true" className="fixed size-0" style={{ left: point.x, top: point.y }} />}
+      {last && !(last instanceof Element) && (
+        <span
+          ref={trigger as RefObject<HTMLSpanElement>}
+          aria-hidden="true"
+          className="fixed size-0"
+          style={{ left: last.x, top: last.y }}
+        />
+      )}
       <Popover
-        isOpen={isPoint ? point !== null : anchor !== null}
+        key={count}
+        ref={popover}
+        isOpen={anchor !== null}
         onOpenChange={(isOpen) => !isOpen && onClose()}
-        triggerRef={isPoint ? pointElement : trigger}
+        triggerRef={trigger}
         aria-label={label ?? text('more')}
         placement={placement}
-        offset={isPoint ? 2 : 6}
+        offset={last instanceof Element ? 6 : 2}
         className="min-w-48 max-w-xs origin-top overflow-auto rounded-xl border border-dividerBorder bg-background-backgroundPaper shadow-8 outline-none data-entering:animate-[pop-in_120ms_ease-out] data-exiting:animate-[fade-in_80ms_reverse]"
       >
         {header}
@@ -108,16 +130,54 @@ export function CommandMenu({
   )
 }
 
+/**
+ * What somebody does without a look at the menu that a press has opened. A right click elsewhere means what lies there; letters are for
+ * whatever is written in, never for the entries.
+ */
+function useOutside(popover: RefObject<HTMLElement | null>, isOpen: boolean, isByKey: boolean, onClose: () => void): void {
+  const close = useRef(onClose)
+  close.current = onClose
+  useEffect(() => {
+    if (!isOpen) return
+    const onMenu = (event: MouseEvent) => {
+      const element = popover.current
+      if (!event.isTrusted || !element || (event.target instanceof Node && element.contains(event.target))) return
+      event.preventDefault()
+      event.stopPropagation()
+      const { clientX, clientY } = event
+      flushSync(close.current)
+      // Only now can the page be reached again.
+      const below = document.elementFromPoint(clientX, clientY)
+      below?.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true, button: 2, clientX, clientY }))
+    }
+    let isUsingKeys = isByKey
+    const onKey = (event: KeyboardEvent) => {
+      isUsingKeys ||= isMove(event)
+      if (isUsingKeys) return
+      if (isWriting(event)) flushSync(close.current)
+      else if (event.key === 'Enter') event.stopPropagation()
+    }
+    window.addEventListener('contextmenu', onMenu, true)
+    window.addEventListener('keydown', onKey, true)
+    return () => {
+      window.removeEventListener('contextmenu', onMenu, true)
+      window.removeEventListener('keydown', onKey, true)
+    }
+  }, [popover, isOpen, isByKey])
+}
+
 function Entries({
   commands,
   run,
   label,
   isLarge,
+  isByKey,
 }: {
   commands: readonly MenuCommand[]
   run: (command: MenuCommand) => void
   label: string
   isLarge: boolean
+  isByKey: boolean
 }) {
   const intl = useIntl()
   const groups: { command: MenuCommand; key: string }[][] = []
@@ -127,7 +187,7 @@ function Entries({
   })
   const hasPictures = commands.some(({ icon, picture }) => icon || picture)
   return (
-    <Menu aria-label={label} className="p-1.5 outline-none" autoFocus="first">
+    <Menu aria-label={label} className="p-1.5 outline-none" autoFocus={isByKey ? 'first' : true}>
       {groups.map((group) => (
         <MenuSection
           key={group[0]!.key}

@@ -116,8 +116,11 @@ export const topLayer = (): Layer | undefined => layers.findLast(({ dialog, isPa
 /** Lists and calendars that fields open by themselves, but for those that fade out. */
 const hasOpenList = () => document.querySelector('[data-placement]:is([role=dialog], [data-trigger]):not([data-exiting])') !== null
 
-/** Whether something lies over the page: keys, dropped files and the like are for that. */
-export const isCovered = (): boolean => topLayer() !== undefined || hasOpenList()
+/** Whether something lies over the page, or over what is given: keys, dropped files and the like are for that. */
+export function isCovered(below?: Element): boolean {
+  const top = topLayer()
+  return (top !== undefined && !(below && top.dialog?.current?.contains(below))) || hasOpenList()
+}
 
 /** Before the page goes with something that nobody else has, the browser asks. The window of the desktop program has no such question. */
 export const followLeaving = (signal: AbortSignal): void =>

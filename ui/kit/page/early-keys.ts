@@ -34,12 +34,16 @@ export function forgetEarlyKeys(): void {
   if (early?.isSettled) early = null
 }
 
+/** Fields that take what is typed beside them. Each tells whether it can now. */
+export const takers = new Set<() => boolean>()
+
 /** Some keys of Arabic keyboards write two letters. The names of other keys are English words. */
 const isText = (key: string) => key.length === 1 || /^[^\x20-\x7e]+$/.test(key)
 
 function onKey(event: KeyboardEvent): void {
   const { key, ctrlKey, altKey, metaKey } = event
   if (!early || early.until < performance.now() || ctrlKey || altKey || metaKey || isWrittenIn(document.activeElement)) return
+  if ([...takers].some((canTake) => canTake())) return
   if (isText(key)) early.text += key
   else if (key === 'Backspace') early.text = [...early.text].slice(0, -1).join('')
   // Whoever goes through the dialog's buttons has seen it.

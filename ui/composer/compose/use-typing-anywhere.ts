@@ -1,0 +1,83 @@
+import { type RefObject, useEffect } from 'react'
+import { isCovered } from '../../kit/hooks/layers'
+import { isDialogExpected, takers } from '../../kit/page/early-keys'
+import { isPressed, isWriting } from '../../kit/page/keys'
+
+/** Keys mean something there, and letters to the first of them only. */
+const HAS_KEYS = 'textarea, input, select, [contenteditable=true], [aria-haspopup=listbox], video, audio'
+const NOT_WRITTEN_IN = 'video, audio, [type=checkbox], [type=radio], [type=range]'
+/** By then a menu or dialog that closed has given the keyboard back. */
+const SETTLED = 50
+/** As long as a double press takes. */
+const DOUBLE_PRESS = 400
+
+const isPasting = ({ code, ctrlKey, metaKey }: KeyboardEvent): boolean => code === 'KeyV' && (ctrlKey || metaKey)
+
+/**
+ * Whatever was pressed or closed before, what is typed goes to the field, and so does Enter behind it. On a computer the field takes the
+ * keyboard back by itself, since letters that are put together from several keys come whole only to who has it from the first on.
+ */
+export function useTypingAnywhere(field: RefObject<HTMLTextAreaElement | null>, isTouch: boolean): void {
+  useEffect(() => {
+    const end = new AbortController()
+    const listen = <Name extends keyof DocumentEventMap>(name: Name, run: (event: DocumentEventMap[Name]) => void) =>
+      document.addEventListener(name, run, { capture: true, signal: end.signal })
+    const isFree = () =>
+      field.current !== null && field.current.getClientRects().length > 0 && !isCovered(field.current) && !isDialogExpected()
+    takers.add(isFree)
+    end.signal.addEventListener('abort', () => takers.delete(isFree))
+
+    let enteredAt = Number.NEGATIVE_INFINITY
+    listen('keydown', (event) => {
+      const { target, key, repeat } = event
+      const element = field.current
+      if (!element || target === element || !(target instanceof Element)) return
+      const isEnter = key === 'Enter'
+      const isSecond = isEnter && performance.now() - enteredAt < DOUBLE_PRESS
+      if (isEnter) enteredAt = performance.now()
+      if (!isEnter && !isWriting(event) && !isPasting(event)) return
+      // Held down, or pressed twice, it was for what has just closed.
+      if (repeat || isSecond || !isFree()) return
+      const acts = isEnter || key === ' '
+      if (acts && target !== document.body && !isPressed(target)) return
+      const own = target.closest(HAS_KEYS)
+      if (own && !own.closest('[data-exiting]') && (acts || !own.matches(NOT_WRITTEN_IN))) return
+      element.focus({ preventScroll: true })
+      event.stopPropagation()
+      if (!element.dispatchEvent(new KeyboardEvent('keydown', event))) event.preventDefault()
+    })
+    if (isTouch) return () => end.abort()
+
+    let isHeld = false
+    let due: ReturnType<typeof setTimeout>
+    /** What had the keyboard last. A menu gives it back a moment after it has closed. */
+    let last: Element | null = null
+    const settle = (hasCopied: boolean) => {
+      const element = field.current
+      if (isHeld || !element || document.activeElement === element || !document.hasFocus() || !isFree()) return
+      const now = document.activeElement === document.body ? last : document.activeElement
+      // In a dialog other things are worked with, too.
+      const around = element.closest('[role=dialog]') && element.closest('footer')?.parentElement
+      if (now?.isConnected && now !== element && (!isPressed(now) || now.closest(HAS_KEYS) || (around && !around.contains(now)))) return
+      // What is marked stays marked until it is copied.
+      if (!hasCopied && getSelection()?.isCollapsed === false) return
+      element.focus({ preventScroll: true })
+    }
+    const settleSoon = ({ type, target }: Event) => {
+      if (type === 'focusin' && target instanceof Element && isFree()) last = target
+      clearTimeout(due)
+      due = setTimeout(settle, SETTLED, type === 'copy')
+    }
+    listen('pointerdown', () => (isHeld = true))
+    for (const name of ['pointerup', 'pointercancel', 'dragend'] as const)
+      listen(name, (event) => {
+        isHeld = false
+        settleSoon(event)
+      })
+    for (const name of ['focusin', 'focusout', 'copy'] as const) listen(name, settleSoon)
+    return () => {
+      end.abort()
+      clearTimeout(due)
+    }
+  }, [field, isTouch])
+}

@@ -1,0 +1,41 @@
+// What people went to by keyboard, they work with by keyboard. What they only pressed has it by chance, also when a dialog or menu that
+// closes gives it back: whoever types then means the field that is written in.
+
+/** Leads from one thing to the next. */
+export const isMove = ({ key }: KeyboardEvent): boolean => /^(Tab|Arrow|Home|End|Page)/.test(key)
+
+/** Whether a key writes something. */
+export const isWriting = (event: KeyboardEvent): boolean => {
+  const { key, keyCode, ctrlKey, metaKey, altKey } = event
+  if ((ctrlKey || metaKey || altKey) && !event.getModifierState('AltGraph')) return false
+  // Named keys begin with a capital; a Persian one may write two letters. A dead key begins one, and those of an input method have no name yet.
+  return key.length === 1 || !/^[A-Z]/.test(key) || key === 'Dead' || keyCode === 229
+}
+
+const pressed = new WeakSet<EventTarget>()
+let isKeyLast = false
+
+export function followKeys(signal: AbortSignal): void {
+  const options = { capture: true, signal }
+  let isMoving = false
+  const onKey = (event: KeyboardEvent) => {
+    isKeyLast = true
+    isMoving = isMove(event)
+  }
+  const onPress = (event: PointerEvent) => {
+    isKeyLast = isMoving = false
+    for (const target of event.composedPath()) pressed.add(target)
+  }
+  const onFocus = ({ target }: FocusEvent) => {
+    if (isMoving && target) pressed.delete(target)
+  }
+  window.addEventListener('keydown', onKey, options)
+  window.addEventListener('pointerdown', onPress, options)
+  window.addEventListener('focusin', onFocus, options)
+}
+
+/** Whether somebody came by a press, and has not gone there by keyboard since. */
+export const isPressed = (element: Element): boolean => pressed.has(element)
+
+/** Whether the last thing that somebody did was done by keyboard. */
+export const wasKey = (): boolean => isKeyLast
