@@ -2,7 +2,7 @@ import { type AnyRecord, decode, encode, type Of } from '../engine/schema/codec'
 import { FatSeqUpdate, SeqUpdateTooLong, WeakUpdate } from '../engine/schema/sync'
 import * as updates from '../engine/schema/updates'
 import { hiddenSize } from './contents'
-import { groupsSeenBy } from './groups'
+import { groupsThatFit } from './groups'
 import { usersSeenBy } from './people'
 import { type Context, fitting, type Service } from './service'
 import type { Session } from './sessions'
@@ -150,23 +150,28 @@ export function sendOut(service: Service): void {
   service.outbox.parcels = []
   service.outbox.weak = []
   for (const { user, seq, change, asking, instead } of parcels) {
-    let body: Uint8Array | undefined
+    let body: Uint8Array | null | undefined
     for (const session of devicesOf(service, user)) {
-      if (session !== asking) session.push(FatSeqUpdate.header, (body ??= boxed(service, user, seq, change)))
-      else if (instead) session.push(FatSeqUpdate.header, boxed(service, user, seq, instead))
+      if (session === asking && !instead) continue
+      const box = session === asking ? boxed(service, user, seq, instead!) : (body ??= boxed(service, user, seq, change))
+      if (box) session.push(FatSeqUpdate.header, box)
+      else tellToReload(session)
     }
   }
   for (const { sessions, box } of weak) for (const session of sessions) if (session.isOpen) session.push(WeakUpdate.header, box)
 }
 
-function boxed(service: Service, reader: number, seq: number, change: Change): Uint8Array {
+/** Null where the change doesn't fit into one parcel with the groups that it names: their settings may be long. */
+function boxed(service: Service, reader: number, seq: number, change: Change): Uint8Array | null {
+  const { groups, named } = groupsThatFit(service, reader, change.groups, change.body.length, Number.POSITIVE_INFINITY)
+  if (named.length > 0) return null
   const box = FatSeqUpdate({
     seq,
     state: stateOf(seq),
     updateHeader: change.header,
     update: change.body,
     users: usersSeenBy(service, reader, change.users),
-    groups: groupsSeenBy(service, reader, change.groups),
+    groups,
     date: change.date,
   })
   return encode(FatSeqUpdate, box)

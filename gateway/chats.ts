@@ -49,6 +49,18 @@ export function ownChat(context: Context, peer: OutPeer): Chat & { member?: Memb
   return member ? { ...chat, member } : refuse('NOT_A_MEMBER')
 }
 
+/** Whether the other side wants messages from contacts only, and has never written to the asking user. */
+export function isUnwanted({ store, me }: Context, { key, other }: Chat): boolean {
+  const wish = "SELECT 1 FROM parameters WHERE user = ? AND key = 'account.chat.just_contacts.enabled' AND value = 'true'"
+  return (
+    other !== undefined &&
+    other.id !== me &&
+    store.get(wish, other.id) !== undefined &&
+    !store.get('SELECT 1 FROM relations WHERE user = ? AND other = ? AND is_contact = 1', other.id, me) &&
+    !store.get("SELECT 1 FROM messages WHERE chat = ? AND sender = ? AND kind != 'service' LIMIT 1", key, other.id)
+  )
+}
+
 /** Both sides of a private chat name it by the other one. */
 export function peerSeenBy(key: string, reader: number): Peer {
   if (key[0] === 'g') return Peer({ type: 'GROUP', id: Number(key.slice(1)) })

@@ -1,3 +1,4 @@
+import { MAX_VALUE_BYTES } from '../engine/schema/binary'
 import { decode, encode } from '../engine/schema/codec'
 import { AdminSettings, Group, GroupFull, GroupOutPeer, type MapValue, Member, type WireGroupType } from '../engine/schema/structs'
 import { type Data, rowsIn } from './contents'
@@ -185,9 +186,15 @@ export function groupsSeenBy(service: Service, reader: number, ids: Iterable<num
     })
 }
 
-/** Groups with long settings may not fit into an answer together; clients load by themselves what is only named. */
-export function groupsThatFit(service: Service, reader: number, ids: Iterable<number>): { groups: Group[]; named: GroupOutPeer[] } {
-  let room = ROOM_FOR_GROUPS
+/** Groups with long settings may not fit into an answer together, or beside so many other bytes. Clients load by themselves what is only named. */
+export function groupsThatFit(
+  service: Service,
+  reader: number,
+  ids: Iterable<number>,
+  beside = 0,
+  most = ROOM_FOR_GROUPS,
+): { groups: Group[]; named: GroupOutPeer[] } {
+  let room = Math.min(most, MAX_VALUE_BYTES - 100_000 - beside)
   const all = groupsSeenBy(service, reader, ids).map((group) => ({ group, fits: (room -= encode(Group, group).length) >= 0 }))
   return {
     groups: all.filter(({ fits }) => fits).map(({ group }) => group),

@@ -418,3 +418,21 @@ test('a client that asks for what it may not gets an error and changes nothing',
   expect(sara.call(GetState({})).seq).toBe(before)
   expect(texts(sara, peer)).toEqual(["'; DROP TABLE messages; --"])
 })
+
+test('the longest message with the longest answer to it, in a group with the longest settings, still reaches everybody', () => {
+  const { peer, groupPeer } = makeGroup(omid, [ali])
+  const ext = (key: string) => MapValueItem({ key, value: StringValue({ text: 'x'.repeat(590_000) }) })
+  omid.call(groups.AddGroupExt({ groupPeer, rid: ++lastRid, ext: ext('a') }))
+  let { seq = 0 } = ali.call(GetState({}))
+  const words = 'y'.repeat(890_000)
+  omid.call(text(peer, words))
+  omid.call(text(peer, words, { quotedMessageReference: MessageOutReference({ peer, rid: lastRid, isForward: false }) }))
+  const size = (answer: Parameters<typeof encode>[0], value: unknown) => encode(answer, value as never).length
+  expect(size(rpc.LoadHistory.answer as never, page(ali, peer))).toBeLessThan(2_090_000)
+  for (let isMore = true; isMore; ) {
+    const missed = ali.call(GetDifference({ seq, state: new Uint8Array() }))
+    expect(size(GetDifference.answer as never, missed)).toBeLessThan(2_090_000)
+    seq = missed.seq!
+    isMore = missed.needMore === true
+  }
+})

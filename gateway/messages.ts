@@ -259,12 +259,13 @@ export function containersOf(service: Service, reader: number, key: string, rows
       .map((row) => [row.rid, row]),
   )
   const marks = othersMarks(service, key, reader)
-  return rows.map((row) =>
-    MessageContainer({
-      senderUid: row.sender,
-      rid: BigInt(row.rid),
-      date: row.date,
-      message: row.is_deleted ? EmptyMessage({}) : contentFor(service, row, reader),
+  const base = (row: MessageRow) => ({ senderUid: row.sender, rid: BigInt(row.rid), date: row.date })
+  return rows.map((row) => {
+    // Only its end is told, not what it answered.
+    if (row.is_deleted) return MessageContainer({ ...base(row), message: EmptyMessage({}), reactions: [] })
+    return MessageContainer({
+      ...base(row),
+      message: contentFor(service, row, reader),
       state: stateOfMessage(row, reader, marks),
       reactions: (!isHiddenFrom(service, row, reader) && reactions.get(row.rid)) || [],
       ext: readMap(row.ext),
@@ -273,8 +274,8 @@ export function containersOf(service: Service, reader: number, key: string, rows
       seenAt: (row.sender === reader ? seen.get(row.rid)?.others : seen.get(row.rid)?.mine) ?? undefined,
       seenByMeAt: (row.sender === reader ? row.date : seen.get(row.rid)?.mine) ?? undefined,
       modifyDate: row.edited ?? undefined,
-    }),
-  )
+    })
+  })
 }
 
 export interface Marks {

@@ -9,7 +9,7 @@ import {
 } from '../../engine/schema/structs'
 import * as update from '../../engine/schema/updates'
 import { tell } from '../changes'
-import { ownChat, peerSeenBy, peopleIn } from '../chats'
+import { isUnwanted, ownChat, peerSeenBy, peopleIn } from '../chats'
 import { maySend } from '../groups'
 import { on } from '../handlers'
 import { post } from '../messages'
@@ -18,6 +18,8 @@ import { type Context, randomToken, refuse } from '../service'
 /** Whoever may only read doesn't make everybody's devices ring, nor add lines about it. */
 function callingChat(context: Context, peer: OutPeer): ReturnType<typeof ownChat> {
   const chat = ownChat(context, peer)
+  // A call leaves a message.
+  if (isUnwanted(context, chat)) refuse('USER_IS_BLOCKED')
   return !chat.group || maySend(chat.group, chat.member) ? chat : refuse('NO_PERMISSION')
 }
 

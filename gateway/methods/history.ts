@@ -1,7 +1,9 @@
 import { Int, MessageSearchResponse } from '../../engine/schema/answers'
+import { encode } from '../../engine/schema/codec'
 import * as rpc from '../../engine/schema/messages'
 import { MessageSearch, SearchInDialog } from '../../engine/schema/search'
 import {
+  MessageContainer,
   type MessageContentUnion,
   MessageSearchItem,
   MessageSearchResult,
@@ -13,8 +15,8 @@ import {
 import { namedIn } from '../changes'
 import { type Chat, namedChat, peerSeenBy, VISIBLE, viewOf } from '../chats'
 import { isHiddenFrom } from '../confidential'
-import { jsonOf } from '../contents'
-import { groupsSeenBy, memberOf } from '../groups'
+import { hiddenSize, jsonOf } from '../contents'
+import { groupsThatFit, memberOf } from '../groups'
 import { on } from '../handlers'
 import {
   containersOf,
@@ -39,17 +41,25 @@ const historyOf = on(rpc.LoadHistory, (context, request) => {
   const chat = namedChat(context, request.peer)
   const limit = Math.min(Math.max(request.limit, 1), LONGEST_PAGE)
   const page = pageAround(context, chat, request, request.loadMode ?? 'BACKWARD', request.date, limit)
-  const history = containersOf(service, me, chat.key, [
-    ...page.rows,
-    ...(request.justArchive ? [] : deletedWithin(service, chat, page.rows)),
-  ])
+  // What stands beside a message, such as reactions, needs room as well.
+  const sizes = new Map<MessageContainer, number>()
+  const shown = fitting(containersOf(service, me, chat.key, page.rows), (one) => {
+    const size = encode(MessageContainer, one).length
+    sizes.set(one, size)
+    return size + hiddenSize(one.message) + hiddenSize(one.quotedMessage?.quotedMessageContent)
+  })
+  const rows = page.rows.slice(0, shown.length)
+  const history = [...shown, ...(request.justArchive ? [] : containersOf(service, me, chat.key, deletedWithin(service, chat, rows)))]
   const named = namedIn({ history })
   if (chat.other) named.users.add(chat.other.id)
+  const bytes = shown.reduce((sum, one) => sum + sizes.get(one)!, 0)
+  const known = groupsThatFit(service, me, named.groups, bytes)
   return rpc.LoadHistory.answer({
     history,
-    hasMore: page.more,
+    hasMore: page.more || rows.length < page.rows.length,
     users: usersSeenBy(service, me, named.users),
-    groups: groupsSeenBy(service, me, named.groups),
+    groups: known.groups,
+    groupPeers: known.named,
   })
 })
 
@@ -153,10 +163,12 @@ const search = on(MessageSearch, (context, request) => {
   )
   const named = namedIn({ searchResults })
   for (const row of rows) named.users.add(row.sender)
+  const known = groupsThatFit(service, me, named.groups)
   return MessageSearchResponse({
     searchResults,
     users: usersSeenBy(service, me, named.users),
-    groups: groupsSeenBy(service, me, named.groups),
+    groups: known.groups,
+    groupOutPeers: known.named,
   })
 })
 

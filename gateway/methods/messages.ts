@@ -17,7 +17,7 @@ import {
 } from '../../engine/schema/structs'
 import * as update from '../../engine/schema/updates'
 import { positionOf, tellMe } from '../changes'
-import { type Chat, namedChat, openDialog, ownChat, peerSeenBy, peopleIn, VISIBLE, viewOf } from '../chats'
+import { type Chat, isUnwanted, namedChat, openDialog, ownChat, peerSeenBy, peopleIn, VISIBLE, viewOf } from '../chats'
 import { isHiddenFrom, tellNewReaders } from '../confidential'
 import { itemIn, jsonOf, readContent, summaryOf, withFields, writeContent, writtenField } from '../contents'
 import { type GroupRow, isConfidential, isHeard, isHeardByAll, type MemberRow, memberOf, membersSeenBy } from '../groups'
@@ -68,7 +68,7 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
     checkContent(context, request.message)
     checkExt(request.ext)
     if (chat.other?.is_deleted) refuse('USER_NOT_FOUND')
-    if (chat.other && isStrangerTo(context, chat.other.id, chat.key)) refuse('USER_IS_BLOCKED')
+    if (isUnwanted(context, chat)) refuse('USER_IS_BLOCKED')
     if (findMessage(service, chat.key, request.rid)) refuse('RANDOM_ID_TAKEN')
 
     const place = placeIn(chat)
@@ -98,17 +98,6 @@ const sendMessage = on(rpc.SendMessage, (context, request) =>
 /** It travels with every page of the history. */
 function checkExt(ext: MapValue | undefined): void {
   if (isEndless(ext) || (writeMap(ext)?.length ?? 0) > LONGEST_EXT) refuse('CONTENT_TOO_LONG')
-}
-
-/** Whether somebody wants messages only from contacts, and has never written to the asking user. */
-function isStrangerTo({ store, me }: Context, other: number, key: string): boolean {
-  const wish = "SELECT 1 FROM parameters WHERE user = ? AND key = 'account.chat.just_contacts.enabled' AND value = 'true'"
-  return (
-    other !== me &&
-    store.get(wish, other) !== undefined &&
-    !store.get('SELECT 1 FROM relations WHERE user = ? AND other = ? AND is_contact = 1', other, me) &&
-    !store.get('SELECT 1 FROM messages WHERE chat = ? AND sender = ? LIMIT 1', key, other)
-  )
 }
 
 function checkContent(context: Context, content: MessageContentUnion): void {
@@ -330,7 +319,8 @@ function archive(context: Context, request: { peer: OutPeer; rids: readonly bigi
 function react(context: Context, request: { peer: OutPeer; rid: bigint; code: string }, isSet: boolean) {
   const { service, store, me } = context
   const chat = ownChat(context, request.peer)
-  const row = visible(context, chat, request.rid) ?? refuse('MESSAGE_NOT_FOUND')
+  const row = visible(context, chat, request.rid)
+  if (!row || isHiddenFrom(service, row, me)) return refuse('MESSAGE_NOT_FOUND')
   if (request.code === '' || request.code.length > LONGEST_REACTION) refuse('REACTION_INVALID')
   if (isSet) {
     store.run('INSERT OR IGNORE INTO reactions (chat, rid, code, user) VALUES (?, ?, ?, ?)', chat.key, row.rid, request.code, me)
@@ -346,7 +336,8 @@ function react(context: Context, request: { peer: OutPeer; rid: bigint; code: st
 function changeExt(context: Context, request: { peer: OutPeer; rid: bigint }, key: string, entry?: MapValueItem) {
   const { service, store, me } = context
   const chat = ownChat(context, request.peer)
-  const row = visible(context, chat, request.rid) ?? refuse('MESSAGE_NOT_FOUND')
+  const row = visible(context, chat, request.rid)
+  if (!row || isHiddenFrom(service, row, me)) return refuse('MESSAGE_NOT_FOUND')
   const place = placeIn(chat)
   const isAllowed = place ? place.member.is_admin === 1 || mayChange(service, place, row) : row.sender === me
   if (!isAllowed) refuse('NO_PERMISSION')

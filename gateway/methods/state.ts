@@ -12,7 +12,8 @@ const MOST_AT_ONCE = 1000
 const difference = on(rpc.GetDifference, (context, request) => {
   const { service, me } = context
   const missed = missedSince(service, me, request.seq) ?? refuse('SEQUENCE_EXPIRED')
-  const { groups, named } = groupsThatFit(service, me, missed.groups)
+  const bytes = missed.changes.reduce((sum, { body }) => sum + body.length, 0)
+  const { groups, named } = groupsThatFit(service, me, missed.groups, bytes)
   return rpc.GetDifference.answer({
     seq: missed.seq,
     state: missed.state,
