@@ -3,7 +3,7 @@ import { whenUpToDate } from '../../app/history/up-to-date'
 import { offerFile } from '../../app/host'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatText } from '../../app/texts'
-import { loadPeople, momentCells, personCell } from '../../ui/elements/spreadsheet/cells'
+import { loadPeople, momentCells, numberCell, personCell } from '../../ui/elements/spreadsheet/cells'
 import { type SheetCell, toCsv, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
 import { readBook, type Transaction } from './book'
 
@@ -24,16 +24,13 @@ const COLUMNS = [
   'assignee',
 ] as const
 
-/** A spreadsheet's number has fewer digits than the largest amounts. */
-const amountCell = (amount: string): SheetCell => (String(Number(amount)) === amount ? Number(amount) : amount)
-
 const toRow = (transaction: Transaction): SheetCell[] => [
   personCell(transaction.senderId),
   ...momentCells(transaction.date),
   // Without a date of its own it counts from the moment it was written down.
   ...(transaction.time === transaction.date ? ['', '', ''] : momentCells(transaction.time)),
-  transaction.type === 'IN' ? amountCell(transaction.amount) : 0,
-  transaction.type === 'OUT' ? amountCell(transaction.amount) : 0,
+  transaction.type === 'IN' ? numberCell(transaction.amount) : 0,
+  transaction.type === 'OUT' ? numberCell(transaction.amount) : 0,
   transaction.category?.title ?? formatText('finance.defaultCategory'),
   transaction.title,
   transaction.source?.title ?? '',

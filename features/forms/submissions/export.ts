@@ -2,7 +2,8 @@ import { commaText, formatDate, formatText, getLanguage } from '../../../app/tex
 import { timeText } from '../../../ui/elements/form/AnswerText'
 import { divisionNames } from '../../../ui/elements/form/DivisionField'
 import { type FormElement, identifierOf, NO, readDay, readMinutes, FormFieldType as T, YES } from '../../../ui/elements/form/element'
-import { loadPeople, momentCells, personCell } from '../../../ui/elements/spreadsheet/cells'
+import { loadPeople, momentCells, numberCell, personCell } from '../../../ui/elements/spreadsheet/cells'
+import type { SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
 import type { Submission } from '../forms'
 
 const EXPORTED: readonly number[] = [
@@ -10,10 +11,12 @@ const EXPORTED: readonly number[] = [
   ...[T.COUNTRY_DIVISION, T.PICKER_TIME, T.PICKER_DATE, T.QRCODE, T.LOCATION, T.IDENTIFIER],
 ]
 
-async function cellOf(element: FormElement, value: string, number: number | null): Promise<string> {
+async function cellOf(element: FormElement, value: string, number: number | null): Promise<SheetCell> {
   if (element.type === T.IDENTIFIER) return identifierOf(element, number)
   if (value === '') return ''
   switch (element.type) {
+    case T.EDITTEXT_NUMBER:
+      return numberCell(value)
     case T.TABLE:
       return formatText('form.export.notSupported')
     case T.COUNTRY_DIVISION:
@@ -35,7 +38,7 @@ async function cellOf(element: FormElement, value: string, number: number | null
 }
 
 /** A heading, then a row for each submission. */
-export async function toRows(elements: readonly FormElement[], submissions: readonly Submission[]): Promise<string[][]> {
+export async function toRows(elements: readonly FormElement[], submissions: readonly Submission[]): Promise<SheetCell[][]> {
   await loadPeople(submissions.map(({ senderId }) => senderId))
   const columns = elements.filter(({ type }) => EXPORTED.includes(type))
   const heading = ['sender', 'date', 'dayOfWeek', 'time'].map((name) => formatText(`form.export.${name}`))

@@ -48,6 +48,20 @@ test('one line a task in a text file', () => {
   })
 })
 
+test('amounts can be added up; codes that begin with a zero stay as they are', () => {
+  const ext = {
+    'meta-special-fields': 'budget,weight',
+    'meta-custom-fields': JSON.stringify(['f1', 'f2'].map((tag) => ({ type: 3, title: tag, tag }))),
+  }
+  const customFields = JSON.stringify([
+    { tag: 'f1', value: '12.50' },
+    { tag: 'f2', value: '0042' },
+  ])
+  const [headers, line] = toLines([task({ budget: '2500000', weight: 3, customFields })], { ext } as unknown as JsGroup)
+  const cell = (name: string) => line![headers!.indexOf(name)]
+  expect(['Budget', 'Weight', 'f1', 'f2'].map(cell)).toEqual([2_500_000, 3, 12.5, '0042'])
+})
+
 test('a workbook has a row for each entry of the longest list, and all else reaches over them', () => {
   const rows = toBlocks([desks, task({})], { ext } as unknown as JsGroup)
   const column = (name: string) => rows.map((row) => row[rows[0]!.indexOf(name)])

@@ -1,7 +1,7 @@
 import type { JsGroup } from '../../../api'
 import { dayHere, formatDateByLocale, formatText } from '../../../app/texts'
 import { FormFieldType } from '../../../ui/elements/form/element'
-import { personCell } from '../../../ui/elements/spreadsheet/cells'
+import { numberCell, personCell } from '../../../ui/elements/spreadsheet/cells'
 import type { MergedCell, SheetCell } from '../../../ui/elements/spreadsheet/spreadsheet'
 import { type ChecklistItem, type CompiledTask, customFields, readChecklist, readCustomValues, specialFields } from '../model'
 import { date, TASK_ROWS } from '../task-fields'
@@ -50,7 +50,11 @@ function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
   const optional = TASK_ROWS.flatMap(([name, { is, option }]): (Column | ChecklistColumn)[] => {
     if (!option || !options.has(option)) return []
     if (name === 'checklist') return checklistColumns()
-    const cell = (task: CompiledTask) => (is === date ? day(task[name] as string) : (task[name] as Text))
+    const cell = (task: CompiledTask) => {
+      const value = task[name] as Text
+      if (typeof value !== 'string') return value
+      return is === date ? day(value) : numberCell(value)
+    }
     return [{ header: optionHeading(name), cell }]
   })
   return [
@@ -66,8 +70,9 @@ function columnsOf(group: JsGroup): (Column | ChecklistColumn)[] {
     ...customFields(group).flatMap(({ tag, title, type }) => {
       if (!tag) return []
       const cell = ({ customFields }: CompiledTask) => {
-        const value = readCustomValues(customFields)[tag]
-        return type === FormFieldType.PICKER_DATE ? day(value) : value
+        const value = readCustomValues(customFields)[tag] ?? ''
+        if (type === FormFieldType.PICKER_DATE) return day(value)
+        return type === FormFieldType.EDITTEXT_NUMBER ? numberCell(value) : value
       }
       return [{ header: title, cell }]
     }),

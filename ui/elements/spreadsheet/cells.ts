@@ -1,5 +1,6 @@
 import { Api } from '../../../api'
 import { formatDate, getLanguage, LANGUAGE_LOCALES, localizeDigits } from '../../../app/texts'
+import type { SheetCell } from './spreadsheet'
 
 /** A moment as three cells: the date, the day of the week and the time of day. */
 export function momentCells(time: number): [date: string, day: string, clock: string] {
@@ -16,5 +17,12 @@ export async function loadPeople(uids: readonly number[]): Promise<void> {
   const strangers = new Set(uids.filter((uid) => !Api.getUser(uid)))
   await Promise.allSettled([...strangers].map((uid) => Api.loadAndGetUser(uid)))
 }
+
+/**
+ * What was typed into a number field, as a number that can be added up. Codes that begin with a zero stay as they are, and so does what is
+ * longer than a spreadsheet's numbers.
+ */
+export const numberCell = (typed: string): SheetCell =>
+  /^-?(0|[1-9]\d*)(\.\d+)?$/.test(typed) && typed.replace(/\D/g, '').length <= 15 ? Number(typed) : typed
 
 export const personCell = (uid: number | null): string => (uid === null ? '' : (Api.getUser(uid)?.completeName ?? ''))
