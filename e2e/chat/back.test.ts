@@ -69,6 +69,22 @@ test('on a phone an address that was typed leads there, also right after a dialo
   // A step back would come a moment later.
   await phone.waitForTimeout(500)
   expect(new URL(phone.url()).hash).toBe('#/im')
+
+  // Back goes on closing dialogs on the pages that are opened from there.
+  const openInfo = async () => {
+    await phone.getByTestId('dialog-title').click()
+    await phone.getByTestId('dialog-info-modal').waitFor()
+  }
+  await type(group)
+  await openInfo()
+  await phone.keyboard.press('Escape')
+  await expect.poll(() => dialogs().count()).toBe(0)
+  await phone.getByTestId('back').click()
+  await openGroup(phone)
+  await openInfo()
+  await back()
+  await expect.poll(() => dialogs().count()).toBe(0)
+  expect(new URL(phone.url()).hash).toBe(group)
 })
 
 test('what was typed into a dialog is only thrown away after a question, and it outlives another conversation', async () => {

@@ -43,7 +43,7 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
   const [organ, setOrgan] = useKept('organ', NO_ORGANISATION)
   const [color, setColor] = useKept<string | null>('color', COLORS[0]!)
   /** The group that is there already, while only its public name was refused. */
-  const [made, setMade] = useState<JsPeer | null>(null)
+  const [made, setMade] = useKept<JsPeer | null>('made', null)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState<'group' | 'name' | null>(null)
   const [showError, setShowError] = useState(false)
