@@ -1,6 +1,7 @@
-import { useLayoutEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../kit/components/Button'
+import { useKept } from '../../kit/components/fields/draft'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
 import { whenHandsRest } from '../../kit/hooks/layers'
@@ -14,6 +15,9 @@ export default function InfoModal({ isOpen, onClose, textId, text = '' }: Dialog
     () => whenHandsRest(() => setComes(document.activeElement?.matches('input, textarea, [contenteditable]') ? 'over a field' : 'now')),
     [],
   )
+  // It may hold the only copy of what somebody wrote, which the service has refused: until it is put away, the next page shows it again.
+  const [, keep] = useKept('text', '')
+  useEffect(() => keep(text), [keep, text])
   const message = textId ? intl.formatMessage({ id: textId }) : text
   return (
     <ModalFrame

@@ -37,7 +37,7 @@ function useConversationEnd() {
   useEffect(followAddress)
 }
 
-/** What was typed in dialogs that are to be opened again, by what they are opened with. */
+/** What was written in dialogs, by what they were opened with: they may be drawn anew, or opened again. */
 const left = new WeakMap<object, Written>()
 
 const fieldsOf = ({ isOpen: _, ...fields }: { isOpen: boolean }): object => fields
@@ -68,9 +68,13 @@ function expectDialogs() {
   })
 }
 
+let isTaken = false
+
 /** What the last page left half written is open again. */
 function useKeptDialogs() {
   useEffect(() => {
+    if (isTaken) return
+    isTaken = true
     takeKept().then(
       (dialogs) => {
         for (const { name, fields, written } of dialogs) openAgain(name, fields, written)
@@ -87,6 +91,7 @@ function homeOf({ target, peer, gid }: { target?: { peer?: UiPeer }; peer?: UiPe
 
 function dialogOf(name: ModalKey, entry: { isOpen: boolean }, isMounted: { current: boolean }): DialogAround {
   const draft = left.get(entry) ?? { current: undefined }
+  left.set(entry, draft)
   const dialog: DialogAround = {
     draft,
     isLive: () => isMounted.current && ModalStore.getState()[name]?.isOpen === true,
@@ -103,16 +108,17 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolea
   const { isOpen } = entry
   const here = peerFromPath(useLocation().pathname)?.key
   const [isShown, setShown] = useState(isOpen)
-  // A dialog that is opened again begins anew, also while the last one still fades out.
   const isMounted = useRef(true)
-  // Before the effects of what it holds.
+  // Ends before the effects of what it holds.
   useLayoutEffect(() => {
     isMounted.current = true
     return () => {
       isMounted.current = false
     }
   }, [])
+  // Where it was opened. One that comes back may find another conversation below it.
   const from = left.has(entry) ? undefined : here
+  // A dialog that is opened again begins anew, also while the last one still fades out.
   const opening = useRef({ isOpen, from, count: 0, dialog: dialogOf(name, entry, isMounted) })
   if (opening.current.isOpen !== isOpen)
     opening.current = isOpen
