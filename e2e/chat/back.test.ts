@@ -85,6 +85,7 @@ test('on a phone an address that was typed leads there, also right after a dialo
   await back()
   await expect.poll(() => dialogs().count()).toBe(0)
   expect(new URL(phone.url()).hash).toBe(group)
+  await phone.getByTestId('back').click()
 })
 
 test('what was typed into a dialog is only thrown away after a question, and it outlives another conversation', async () => {
