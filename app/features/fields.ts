@@ -43,6 +43,9 @@ export const single: Field<Json | null> = {
   parts: (value, say) => say('', JSON.stringify(value)),
 }
 
+/** A value that the service may settle. A change that has arrived brings it no second time. */
+export const settled: Field<Json | null> = { ...single, apply: (now, change) => now ?? change }
+
 /** Tags, people: each is added or removed by itself. */
 export const idsOf = <Id extends string | number>(read: (stored: Json) => Id): Field<readonly Id[]> => ({
   read: (stored) => (Array.isArray(stored) ? [...new Set(stored.map(read))] : []),

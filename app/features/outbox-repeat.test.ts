@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { writeJson } from '../../api/exact-json'
 import type { JsonEnvelope } from '../messages/json'
 import { groupPeer } from '../peers/peer'
-import { type Data, ids, rows } from './fields'
+import { type Data, ids, rows, settled } from './fields'
 import { type ItemRules, Outbox, type Queue, Refusal } from './outbox'
 
 // Single cases, each in its exact order. The service is played here.
@@ -196,4 +196,18 @@ test('a change that the service has just taken is not drawn back by older news o
   expect(shown({ place: '5' })).toEqual({ place: '2', tags: ['1', '2'] })
   service.hear({ place: '3', tags: ['1'] }, 2)
   expect(shown({ place: '5' })).toEqual({ place: '3', tags: ['1', '2'] })
+})
+
+test('what the service has noted itself, when something was handed in, makes nobody believe that it came too late', async () => {
+  const rules: ItemRules = { fields: { end: settled }, admit: untilClosed }
+  const first = new Service({ text: '' }, rules)
+  void first.change({ text: '' }, { text: 'mine', isClosed: true, end: 5 })
+  await first.write(1)
+  // The answer is lost with the program.
+  const stored = { text: 'mine', isClosed: true, end: 9 }
+  first.hear(stored, 1)
+  const second = new Service(stored, rules, JSON.parse(first.stored))
+  second.outbox.resume(() => second.told.push('refused'))
+  await second.whenIdle()
+  expect([second.told, second.writes]).toEqual([[], []])
 })

@@ -5,7 +5,7 @@ import { serviceNow } from '../../app/account/service-time'
 import type { AttemptAnswer } from '../../app/features/attempt'
 import { type AttemptRules, followAttempts, startOf } from '../../app/features/attempts'
 import type { FeatureCode } from '../../app/features/feature'
-import { asText, changedColumns, type Data, lines, rows } from '../../app/features/fields'
+import { asText, changedColumns, type Data, lines, rows, settled } from '../../app/features/fields'
 import { dispatchFeature, readFeature, useFeatureState } from '../../app/features/group-items'
 import { changeItem } from '../../app/features/items'
 import { type Circumstances, Refusal } from '../../app/features/outbox'
@@ -39,7 +39,7 @@ export interface Sheet {
 
 const submission = {
   start_time: number,
-  end_time: number,
+  end_time: merged(number, settled),
   status: number,
   info: merged(text, asText(rows('tag'))),
   answers: merged(text, asText(rows('q_id', { admin_comment: lines }))),

@@ -1,6 +1,6 @@
 import type { AttemptAnswer } from '../../app/features/attempt'
 import { type AttemptRules, followAttempts } from '../../app/features/attempts'
-import { asText, type Data, rows } from '../../app/features/fields'
+import { asText, type Data, rows, settled } from '../../app/features/fields'
 import { Refusal } from '../../app/features/outbox'
 import { groupItems, type Item, long, merged, number, text } from '../../app/features/plain-items'
 import type { JsonEnvelope } from '../../app/messages/json'
@@ -8,7 +8,7 @@ import { setting } from '../../app/peers/group'
 import { isRecord, readList } from '../../ui/elements/form/element'
 import { readSurvey } from './definition'
 
-const FIELDS = { start_time: long, end_time: long, status: number, answers: merged(text, asText(rows('q_id'))) }
+const FIELDS = { start_time: long, end_time: merged(long, settled), status: number, answers: merged(text, asText(rows('q_id'))) }
 
 /** What one participant has answered. */
 export type Sheet = Item<typeof FIELDS>
