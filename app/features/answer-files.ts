@@ -14,21 +14,33 @@ export interface FormPlace {
   senderId?: number | null
 }
 
-const sending = new WeakMap<File, Promise<string>>()
+interface Sending {
+  rid: string
+  /** Resolves once the service has the file. */
+  sent: Promise<void>
+}
+
+const sending = new WeakMap<File, Sending>()
 
 /**
- * Sends a file that an answer will name. Resolves with the id of its message once the service has it. One that is on its way, or has
- * arrived, isn't sent again.
+ * Begins to send a file. The id of its message is there at once: it goes on its way also when the page is closed. One that is on its way,
+ * or has arrived, isn't sent again.
  */
-export function sendAnswerFile(place: FormPlace, file: File): Promise<string> {
-  let sent = sending.get(file)
-  if (!sent) {
-    const rid = Api.createRandomId()
-    sent = sendFileAs(rid, place, file).then(() => rid)
-    sending.set(file, sent)
-    sent.catch(() => sending.delete(file))
-  }
-  return sent
+export function startAnswerFile(place: FormPlace, file: File): Sending {
+  const known = sending.get(file)
+  if (known) return known
+  const rid = Api.createRandomId()
+  const sent = sendFileAs(rid, place, file)
+  sending.set(file, { rid, sent })
+  sent.catch(() => sending.delete(file))
+  return { rid, sent }
+}
+
+/** Sends a file that an answer will name. Resolves with the id of its message once the service has it. */
+export async function sendAnswerFile(place: FormPlace, file: File): Promise<string> {
+  const { rid, sent } = startAnswerFile(place, file)
+  await sent
+  return rid
 }
 
 /** Sends a file under an id that its answer may hold already. Resolves once the service has it. */

@@ -37,12 +37,15 @@ async function loadStored(key: string): Promise<Answers | null> {
   }
 }
 
-const filesIn = (elements: readonly FormElement[]) =>
-  new Set(elements.filter(({ type }) => FILE_TYPES.includes(type)).map(({ tag }) => tag))
+/** Answers that hold picked files. Files that were sent already are only named. */
+const filesIn = (elements: readonly FormElement[], answers: Answers) => {
+  const isPicked = (value: FieldValue | undefined) => Array.isArray(value) && value.some((one) => one instanceof File)
+  return new Set(elements.filter(({ type, tag }) => FILE_TYPES.includes(type) && isPicked(answers[tag])).map(({ tag }) => tag))
+}
 
 /** Null when there is nothing worth keeping. In a patch of something stored, an emptied answer is worth it. */
 function written(answers: Answers, elements: readonly FormElement[], isPatch: boolean): string | null {
-  const files = filesIn(elements)
+  const files = filesIn(elements, answers)
   // An answer that was taken back is kept as such, or the one before it would return.
   const kept = Object.entries(answers).filter(([tag]) => !files.has(tag))
   return kept.every(([, value]) => !isPatch && !value?.length) ? null : JSON.stringify(Object.fromEntries(kept))
@@ -50,7 +53,7 @@ function written(answers: Answers, elements: readonly FormElement[], isPatch: bo
 
 export async function saveDraft(key: string, answers: Answers, elements: readonly FormElement[], isPatch = false): Promise<void> {
   const draft = written(answers, elements, isPatch)
-  const files = filesIn(elements)
+  const files = filesIn(elements, answers)
   const own = Object.entries(answers).filter(([tag]) => files.has(tag))
   if (own.length > 0) picked.set(key, Object.fromEntries(own))
   else picked.delete(key)

@@ -1,7 +1,7 @@
 import { Api } from '../../../api'
 import type { Json } from '../../../api/exact-json'
 import { whileOnline } from '../../../app/account/online'
-import { type FormPlace, sendAnswerFile } from '../../../app/features/answer-files'
+import { type FormPlace, sendAnswerFile, startAnswerFile } from '../../../app/features/answer-files'
 import { addItem, changeItem, tellUnsent } from '../../../app/features/items'
 import { Refusal } from '../../../app/features/outbox'
 import { tell } from '../../../app/notices'
@@ -20,6 +20,14 @@ export const useIsSending = (gid: number): boolean => useSelected(SendingStore, 
 async function withoutFiles(place: FormPlace, value: FieldValue): Promise<FieldValue> {
   if (!Array.isArray(value) || !value.some((answer) => answer instanceof File)) return value
   return Promise.all(value.map((answer) => (answer instanceof File ? sendAnswerFile(place, answer) : answer)))
+}
+
+/** The answers with the ids of their files, which begin to be sent. */
+function namingFiles(place: FormPlace, { elements, isShown, given }: FilledForm): Answers {
+  const shown = new Set(elements.filter(isShown).map(({ tag }) => tag))
+  const named = (value: FieldValue): FieldValue =>
+    Array.isArray(value) ? value.map((answer) => (answer instanceof File ? startAnswerFile(place, answer).rid : answer)) : value
+  return Object.fromEntries(Object.entries(given).map(([tag, value]) => [tag, shown.has(tag) ? named(value) : value]))
 }
 
 export interface FilledForm {
@@ -73,15 +81,16 @@ export async function cellsOf(
 export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> {
   const { peer, rid, elements, given, seen, edited } = form
   const key = draftKey(peer.key, edited?.rid)
-  const keep = async () => {
-    await saveDraft(key, given, elements, edited !== null)
+  const place = { peer, submissionId: rid, senderId: edited?.senderId ?? Api.getUid() }
+  const keep = async (answers = given) => {
+    await saveDraft(key, answers, elements, edited !== null)
     if (edited) await saveDraft(seenKey(key), seen, elements, true)
   }
   SendingStore.change((gids) => [...gids, peer.id])
   try {
-    // Files may take long, and the page may be closed meanwhile.
-    await keep()
-    const { to: fields, from } = await cellsOf({ peer, submissionId: rid, senderId: edited?.senderId ?? Api.getUid() }, form)
+    // Files may take long, and the page may be closed meanwhile: they arrive all the same.
+    await keep(namingFiles(place, form))
+    const { to: fields, from } = await cellsOf(place, form)
     const data = { content: { fields } as unknown as Json }
     let sent: Promise<void>
     if (edited)
