@@ -1,7 +1,8 @@
 import { useState } from 'react'
+import { lasting } from '../../../api/lasting'
 import { persistedValue } from '../../../app/storage/local'
 
-const stored = persistedValue('sidebar-width', 360)
+const stored = persistedValue(lasting('device', 'sidebar-width'), 360)
 
 /** Where the person left the divider. */
 export function useSidebarWidth(): [number, (width: number) => void] {
