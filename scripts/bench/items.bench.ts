@@ -18,7 +18,7 @@ const AMOUNT = 1000
 let lastRid = 1000n
 const content = (dataType: string, data: object) => jsonMessage(JSON.stringify({ dataType, data }))
 
-async function logIn(browser: Browser, url: string, phone: string, code: string): Promise<Page> {
+export async function logIn(browser: Browser, url: string, phone: string, code: string): Promise<Page> {
   const context = await browser.newContext({ reducedMotion: 'reduce' })
   const page = await context.newPage()
   page.setDefaultTimeout(300_000)
