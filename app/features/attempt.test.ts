@@ -57,7 +57,7 @@ const handedIn = ({ world }: Pick<ReturnType<typeof begin>, 'world'>) =>
   vi.mocked(world.write).mock.calls.filter(([, , endTime]) => endTime !== null)
 
 test('what is answered on two devices comes together, and turning a page without an answer sends nothing', async () => {
-  const { attempt, world, see, state, kept } = begin()
+  const { attempt, world, see, state, kept, pass } = begin()
   attempt.answer({ q_id: 'one', text: 'written here' })
   expect(kept()).toHaveLength(1)
   see({ answers: [{ q_id: 'two', text: 'written there' }] })
@@ -68,9 +68,14 @@ test('what is answered on two devices comes together, and turning a page without
   ]
   expect(world.write).toHaveBeenCalledExactlyOnceWith(both, [both[0]], null)
   expect(state()).toMatchObject({ answers: both, at: 'two' })
+  attempt.turn('one')
+  // The other device has written at the same moment, and doesn't know of it yet.
+  see({ answers: [both[0]!] })
+  expect(state().answers).toEqual(both)
+  see({ answers: both })
+  await pass(6000)
   // The sheet has it now: what the other device makes of it counts.
   expect(kept()).toEqual([])
-  attempt.turn('one')
   see({ answers: [both[0]!, { q_id: 'one', text: 'corrected there' }] })
   expect(state().answers[1]).toEqual({ q_id: 'one', text: 'corrected there' })
   expect(world.write).toHaveBeenCalledTimes(1)

@@ -67,6 +67,12 @@ export interface AttemptWorld {
 /** When the time is up, a device on which nobody has answered lets the one go first on which the person may be writing. */
 export const PATIENCE = 10_000
 
+/**
+ * For so long an answer stands as it was typed here, whatever the sheet says. When two devices write at once, an older one may show for a
+ * moment, and the caret would be lost.
+ */
+const FRESH = 5000
+
 /** The answers of a sheet with those over them that it doesn't hold yet, in the order in which they were given. */
 export function withAnswers(saved: readonly AttemptAnswer[], given: readonly AttemptAnswer[]): readonly AttemptAnswer[] {
   const answers = new Map(saved.map((answer) => [answer.q_id, answer]))
@@ -85,8 +91,9 @@ export class Attempt {
   private readonly change: (changes: Partial<AttemptState>) => void
   private sheet: AttemptSheet | null = null
   private wasSeen = false
-  /** Answered here, and not in the sheet yet. */
+  /** Answered here, and not in the sheet yet, or not for long. */
   private given: readonly AttemptAnswer[]
+  private readonly answeredAt = new Map<string, number>()
   private readonly refusedFiles = new Map<string, File>()
   /** Whether the person answers on this device. */
   private isActive: boolean
@@ -125,18 +132,31 @@ export class Attempt {
       this.world.tellDeleted(wordsIn(answers))
     }
     if (!sheet) return
-    const saved = new Map(sheet.answers.map((answer) => [answer.q_id, answer as unknown as Record<string, unknown>]))
-    const isSaved = ({ q_id, ...answer }: AttemptAnswer) =>
-      Object.entries(answer).every(([name, value]) => (saved.get(q_id)?.[name] ?? '') === value)
-    this.hold(this.given.filter((answer) => !isSaved(answer)))
-    this.change({ deadline: sheet.deadline })
+    this.letGo()
+    this.change({ answers: withAnswers(sheet.answers, this.given), deadline: sheet.deadline })
     if (sheet.isOpen) this.look()
     else if (!this.store.getState().isBusy) this.close()
   }
 
+  /** What the sheet doesn't hold yet. */
+  private unsaved(): readonly AttemptAnswer[] {
+    const saved = new Map(this.sheet?.answers.map((answer) => [answer.q_id, answer as unknown as Record<string, unknown>]))
+    const isSaved = ({ q_id, ...answer }: AttemptAnswer) =>
+      Object.entries(answer).every(([name, value]) => (saved.get(q_id)?.[name] ?? '') === value)
+    return this.given.filter((answer) => !isSaved(answer))
+  }
+
+  /** From now on the sheet tells what was answered, and so what another device makes of it. */
+  private letGo(): void {
+    const unsaved = this.unsaved()
+    const isFresh = ({ q_id }: AttemptAnswer) => this.world.now() - (this.answeredAt.get(q_id) ?? 0) < FRESH
+    const left = this.given.filter((answer) => unsaved.includes(answer) || (this.sheet?.isOpen && isFresh(answer)))
+    if (left.length < this.given.length) this.hold(left)
+  }
+
   /** It was handed in. What was written here since then is refused, and so given back to be read. */
   private close(): void {
-    const isLate = wordsIn(this.given) !== ''
+    const isLate = wordsIn(this.unsaved()) !== ''
     const { answers } = this.store.getState()
     this.hold([])
     if (isLate) this.world.write(answers, this.sheet!.answers, null).catch((error) => console.warn('Answers came too late', error))
@@ -151,7 +171,9 @@ export class Attempt {
   /** Ends the attempt when its time is up. To be called each second, and when anything has changed. */
   look(): void {
     const { sheet, world } = this
-    if (!sheet?.isOpen || !world.isTimeKnown()) return
+    if (!sheet?.isOpen) return
+    this.letGo()
+    if (!world.isTimeKnown()) return
     this.wasCurrent ||= world.isCurrent()
     if (!this.wasCurrent) return
     const left = (sheet.deadline ?? Number.POSITIVE_INFINITY) - world.now()
@@ -162,7 +184,7 @@ export class Attempt {
       if (!isOver) world.timeIsUp()
     }
     // Then the answers of all devices are in the sheet, whichever hands it in.
-    if (left <= PATIENCE && this.given.length > 0 && !this.isSavedLast) {
+    if (left <= PATIENCE && this.unsaved().length > 0 && !this.isSavedLast) {
       this.isSavedLast = true
       this.save()
     }
@@ -174,6 +196,7 @@ export class Attempt {
   answer(answer: AttemptAnswer): void {
     if (this.store.getState().isOver) return
     this.isActive = true
+    this.answeredAt.set(answer.q_id, this.world.now())
     this.hold(withAnswers(this.given, [answer]))
   }
 
@@ -184,16 +207,16 @@ export class Attempt {
   }
 
   private save(): void {
-    if (this.given.length > 0) this.write(null).catch((error) => console.warn('The answers are not saved yet', error))
+    if (this.unsaved().length > 0) this.write(null).catch((error) => console.warn('The answers are not saved yet', error))
   }
 
   private async write(endTime: number | null): Promise<void> {
-    const { given } = this
+    const written = this.unsaved()
     try {
       await this.world.write(this.store.getState().answers, this.sheet?.answers ?? [], endTime)
     } catch (error) {
       // With a refusal, its writer was told what is in it.
-      this.hold(error instanceof Refusal ? this.given.filter((one) => !given.includes(one)) : withAnswers(given, this.given))
+      this.hold(error instanceof Refusal ? this.given.filter((one) => !written.includes(one)) : withAnswers(written, this.given))
       throw error
     }
   }

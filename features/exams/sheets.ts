@@ -66,8 +66,10 @@ function admit({ data }: JsonEnvelope, change: Data, { peer }: Circumstances): D
   // Where the exam asks for it last, the sign-up form comes after the answers.
   const ofSheet = Object.keys(others).filter((name) => name !== 'info' || data.info)
   if (!isExaminer && [...inAnswers, ...ofSheet].some((name) => MARKS.includes(name))) return new Refusal('exam.refused.marks')
-  const isByParticipant = inAnswers.some((name) => !MARKS.includes(name)) || (!isExaminer && ofSheet.length > 0)
   const isOpen = (Number(data.status) || ExamAnswerState.ANSWERING) === ExamAnswerState.ANSWERING
+  // Two devices may hand in at the same moment. It is done then, and nobody has to read about it.
+  if (!isOpen && !isExaminer && inAnswers.length === 0 && !('info' in others)) return {}
+  const isByParticipant = inAnswers.some((name) => !MARKS.includes(name)) || (!isExaminer && ofSheet.length > 0)
   return isByParticipant && !isOpen ? new Refusal('exam.refused.handedIn') : change
 }
 

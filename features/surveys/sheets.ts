@@ -19,7 +19,8 @@ export const FINISHED = 1
 
 /** It may have been finished on another device. */
 function admit({ data }: JsonEnvelope, change: Data): Data | Refusal {
-  return Number(data.status) === FINISHED && 'answers' in change ? new Refusal('survey.refused') : change
+  if (Number(data.status) !== FINISHED) return change
+  return 'answers' in change ? new Refusal('survey.refused') : {}
 }
 
 /** Answers that were written anew, as texts. */
