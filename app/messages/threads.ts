@@ -1,6 +1,7 @@
 import { Api } from '../../api'
 import { ContentHeader } from '../../api/headers'
 import { follow, followEach, type Store, useSelected } from '../state'
+import { MessagesDB } from './database'
 import { followMessages } from './follow'
 import type { MessageRow } from './message'
 
@@ -49,6 +50,10 @@ export const threadCounts = followDiscussed(
   },
   {},
 )
+
+/** How much was written under an item that no screen counts. */
+export const countThread = async (peerKey: string, parentId: string): Promise<number> =>
+  (await MessagesDB(peerKey).getThread(parentId)).filter(({ content }) => !content.content.startsWith('service')).length
 
 /** What was written under an item of a group: for the numbers on its card. */
 export const useThreadCount = (peerKey: string, parentId: string): ThreadCount =>

@@ -162,7 +162,7 @@ export function createMessageTexts(i18n: I18n, people: People, appName: string) 
       case 'FORM':
         return formatPerformerText(senderId, 'content.form')
       case 'ADMIN_TAG':
-        return formatPerformerText(senderId, 'content.admin_tag')
+        return formatPerformerText(senderId, text?.startsWith('CAT') ? 'content.shop_cat' : 'content.admin_tag')
       case 'ADMIN_LIST':
         return titled('content.admin_list', text)
       case 'ADMIN_SOURCE':

@@ -162,6 +162,7 @@ test.each<[ContentType, string | null, sender: number, related: number, GroupTyp
   ['DOCUMENT', 'a.pdf', 2, 0, 'GROUP', 'a.pdf', 'a.pdf'],
   ['STICKER', '🙂', 2, 0, 'GROUP', '🙂 Sticker', '🙂 استیکر'],
   ['TASK', 'Plan $& {type}', 2, 0, 'PROJECT', 'Task "Plan $& {type}"', 'کار «Plan $& {type}»'],
+  ['ADMIN_TAG', 'CAT_OUT', 2, 0, 'FINANCE', 'Created new category', 'دستهٔ جدیدی ساخت'],
   ['TRANSACTION', '1', 2, 0, 'FINANCE', 'Finance Transaction "expense"', 'تراکنش مالی «پرداخت»'],
   ['SERVICE_CREATED', '', 1, 0, 'PROJECT', 'You created the project', 'شما پروژه را ساختید'],
   ['SERVICE_CREATED', '', 1, 0, 'CHANNEL', 'Channel created', 'کانال ایجاد شد'],

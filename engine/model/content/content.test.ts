@@ -43,6 +43,7 @@ test.each<[string, Content, string, string, number]>([
   ['another service message', service(), 'SERVICE', 'compat', 0],
   ['a task', json('task', { _title: 'Plan' }), 'TASK', 'Plan', 0],
   ['an expense', json('transaction', { type: 'OUT' }), 'TRANSACTION', '1', 0],
+  ['a category of a ledger', json('admin_tag', { type: 'CAT_IN', sort_key: 1 }), 'ADMIN_TAG', 'CAT_IN', 0],
   ['an income', json('transaction', { type: 'out' }), 'TRANSACTION', '0', 0],
   ['another item', json('poll', {}), 'CUSTOM_JSON_MESSAGE', 'poll', 0],
   ['an item with another letter case', json('Task', {}), 'CUSTOM_JSON_MESSAGE', 'Task', 0],

@@ -130,6 +130,8 @@ const known = {
   admin_tag: (data: JsonObject) => ({
     title: text(data.title),
     color: text(data.color),
+    /** In a ledger: whether it is a tag or a category. */
+    type: text(data.type),
     sort_key: need(asLong(data.sort_key), 'sort_key'),
   }),
   admin_list: (data: JsonObject) => ({ title: text(data.title), sort_key: need(asLong(data.sort_key), 'sort_key') }),

@@ -86,7 +86,7 @@ export function summarize(content: Content | undefined): ContentSummary {
     case 'wg_form':
       return summary('FORM')
     case 'admin_tag':
-      return summary('ADMIN_TAG')
+      return summary('ADMIN_TAG', content.type)
     case 'admin_list':
       return summary('ADMIN_LIST', content.title)
     case 'admin_source':

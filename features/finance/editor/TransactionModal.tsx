@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { serviceNow } from '../../../app/account/service-time'
 import { ids } from '../../../app/features/fields'
+import { countThread } from '../../../app/messages/threads'
 import { ask } from '../../../app/modals'
 import { isGuest } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
@@ -63,7 +64,9 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
     handOver(draft.hasChanges ? changeEntry(peer, 'transaction', transaction.rid, fields, { seen }) : undefined)
   }
   const remove = async () => {
-    if (!transaction || !(await ask('modals.confirm.deleteTransaction'))) return
+    if (!transaction) return
+    const comments = await countThread(peer.key, transaction.rid)
+    if (!(await ask('modals.confirm.deleteTransaction', { effects: [['comments', comments]] }))) return
     removeEntry(peer, transaction.rid)
     onClose()
   }

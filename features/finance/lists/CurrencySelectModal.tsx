@@ -3,13 +3,16 @@ import { useIntl } from 'react-intl'
 import { useSaving } from '../../../ui/elements/use-saving'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
+import { Typography } from '../../../ui/kit/components/Typography'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { useBook } from '../book'
 import { CURRENCIES, currencyName, setCurrency } from '../currency'
 
 export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCurrency }: DialogProps<'currencySelect'>) {
   const intl = useIntl()
   const [currency, setChosen] = useState(selectedCurrency)
   const { isBusy, save } = useSaving(onClose)
+  const isEmpty = useBook(peer)?.transactions.length === 0
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -30,6 +33,11 @@ export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCur
         autoFocus
         testId="currency-select"
       />
+      {!isEmpty && (
+        <Typography variant="body2" color="secondary">
+          {intl.formatMessage({ id: 'modals.currencySelect.notConverted' })}
+        </Typography>
+      )}
     </ModalFrame>
   )
 }

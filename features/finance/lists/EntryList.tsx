@@ -13,7 +13,7 @@ import { FADED_WHILE_BUSY } from '../../../ui/kit/components/Spinner'
 import { VirtualList } from '../../../ui/kit/components/VirtualList'
 import { AddIcon, DeleteIcon, EditIcon } from '../../../ui/kit/icons'
 import { Icon, type IconName } from '../../../ui/kit/icons/Icon'
-import { removeEntry } from '../book'
+import { removeEntry, type Transaction, useBook } from '../book'
 
 /** The categories, sources or tags of a group, each with its ways to change and delete it. */
 export function EntryList<Entry extends { rid: string; isNew: boolean; title: string }>({
@@ -22,6 +22,8 @@ export function EntryList<Entry extends { rid: string; isNew: boolean; title: st
   peer,
   titleId,
   questionId,
+  effect,
+  belongs,
   icon,
   entries,
   edit,
@@ -32,8 +34,10 @@ export function EntryList<Entry extends { rid: string; isNew: boolean; title: st
   onClose: () => void
   peer: UiPeer
   titleId: string
-  /** Asked before one is deleted. */
+  /** Asked before one is deleted, with what that does to the transactions which belong to it. */
   questionId: string
+  effect: string
+  belongs: (transaction: Transaction, rid: string) => boolean
   icon: IconName
   entries: readonly Entry[] | undefined
   /** Opens the editor, for a new one without an id. */
@@ -45,8 +49,10 @@ export function EntryList<Entry extends { rid: string; isNew: boolean; title: st
   const text = (id: string) => intl.formatMessage({ id })
   // Settings can be opened without the group itself, whose items may not be here yet.
   const isLoading = useUpToDate(peer) === 'loading'
+  const book = useBook(peer)
   const remove = async (rid: string) => {
-    if (await ask(questionId)) removeEntry(peer, rid)
+    const count = book?.transactions.filter((one) => belongs(one, rid)).length ?? 0
+    if (await ask(questionId, { effects: [[effect, count]] })) removeEntry(peer, rid)
   }
   return (
     <ModalFrame

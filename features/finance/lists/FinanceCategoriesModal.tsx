@@ -13,6 +13,8 @@ export default function FinanceCategoriesModal({ peer, ...frame }: DialogProps<'
       peer={peer}
       titleId="modals.dialogInfo.group.finance.category"
       questionId="modals.confirm.deleteCategory"
+      effect="transactionsOfCategory"
+      belongs={({ category }, rid) => category?.rid === rid}
       icon="Category"
       entries={
         categories && [...categories.filter(({ type }) => type === 'CAT_IN'), ...categories.filter(({ type }) => type === 'CAT_OUT')]

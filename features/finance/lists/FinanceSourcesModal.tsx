@@ -12,6 +12,8 @@ export default function FinanceSourcesModal({ peer, ...frame }: DialogProps<'fin
       peer={peer}
       titleId="modals.dialogInfo.group.finance.sources"
       questionId="modals.confirm.deleteFinanceSource"
+      effect="transactionsOfSource"
+      belongs={({ source }, rid) => source?.rid === rid}
       icon="Wallet"
       entries={useBook(peer)?.sources}
       edit={(rid) => openModal('financeSourceAddOrUpdate', { peer, ...(rid && { rid }) })}

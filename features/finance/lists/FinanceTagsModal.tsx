@@ -12,6 +12,8 @@ export default function FinanceTagsModal({ peer, ...frame }: DialogProps<'financ
       peer={peer}
       titleId="modals.dialogInfo.group.finance.tags"
       questionId="modals.confirm.deleteTag"
+      effect="itemsOfTag"
+      belongs={({ tags }, rid) => tags.some((tag) => tag.rid === rid)}
       icon="Tag"
       entries={useBook(peer)?.tags}
       edit={(rid) => openModal('financeTagAddOrUpdate', { peer, ...(rid && { rid }) })}

@@ -110,6 +110,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
   const isLoading = !!load?.isLoading && isEmpty
   const shared = {
     ...props,
+    tasks: project.tasks,
     inArchive: showsArchive,
     isSimple: hasSimpleCards,
     filters,
@@ -162,8 +163,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
               {...shared}
               rid={TEMPORARY_LANE_ID}
               title={intl.formatMessage({ id: 'entities.project.temporary' })}
-              {...temporary}
-              hasTasks={() => true}
+              shown={temporary.shown}
               onPlace={placeTask(TEMPORARY_LANE_ID)}
               others={othersOf(TEMPORARY_LANE_ID)}
               onPlaceIn={placeIn}
@@ -176,8 +176,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
                 {...shared}
                 rid={rid}
                 title={title}
-                {...(lanes.get(rid) ?? { shown: [], all: [] })}
-                hasTasks={() => project.tasks.some(({ listId }) => listId === rid)}
+                shown={lanes.get(rid)?.shown ?? []}
                 onPlace={placeTask(rid)}
                 others={othersOf(rid)}
                 onPlaceIn={placeIn}

@@ -12,9 +12,10 @@ import { AddIcon, CloseIcon, MoreVerticalIcon } from '../../../ui/kit/icons'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { useKitTexts } from '../../../ui/kit/texts'
 import { openMenu } from '../../../ui/main/menus/menu'
+import { archiveList, deleteList } from '../deleting'
 import { type CompiledTask, canCreateTask, PROJECT_STATUS_ORDER, STATUS_COLORS } from '../model'
 import { CopiedStore, copyTasks, type Filters } from '../view'
-import { addTask, archive, attempt, removeItems } from '../writes'
+import { addTask, attempt } from '../writes'
 import { type Dragged, scrollAtEdge, useDragSource, useDropTarget } from './drag'
 import { type Moves, MovesContext } from './moves'
 import { TaskCard } from './TaskCard'
@@ -29,10 +30,8 @@ export interface LaneProps extends FeatureViewProps {
   title: string
   /** What the lane shows, in its order. */
   shown: readonly CompiledTask[]
-  /** All tasks of the list, also those that a filter hides or that the archive holds. */
-  all: readonly CompiledTask[]
-  /** Whether the list holds any task, here or in the archive. */
-  hasTasks: () => boolean
+  /** All tasks of the project, also those that a filter hides or that the archive holds. */
+  tasks: readonly CompiledTask[]
   inArchive: boolean
   isSimple: boolean
   /** What is looked for: with another search the lane begins at its top again. */
@@ -206,10 +205,9 @@ function copyOf({ tags, memberIds: _, senderId: __, rid: ___, isAccepted: ____, 
   return { ...kept, tags: tags.map(({ rid }) => rid) }
 }
 
-function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, onMove, startCopy }: LaneProps & { startCopy: () => void }) {
+function LaneMenu({ rid, title, tasks, shown, peer, inArchive, onMove, startCopy }: LaneProps & { startCopy: () => void }) {
   const copied = useStore(CopiedStore)
   const text = useKitTexts()
-  const remove = () => removeItems(peer, [rid])
   const paste = () => {
     const now = serviceNow()
     // The last copied one comes to stand on top.
@@ -233,15 +231,13 @@ function LaneMenu({ rid, title, all, shown, hasTasks, peer, inArchive, onMove, s
       textId: `contextmenu.projectList.${inArchive ? 'unarchive' : 'archive'}`,
       icon: 'Archive',
       run: async () =>
-        (await ask(`modals.confirm.${inArchive ? 'unarchiveList' : 'archiveList'}`)) &&
-        // With all its tasks: those that a filter hides would be left without a list.
-        archive(peer, [rid, ...all.map(({ rid }) => rid)], !inArchive),
+        (await ask(`modals.confirm.${inArchive ? 'unarchiveList' : 'archiveList'}`)) && archiveList(peer, rid, tasks, !inArchive),
     },
     {
       textId: 'contextmenu.projectList.delete',
       icon: 'Delete',
       isDanger: true,
-      run: async () => (!hasTasks() || (await ask('modals.confirm.deleteList'))) && remove(),
+      run: () => void deleteList(peer, rid, tasks, inArchive),
     },
   ]
   return (

@@ -1,14 +1,15 @@
 import type { JsGroup } from '../../../api'
 import { MessagesDB } from '../../../app/messages/database'
 import { toUiMessage } from '../../../app/messages/message'
-import { ask, openModal } from '../../../app/modals'
+import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { formatText } from '../../../app/texts'
 import type { MenuCommand } from '../../../ui/kit/components/CommandMenu'
 import { showSnackBar } from '../../../ui/kit/components/SnackBar'
+import { deleteTask } from '../deleting'
 import { type CompiledTask, STORED_STATUSES, type TaskRights } from '../model'
 import { copyTasks } from '../view'
-import { archive, attempt, removeItems, updateTask } from '../writes'
+import { archive, attempt, updateTask } from '../writes'
 import { StatusIcon } from './TaskStatusChip'
 
 export const tellCopied = (): void => void showSnackBar({ text: formatText('contextmenu.projectList.copied'), duration: 2000 })
@@ -67,7 +68,7 @@ export function taskCommands(
       icon: 'Delete',
       isDanger: true,
       testId: 'context-menu-status-delete',
-      run: async () => (await ask('modals.confirm.deleteTask')) && removeItems(peer, [rid]),
+      run: () => void deleteTask(peer, rid),
     },
   ]
 }

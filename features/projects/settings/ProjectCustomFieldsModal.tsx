@@ -1,7 +1,8 @@
 import { useIntl } from 'react-intl'
 import { ask, openModal } from '../../../app/modals'
 import { nameOf } from '../../../app/texts'
-import { customFields } from '../model'
+import { customFields, readCustomValues } from '../model'
+import { useWholeProject } from '../use-project'
 import { attempt } from '../writes'
 import { changeCustomFields } from './custom-fields'
 import { EntriesModal } from './EntriesModal'
@@ -11,6 +12,7 @@ import { withGroup } from './ProjectSettingsDialogShell'
 export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModal({ group, dialog: { gid, ...dialog } }) {
   const intl = useIntl()
   const fields = customFields(group)
+  const { project } = useWholeProject(group)
   const entries = fields.map((field, index) => {
     return {
       id: field.tag ?? `${index}`,
@@ -24,15 +26,13 @@ export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModa
         </>
       ),
       edit: () => openModal('addOrUpdateCustomField', { gid, index }),
-      remove: async () =>
-        (await ask('modals.confirm.deleteCustomField')) &&
-        attempt(
-          changeCustomFields(
-            gid,
-            fields,
-            fields.filter((one) => one !== field),
-          ),
-        ),
+      async remove() {
+        const { tag } = field
+        const answered = tag ? (project?.tasks ?? []).filter(({ customFields }) => readCustomValues(customFields)[tag]).length : 0
+        if (!(await ask('modals.confirm.deleteCustomField', { effects: [['answersToField', answered]] }))) return
+        const others = fields.filter((one) => one !== field)
+        attempt(changeCustomFields(gid, fields, others))
+      },
     }
   })
   return (

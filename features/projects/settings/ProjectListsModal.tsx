@@ -1,10 +1,10 @@
 import { useIntl } from 'react-intl'
-import { ask, openModal } from '../../../app/modals'
+import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
+import { deleteList } from '../deleting'
 import { useWholeProject } from '../use-project'
-import { removeItems } from '../writes'
 import { EntriesModal } from './EntriesModal'
 import { withGroup } from './ProjectSettingsDialogShell'
 
@@ -12,12 +12,10 @@ import { withGroup } from './ProjectSettingsDialogShell'
 export default withGroup<'projectLists'>(function ProjectListsModal({ group, dialog: { gid, ...dialog } }) {
   const intl = useIntl()
   const { project, isLoading } = useWholeProject(group)
-  const count = (rid: string) => project!.tasks.filter(({ listId }) => listId === rid).length
   const entries = project?.lists
     .filter(({ isArchived }) => !isArchived)
     .map(({ rid: listId, title }) => {
-      const tasks = count(listId)
-      const remove = () => removeItems(groupPeer(gid), [listId])
+      const count = project.tasks.filter((task) => task.listId === listId).length
       return {
         id: listId,
         name: title,
@@ -27,12 +25,12 @@ export default withGroup<'projectLists'>(function ProjectListsModal({ group, dia
               <EmojiText text={title} />
             </p>
             <p className="text-typo-secondary text-xs">
-              {intl.formatMessage({ id: 'entities.project.cardsCount' }, { num: localizeDigits(tasks) })}
+              {intl.formatMessage({ id: 'entities.project.cardsCount' }, { num: localizeDigits(count) })}
             </p>
           </>
         ),
         edit: () => openModal('addOrUpdateList', { gid, listId }),
-        remove: async () => (tasks === 0 || (await ask('modals.confirm.deleteList'))) && remove(),
+        remove: () => void deleteList(groupPeer(gid), listId, project.tasks),
       }
     })
   return (

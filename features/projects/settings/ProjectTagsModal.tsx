@@ -1,4 +1,4 @@
-import { openModal } from '../../../app/modals'
+import { ask, openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { normalizeColor } from '../model'
@@ -15,7 +15,10 @@ export default withGroup<'projectTags'>(function ProjectTagsModal({ group, dialo
     name: title,
     content: <ChipLabel text={title} backgroundColor={normalizeColor(color)} className="max-w-full" />,
     edit: () => openModal('addOrUpdateTag', { gid, tagId }),
-    remove: () => removeItems(groupPeer(gid), [tagId]),
+    remove: async () => {
+      const count = project.tasks.filter(({ tags }) => tags.some(({ rid }) => rid === tagId)).length
+      if (count === 0 || (await ask('modals.confirm.deleteTag', { effects: [['itemsOfTag', count]] }))) removeItems(groupPeer(gid), [tagId])
+    },
   }))
   return (
     <EntriesModal

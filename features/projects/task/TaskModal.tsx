@@ -25,11 +25,12 @@ import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Tabs } from '../../../ui/kit/components/Tabs'
 import { HotkeyDefinitions, useScopedHotkeys } from '../../../ui/main/hotkeys'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
+import { deleteTask } from '../deleting'
 import { taskWords } from '../items'
 import { type CompiledTask, customFields, type ProjectState, taskRights } from '../model'
 import { isMerged, type TaskFieldName, taskFollowing, toItem } from '../task-fields'
 import { type Project, useProject } from '../use-project'
-import { addTask, archive, removeItems, updateTask } from '../writes'
+import { addTask, archive, updateTask } from '../writes'
 import { areCustomFieldsValid, formOf, NO_PARENT, toTaskFields } from './form'
 import { TaskFields } from './TaskFields'
 
@@ -158,12 +159,12 @@ function TaskEditor({
     void ask('modals.confirm.saveChanges', answers).then((isSaving) => isSaving && submit())
     return false
   }
-  const confirm = async (textID: string, run: () => void) => {
-    if (!(await ask(textID))) return
-    run()
+  const toggleArchived = async () => {
+    if (!rid || !(await ask(`modals.confirm.${isArchived ? 'unarchiveTask' : 'archiveTask'}`))) return
+    archive(peer, [rid], !isArchived)
     onClose()
   }
-  const remove = () => rid && confirm('modals.confirm.deleteTask', () => removeItems(peer, [rid]))
+  const remove = async () => rid && (await deleteTask(peer, rid)) && onClose()
   useScopedHotkeys('task_modal', [
     { shortcut: HotkeyDefinitions.taskModal.hotkeys.deleteTask, handler: () => !isGone && rights.canEdit && remove() },
   ])
@@ -225,13 +226,7 @@ function TaskEditor({
               </Button>
             )}
             {rid && group.canEditAdmins && (
-              <Button
-                color="secondary"
-                data-testid="archiveTaskButton"
-                onPress={() =>
-                  confirm(`modals.confirm.${isArchived ? 'unarchiveTask' : 'archiveTask'}`, () => archive(peer, [rid], !isArchived))
-                }
-              >
+              <Button color="secondary" data-testid="archiveTaskButton" onPress={toggleArchived}>
                 {text(isArchived ? 'button.unarchive' : 'button.archive')}
               </Button>
             )}

@@ -60,6 +60,9 @@ export default function WorkgroupTimeTracksModal({ isOpen, onClose, peer }: Dial
         />
       </div>
       <CatchingUp isShown={upToDate === 'catching up'} />
+      <h3 className="mb-2 font-medium text-sm text-typo-primary first-letter:uppercase">
+        {intl.formatMessage({ id: `${TEXTS}.ofAllMembers` })}
+      </h3>
       <dl>
         {TOTALS.map(([name, id]) => (
           <div key={name} className="flex items-baseline justify-between border-dividerBorder border-t py-3">

@@ -7,7 +7,16 @@ import { EmojiText } from '../../kit/text/EmojiText'
 import type { DialogProps } from '../../main/modals/dialog'
 
 /** A question with two answers, or three. */
-export default function ConfirmModal({ isOpen, onClose, textID, answerId = 'button.ok', other, about, onConfirm }: DialogProps<'confirm'>) {
+export default function ConfirmModal({
+  isOpen,
+  onClose,
+  textID,
+  answerId = 'button.ok',
+  effects = [],
+  other,
+  about,
+  onConfirm,
+}: DialogProps<'confirm'>) {
   const intl = useIntl()
   const text = (id: string, values?: Record<string, string | number>) => intl.formatMessage({ id }, values)
   const confirm = () => {
@@ -18,6 +27,7 @@ export default function ConfirmModal({ isOpen, onClose, textID, answerId = 'butt
   // Sentences name the kind of group in the language of the page, callers by its type.
   const type = values && 'type' in values ? text(`groupTypes.${values.type}.title`) : undefined
   const all = { ...values, ...(type && { type }) }
+  const done = effects.flatMap(([name, count]) => (count > 0 ? text(`modals.confirm.effects.${name}`, { count }) : []))
   return (
     <ModalFrame
       isOpen={isOpen}
@@ -25,7 +35,7 @@ export default function ConfirmModal({ isOpen, onClose, textID, answerId = 'butt
       noHeader
       width="xs"
       fullScreenBelow="never"
-      aria-label={intl.formatMessage({ id }, { ...all, strong: (words) => words.join('') }) as string}
+      aria-label={[intl.formatMessage({ id }, { ...all, strong: (words) => words.join('') }) as string, ...done].join(' ')}
       testId="confirm-modal"
       className="max-w-[380px]"
       foot={
@@ -69,6 +79,11 @@ export default function ConfirmModal({ isOpen, onClose, textID, answerId = 'butt
       <Typography variant="body1" className="whitespace-pre-line pt-4 leading-7">
         {intl.formatMessage({ id }, { ...all, strong: (words) => <strong className="break-words font-medium">{words}</strong> })}
       </Typography>
+      {done.map((line) => (
+        <Typography key={line} variant="body2" color="secondary" className="pt-1 leading-6">
+          {line}
+        </Typography>
+      ))}
     </ModalFrame>
   )
 }

@@ -1,0 +1,48 @@
+import { featureState } from '../../app/features/group-items'
+import { removeItems } from '../../app/features/items'
+import { countThread } from '../../app/messages/threads'
+import { ask } from '../../app/modals'
+import type { UiPeer } from '../../app/peers/peer'
+import type { CompiledTask, ProjectState } from './model'
+import { archive } from './writes'
+
+// What can't be had back is deleted after a question, which says what else it changes.
+
+/** Says whether the task was deleted. */
+export async function deleteTask(peer: UiPeer, rid: string): Promise<boolean> {
+  const { tasks = [] } = featureState<ProjectState>(peer.id).getState() ?? {}
+  const comments = await countThread(peer.key, rid)
+  const followers = tasks.filter(({ relatedTaskId }) => relatedTaskId === rid).length
+  const isSure = await ask('modals.confirm.deleteTask', {
+    effects: [
+      ['comments', comments],
+      ['followingTasks', followers],
+    ],
+  })
+  if (isSure) removeItems(peer, [rid])
+  return isSure
+}
+
+/** Takes a list into the archive or out of it with all its tasks: those that a filter hides would be left without a list. */
+export function archiveList(peer: UiPeer, rid: string, tasks: readonly CompiledTask[], isArchived: boolean): void {
+  const own = tasks.filter((task) => task.listId === rid && !!task.isArchived !== isArchived)
+  archive(peer, [rid, ...own.map(({ rid }) => rid)], isArchived)
+}
+
+/** The tasks of a deleted list stay. Whoever wants to be rid of both is offered the archive, which gives them back together. */
+export async function deleteList(peer: UiPeer, rid: string, tasks: readonly CompiledTask[], isArchived = false): Promise<void> {
+  const own = tasks.filter(({ listId }) => listId === rid).length
+  const remove = () => removeItems(peer, [rid])
+  if (own === 0) return remove()
+  const effect = ['tasksOfList', own] as const
+  if (isArchived) {
+    if (await ask('modals.confirm.deleteList', { effects: [effect] })) remove()
+    return
+  }
+  const isArchiving = await ask('modals.confirm.deleteList', {
+    effects: [effect, ['archivedTasks', own]],
+    answerId: 'button.archive',
+    other: { answerId: 'button.delete', run: remove },
+  })
+  if (isArchiving) archiveList(peer, rid, tasks, true)
+}
