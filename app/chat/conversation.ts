@@ -3,7 +3,6 @@ import { serviceNow } from '../account/service-time'
 import { fullLoadDialog } from '../history/load-status'
 import { isChatType } from '../peers/group'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
-import { routeNetworkId } from '../peers/routes'
 import { type ChatTarget, createChat } from './chat'
 import { conversations, getConversation, getCurrentPeer, setCurrentPeer } from './dialogs'
 
@@ -111,13 +110,11 @@ export function openThread(target: ChatTarget & { parentId: string }): ReturnTyp
  * Removes a conversation. Of a group the user first deletes what he may for everybody, then leaves; neither has to succeed for
  * the conversation to go.
  */
-export async function deleteChat(peer: UiPeer, navigate: (path: string) => void, path: string): Promise<void> {
+export async function deleteChat(peer: UiPeer): Promise<void> {
   if (isGroupPeer(peer)) {
     const log = (error: unknown) => console.warn('The group stays for the others', error)
     Api.deleteGroup(peer.id).catch(log)
     Api.leaveGroup(peer.id).catch(log)
   }
   await Api.deleteChat(peer)
-  const network = routeNetworkId(path)
-  if (isGroupPeer(peer)) navigate(network ? `/im/n${network}` : '/im')
 }

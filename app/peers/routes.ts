@@ -28,6 +28,14 @@ export function parentPath(path: string): string {
   return place && /^[no]-?\d+$/.test(place) ? `/im/${place}` : '/im'
 }
 
+/** Where one goes once a conversation is no longer there; null where the path doesn't show it. */
+export function pathWithout({ key, type, id }: UiPeer, path: string): string | null {
+  const [, place] = segments(path)
+  // A network or organisation goes with all that was open in it.
+  if (type === 'group' && (place === `n${id}` || place === `o${id}`)) return '/im'
+  return segments(path).includes(key) ? parentPath(path) : null
+}
+
 /** Where a group opens, by its type. */
 export function groupPath({ id, type }: { id: number; type?: string }): string {
   return `/im/${type === 'network' ? 'n' : type === 'organ' ? 'o' : 'g'}${id}`

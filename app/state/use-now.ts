@@ -23,3 +23,22 @@ export function useNow(step: number): number {
     () => Math.floor(Date.now() / step) * step,
   )
 }
+
+const MINUTE = 60_000
+
+/**
+ * The moment at which this day began here. It is looked at each minute and whenever somebody comes back to the page: a timer that waits
+ * for midnight stands still while the computer sleeps.
+ */
+export const useToday = (): number =>
+  useSyncExternalStore(
+    (listener) => {
+      const timer = setInterval(listener, MINUTE)
+      document.addEventListener('visibilitychange', listener)
+      return () => {
+        clearInterval(timer)
+        document.removeEventListener('visibilitychange', listener)
+      }
+    },
+    () => new Date().setHours(0, 0, 0, 0),
+  )

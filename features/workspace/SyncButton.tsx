@@ -30,15 +30,17 @@ export function SyncButton({ state, load }: { state: SyncState; load: () => void
   const button = useRef<HTMLButtonElement>(null)
   const isBusy = useBusy(state === 'loading')
   const isNeeded = !isBusy && state !== 'complete'
+  // The page loads by itself; people are asked only where that didn't work.
+  const hasFailed = !isBusy && state === 'failed'
   const [isOpen, setOpen] = useState(false)
   const wasOpen = useRef(false)
   useEffect(() => {
-    if (!isNeeded) setOpen(false)
+    if (!hasFailed) setOpen(false)
     else if (!wasOpen.current) {
       wasOpen.current = true
       setOpen(true)
     }
-  }, [isNeeded])
+  }, [hasFailed])
   const sync = () => {
     setOpen(false)
     load()

@@ -12,8 +12,8 @@ import { ApprovalCard, useOpenEntry, WorkspaceTaskCard } from './Cards'
 const FILTERS = ['all', 'meetings', 'tasks', 'supervision', 'start'] as const
 type Filter = (typeof FILTERS)[number]
 
-/** The month in sections, each with what it is about. */
-export function WorkspaceFilters({ agenda }: { agenda: Agenda }) {
+/** The month in sections, each with what it is about. Nothing is said to be 0 before all is there. */
+export function WorkspaceFilters({ agenda, isWhole }: { agenda: Agenda; isWhole: boolean }) {
   const intl = useIntl()
   const [filter, setFilter] = useState<Filter>('all')
   const text = (id: string) => intl.formatMessage({ id: `workspace.${id}` })
@@ -42,12 +42,18 @@ export function WorkspaceFilters({ agenda }: { agenda: Agenda }) {
         ))}
       </div>
       {isShown('tasks') && (
-        <Section icon={<BriefcaseIcon />} title={text('teamProjects')} hint={text('teamProjectsDescription')} testId="team-projects">
+        <Section
+          isWhole={isWhole}
+          icon={<BriefcaseIcon />}
+          title={text('teamProjects')}
+          hint={text('teamProjectsDescription')}
+          testId="team-projects"
+        >
           {tasks(agenda.tasks)}
         </Section>
       )}
       {isShown('meetings') && (
-        <Section icon={<MeetingIcon />} title={text('teamMeetings')} testId="team-meetings">
+        <Section isWhole={isWhole} icon={<MeetingIcon />} title={text('teamMeetings')} testId="team-meetings">
           {[
             ...agenda.meetings.map((entry) => <Meeting key={entry.meeting.rid} entry={entry} />),
             ...agenda.approvals.map((entry) => <ApprovalCard key={entry.approval.rid} entry={entry} />),
@@ -55,12 +61,18 @@ export function WorkspaceFilters({ agenda }: { agenda: Agenda }) {
         </Section>
       )}
       {isShown('supervision') && (
-        <Section icon={<EyeIcon />} title={text('teamSupervisions')} testId="team-supervisions">
+        <Section isWhole={isWhole} icon={<EyeIcon />} title={text('teamSupervisions')} testId="team-supervisions">
           {tasks(agenda.supervisions, true)}
         </Section>
       )}
       {isShown('start') && (
-        <Section icon={<FlagIcon />} title={text('teamStartTasks')} hint={text('teamStartTasksDescription')} testId="team-start-tasks">
+        <Section
+          isWhole={isWhole}
+          icon={<FlagIcon />}
+          title={text('teamStartTasks')}
+          hint={text('teamStartTasksDescription')}
+          testId="team-start-tasks"
+        >
           {tasks(agenda.starts)}
         </Section>
       )}
@@ -90,12 +102,14 @@ function Section({
   title,
   hint,
   testId,
+  isWhole,
   children,
 }: {
   icon: ReactNode
   title: string
   hint?: string
   testId: string
+  isWhole: boolean
   children: readonly ReactNode[]
 }) {
   const intl = useIntl()
@@ -119,7 +133,9 @@ function Section({
               <span className="font-semibold text-sm text-typo-primary leading-6">{title}</span>
               {hint && <span className="font-normal text-typo-secondary text-xs leading-5">{hint}</span>}
             </span>
-            <span className="ms-auto font-normal text-sm text-typo-secondary tabular-nums">{localizeDigits(children.length)}</span>
+            <span className="ms-auto font-normal text-sm text-typo-secondary tabular-nums">
+              {(isFull || isWhole) && localizeDigits(children.length)}
+            </span>
           </span>
         }
       >

@@ -1,7 +1,7 @@
-import { useEffect, useMemo } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { useSearchParams } from 'react-router'
-import { useNow } from '../../app/state'
+import { useToday } from '../../app/state'
 import { BrandLogo } from '../../ui/kit/components/BrandLogo'
 import { cx } from '../../ui/kit/components/cx'
 import { IconButton } from '../../ui/kit/components/IconButton'
@@ -16,12 +16,10 @@ import { chosenDay } from './date-texts'
 import { useWorkspaceSync } from './loading'
 import { useOccasion } from './occasions'
 import { SyncButton } from './SyncButton'
-import { selectDay, useSelectedDay } from './selected-day'
+import { isSelected, selectDay, useSelectedDay } from './selected-day'
 import { WorkspaceCalendar } from './WorkspaceCalendar'
 import { WorkspaceFilters } from './WorkspaceFilters'
 import { WorkspaceTimeline } from './WorkspaceTimeline'
-
-const MINUTE = 60_000
 
 /** What a person has to do, over all projects and meetings, and the notes of the day. */
 export default function Workspace() {
@@ -33,14 +31,25 @@ export default function Workspace() {
   const sync = useWorkspaceSync(useMemo(() => [...projects, ...meetingGroups], [projects, meetingGroups]))
   const [search, setSearch] = useSearchParams()
   const view = search.get('view') === 'list' ? 'list' : 'grid'
-  const now = useNow(MINUTE)
+  const today = useToday()
   const span = dayAround(day)
   const breakpoint = useBreakpoint()
   const isNarrow = breakpoint === 'mobile' || breakpoint === 'tablet'
   const isWide = breakpoint === 'desktop' || breakpoint === 'large-desktop'
-  useEffect(() => selectDay(Date.now()), [])
+  // A page that shows today goes along when the next day begins.
+  const shown = useRef<number | null>(null)
+  useEffect(() => {
+    if (shown.current === null || isSelected(shown.current)) selectDay(Date.now())
+    shown.current = today
+  }, [today])
+  const { state, load } = sync
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each group that is missing, not for each drawing
+  useEffect(() => {
+    if (state === 'needed') load()
+  }, [state])
+  const isWhole = state === 'complete' || state === 'failed'
   const column = 'min-w-0 flex flex-col gap-6 px-4 py-5 laptop:px-6'
-  const notes = <WorkspaceNotes from={span.from} to={span.to} isToday={now >= span.from && now <= span.to} />
+  const notes = <WorkspaceNotes from={span.from} to={span.to} isToday={span.from === today} />
   return (
     <div className="flex h-full flex-col" data-testid="workspace">
       <header className="flex h-16 shrink-0 items-center gap-1 border-dividerBorder border-b bg-background-backgroundPaper px-4">
@@ -68,10 +77,10 @@ export default function Workspace() {
             </h1>
             <p className="text-sm text-typo-secondary leading-6">{intl.formatMessage({ id: 'workspace.header.description' })}</p>
           </div>
-          {!agenda ? (
+          {!agenda || (!isWhole && isEmpty(agenda)) ? (
             <SkeletonRows count={4} />
           ) : view === 'grid' ? (
-            <WorkspaceFilters agenda={agenda} />
+            <WorkspaceFilters agenda={agenda} isWhole={isWhole} />
           ) : (
             <WorkspaceTimeline agenda={agenda} day={day} />
           )}
@@ -82,6 +91,7 @@ export default function Workspace() {
   )
 }
 
+const isEmpty = (agenda: Agenda) => Object.values(agenda).every((entries) => entries.length === 0)
 const timesOf = ({ tasks, meetings, supervisions }: Agenda): number[] => [...tasks, ...meetings, ...supervisions].map(({ time }) => time)
 
 const VIEWS = [

@@ -180,7 +180,7 @@ describe('settling things', () => {
 
   test('one who is banned keeps nobody else out', async () => {
     engine({ inviteMember: noted('invite', (_gid: number, uid: number) => ['USER_IS_BANNED', null, 'USER_ALREADY_JOINED'][uid] ?? null) })
-    expect(await inviteAll(5, [0, 1, 2])).toEqual({ refused: [0], hasBanned: true })
+    expect(await inviteAll(5, [0, 1, 2])).toEqual({ refused: [0], reason: 'invite.errors.someUsersAreBanned' })
     expect(calls).toHaveLength(3)
   })
 })

@@ -5,6 +5,7 @@ import { Popover } from 'react-aria-components/Popover'
 import { ListLayout, Virtualizer } from 'react-aria-components/Virtualizer'
 import { searchFor } from '../../../api/search'
 import { latinDigits, localizeDigits } from '../../../app/texts'
+import { cx } from '../../kit/components/cx'
 import { POPOVER } from '../../kit/components/fields/options'
 import { SearchBar } from '../../kit/components/SearchBar'
 import { useKitTexts } from '../../kit/texts'
@@ -36,6 +37,10 @@ export default function CountryList({
   const found = search
     ? countries.filter(({ name, code }) => isFound(name) || (digits && code.replace(/\D/g, '').startsWith(digits)))
     : countries
+  const take = (country: Country | undefined) => {
+    if (country) choose(country)
+    close()
+  }
   return (
     <Popover
       isOpen
@@ -47,21 +52,23 @@ export default function CountryList({
       style={{ width: button.current?.offsetWidth }}
     >
       <Autocomplete inputValue={search} onInputChange={setSearch}>
-        <div className="p-1.5 pb-0">
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the field inside */}
+        <div
+          className="p-1.5 pb-0"
+          onKeyDown={({ key, target }) => {
+            // Whoever types and presses Enter means the first that is found, also before the list has marked it.
+            const [first] = found
+            if (key === 'Enter' && search && first && !(target as Element).getAttribute('aria-activedescendant')) take(first)
+          }}
+        >
           <SearchBar value={search} onChange={setSearch} autoFocus className="h-9" />
         </div>
         <Virtualizer layout={ListLayout} layoutOptions={{ rowHeight: ROW, padding: 6 }}>
           <ListBox
             aria-label={label}
             items={found}
-            selectionMode="single"
-            disallowEmptySelection
-            selectedKeys={value ? [value.id] : []}
-            onSelectionChange={(ids) => {
-              const country = countries.find(({ id }) => ids !== 'all' && ids.has(id))
-              if (country) choose(country)
-              close()
-            }}
+            // No selection: choosing the same country again is a choice too.
+            onAction={(id) => take(countries.find((country) => country.id === id))}
             style={{ height: Math.min(Math.max(found.length, 1) * ROW + 12, 320) }}
             className="w-full overflow-y-auto outline-none"
             renderEmptyState={() => (
@@ -72,10 +79,12 @@ export default function CountryList({
               <ListBoxItem
                 id={country.id}
                 textValue={country.name}
-                className="flex h-full cursor-default select-none items-center gap-3 rounded-lg px-2.5 text-sm -outline-offset-2 outline-primary data-focus-visible:outline-2 data-focused:bg-background-backgroundLight data-hovered:bg-background-backgroundLight data-selected:font-medium"
+                className="flex h-full cursor-default select-none items-center gap-3 rounded-lg px-2.5 text-sm -outline-offset-2 outline-primary data-focus-visible:outline-2 data-focused:bg-background-backgroundLight data-hovered:bg-background-backgroundLight"
               >
                 <Flag src={country.flag} />
-                <span className="min-w-0 flex-1 truncate text-typo-primary">{country.name}</span>
+                <span className={cx('min-w-0 flex-1 truncate text-typo-primary', country.id === value?.id && 'font-medium')}>
+                  {country.name}
+                </span>
                 {/* Arabic digits would change places around the space. */}
                 <span dir="ltr" className="shrink-0 text-typo-secondary tabular-nums [unicode-bidi:bidi-override]">
                   {localizeDigits(country.code)}

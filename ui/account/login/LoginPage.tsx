@@ -11,7 +11,7 @@ import { FullHeight } from '../../kit/components/FullHeight'
 import { LatePart, lazyUnit } from '../../kit/lazy-unit'
 import { ConnectionStateBar } from '../../main/shell/ConnectionStateBar'
 import { CodeStep } from './CodeStep'
-import { type Country, countryOf, defaultCode, loadCountries, splitPhone, wholePhone } from './countries'
+import { type Country, countryOf, defaultCode, loadCountries, shownPhone, splitPhone, wholePhone } from './countries'
 import { takeEarlyLogin } from './early-login'
 import { errorTextId } from './errors'
 import { Illustration } from './Illustration'
@@ -149,7 +149,7 @@ export default function LoginPage() {
     ),
     code: (
       <CodeStep
-        phone={`${code} ${values.phone}`}
+        phone={shownPhone(code, values.phone)}
         value={values.code}
         error={errors.code}
         onChange={change('code')}

@@ -58,6 +58,9 @@ export function splitPhone(
   return { country, phone: number.slice(digitsOf(longest).length) }
 }
 
+/** The number as one reads it, without the zero that only calls inside the country begin with. */
+export const shownPhone = (code: string, phone: string): string => (ABROAD.test(phone) ? phone : `${code} ${phone.replace(/^0+/, '')}`)
+
 /** The number as the service takes it. */
 export const wholePhone = (code: string, phone: string): string =>
   ABROAD.test(phone) ? phone.replace(ABROAD, '+') : (code + phone).replace(/\s/g, '')

@@ -97,7 +97,9 @@ function Instead({ foot, peer, info }: { foot: Exclude<Foot, 'composer' | 'empty
       const question = isGroupPeer(peer) ? { id: 'modal.confirm.group.delete', values: { name: info.name } } : 'modals.confirm.deleteChat'
       const remove = async () => {
         mustBeOnline()
-        if (await ask(question)) await deleteChat(peer, navigate, pathname).then(() => navigate('/im', { replace: true }))
+        if (!(await ask(question))) return
+        await deleteChat(peer)
+        void navigate('/im', { replace: true })
       }
       return (
         <div className="flex flex-wrap items-center justify-center gap-4 py-3">

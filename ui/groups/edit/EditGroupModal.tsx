@@ -33,7 +33,6 @@ const storedColor = (group: JsGroup) => nameToColor(setting(group, 'meta-network
 /** Name, description and picture of a group; of a network also its colour and header picture. */
 export default function EditGroupModal({ isOpen, onClose, gid }: DialogProps<'editGroup'>) {
   const group = useGroup(gid)
-  useRight(Boolean(group?.isMember && mayEdit(group)), onClose)
   return group && <EditGroup group={group} isOpen={isOpen} onClose={onClose} />
 }
 
@@ -47,6 +46,9 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
   /** Undefined while it is left as it is, null once it is taken away. */
   const [newImage, setNewImage] = useKept<File | null | undefined>('picture', undefined)
   const isChanged = hasChanges || newImage !== undefined
+  const isAllowed = group.isMember && mayEdit(group)
+  // What was written stays there to be copied.
+  useRight(isAllowed || isChanged, onClose)
   const [showError, setShowError] = useState(false)
 
   const tooLong = (text: string, max: number) =>
@@ -88,7 +90,7 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
       onSubmit={save}
       submitTextId="button.save"
       isBusy={isBusy}
-      isSubmitDisabled={fields.title.trim() === '' || !isChanged}
+      isSubmitDisabled={fields.title.trim() === '' || !isChanged || !isAllowed}
       testId="edit-group-modal"
     >
       <div className="flex justify-center pt-2 pb-5">
@@ -136,7 +138,7 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
           />
         </>
       )}
-      <Failure error={error} />
+      <Failure error={isAllowed ? error : true} {...(!isAllowed && { textId: 'rights.taken' })} />
     </ModalFrame>
   )
 }

@@ -24,7 +24,7 @@ export const seesMembers = (group: JsGroup): boolean =>
 /** A group of any kind: what it is, what can be settled, and who belongs to it. */
 export function GroupInfoPanel({ group: given, onClose }: { group: JsGroup; onClose: () => void }) {
   const group = useGroup(given.id) ?? given
-  useRight(group.isMember, onClose)
+  useRight(group.isMember, onClose, false)
 
   const sections = <GroupSections group={group} onClose={onClose} />
   return seesMembers(group) ? (

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { mustBeOnline } from '../../../app/account/online'
+import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { useGroup } from '../../../app/peers/live'
 import { useSaving } from '../../elements/use-saving'
@@ -34,11 +35,13 @@ export default function InviteUserByLinkModal({ isOpen, onClose, gid }: DialogPr
       tell('common.simpleError')
     }
   }
-  const revoke = () =>
-    save(async () => {
+  const revoke = async () => {
+    if (!(await ask('invite.byLink.confirmRevoke', { answerId: 'invite.byLink.revoke' }))) return
+    await save(async () => {
       mustBeOnline()
       queryClient.setQueryData(queryKey, await Api.revokeInviteUrl(gid))
     })
+  }
   return (
     <ModalFrame
       isOpen={isOpen}

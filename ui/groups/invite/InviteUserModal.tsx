@@ -47,12 +47,12 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
   const save = async () => {
     if (selection.chosen.length === 0) return onClose()
     setBusy(true)
-    const { refused, hasBanned } = await inviteAll(gid, selection.chosen.map(idOf).reverse())
+    const { refused, reason } = await inviteAll(gid, selection.chosen.map(idOf).reverse())
     if (group?.asyncMembers) void reloadMembers(gid)
     if (refused.length === 0) return onClose()
     // Those who could not be invited stay chosen.
     selection.set(selection.chosen.filter((person) => refused.includes(idOf(person))))
-    setError(hasBanned ? 'invite.errors.someUsersAreBanned' : 'common.simpleError')
+    setError(reason)
     setBusy(false)
   }
   return (

@@ -3,8 +3,8 @@ import { Api, type JsError } from '../../../api'
 export interface Invited {
   /** Who could not be invited, by user id. */
   refused: number[]
-  /** The group's administrators have blocked some of them. */
-  hasBanned: boolean
+  /** Why, as a text id. */
+  reason: string
 }
 
 /** Invites everybody at once; one refusal stops nobody else. */
@@ -16,5 +16,11 @@ export async function inviteAll(gid: number, uids: readonly number[]): Promise<I
   if (failures.length > 0) console.error('Some people could not be invited', failures)
   // Somebody who has joined meanwhile doesn't count as refused.
   const refused = failures.filter(({ tag }) => tag !== 'USER_ALREADY_JOINED')
-  return { refused: refused.map(({ uid }) => uid), hasBanned: refused.some(({ tag }) => tag === 'USER_IS_BANNED') }
+  const is = (refusal: string) => refused.some(({ tag }) => tag === refusal)
+  const reason = is('NO_PERMISSION')
+    ? 'invite.errors.onlyAdmins'
+    : is('USER_IS_BANNED')
+      ? 'invite.errors.someUsersAreBanned'
+      : 'common.simpleError'
+  return { refused: refused.map(({ uid }) => uid), reason }
 }

@@ -12,7 +12,8 @@ import { UserSelectionPanel, type UserSelectionSection } from '../people-selecti
 import { useTypeText } from '../type-text'
 import { transfer } from './transfer'
 
-const TEXTS = 'modals.dialogInfo.dialogManagement.bodies.transferOwnership.'
+const MANAGEMENT = 'modals.dialogInfo.dialogManagement.'
+const TEXTS = `${MANAGEMENT}bodies.transferOwnership.`
 
 /** Networks lie in organisations, all other groups in networks. */
 const above = (type: GroupTypeName): 'organ' | 'network' | null => (type === 'organ' ? null : type === 'network' ? 'organ' : 'network')
@@ -68,12 +69,18 @@ export function TransferPage({ group, hasAccount, onDone }: { group: JsGroup; ha
       isSingleSelect
       forcedSelect
       pending={isBusy}
-      errorMessageId={error ? reasonOf(error, 'commonErrors.UNKNOWN') : undefined}
+      errorMessageId={
+        error ? reasonOf(error, error.tag === 'NO_PERMISSION' ? `${MANAGEMENT}onlyAdmins` : 'commonErrors.UNKNOWN') : undefined
+      }
       onConfirmClick={async (key) => {
         const peer = peerFromKey(String(key))
         if (peer?.type !== 'user') return void run(String(key))
         const heir = Api.getUser(peer.id)?.completeName ?? ''
-        const question = { id: 'modals.confirm.transferOwnership', values: { name: group.name, heir } }
+        const network = group.parentId ? Api.getGroup(group.parentId)?.name : undefined
+        const question = {
+          id: `modals.confirm.${network ? 'transferFromNetwork' : 'transferOwnership'}`,
+          values: { name: group.name, heir, network: network ?? '' },
+        }
         if (await ask(question, { answerId: 'button.transferOwnership' })) void run(String(key))
       }}
     />

@@ -2,15 +2,13 @@ import { memo } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsDialog, type JsGroup, type JsMessageState } from '../../../api'
 import { useGroup, useTyping, useUser } from '../../../app/peers/live'
-import { useNow } from '../../../app/state'
+import { useToday } from '../../../app/state'
 import { CountBadge } from '../../kit/components/CountBadge'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
 import { CheckIcon, ClockIcon, DoubleCheckIcon, ErrorIcon, LockIcon, NotificationsOffIcon, SuccessIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { ListItem } from './ListItem'
 import { listDate } from './list-date'
-
-const HOUR = 3_600_000
 
 /** How far the last own message has come. */
 function StateMark({ state }: { state: JsMessageState }) {
@@ -52,7 +50,7 @@ export const DialogRow = memo(function DialogRow({ dialog, ...state }: DialogRow
   const parent = useGroup(parentId)
   const isBot = useUser(isGroup ? null : peer.id)?.isBot
   const typing = useTyping(peer)
-  const now = useNow(HOUR)
+  const today = useToday()
   const uid = Api.getUid()
   const isHidden = isTextHidden(group, uid)
   const isSaved = !isGroup && peer.id === uid
@@ -93,7 +91,7 @@ export const DialogRow = memo(function DialogRow({ dialog, ...state }: DialogRow
       titleEnd={
         <>
           <StateMark state={dialog.state} />
-          <span data-testid="recent-date">{dialog.date && listDate(dialog.fullDate, now)}</span>
+          <span data-testid="recent-date">{dialog.date && listDate(dialog.fullDate, today)}</span>
         </>
       }
       line={

@@ -5,22 +5,31 @@ import { checkOnline, tellFailure } from '../../../app/failures'
 import { ask, openModal } from '../../../app/modals'
 import { changeSetting, isChatType, setting } from '../../../app/peers/group'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
-import { parentPath } from '../../../app/peers/routes'
+import { pathWithout } from '../../../app/peers/routes'
 import { capital, formatText, getFormatter } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 
 /** Nothing is deleted without a connection: later it would also take what others write until then. */
 const confirmEnd = async (question: Parameters<typeof ask>[0]): Promise<boolean> => checkOnline() && ask(question)
 
-const openPath = () => location.hash.slice(1)
-const isOpen = (peer: UiPeer) => openPath().split(/[/?]/).includes(peer.key)
+/** Nobody stays in a conversation that is gone. */
+function goOut(peer: UiPeer): void {
+  const path = pathWithout(peer, location.hash)
+  if (path) replaceRoute(path)
+}
 
-/** Deletes a conversation; the address changes only if it is the open one. */
-const remove = (peer: UiPeer) => deleteChat(peer, (to) => isOpen(peer) && replaceRoute(to), openPath()).catch(tellFailure)
+async function remove(peer: UiPeer): Promise<void> {
+  try {
+    await deleteChat(peer)
+    if (isGroupPeer(peer)) goOut(peer)
+  } catch (error) {
+    tellFailure(error)
+  }
+}
 
 async function leave(peer: UiPeer): Promise<void> {
   await Api.leaveGroup(peer.id)
-  if (isOpen(peer)) replaceRoute(parentPath(openPath()))
+  goOut(peer)
   await Api.deleteChat(peer)
 }
 
