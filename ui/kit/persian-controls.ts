@@ -15,7 +15,6 @@ const things = ({ count }: Values, { number }: Numbers) => `${number(count)} م�
 const PERSIAN: Readonly<Record<string, Strings>> = {
   '@react-aria/overlays': { dismiss: 'بستن' },
   '@react-aria/searchfield': { 'Clear search': 'پاک کردن جستجو' },
-  '@react-aria/spinbutton': { Empty: 'خالی' },
   '@react-aria/menu': { longPressMessage: 'برای باز شدن فهرست، انگشت را نگه دارید یا Alt و پیکان پایین را بزنید' },
   '@react-aria/autocomplete': { collectionLabel: 'پیشنهادها' },
   '@react-aria/gridlist': {
@@ -43,30 +42,6 @@ const PERSIAN: Readonly<Record<string, Strings>> = {
     minimumDate: 'نخستین روز ممکن',
     maximumDate: 'آخرین روز ممکن',
     dateRange: ({ startDate, endDate }: Values) => `از ${startDate} تا ${endDate}`,
-  },
-  '@react-aria/datepicker': {
-    era: 'دوره',
-    year: 'سال',
-    month: 'ماه',
-    day: 'روز',
-    hour: 'ساعت',
-    minute: 'دقیقه',
-    second: 'ثانیه',
-    dayPeriod: 'پیش یا بعد از ظهر',
-    calendar: 'تقویم',
-    startDate: 'تاریخ آغاز',
-    endDate: 'تاریخ پایان',
-    weekday: 'روز هفته',
-    timeZoneName: 'منطقهٔ زمانی',
-    selectedDateDescription: ({ date }: Values) => `تاریخ انتخاب‌شده: ${date}`,
-    selectedRangeDescription: ({ startDate, endDate }: Values) => `بازهٔ انتخاب‌شده: از ${startDate} تا ${endDate}`,
-    selectedTimeDescription: ({ time }: Values) => `ساعت انتخاب‌شده: ${time}`,
-  },
-  '@react-stately/datepicker': {
-    rangeUnderflow: ({ minValue }: Values) => `باید ${minValue} یا پس از آن باشد.`,
-    rangeOverflow: ({ maxValue }: Values) => `باید ${maxValue} یا پیش از آن باشد.`,
-    rangeReversed: 'آغاز باید پیش از پایان باشد.',
-    unavailableDate: 'این روز را نمی‌توان انتخاب کرد.',
   },
   '@react-aria/combobox': {
     focusAnnouncement: ({ optionText, isSelected }: Values) => `${optionText}${isSelected ? '، انتخاب‌شده' : ''}`,

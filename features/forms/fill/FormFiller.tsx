@@ -15,6 +15,7 @@ import { useName } from '../../../ui/elements/use-name'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { HALF } from '../../../ui/kit/components/fields/PartsField'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { useIsTouch } from '../../../ui/kit/hooks/layout'
 import { useSecondPress } from '../../../ui/kit/hooks/second-press'
@@ -133,7 +134,8 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   }
   const next = async () => {
     if (isSecondPress()) return
-    const unfit = fields.find((element) => isUnfit(element))
+    const half = area.current?.querySelector(`[${HALF}]`)?.closest<HTMLElement>('[data-element]')
+    const unfit = fields.find((element) => isUnfit(element) || element.tag === half?.dataset.element)
     if (unfit) return complain(unfit)
     // What others refused doesn't keep anybody from asking them once more.
     try {
