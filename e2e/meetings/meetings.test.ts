@@ -97,7 +97,6 @@ test('on a new device the workspace gathers the meetings of the month, and the n
   const tablet = await program.open()
   await logIn(tablet, '9122222222')
   await tablet.goto(`${program.url}#/im/workspace`)
-  await tablet.getByTestId('workspace-sync-needed').getByRole('button').last().click()
   await card(tablet).filter({ hasText: 'بازبینی نقشه‌ها' }).waitFor()
   await expect.poll(() => note(tablet).getByTestId('note-done').isChecked()).toBe(true)
 })

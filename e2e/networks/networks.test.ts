@@ -42,7 +42,6 @@ test('a project inside a network is found as people type it, and its tasks stand
   await row('جلسه‌های آمار ۱۴۰۵').waitFor()
 
   await sara.goto(`${program.url}#/im/workspace`)
-  await sara.getByTestId('workspace-sync-needed').getByRole('button').last().click()
   await sara.getByTestId('workspace-task').filter({ hasText: 'قرارداد' }).waitFor()
 })
 

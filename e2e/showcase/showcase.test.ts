@@ -86,7 +86,6 @@ test("a web channel shows the organisation's page, which learns who visits it", 
 
 test('the day with its notes and meetings is there after a restart without the service', async () => {
   await sara.getByTestId('tabs-workSpace').click()
-  await sara.getByTestId('workspace-sync-needed').getByRole('button').last().click()
   await sara.getByTestId('workspace-task').first().waitFor()
   await sara.getByTestId('add-note').click()
   await sara.getByTestId('note-text').fill('کلید انبار')
