@@ -85,7 +85,7 @@ export function FormElementAddOrUpdateModal({
           <Button
             variant="contained"
             onPress={() => {
-              onSave(fields)
+              onSave({ ...fields, options: (fields.options ?? []).map((option) => option.trim()).filter(Boolean) })
               onClose()
             }}
             data-testid="exam-element-done"
