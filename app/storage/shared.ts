@@ -21,6 +21,9 @@ interface SharedRows {
   file_data: { fileId: string; path: string; hash: string }
 }
 
+/** Unfinished forms are here alone. */
+const NAME = lasting('account', 'shared')
+
 const database = (): Database<SharedRows> =>
   openDatabase(
     {
@@ -30,7 +33,7 @@ const database = (): Database<SharedRows> =>
       tour_tbl: '&location, status',
       file_data: '&fileId, path, hash',
     },
-    lasting('account', 'shared'),
+    NAME,
   )
 
 const MOST_USED = 30

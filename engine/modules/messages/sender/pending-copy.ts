@@ -2,6 +2,7 @@ import { Dexie, type Table } from 'dexie'
 import { lasting } from '../../../../api/lasting'
 import { logError } from '../../../runtime/log'
 
+const NAME = lasting('unsent', 'outbox')
 /** Larger ones would fill the disk. */
 const LARGEST_KEPT = 100 * 2 ** 20
 
@@ -22,7 +23,7 @@ export interface PendingCopy {
 
 /** Each account has its own copy: after another login nothing of the last account is sent. */
 export function databasePendingCopy(uid: number): PendingCopy {
-  const database = new Dexie(lasting('unsent', 'outbox'))
+  const database = new Dexie(NAME)
   database.version(2).stores({ outbox: '&uid', files: '&address' })
   const table: Table<{ uid: number; data: Uint8Array }, number> = database.table('outbox')
   const files: Table<{ address: string; file: File }, string> = database.table('files')
