@@ -1,4 +1,4 @@
-import { useContext, useEffect, useRef } from 'react'
+import { useContext, useLayoutEffect, useRef } from 'react'
 import type { ChatTarget } from '../../app/chat/chat'
 import { takeDraft } from '../../app/chat/drafts'
 import type { Data } from '../../app/features/fields'
@@ -16,7 +16,8 @@ export function useGone(
   const dialog = useContext(DialogContext)
   const about = useRef({ discussion, wordsIn })
   about.current = { discussion, wordsIn }
-  useEffect(() => {
+  // Before the form, which leaves with its item, takes along what was typed.
+  useLayoutEffect(() => {
     if (!isGone || !isOpen) return
     const typed = dialog?.draft.current?.typed
     onClose()
