@@ -8,6 +8,7 @@ export { dayChangeLabels, dayHere, formatDate, formatDateByLocale, isJalali, isK
 export { clockDigits, durationText, formatFileSize, latinDigits, localizeDigits, percentText, unitText } from './digits'
 export {
   capital,
+  DATE_LOCALES,
   followLanguage,
   getLanguage,
   isLanguage,

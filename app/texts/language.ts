@@ -24,6 +24,15 @@ export function takeLanguage(): void {
 
 export const LANGUAGE_LOCALES: Record<AppLanguage, string> = { fa: 'fa-IR', en: 'en-US', ar: 'ar-IQ', tr: 'tr-TR' }
 
+/** What dates follow: Jalali in Persian alone, and weeks and the order of day and month as in these countries. */
+export const DATE_LOCALES: Record<AppLanguage, string> = {
+  fa: 'fa-IR-u-ca-persian',
+  // The digits follow from the country: naming them would refuse all others that people type.
+  ar: 'ar-IQ-u-ca-gregory',
+  en: 'en-GB',
+  tr: 'tr-TR',
+}
+
 /** What texts are formatted for: numbers in Arabic ones have the digits of the page. */
 export const textLocale = (language: string): string => (language === 'ar' ? 'ar-u-nu-arab' : language)
 

@@ -2,18 +2,10 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { type ReactNode, useEffect, useLayoutEffect } from 'react'
 import { I18nProvider } from 'react-aria-components/I18nProvider'
 import { IntlProvider } from 'react-intl'
-import { textLocale } from '../../app/texts'
+import { DATE_LOCALES, isLanguage, textLocale } from '../../app/texts'
 import { SnackBars } from './components/SnackBar'
 import { listenToPage } from './page'
 import { queryClient } from './query'
-
-/** Jalali in Persian alone. The digits follow from the country: naming them would refuse all others that people type. */
-const LOCALES: Record<string, string> = {
-  fa: 'fa-IR-u-ca-persian',
-  ar: 'ar-IQ-u-ca-gregory',
-  en: 'en-GB',
-  tr: 'tr-TR',
-}
 
 /** Language, direction and colours that everything of the kit reads. Stands once around the whole interface. */
 export function KitProvider({
@@ -51,7 +43,7 @@ export function KitProvider({
   }, [])
   return (
     <IntlProvider locale={textLocale(language)} messages={messages} onError={(error) => console.warn(error.message)}>
-      <I18nProvider locale={LOCALES[language] ?? language}>
+      <I18nProvider locale={isLanguage(language) ? DATE_LOCALES[language] : language}>
         <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
         <SnackBars />
       </I18nProvider>

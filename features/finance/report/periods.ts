@@ -13,7 +13,7 @@ import {
   toCalendar,
   toCalendarDate,
 } from '@internationalized/date'
-import { formatDateByLocale, getLanguage, isJalali, LANGUAGE_LOCALES } from '../../../app/texts'
+import { DATE_LOCALES, formatDateByLocale, getLanguage, isJalali } from '../../../app/texts'
 
 // Weeks, months and years are those of the calendar in which the page shows and takes dates.
 
@@ -26,7 +26,7 @@ const begin = (day: CalendarDate): number => day.toDate(getLocalTimeZone()).getT
 /** The first instant of the period around a time, and the first one after it. */
 export function periodOf(unit: PeriodUnit, time: number): [start: number, end: number] {
   const day = dayOf(time)
-  const locale = LANGUAGE_LOCALES[getLanguage()]
+  const locale = DATE_LOCALES[getLanguage()]
   const bounds: Record<PeriodUnit, () => [CalendarDate, CalendarDate]> = {
     day: () => [day, day],
     week: () => [startOfWeek(day, locale), endOfWeek(day, locale)],

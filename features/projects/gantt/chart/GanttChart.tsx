@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useNow } from '../../../../app/state'
 import { isRtl } from '../../../../app/texts'
 import { Button } from '../../../../ui/kit/components/Button'
@@ -67,7 +67,13 @@ export function GanttChart({ tasks, mode, onModeChange, side, corner, options = 
   const [more, setMore] = useState<[before: number, after: number]>([0, 0])
   const chosen = useMemo(() => chosenMode(mode, settings, more), [mode, settings, more])
   const rowsHeight = tasks.length * row_height
-  const { scroller, scale, view, height, sideWidth, isNowIn, away, follow, show } = useView(chosen, range, now, rowsHeight, settings)
+  const { scroller, scale, view, height, sideWidth, isNarrow, isNowIn, away, follow, show } = useView(
+    chosen,
+    range,
+    now,
+    rowsHeight,
+    settings,
+  )
   const dragging = useDragging(tasks, spans, scale, settings, changes)
 
   const widened = useRef(0)
@@ -109,91 +115,26 @@ export function GanttChart({ tasks, mode, onModeChange, side, corner, options = 
   /** Where the bars begin, in px. */
   const offset = isSideLast ? 0 : sideWidth
 
+  const buttons = useRef<HTMLDivElement>(null)
+  const [buttonsWidth, setButtonsWidth] = useState(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the name of the view is one of them
+  useLayoutEffect(() => setButtonsWidth(buttons.current!.offsetWidth), [mode, isNarrow])
+  const right = isSideLast ? sideWidth : 0
+  const edges = { left: offset, right, upperRight: isNarrow ? right : right + buttonsWidth }
+
   const isFilling = container_height === 'fill'
   const outerHeight = container_height === 'auto' ? header_height + rowsHeight : container_height
   return (
     <SettingsContext value={settings}>
-      <div className={cx('relative min-h-0', isFilling && 'flex-1')} style={isFilling ? undefined : { height: outerHeight }}>
-        <div
-          ref={scroller}
-          onWheel={widen}
-          dir="ltr"
-          onScroll={() => {
-            // The bar may be gone without a word from the pointer.
-            setPointed(null)
-            follow()
-          }}
-          className="absolute inset-0 overflow-auto bg-background-backgroundPaper"
-          style={{ scrollPaddingTop: header_height }}
-          data-testid="gantt"
-        >
-          {/* Clipped, so that a name beside the last bar doesn’t widen it; and wide at once, since it is scrolled right then. */}
-          <div
-            className="relative overflow-clip transition-none"
-            style={{ width: scale.width + sideWidth, height: height + header_height }}
-          >
-            <div className={cx('sticky top-0 z-30 flex', isSideLast && 'flex-row-reverse')} style={{ height: header_height }}>
-              <Aside width={sideWidth} className="z-10 border-b">
-                {corner}
-              </Aside>
-              <Header
-                scale={scale}
-                view={view}
-                edge={offset}
-                now={isNowIn ? now : null}
-                marked={pointed === null ? undefined : dragging.spanOf(pointed)}
-              />
-            </div>
-
-            <Columns scale={scale} view={view} offset={offset} now={isNowIn ? now : null} />
-            <div className={cx('absolute inset-x-0 flex', isSideLast && 'justify-end')} style={{ top: header_height, height }}>
-              <Aside width={sideWidth} />
-            </div>
-            {rows.map((task, index) => {
-              const box = boxOf(firstRow + index)
-              const isSeen = box && box.x + box.width > view.left && box.x < view.right
-              const span = isSeen ? dragging.spanOf(task.id) : undefined
-              return (
-                <Row
-                  key={task.id}
-                  task={task}
-                  top={header_height + (firstRow + index) * row_height}
-                  sideWidth={sideWidth}
-                  side={side}
-                  span={span}
-                  filled={box && span ? shareOf(box, progressEnd(span, dragging.progressOf(task), isIgnored)) : 0}
-                  expected={box && span && show_expected_progress ? shareOf(box, now) : null}
-                  left={isSeen ? offset + box.x : 0}
-                  width={isSeen ? box.width : 0}
-                  edge={offset}
-                  dragging={dragging}
-                  onPoint={setPointed}
-                  onPress={onPress}
-                  onDoublePress={onDoublePress}
-                  onHover={onHover}
-                />
-              )
-            })}
-            <svg
-              aria-hidden="true"
-              className="pointer-events-none absolute fill-none stroke-(--color-text-hint) stroke-[1.5]"
-              style={{ left: offset + view.left, top: header_height + view.top }}
-              width={view.right - view.left}
-              height={view.bottom - view.top}
-              viewBox={`${view.left} ${view.top} ${view.right - view.left} ${view.bottom - view.top}`}
-            >
-              {arrows.map(({ key, path }) => (
-                <path key={key} d={path} strokeLinecap="round" />
-              ))}
-            </svg>
-          </div>
-        </div>
-
-        <DayName scroller={scroller} scale={scale} offset={offset} />
+      <div className={cx('relative flex min-h-0 flex-col', isFilling && 'flex-1')} style={isFilling ? undefined : { height: outerHeight }}>
         <div
           dir="ltr"
-          className="absolute top-1.5 z-40 flex items-center bg-background-backgroundPaper ps-2 pe-1"
-          style={{ right: isSideLast ? sideWidth + 1 : 0 }}
+          ref={buttons}
+          className={cx(
+            'flex items-center ps-2 pe-1',
+            isNarrow ? !isSideLast && 'justify-end' : 'absolute top-1.5 z-40 bg-background-backgroundPaper',
+          )}
+          style={isNarrow ? undefined : { right: edges.right && edges.right + 1 }}
         >
           {settings.today_button && (
             <Button size="small" disabled={!isNowIn} onPress={() => show(now)} data-testid="gantt-today">
@@ -221,29 +162,107 @@ export function GanttChart({ tasks, mode, onModeChange, side, corner, options = 
             </Button>
           )}
         </div>
+        <div className="relative min-h-0 flex-1">
+          <div
+            ref={scroller}
+            onWheel={widen}
+            dir="ltr"
+            onScroll={() => {
+              // The bar may be gone without a word from the pointer.
+              setPointed(null)
+              follow()
+            }}
+            className="absolute inset-0 overflow-auto bg-background-backgroundPaper"
+            style={{ scrollPaddingTop: header_height }}
+            data-testid="gantt"
+          >
+            {/* Clipped, so that a name beside the last bar doesn’t widen it; and wide at once, since it is scrolled right then. */}
+            <div
+              className="relative overflow-clip transition-none"
+              style={{ width: scale.width + sideWidth, height: height + header_height }}
+            >
+              <div className={cx('sticky top-0 z-30 flex', isSideLast && 'flex-row-reverse')} style={{ height: header_height }}>
+                <Aside width={sideWidth} className="z-10 border-b">
+                  {corner}
+                </Aside>
+                <Header
+                  scale={scale}
+                  view={view}
+                  scroller={scroller}
+                  edges={edges}
+                  now={isNowIn ? now : null}
+                  marked={pointed === null ? undefined : dragging.spanOf(pointed)}
+                />
+              </div>
 
-        {spans.size === 0 && (
-          <p
-            className="pointer-events-none absolute top-1/2 z-10 text-balance px-6 text-center text-sm text-typo-secondary"
-            style={{ [isSideLast ? 'left' : 'right']: 0, [isSideLast ? 'right' : 'left']: sideWidth }}
-          >
-            {ganttText('noDates', language)}
-          </p>
-        )}
-        {away && spans.size > 0 && (
-          <IconButton
-            aria-label={ganttText('Dates', language)}
-            color="primary"
-            className="absolute bottom-5 z-30 border border-dividerBorder bg-background-backgroundPaper shadow-2"
-            style={{ left: offset + 12 }}
-            data-testid="gantt-back"
-            onPress={() => show(away === 'before' ? Math.max(...[...spans.values()].map(({ start }) => start)) : range.start)}
-          >
-            <span dir="ltr" className={cx('flex', away === 'after' && 'rotate-180')}>
-              <ArrowBackIcon className="rtl:scale-x-100" />
-            </span>
-          </IconButton>
-        )}
+              <Columns scale={scale} view={view} offset={offset} now={isNowIn ? now : null} />
+              <div className={cx('absolute inset-x-0 flex', isSideLast && 'justify-end')} style={{ top: header_height, height }}>
+                <Aside width={sideWidth} />
+              </div>
+              {rows.map((task, index) => {
+                const box = boxOf(firstRow + index)
+                const isSeen = box && box.x + box.width > view.left && box.x < view.right
+                const span = isSeen ? dragging.spanOf(task.id) : undefined
+                return (
+                  <Row
+                    key={task.id}
+                    task={task}
+                    top={header_height + (firstRow + index) * row_height}
+                    sideWidth={sideWidth}
+                    side={side}
+                    span={span}
+                    filled={box && span ? shareOf(box, progressEnd(span, dragging.progressOf(task), isIgnored)) : 0}
+                    expected={box && span && show_expected_progress ? shareOf(box, now) : null}
+                    left={isSeen ? offset + box.x : 0}
+                    width={isSeen ? box.width : 0}
+                    edge={offset}
+                    dragging={dragging}
+                    onPoint={setPointed}
+                    onPress={onPress}
+                    onDoublePress={onDoublePress}
+                    onHover={onHover}
+                  />
+                )
+              })}
+              <svg
+                aria-hidden="true"
+                className="pointer-events-none absolute fill-none stroke-(--color-text-hint) stroke-[1.5]"
+                style={{ left: offset + view.left, top: header_height + view.top }}
+                width={view.right - view.left}
+                height={view.bottom - view.top}
+                viewBox={`${view.left} ${view.top} ${view.right - view.left} ${view.bottom - view.top}`}
+              >
+                {arrows.map(({ key, path }) => (
+                  <path key={key} d={path} strokeLinecap="round" />
+                ))}
+              </svg>
+            </div>
+          </div>
+
+          <DayName scroller={scroller} scale={scale} offset={offset} />
+          {spans.size === 0 && (
+            <p
+              className="pointer-events-none absolute top-1/2 z-10 text-balance px-6 text-center text-sm text-typo-secondary"
+              style={{ [isSideLast ? 'left' : 'right']: 0, [isSideLast ? 'right' : 'left']: sideWidth }}
+            >
+              {ganttText('noDates', language)}
+            </p>
+          )}
+          {away && spans.size > 0 && (
+            <IconButton
+              aria-label={ganttText('Dates', language)}
+              color="primary"
+              className="absolute bottom-5 z-30 border border-dividerBorder bg-background-backgroundPaper shadow-2"
+              style={{ left: offset + 12 }}
+              data-testid="gantt-back"
+              onPress={() => show(away === 'before' ? Math.max(...[...spans.values()].map(({ start }) => start)) : range.start)}
+            >
+              <span dir="ltr" className={cx('flex', away === 'after' && 'rotate-180')}>
+                <ArrowBackIcon className="rtl:scale-x-100" />
+              </span>
+            </IconButton>
+          )}
+        </div>
       </div>
     </SettingsContext>
   )

@@ -1,20 +1,54 @@
+import { type RefObject, useEffect, useRef } from 'react'
 import { isRtl } from '../../../../app/texts'
 import { useSettings } from './options'
 import type { Scale } from './scale'
 import type { Span } from './tasks'
 import type { View } from './use-view'
 
+/** What covers the ends of the chart, in px: the names of the tasks, and at the upper line also the buttons. */
+export interface Edges {
+  left: number
+  right: number
+  upperRight: number
+}
+
+/** Names are shown whole or not at all: what is left of "27 Dec" would read "7 Dec". */
+function useWholeNames(scroller: RefObject<HTMLElement | null>, { left, right, upperRight }: Edges, shown: string) {
+  const header = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other columns have other names
+  useEffect(() => {
+    const watch = (line: string, end: number) => {
+      const observer = new IntersectionObserver(
+        (entries) => {
+          for (const { target, intersectionRatio } of entries)
+            (target as HTMLElement).style.visibility = intersectionRatio < 0.97 ? 'hidden' : ''
+        },
+        { root: scroller.current, rootMargin: `0px ${-end}px 0px ${-left}px`, threshold: 0.97 },
+      )
+      for (const name of header.current!.querySelectorAll(`[data-line=${line}]`)) observer.observe(name)
+      return observer
+    }
+    const observers = [watch('upper', upperRight), watch('lower', right)]
+    return () => {
+      for (const observer of observers) observer.disconnect()
+    }
+  }, [scroller, left, right, upperRight, shown])
+  return header
+}
+
 /** Two lines of names over the columns: above what several of them share, which stays in sight while any of them is. */
 export function Header({
   scale,
   view,
-  edge,
+  scroller,
+  edges,
   now,
   marked,
 }: {
   scale: Scale
   view: View
-  edge: number
+  scroller: RefObject<HTMLElement | null>
+  edges: Edges
   now: number | null
   /** The dates of the bar that the pointer rests on. */
   marked: Span | undefined
@@ -34,8 +68,13 @@ export function Header({
     if (group?.name === name) group.to = column + 1
     else groups.push({ name, from: column, to: column + 1 })
   }
+  const header = useWholeNames(scroller, edges, `${mode.name} ${scale.start(0)} ${first} ${last}`)
   return (
-    <div className="relative shrink-0 border-dividerBorder border-b bg-background-backgroundPaper text-xs" style={{ width: scale.width }}>
+    <div
+      ref={header}
+      className="relative shrink-0 border-dividerBorder border-b bg-background-backgroundPaper text-xs"
+      style={{ width: scale.width }}
+    >
       {groups.map(({ name, from, to }) => (
         <div
           key={from}
@@ -48,8 +87,9 @@ export function Header({
         >
           <span
             dir={direction}
+            data-line="upper"
             className="sticky inline-block max-w-full truncate px-3 font-medium text-sm text-typo-primary"
-            style={{ left: edge }}
+            style={{ left: edges.left, right: edges.upperRight }}
           >
             {name}
           </span>
@@ -69,12 +109,18 @@ export function Header({
       {columns.map((column) => (
         <div
           key={column}
-          dir={direction}
           aria-current={column === current ? 'date' : undefined}
-          className="absolute truncate text-center text-typo-secondary aria-[current]:font-bold aria-[current]:text-primary"
+          className="absolute text-center text-typo-secondary aria-[current]:font-bold aria-[current]:text-primary"
           style={{ ...lower, left: column * mode.columnWidth, width: mode.columnWidth }}
         >
-          {mode.lower(scale.start(column), scale.start(column + 1), language)}
+          <span
+            dir={direction}
+            data-line="lower"
+            className="sticky inline-block max-w-full truncate px-1"
+            style={{ left: edges.left, right: edges.right }}
+          >
+            {mode.lower(scale.start(column), scale.start(column + 1), language)}
+          </span>
         </div>
       ))}
       {now !== null && <span className="absolute bottom-0 size-1.5 rounded-full bg-primary" style={{ left: scale.x(now) - 2.5 }} />}

@@ -11,7 +11,7 @@ import {
   toCalendar,
   toCalendarDate,
 } from '@internationalized/date'
-import { formatDateByLocale, getLanguage, isJalali, LANGUAGE_LOCALES, localizeDigits } from '../../../../app/texts'
+import { DATE_LOCALES, formatDateByLocale, getLanguage, isJalali, localizeDigits } from '../../../../app/texts'
 
 // Where times stand in the chart. Columns follow the calendar of the language, so that a month's column is that month; within a
 // column time runs evenly. Nothing here grows with the length of the project: a column is computed when it is asked for.
@@ -121,7 +121,7 @@ export const GANTT_VIEW_MODES: readonly ViewMode[] = [
   },
 ]
 
-const localeOf = (language: Language) => language ?? LANGUAGE_LOCALES[getLanguage()]
+const localeOf = (language: Language) => language ?? DATE_LOCALES[getLanguage()]
 const zone = getLocalTimeZone
 
 const hasJalali = (language: Language) =>

@@ -35,7 +35,8 @@ export function useView(
   const [seen, setSeen] = useState({ left: 0, top: 0 })
   const [away, setAway] = useState<'before' | 'after' | null>(null)
 
-  const sideWidth = Math.round(Math.min(440, Math.max(size.width < 600 ? 136 : 240, size.width / 3)))
+  const isNarrow = size.width < 600
+  const sideWidth = Math.round(Math.min(440, Math.max(isNarrow ? 136 : 240, size.width / 3)))
   const room = Math.max(0, size.width - sideWidth)
   const { start, end } = range
   const scale = useMemo(() => createScale(mode, start, end, room, language), [mode, start, end, room, language])
@@ -87,6 +88,7 @@ export function useView(
     view,
     height,
     sideWidth,
+    isNarrow,
     isNowIn,
     /** On which side of the view all bars are, when none can be seen. */
     away,
