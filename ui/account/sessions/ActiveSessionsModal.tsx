@@ -11,7 +11,7 @@ import { ModalFrame } from '../../kit/components/ModalFrame'
 import { CloseIcon, SessionsIcon } from '../../kit/icons'
 import { loadSessions, SessionStore, terminateAllSessions, terminateSession } from '../../main/actions/sessions'
 import type { DialogProps } from '../../main/modals/dialog'
-import { deviceName } from './device-name'
+import { deviceName, isPhone } from './device-name'
 import { ListState } from './ListState'
 
 /** The devices on which the account is logged in. */
@@ -50,7 +50,7 @@ function Session({ session, isBusy }: { session: JsSession; isBusy: boolean }) {
       <SessionsIcon color={isHere ? 'primary' : 'secondary'} className="w-6 shrink-0" />
       <div className="min-w-0 flex-1">
         <div dir="auto" className={cx('truncate page-side font-medium text-sm leading-6', !isHere && 'text-typo-primary')}>
-          {[session.appTitle, deviceName(session.deviceTitle)].filter(Boolean).join(' · ')}
+          {[!isPhone(session.deviceTitle) && session.appTitle, deviceName(session.deviceTitle)].filter(Boolean).join(' · ')}
         </div>
         <div className={cx('text-xs leading-5', !isHere && 'text-typo-secondary')}>
           {isHere && `${intl.formatMessage({ id: 'preferences.security.sessions.current' })} · `}

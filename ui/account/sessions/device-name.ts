@@ -17,6 +17,9 @@ const SYSTEMS: readonly [RegExp, string][] = [
 
 const find = (names: readonly [RegExp, string][], text: string) => names.find(([pattern]) => pattern.test(text))?.[1]
 
+/** There the program is no desktop's, whatever it registers as. */
+export const isPhone = (title: string): boolean => /Android|iPhone|iPad|iPod/.test(title)
+
 /** Browsers register with all they say about themselves; people know theirs as "Firefox, Windows". */
 export function deviceName(title: string): string {
   if (!title.startsWith('Mozilla/')) return title

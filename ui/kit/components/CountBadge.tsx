@@ -14,14 +14,14 @@ export function CountBadge({
   max?: number
   isMuted?: boolean
   isInList?: boolean
-  /** What is counted, for those who only hear the number. */
+  /** Number and what is counted, for those who only hear it. */
   label?: string
   className?: string
 }) {
   if (count <= 0) return null
   return (
     <span
-      {...(label && { role: 'img', 'aria-label': `${localizeDigits(count)} ${label}` })}
+      {...(label && { role: 'img', 'aria-label': label })}
       className={cx(
         'inline-flex h-5 min-w-5 shrink-0 items-center justify-center rounded-full px-1.5 font-medium text-xs leading-none',
         isMuted ? 'bg-background-backgroundDark text-typo-secondary' : 'bg-primary text-primary-contrastText',

@@ -69,7 +69,7 @@ export function SidebarTabs({ isBottomBar = false }: { isBottomBar?: boolean }) 
           {tab.name === 'home' && (
             <CountBadge
               count={unread}
-              label={intl.formatMessage({ id: 'message.unread' })}
+              label={intl.formatMessage({ id: 'message.unreadCount' }, { count: unread })}
               className={cx(
                 '-top-0.5 absolute start-8 h-4.5 min-w-4.5 px-1 text-[0.6875rem] ring-2 ring-background-backgroundPaper',
                 isMuted ? 'bg-typo-secondary text-background-backgroundPaper' : 'bg-error text-error-contrastText',

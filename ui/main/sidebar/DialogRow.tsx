@@ -113,7 +113,7 @@ export const DialogRow = memo(function DialogRow({ dialog, ...state }: DialogRow
           <CountBadge
             isInList
             count={dialog.counter}
-            label={intl.formatMessage({ id: 'message.unread' })}
+            label={intl.formatMessage({ id: 'message.unreadCount' }, { count: dialog.counter })}
             isMuted={!dialog.isNotificationsEnabled}
           />
         </span>
