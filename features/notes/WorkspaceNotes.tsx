@@ -113,9 +113,13 @@ function NoteRow({ peer, note }: { peer: UiPeer; note: Note }) {
           data-testid="note-done"
         />
         <Tick isOn={note.isDone} className="mt-0.5 peer-focus-visible:outline-2 peer-focus-visible:outline-primary" />
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the box beside it has the keyboard */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: the same */}
         <bdi
+          // A mouse marks words here, to copy them.
+          onClick={(event) => (event.nativeEvent as PointerEvent).pointerType === 'mouse' && event.preventDefault()}
           className={cx(
-            'min-w-0 flex-1 whitespace-pre-line text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]',
+            'min-w-0 flex-1 cursor-text whitespace-pre-line text-sm text-typo-primary leading-6 [overflow-wrap:anywhere]',
             note.isDone && 'text-typo-secondary line-through',
           )}
         >

@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { useStickerPacks } from '../../../app/account/live'
 import { checkOnline } from '../../../app/failures'
+import { ask } from '../../../app/modals'
 import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { ModalFrame } from '../../kit/components/ModalFrame'
@@ -23,8 +24,8 @@ export default function StickerPacksModal({ isOpen, onClose, packId, packAccessH
     refetchInterval: ({ state: { data, dataUpdateCount } }) =>
       dataUpdateCount < 10 && data?.stickers.some(({ url }) => !url) ? 500 : false,
   })
-  const change = () => {
-    if (!checkOnline()) return
+  const change = async () => {
+    if (!checkOnline() || (isOwn && !(await ask('modals.stickerPacksModal.remove')))) return
     if (isOwn) Api.removeStickerPack(packId, packAccessHash)
     else Api.addStickerPack(packId, packAccessHash)
     onClose()
@@ -41,7 +42,7 @@ export default function StickerPacksModal({ isOpen, onClose, packId, packAccessH
         <Button
           variant="contained"
           color={isOwn ? 'error' : 'primary'}
-          onPress={change}
+          onPress={() => void change()}
           data-testid="sticker-pack-change"
           className="min-w-24 first-letter:uppercase"
         >

@@ -1,5 +1,6 @@
 import { Api, type JsGroup } from '../../../api'
 import { writeJson } from '../../../api/exact-json'
+import { StickersStore } from '../../../app/account/live'
 import type { Chat } from '../../../app/chat/chat'
 import { isDesktop } from '../../../app/host'
 import { isOnItsWay, type UiMessage } from '../../../app/messages/message'
@@ -145,7 +146,9 @@ export function messageActions({ message, chat, group, canWrite, link }: Message
     content.content === 'sticker' &&
       content.packId !== null &&
       content.packAccessHash !== null && {
-        textId: 'contextmenu.messageItem.addStickerPack',
+        textId: StickersStore.getState().some(({ id }) => id === content.packId)
+          ? 'modals.stickerPacksModal.title'
+          : 'contextmenu.messageItem.addStickerPack',
         icon: 'Stickers',
         run: () => openModal('stickerPacks', { packId: content.packId!, packAccessHash: content.packAccessHash! }),
       },

@@ -46,7 +46,8 @@ export function MessagesSection({
   if (messages.length > 0)
     return <MessageList peer={target.peer} group={group} messages={messages} onLeave={onLeave} renderPinnedMessage={renderPinnedMessage} />
   if (state.isLoaded && !isOnline && !target.parentId && !isBeginning(state)) return <LastMessage peer={target.peer} />
-  if (!state.isLoaded || !isBeginning(state) || (isPatient && isLoadingWhole)) return <MessageListSkeleton />
+  if (!state.isLoaded || !isBeginning(state) || (isPatient && isLoadingWhole))
+    return <MessageListSkeleton isGroup={group !== null && group.type !== 'channel'} />
   return <NoMessages />
 }
 

@@ -11,6 +11,8 @@ export class Place {
   isAtEnd = true
   /** Rows in view, with their distance from the top of the list. */
   private held: [row: Element, top: number][] = []
+  /** Width and height of the view when it was noted. */
+  private size = ''
   private readonly frame: HTMLElement
   private readonly list: HTMLElement
 
@@ -25,9 +27,18 @@ export class Place {
     return (row.lastElementChild ?? row).getBoundingClientRect().top - listTop
   }
 
+  /** To be called after every scrolling. Where the view has another size, the browser has scrolled, not the reader. */
+  follow(): void {
+    if (this.size === this.sizeNow()) this.note()
+    else this.keep()
+  }
+
+  private sizeNow = () => `${this.frame.clientWidth} ${this.frame.clientHeight}`
+
   /** To be called when the reader has scrolled, and after everything that brings another row into view. */
   note(): void {
     const { scrollTop, clientHeight, scrollHeight } = this.frame
+    this.size = this.sizeNow()
     this.isAtEnd = !this.hasMoreBelow && scrollHeight - clientHeight - scrollTop <= NEAR_END
     const listTop = this.list.getBoundingClientRect().top
     this.held = this.rowsInView().map((row) => [row, this.top(row, listTop)])

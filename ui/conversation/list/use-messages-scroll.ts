@@ -124,7 +124,7 @@ export function useMessagesScroll(
     const here = new Place(element, rows.current!)
     place.current = here
     const onScroll = () => {
-      here.note()
+      here.follow()
       latest.current.extend()
       latest.current.settle()
     }

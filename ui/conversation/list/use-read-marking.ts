@@ -24,7 +24,7 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean): (rids: readonl
   const isThread = Boolean(chat.target()?.parentId)
   const visible = useRef<readonly string[]>([])
   const due = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const openedAt = useRef(Date.now())
+  const openedAt = useRef(performance.now())
 
   const marking = useMemo(
     () =>
@@ -71,7 +71,7 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean): (rids: readonl
           due.current = undefined
           take()
         },
-        Math.max(EVERY, openedAt.current + OPENING - Date.now()),
+        Math.max(EVERY, openedAt.current + OPENING - performance.now()),
       )
     },
     [take],

@@ -107,8 +107,13 @@ const links: Filter = (text) =>
     ]
   })
 
-const MARKERS = /(\*|_)(.+?)\1/g
-const inner = (match: RegExpMatchArray) => match[0].replaceAll(match[1]!, '')
+/** Inside a name such as "report_final_v2" they mark nothing. */
+const MARKERS = /(?<![\p{L}\p{N}])(\*+|_+)(.+?)\1(?![\p{L}\p{N}])/gu
+const isBold = ([, marker]: RegExpMatchArray) => marker!.startsWith('*')
+
+/** Ten digits or more in groups, from 0 or + on. In a text from right to left the groups would stand in the wrong order. */
+const PHONE =
+  /(?<![\p{L}\p{N}])(?:\+\p{Nd}|[0\u06F0\u0660])(?:[- \u00A0]?\p{Nd}){9,14}?(?:(?![- \u00A0]?\p{Nd})|(?=[ \u00A0][+0\u06F0\u0660]))/gu
 
 const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', [NO_BREAK]: '&nbsp;' }
 
@@ -120,10 +125,11 @@ const FILTERS = {
   highlight: mark('highlight', 'rounded-sm bg-warning-light text-[#132029]'),
   quote: mark('quote', 'rounded-sm bg-primary-ultraLight text-[#132029]'),
   links,
-  simple_markdown: (text) => cut(text, MARKERS, (match) => (match[1] === '*' ? <b>{inner(match)}</b> : <i>{inner(match)}</i>)),
+  phones: (text) => cut(text, PHONE, ([number]) => <bdi dir="ltr">{number}</bdi>),
+  simple_markdown: (text) => cut(text, MARKERS, (match) => (isBold(match) ? <b>{match[2]}</b> : <i>{match[2]}</i>)),
   // The same as HTML text, for the field that messages are written in. "escape_html" comes first.
   escape_html: (text) => [text.replace(/[&<>\u00A0]/g, (character) => ESCAPES[character]!).replace(/\r\n|\r|\n/g, '<br>')],
   emoji_html: emoji((native) => `<img class="emoji" draggable="false" src="${emojiPath(native)}" alt="${native}">`),
   br_html: lines('<br />'),
-  simple_markdown_html: (text) => cut(text, MARKERS, (match) => (match[1] === '*' ? `<b>${inner(match)}</b>` : `<i>${inner(match)}</i>`)),
+  simple_markdown_html: (text) => cut(text, MARKERS, (match) => (isBold(match) ? `<b>${match[2]}</b>` : `<i>${match[2]}</i>`)),
 } satisfies Record<string, Filter>
