@@ -288,15 +288,16 @@ export function createChat() {
     react: (message: UiMessage, emoji: string): Promise<void> => react(place, message, emoji),
     startEdit,
     cancelEdit,
-    /** What was being written, for somebody who can't write here any more. The composer is empty afterwards. */
-    takeWritten(): string {
+    /** For somebody who can't write here any more: all that was being written, and what was refused, stands in the composer as one text. */
+    gatherWritten(): void {
       const { text, editText, editMessage } = compose.getState()
       const edited = editMessage && editText !== writtenText(editMessage) ? editText : ''
       const words = [...refused, text, edited].filter(Boolean).join('\n\n')
       refused = []
       if (editMessage) cancelEdit()
-      if (text) clean()
-      return words
+      if (words === text) return
+      dispatch({ type: 'COMPOSE_TYPING', text: words })
+      keepDraft()
     },
     /** Begins to edit the newest own message of this list, if it is a text. */
     editLastMessage(): void {

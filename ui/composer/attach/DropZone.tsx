@@ -15,6 +15,7 @@ const holdsFiles = (event: DragEvent | React.DragEvent) => Boolean(event.dataTra
  */
 export function DropZone({ children, onDropComplete }: { children: ReactNode; onDropComplete: (files: File[]) => void }) {
   const [isActive, setActive] = useState(false)
+  const place = useRef<HTMLSpanElement>(null)
   const [isHovered, setHovered] = useState(false)
   const hoverTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
 
@@ -24,8 +25,8 @@ export function DropZone({ children, onDropComplete }: { children: ReactNode; on
       if (!holdsFiles(event)) return
       event.preventDefault()
       clearTimeout(timer)
-      // A dialog takes its own files, or none.
-      if (!isCovered()) setActive(true)
+      // Files are for what stands in front.
+      if (!isCovered(place.current!)) setActive(true)
     }
     const leave = () => {
       clearTimeout(timer)
@@ -51,11 +52,14 @@ export function DropZone({ children, onDropComplete }: { children: ReactNode; on
   }, [])
   useEffect(() => () => clearTimeout(hoverTimer.current), [])
 
-  if (!isActive) return null
-  return createPortal(
+  const mark = <span ref={place} hidden />
+  if (!isActive) return mark
+  const zone = createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: with the keyboard the attachment button does the same
     <div
       data-testid="drop-zone"
+      // Also over a dialog, which otherwise keeps everything beside it out of reach.
+      data-react-aria-top-layer
       className={cx(
         'fixed inset-8 z-[2000] flex animate-[fade-in_120ms_ease-out] rounded-2xl bg-background-backgroundPaper p-3 shadow-16 transition-[box-shadow]',
         isHovered && 'ring-4 ring-primary',
@@ -82,5 +86,11 @@ export function DropZone({ children, onDropComplete }: { children: ReactNode; on
       </div>
     </div>,
     document.querySelector('.main') ?? document.body,
+  )
+  return (
+    <>
+      {mark}
+      {zone}
+    </>
   )
 }

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { FormattedMessage } from 'react-intl'
+import { FormattedMessage, useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { Api, type JsGroup, type JsUser } from '../../../api'
 import { mustBeOnline } from '../../../app/account/online'
@@ -8,15 +8,17 @@ import { deleteChat } from '../../../app/chat/conversation'
 import { useConversation } from '../../../app/chat/dialogs'
 import { isBlank } from '../../../app/chat/message-list'
 import { ask } from '../../../app/modals'
+import { tell } from '../../../app/notices'
 import { useGroup, useUser } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
-import { tellRefusal } from '../../../app/refusals'
 import { useSelected } from '../../../app/state'
 import { useChat } from '../../conversation/chat-context'
 import { useSaving } from '../../elements/use-saving'
 import { useTypeText } from '../../groups/type-text'
 import { Button, type ButtonProps } from '../../kit/components/Button'
+import { useIsTouch } from '../../kit/hooks/layout'
 import { ComposeBox } from './ComposeBox'
+import { Field } from './Field'
 import { type Foot, footOf } from './foot'
 import { SelectionBar } from './SelectionBar'
 
@@ -45,10 +47,7 @@ export function ComposeSection({ target, hasSelectionBar = Boolean(target.parent
   const isShutOut = foot !== null && SHUT_OUT.includes(foot)
   useEffect(() => {
     if (!isShutOut) return
-    const timer = setTimeout(() => {
-      const words = chat.takeWritten()
-      if (words) tellRefusal({ textId: 'message.notSent', words })
-    }, SURE_AFTER)
+    const timer = setTimeout(chat.gatherWritten, SURE_AFTER)
     return () => clearTimeout(timer)
   }, [isShutOut, chat])
   if (!info || !foot || foot === 'empty') return null
@@ -66,12 +65,36 @@ export function ComposeSection({ target, hasSelectionBar = Boolean(target.parent
         />
       ) : (
         !isSelecting && (
-          <div className="flex min-h-22 items-center justify-center px-4 text-sm text-typo-secondary">
-            <Instead foot={foot} peer={peer} info={info} />
-          </div>
+          <>
+            <div className="flex min-h-22 items-center justify-center px-4 text-sm text-typo-secondary">
+              <Instead foot={foot} peer={peer} info={info} />
+            </div>
+            {isShutOut && <Unsent />}
+          </>
         )
       )}
     </footer>
+  )
+}
+
+/** Words that can't be sent any more. They stay where they were typed, and so does the keyboard: whoever types on does nothing else by it. */
+function Unsent() {
+  const intl = useIntl()
+  const isTouch = useIsTouch()
+  const words = useSelected(useChat().compose, ({ text, editText, editMessage }) => (editMessage ? editText : text))
+  if (!words) return null
+  const copy = () =>
+    navigator.clipboard.writeText(words).then(
+      () => tell('contextmenu.projectList.copied'),
+      () => tell('common.simpleError'),
+    )
+  return (
+    <div className="flex items-end gap-1 border-dividerBorder border-t ps-4 pe-2 py-1.5">
+      <Field value={words} readOnly autoFocus={!isTouch} aria-label={intl.formatMessage({ id: 'message.notSent' })} />
+      <Button variant="tonal" onPress={() => void copy()} className="my-1">
+        <FormattedMessage id="contextmenu.messageItem.copy" />
+      </Button>
+    </div>
   )
 }
 

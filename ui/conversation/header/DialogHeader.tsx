@@ -3,12 +3,11 @@ import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api, type JsDialog, type JsGroup, type JsUser } from '../../../api'
 import { getConversation } from '../../../app/chat/dialogs'
-import { changeUi } from '../../../app/frame/ui'
 import { openModal } from '../../../app/modals'
 import { isGuest } from '../../../app/peers/group'
 import { useGroup, usePresence, useTyping, useUser } from '../../../app/peers/live'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
-import { isNetworkRoute, isOrganRoute, parentPath } from '../../../app/peers/routes'
+import { isNetworkRoute, isOrganRoute } from '../../../app/peers/routes'
 import { useSelected } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
@@ -16,9 +15,7 @@ import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { IconButton } from '../../kit/components/IconButton'
 import { GroupTypeIcon, PeerAvatar } from '../../kit/components/PeerAvatar'
 import { getVerifiedInfo } from '../../kit/hooks/entities'
-import { useBreakpoint } from '../../kit/hooks/layout'
-import { useNavigateKeepSearch } from '../../kit/hooks/router'
-import { ArrowBackIcon, MoreVerticalIcon, SuccessIcon } from '../../kit/icons'
+import { MoreVerticalIcon, SuccessIcon } from '../../kit/icons'
 import { Icon } from '../../kit/icons/Icon'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { useKitTexts } from '../../kit/texts'
@@ -27,9 +24,8 @@ import { dialogCommands } from '../../main/sidebar/dialog-commands'
 import { useChat } from '../chat-context'
 import { type FeatureViewProps, hasScreen, loadScreen } from '../page/feature-screen'
 import { openMessageSearch } from '../search/search'
+import { BackButton, EmptyHeader, HEADER, useIsNarrow } from './BackButton'
 import { SelectionFace } from './SelectionFace'
-
-export const HEADER = 'flex h-(--toolbar-height) shrink-0 items-center border-dividerBorder border-b bg-background-backgroundPaper'
 
 type Commands = readonly (MenuCommand | false | null | undefined)[]
 
@@ -41,7 +37,7 @@ export function DialogHeader({ peer }: { peer: UiPeer }) {
   const chat = useChat()
   const hasSelection = useSelected(chat.messages, ({ selected }) => selected.length > 0)
   const info = isGroup ? group : user
-  if (!info) return <header className={HEADER} />
+  if (!info) return <EmptyHeader />
   if (hasSelection) return <SelectionFace type={group?.type} />
   const buttons = (commands: Commands) => <Buttons peer={peer} info={info} commands={commands} />
   return (
@@ -58,25 +54,6 @@ export function DialogHeader({ peer }: { peer: UiPeer }) {
         buttons([{ textId: 'search.placeholderCurrent', icon: 'Search', testId: 'search-messages', run: () => openMessageSearch() }])
       )}
     </header>
-  )
-}
-
-/** Where the list of conversations and the conversation take turns. */
-const useIsNarrow = () => ['mobile', 'tablet'].includes(useBreakpoint())
-
-function BackButton() {
-  const text = useKitTexts()
-  const { pathname } = useLocation()
-  const navigate = useNavigateKeepSearch()
-  if (!useIsNarrow()) return null
-  const back = () => {
-    if (isOrganRoute(pathname)) changeUi({ isDialogShown: false })
-    else navigate(parentPath(pathname))
-  }
-  return (
-    <IconButton aria-label={text('back')} tooltip={false} onPress={back} data-testid="back">
-      <ArrowBackIcon />
-    </IconButton>
   )
 }
 

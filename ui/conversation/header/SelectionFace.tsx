@@ -9,7 +9,7 @@ import { useLayer } from '../../kit/hooks/layers'
 import { CloseIcon, DeleteIcon, ForwardIcon } from '../../kit/icons'
 import { canDelete } from '../actions/message-actions'
 import { useChat } from '../chat-context'
-import { HEADER } from './DialogHeader'
+import { HEADER } from './BackButton'
 
 const isItem = ({ message: { content } }: SelectedMessage) => content.content === 'servicegroupact' || content.content === 'json'
 

@@ -1,11 +1,14 @@
+import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { Skeleton } from '../../kit/components/Skeleton'
+import { CheckboxIcon, ForumIcon } from '../../kit/icons'
 
 const times = (count: number, className: string) =>
   Array.from({ length: count }, (_, index) => <Skeleton key={index} className={className} />)
 
 /** The outlines of what a group is about to show, by its type. */
 const OUTLINES: Record<string, () => React.ReactNode> = {
-  exam: () => <div className="grid h-full auto-rows-fr items-center">{times(8, 'h-[70%] w-full desktop:h-[95%]')}</div>,
+  // These two go on like that while their items are loaded.
+  exam: () => <EmptyScreen picture={<CheckboxIcon className="w-20 opacity-80" />} progress={0} className="h-full" />,
   finance: () => (
     <div className="flex h-full flex-col items-center gap-8 overflow-hidden desktop:flex-row desktop:justify-center">
       <Skeleton className="size-[200px] shrink-0 rounded-full" />
@@ -20,6 +23,7 @@ const OUTLINES: Record<string, () => React.ReactNode> = {
       <Skeleton className="h-[300px] w-full max-w-[800px] desktop:h-[200px] desktop:w-[400px]" />
     </div>
   ),
+  forum: () => <EmptyScreen picture={<ForumIcon className="w-20 opacity-80" />} progress={0} className="h-full" />,
   form: () => (
     <div className="flex h-full flex-col gap-4 overflow-hidden">
       {times(5, 'h-[100px] w-4/5 shrink-0')}

@@ -7,6 +7,7 @@ import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { ComposeSection } from '../../composer/compose/section'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
+import { EmptyHeader } from '../header/BackButton'
 import { DialogHeader } from '../header/DialogHeader'
 import { MessagesSection } from '../list/MessagesSection'
 import { FeatureSkeleton } from './FeatureSkeleton'
@@ -17,7 +18,7 @@ import { useConversation } from './use-conversation'
 export function DialogPage() {
   const peer = useConversation()
   const group = useGroup(peer && isGroupPeer(peer) ? peer.id : null)
-  if (!peer) return null
+  if (!peer) return <EmptyHeader />
   return (
     <div className="flex h-full min-w-0 flex-col" data-testid="conversation">
       <ErrorBoundary>

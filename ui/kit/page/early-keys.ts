@@ -11,7 +11,7 @@ const PATIENCE = 3000
 /** `field`: where the letters belong, if that is known. */
 let early: { text: string; field: Element | null; until: number; isSettled?: boolean } | null = null
 
-/** To be called when a dialog begins to open: it is being fetched, or drawn. */
+/** To be called when a dialog, or a conversation, begins to open: it is being fetched, or drawn. */
 export function expectDialog(): void {
   const field = isWrittenIn(document.activeElement) ? document.activeElement : null
   if (!early || early.until < performance.now()) early = { text: '', field, until: 0 }

@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo } from 'react'
+import { useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { Api } from '../../../api'
@@ -16,6 +16,7 @@ import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SkeletonRows } from '../../kit/components/Skeleton'
 import { SearchIcon } from '../../kit/icons'
+import { expectDialog } from '../../kit/page/early-keys'
 import { useCreateGroup } from '../rail/use-create-group'
 import { FiltersBar } from './FiltersBar'
 import { NetworkHeader } from './NetworkHeader'
@@ -34,17 +35,29 @@ export function Sidebar() {
   const parent = useGroup(parentId)
   const hasSelection = useStore(SelectionStore).length > 0
   const isSearching = useStore(peerSearch).query.trim() !== ''
+  /** The words whose first finding is to be opened. */
+  const [entered, setEntered] = useState('')
   return (
     <aside className="flex h-full min-w-0 flex-col bg-background-backgroundPaper">
-      {hasSelection ? <SelectionBar /> : <TopBar />}
+      {hasSelection ? <SelectionBar /> : <TopBar onEnter={setEntered} />}
       {parent && <NetworkHeader group={parent} />}
       {!isOrganRoute(pathname) && !isSearching && <FiltersBar networkId={parentId} />}
-      <Rows parentId={parentId} parentName={parent?.name ?? null} />
+      <Rows parentId={parentId} parentName={parent?.name ?? null} entered={entered} onEntered={setEntered} />
     </aside>
   )
 }
 
-function Rows({ parentId, parentName }: { parentId: number | null; parentName: string | null }) {
+function Rows({
+  parentId,
+  parentName,
+  entered,
+  onEntered,
+}: {
+  parentId: number | null
+  parentName: string | null
+  entered: string
+  onEntered: (query: string) => void
+}) {
   const intl = useIntl()
   const shown = useStore(shownList)
   const all = useStore(conversations)
@@ -53,7 +66,8 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
   const open = useOpenRow()
   const category = useSelected(SidebarStore, (sidebar) => (parentId === null ? sidebar.mainCategory : sidebar.networkCategory))
   const offered = useOffered(parentId)
-  const query = useDeferredValue(search.query.trim())
+  const lateQuery = useDeferredValue(search.query.trim())
+  const query = entered || lateQuery
 
   const rows = useMemo(() => {
     if (!query) return listRows(shown ?? [], offered)
@@ -69,6 +83,20 @@ function Rows({ parentId, parentName }: { parentId: number | null; parentName: s
       typeOf: ({ peerInfo: { peer } }) => (peer.type === 'group' ? Api.getGroup(peer.id)?.type : undefined),
     })
   }, [query, shown, all, offered, contacts, search.results, parentId, parentName])
+
+  // Whoever isn't known here is only just being looked for.
+  useEffect(() => {
+    if (!entered) return
+    const first = rows.find(({ kind }) => kind !== 'header')
+    if (first) {
+      const { hash } = location
+      open(first)
+      // What is typed from here on is for the conversation, which has its field in a moment.
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+      if (location.hash !== hash) expectDialog()
+    }
+    if (first || entered !== search.query.trim()) onEntered('')
+  }, [entered, rows, search.query, open, onEntered])
 
   if (rows.length > 0)
     return (

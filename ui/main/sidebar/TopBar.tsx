@@ -4,6 +4,7 @@ import { useLocation } from 'react-router'
 import { peerSearch } from '../../../app/chat/search'
 import { peerFromPath } from '../../../app/peers/routes'
 import { useStore } from '../../../app/state'
+import { isOfInputMethod } from '../../composer/compose/keys'
 import { IconButton } from '../../kit/components/IconButton'
 import { SearchBar } from '../../kit/components/SearchBar'
 import { useLayer } from '../../kit/hooks/layers'
@@ -13,7 +14,7 @@ import { MainDrawer } from '../drawer/MainDrawer'
 import { HotkeyDefinitions, useScopedHotkeys } from '../hotkeys'
 
 /** The search field; on a phone, where there is no rail, also the way to the drawer. */
-export function TopBar() {
+export function TopBar({ onEnter }: { onEnter: (query: string) => void }) {
   const intl = useIntl()
   const { query, isSearching } = useStore(peerSearch)
   const isMobile = useBreakpoint() === 'mobile'
@@ -29,9 +30,10 @@ export function TopBar() {
       className="flex h-16 shrink-0 items-center gap-1 px-3"
       onKeyDown={(event) => {
         // From the field straight into what was found.
-        if (event.key !== 'ArrowDown' && event.key !== 'Enter') return
+        if (event.key === 'Enter' && event.target === field.current && !isOfInputMethod(event.nativeEvent)) return onEnter(query.trim())
+        if (event.key !== 'ArrowDown') return
         const list = event.currentTarget.parentElement?.querySelector<HTMLElement>('[role="listbox"]')
-        if (!list || event.target !== field.current || (event.key === 'Enter' && !query)) return
+        if (!list || event.target !== field.current) return
         event.preventDefault()
         list.focus()
       }}

@@ -1,0 +1,36 @@
+import { useLocation } from 'react-router'
+import { changeUi } from '../../../app/frame/ui'
+import { isOrganRoute, parentPath } from '../../../app/peers/routes'
+import { IconButton } from '../../kit/components/IconButton'
+import { useBreakpoint } from '../../kit/hooks/layout'
+import { useNavigateKeepSearch } from '../../kit/hooks/router'
+import { ArrowBackIcon } from '../../kit/icons'
+import { useKitTexts } from '../../kit/texts'
+
+export const HEADER = 'flex h-(--toolbar-height) shrink-0 items-center border-dividerBorder border-b bg-background-backgroundPaper'
+
+/** Where the list of conversations and the conversation take turns. */
+export const useIsNarrow = () => ['mobile', 'tablet'].includes(useBreakpoint())
+
+export function BackButton() {
+  const text = useKitTexts()
+  const { pathname } = useLocation()
+  const navigate = useNavigateKeepSearch()
+  if (!useIsNarrow()) return null
+  const back = () => {
+    if (isOrganRoute(pathname)) changeUi({ isDialogShown: false })
+    else navigate(parentPath(pathname))
+  }
+  return (
+    <IconButton aria-label={text('back')} tooltip={false} onPress={back} data-testid="back">
+      <ArrowBackIcon />
+    </IconButton>
+  )
+}
+
+/** While it isn't known yet whose conversation it is, one can turn back all the same. */
+export const EmptyHeader = () => (
+  <header className={`${HEADER} px-2`}>
+    <BackButton />
+  </header>
+)
