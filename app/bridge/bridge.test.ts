@@ -211,6 +211,27 @@ test('an own change of an item shows at once, whatever the page still has to wor
   expect(texts()).toEqual(['own', 'theirs'])
 })
 
+test('items that are loaded anew stay in sight until all are here; only what is missing then was deleted', async () => {
+  const page = await startPage()
+  const load = (rid: bigint, words: string) => event('messageload', NOTES, record({ rid, content: note(words) }))
+  await page.hear(load(1n, 'one'), load(2n, 'two'))
+  const state = page.featureState<{ notes: { text: string }[] }>(NOTES.id)
+  state.subscribe(() => {})
+  const shown: unknown[] = []
+  const texts = () => state.getState()?.notes.map(({ text }) => text)
+  await vi.waitFor(() => expect(texts()).toEqual(['one', 'two']))
+  state.subscribe(() => shown.push(texts()))
+
+  await page.hear({ content: 'dialogdelete', peer: NOTES, keepsUnsent: true })
+  await page.hear(load(1n, 'ONE'))
+  await page.hear({ content: 'loadcomplete', peer: NOTES, conductorId: '' })
+  await vi.waitFor(() => expect(texts()).toEqual(['ONE']))
+  expect(shown).toEqual([['ONE', 'two'], ['ONE']])
+  // Emptied for good, nothing is waited for.
+  await page.hear({ content: 'dialogdelete', peer: NOTES, keepsUnsent: false })
+  await vi.waitFor(() => expect(texts()).toEqual([]))
+})
+
 test('an edit that comes only as an update reaches the item, and keeps what nobody touched', async () => {
   const page = await startPage()
   const { changeItem } = await import('../features/items')

@@ -3,10 +3,11 @@ import { ContentHeader } from '../../api/headers'
 import { loadPreferences } from '../account/preferences'
 import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
-import { handleItems, itemEvent, whenItemsKept } from '../features/group-items'
+import { handleItems, itemEvent, itemsCameWhole, whenItemsKept } from '../features/group-items'
 import { archivingDone, recallVersion, refused, tellUnsent, whenVersionsSaved } from '../features/items'
 import { featureOf } from '../features/registry'
 import { DialogsProgressStore } from '../history/dialogs-progress'
+import { loadIdOf } from '../history/load-id'
 import { completeDialogLoad, failDialogLoad, forgetDialogLoads, setDialogLoadProgress, startHistoryLoad } from '../history/load-status'
 import type { EngineContent } from '../messages/content'
 import { MessagesDB } from '../messages/database'
@@ -172,7 +173,7 @@ class Inbox {
         return refused(peer, event.rids)
       case 'dialogdelete':
         forgetDialogLoads(peer)
-        await handleItems(peer, [this.about('dialogdelete')])
+        await handleItems(peer, [{ ...this.about('dialogdelete'), comesBack: event.keepsUnsent }])
         return messages.delete(event.keepsUnsent)
       case 'collectiondataload':
         return handleItems(peer, [{ ...this.about('collectiondataload'), collectionData: event.collectionData }])
@@ -238,6 +239,7 @@ class Inbox {
     // What could not be stored must be loaded again, so the load doesn't count as complete.
     const isComplete = kind === 'loadcomplete' && this.messages.isSaved
     if (endPage(loadId, kind === 'loadcomplete')) return
+    if (isComplete && (!loadId || loadId === loadIdOf(this.peer, { loadMode: 'forward' }).id)) itemsCameWhole(this.peer)
     if (loadId) (isComplete ? completeDialogLoad : failDialogLoad)(this.peer, loadId)
   }
 }

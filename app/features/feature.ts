@@ -32,6 +32,8 @@ export interface ItemEvent {
   /** Of deleted messages. */
   rids?: readonly string[]
   collectionData?: readonly JsCollectionItem[]
+  /** What was deleted with the whole group's messages is being loaded anew. */
+  comesBack?: boolean
 }
 
 /** Of a feature's own making: filters, an editing flag. */

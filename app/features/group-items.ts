@@ -38,6 +38,8 @@ class GroupItems {
   hasActed = false
   private reading = false
   private isStale = false
+  /** Everything is being loaded anew. What was shown stays until then: it would look deleted. */
+  private isComingBack = false
   /** Storing failed, so the tables lack something. They are filled again from the stored messages: after a pause, or when shown. */
   private isBehind = false
   private retry: ReturnType<typeof setTimeout> | undefined
@@ -134,6 +136,7 @@ class GroupItems {
         if (own.some(({ kind }) => kind === 'dialogdelete')) {
           await this.run(code, database, own)
           await database.delete()
+          this.isComingBack = !!this.state && own.some(({ comesBack }) => comesBack)
         } else {
           await this.fill(entry, code, database)
           const shown = asShown(code, own)
@@ -176,6 +179,7 @@ class GroupItems {
 
   /** Reads the state again, once for all changes that come meanwhile. */
   refresh(): void {
+    if (this.isComingBack) return
     this.isStale = true
     if (this.reading || this.viewers.size === 0) return
     this.reading = true
@@ -189,6 +193,13 @@ class GroupItems {
         this.reading = false
         if (this.isStale) this.refresh()
       })
+  }
+
+  /** All that the group holds is here. */
+  cameWhole(): void {
+    if (!this.isComingBack) return
+    this.isComingBack = false
+    this.refresh()
   }
 
   private async read(): Promise<object | null> {
@@ -224,6 +235,7 @@ class GroupItems {
         this.viewers.delete(deliver)
         if (this.viewers.size > 0) return
         this.state = null
+        this.isComingBack = false
         this.hasActed = false
       },
     }
@@ -295,6 +307,9 @@ showWith(async (peer, rids) => {
   const events = rows.flatMap((row) => (row && row.state !== 'error' ? itemEvent('messagechange', peer, row) : []))
   if (entry) await itemsOf(peer.id).handleOwn(entry, events)
 })
+
+/** All messages of a group are here, and what they say is in its tables. */
+export const itemsCameWhole = (peer: UiPeer): void => void (isGroupPeer(peer) && groups.get(peer.id)?.cameWhole())
 
 /** Resolves once the tables of all groups hold everything that arrived. */
 export const whenItemsKept = async (): Promise<void> => void (await Promise.all([...groups.values()].map((items) => items.whenKept())))

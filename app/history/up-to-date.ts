@@ -16,9 +16,12 @@ const PATIENCE = 400
  */
 export function useUpToDate(peer: UiPeer): 'loading' | 'catching up' | 'yes' | 'failed' {
   const status = useLoadStatus(peer, { loadMode: 'forward' })
+  // Also when the group has to be loaded anew.
+  const isUnknown = status === null
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as said
   useEffect(() => {
     loadWhole(peer).catch((error) => console.warn('Not everything could be loaded', error))
-  }, [peer])
+  }, [peer, isUnknown])
   const isSyncing = useConnection() === 'updating'
   const isBusy = useIsBusy(peer.key)
   const isBehind = isSyncing || isBusy

@@ -150,9 +150,9 @@ export const addEntry = items.add
 export const changeEntry = items.change
 export const removeEntry = (peer: UiPeer, rid: string): void => items.remove(peer, [rid])
 
-/** Administrators may change every transaction, the others those that they wrote down or that are assigned to them. */
+/** Administrators may change every transaction, other members those that they wrote down or that are assigned to them. */
 export const canEditTransaction = ({ senderId, memberId }: Transaction, group: JsGroup): boolean =>
-  group.canEditAdmins || [senderId, memberId].includes(Api.getUid())
+  group.isMember && (group.canEditAdmins || [senderId, memberId].includes(Api.getUid()))
 
 /** Whose transaction it is. */
 export const personOf = ({ senderId, memberId }: Transaction): number => memberId ?? senderId

@@ -195,7 +195,14 @@ export interface TaskRights {
   canDrag: boolean
 }
 
-export function taskRights(task: People | null, group: Pick<JsGroup, 'ext' | 'canEditAdmins'>, isGuest: boolean, uid: number): TaskRights {
+/** Whoever was taken out of the project may still read it. */
+export function taskRights(
+  task: People | null,
+  group: Pick<JsGroup, 'ext' | 'canEditAdmins' | 'isMember'>,
+  isGuest: boolean,
+  uid: number,
+): TaskRights {
+  if (!group.isMember) return { canEdit: false, isOwner: false, canChangeStatus: false, canDrag: false }
   const isAdmin = group.canEditAdmins
   const mayAll = setting(group, 'meta-project-member-can-change-status', true)
   if (!task) return { canEdit: !isGuest, isOwner: !isGuest, canChangeStatus: isAdmin, canDrag: false }

@@ -126,7 +126,7 @@ test('filters', () => {
 })
 
 test('who may do what with a task', () => {
-  const group = (ext: Record<string, boolean> = {}, canEditAdmins = false) => ({ ext, canEditAdmins })
+  const group = (ext: Record<string, boolean> = {}, canEditAdmins = false, isMember = true) => ({ ext, canEditAdmins, isMember })
   const mine = task('a', { senderId: 7 })
   const given = task('b', { memberIds: [7] })
   const drags = { 'meta-project-member-can-reorder-task': true }
@@ -136,6 +136,7 @@ test('who may do what with a task', () => {
   expect(taskRights(task('c'), group(drags), false, 7)).toEqual({ canEdit: false, isOwner: false, canChangeStatus: false, canDrag: false })
   expect(Object.values(taskRights(mine, group(drags), true, 7))).toEqual([false, false, false, false])
   expect(Object.values(taskRights(task('c'), group({}, true), false, 7))).toEqual([true, true, true, true])
+  expect(Object.values(taskRights(mine, group(drags, false, false), false, 7))).toEqual([false, false, false, false])
 })
 
 test('progress counts the done tasks and the parts of the others', () => {

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { ItemBase } from '../../app/features/plain-items'
 import { ask } from '../../app/modals'
+import { useGroup } from '../../app/peers/live'
 import type { UiPeer } from '../../app/peers/peer'
 import { useGone } from '../../ui/elements/use-gone'
 import { Button } from '../../ui/kit/components/Button'
@@ -44,6 +45,7 @@ export function ItemEditor({
   const intl = useIntl()
   const isGone = Boolean(rid && items && !itemOf(items, rid))
   useGone(isGone, { isOpen, onClose }, undefined, moneyWords)
+  const isMember = useGroup(peer.id)?.isMember
   if (!items || isGone) return null
   const remove = async () => {
     if (!rid || !(await ask('modals.deleteMessage.doYouWant'))) return
@@ -57,21 +59,28 @@ export function ItemEditor({
       hasChanges={hasChanges}
       width="xs"
       titleFormattedMessageId={`${texts}.modalTitle.${rid ? 'update' : 'add'}`}
-      onSubmit={onSubmit}
+      onSubmit={isMember ? onSubmit : undefined}
       testId={testId}
       foot={
-        <>
-          {rid && canDelete && (
-            <Button color="error" className="me-auto" onPress={() => void remove()} data-testid={`${testId}-delete`}>
-              {intl.formatMessage({ id: 'button.delete' })}
+        isMember && (
+          <>
+            {rid && canDelete && (
+              <Button color="error" className="me-auto" onPress={() => void remove()} data-testid={`${testId}-delete`}>
+                {intl.formatMessage({ id: 'button.delete' })}
+              </Button>
+            )}
+            <Button type="submit" variant="contained" data-testid={`${testId}-save`}>
+              {intl.formatMessage({ id: 'button.save' })}
             </Button>
-          )}
-          <Button type="submit" variant="contained" data-testid={`${testId}-save`}>
-            {intl.formatMessage({ id: 'button.save' })}
-          </Button>
-        </>
+          </>
+        )
       }
     >
+      {!isMember && (
+        <p role="alert" className="mb-3 text-error text-sm">
+          {intl.formatMessage({ id: 'compose.notGroupMember' })}
+        </p>
+      )}
       {children}
     </ModalFrame>
   )

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
 import type { ItemBase } from '../../app/features/plain-items'
 import { useUpToDate } from '../../app/history/up-to-date'
+import { useGroup } from '../../app/peers/live'
 import type { UiPeer } from '../../app/peers/peer'
 import { formatDateByLocale } from '../../app/texts'
 import { PersonName, PersonPicture } from '../../ui/elements/Person'
@@ -41,6 +42,7 @@ export function ItemList<Item extends ItemBase>({
 }) {
   const intl = useIntl()
   // The conversation itself reads only what is scrolled to.
+  const isMember = useGroup(peer.id)?.isMember
   const isLoading = useUpToDate(peer) === 'loading'
   return (
     <ModalFrame
@@ -53,9 +55,11 @@ export function ItemList<Item extends ItemBase>({
       titleFormattedMessageId={titleId}
       testId={testId}
       foot={
-        <Button variant="contained" startIcon={<AddIcon className="w-5" />} onPress={() => open()} data-testid={`${testId}-add`}>
-          {intl.formatMessage({ id: 'button.add' })}
-        </Button>
+        isMember && (
+          <Button variant="contained" startIcon={<AddIcon className="w-5" />} onPress={() => open()} data-testid={`${testId}-add`}>
+            {intl.formatMessage({ id: 'button.add' })}
+          </Button>
+        )
       }
     >
       {items && items.length === 0 ? (

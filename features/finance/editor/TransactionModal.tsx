@@ -53,7 +53,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   useGone(isGone, { isOpen, onClose }, rid ? { peer, parentId: rid } : undefined, moneyWords)
   if (!group || !book || isGone) return null
 
-  const canEdit = !isGuest(group) && (!transaction || canEditTransaction(transaction, group))
+  const canEdit = group.isMember && !isGuest(group) && (!transaction || canEditTransaction(transaction, group))
   const submit = () => {
     setTried(true)
     if (draft.fields.amount === '') return
@@ -110,9 +110,9 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
       )}
       {tab === 'transaction' ? (
         <div className="min-h-0 flex-1 overflow-y-auto px-6 pt-4 pb-2">
-          {!canEdit && draft.hasChanges && (
+          {!canEdit && (draft.hasChanges || !group.isMember) && (
             <Typography role="alert" variant="body2" color="error" className="mb-4">
-              {text('message.notAllowed')}
+              {text(group.isMember ? 'message.notAllowed' : 'compose.notGroupMember')}
             </Typography>
           )}
           <TransactionFields
@@ -130,7 +130,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
         <ThreadSection
           key={tab}
           target={{ peer, parentId: rid! }}
-          canWrite={tab === 'comments'}
+          canWrite={tab === 'comments' && group.isMember}
           onLeave={onClose}
           {...(tab === 'files' && { filter: files })}
         />

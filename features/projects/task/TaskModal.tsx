@@ -120,8 +120,9 @@ function TaskEditor({
   const isReadOnly = isGone || (isArchived && !isTouched)
   const hasOwnErrors = !areCustomFieldsValid(ownFields, form.customFields, group.canEditAdmins)
 
-  // Whoever was writing when the task was deleted, or given to others, gets back what was written.
-  const endedBy = isGone ? 'message.deletedMeanwhile' : rid && !rights.canEdit ? 'message.notYoursMeanwhile' : null
+  // Whoever was writing when the task was deleted or given to others, or who was taken out of the project, gets back what was written.
+  const lost = group.isMember ? 'message.notYoursMeanwhile' : 'compose.notGroupMember'
+  const endedBy = isGone ? 'message.deletedMeanwhile' : rights.canEdit ? null : lost
   const end = useRef((_reason: string) => {})
   end.current = (reason) => {
     const typed = taskWords(toItem(toTaskFields(changes, form, ownFields)) as Data, toItem(toTaskFields(seen, stored, ownFields)) as Data)
@@ -130,6 +131,7 @@ function TaskEditor({
     if (words) tellRefusal({ textId: reason, words })
     reset()
     setNewItem('')
+    if (!rid) onClose()
   }
   useEffect(() => {
     if (endedBy && isOpen) end.current(endedBy)
@@ -168,13 +170,18 @@ function TaskEditor({
   useScopedHotkeys('task_modal', [
     { shortcut: HotkeyDefinitions.taskModal.hotkeys.deleteTask, handler: () => !isGone && rights.canEdit && remove() },
   ])
-  const canWrite = !isGone && !isArchived && !guest && (group.canEditAdmins || setting(group, 'meta-project-guest-can-send-message', true))
+  const canWrite =
+    group.isMember &&
+    !isGone &&
+    !isArchived &&
+    !guest &&
+    (group.canEditAdmins || setting(group, 'meta-project-guest-can-send-message', true))
 
   const details = (
     <div className="h-full overflow-y-auto px-6 pt-4 pb-2">
-      {isGone && (
+      {(isGone || !group.isMember) && (
         <p role="alert" className="mb-3 text-error text-sm first-letter:uppercase">
-          {text('message.diffs.taskDelete')}
+          {text(isGone ? 'message.diffs.taskDelete' : 'compose.notGroupMember')}
         </p>
       )}
       {showError && hasOwnErrors && (
