@@ -43,7 +43,7 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
   const group = useGroup(peer.id)
   const book = useBook(peer)
   const [tab, setTab] = useState<Tab>('transaction')
-  const [openedAt] = useState(Date.now)
+  const [openedAt] = useState(serviceNow)
   const [wasTried, setTried] = useState(false)
   const handOver = useHandingOver(onClose)
   const transaction = (rid && book?.transactions.find((one) => one.rid === rid)) || null

@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import { useGroup } from '../../../app/peers/live'
 import { localizeDigits, percentText } from '../../../app/texts'
 import { useSaving } from '../../../ui/elements/use-saving'
 import { RadioField } from '../../../ui/kit/components/fields/choices'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { getChartNumberPrecision, setChartNumberPrecision } from '../currency'
@@ -12,8 +12,7 @@ const CHOICES = [0, 1, 2, 3]
 /** How many decimals the percentages of a chart have, each choice shown as it looks. */
 export default function ChartNumberPrecisionModal({ isOpen, onClose, peer }: DialogProps<'chartNumberPrecision'>) {
   const group = useGroup(peer.id)
-  const [chosen, setChosen] = useState<number | null>(null)
-  const decimals = chosen ?? getChartNumberPrecision(group)
+  const { fields, set, hasChanges } = useDraft({ decimals: getChartNumberPrecision(group) })
   const { isBusy, save } = useSaving(onClose)
   return (
     <ModalFrame
@@ -22,15 +21,16 @@ export default function ChartNumberPrecisionModal({ isOpen, onClose, peer }: Dia
       width="xs"
       titleFormattedMessageId="modals.dialogInfo.group.finance.numberPrecision"
       submitTextId="button.save"
-      onSubmit={() => void save(() => setChartNumberPrecision(peer.id, decimals))}
+      onSubmit={() => void save(() => setChartNumberPrecision(peer.id, fields.decimals))}
       isBusy={isBusy}
+      hasChanges={hasChanges}
       testId="precision-modal"
     >
       <RadioField
         labelId="modals.financeChartNumberPrecision.precision"
         options={CHOICES.map((id) => ({ id, label: localizeDigits(id), description: percentText(200 / 3, id) }))}
-        value={decimals}
-        onChange={setChosen}
+        value={fields.decimals}
+        onChange={(decimals) => decimals !== null && set('decimals', decimals)}
         testId="precision"
       />
     </ModalFrame>

@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useSaving } from '../../../ui/elements/use-saving'
+import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { Typography } from '../../../ui/kit/components/Typography'
@@ -10,7 +10,7 @@ import { CURRENCIES, currencyName, setCurrency } from '../currency'
 
 export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCurrency }: DialogProps<'currencySelect'>) {
   const intl = useIntl()
-  const [currency, setChosen] = useState(selectedCurrency)
+  const { fields, set, hasChanges } = useDraft({ currency: selectedCurrency })
   const { isBusy, save } = useSaving(onClose)
   const isEmpty = useBook(peer)?.transactions.length === 0
   return (
@@ -20,15 +20,16 @@ export default function CurrencySelectModal({ isOpen, onClose, peer, selectedCur
       width="xs"
       titleFormattedMessageId="modals.currencySelect.title"
       submitTextId="button.save"
-      onSubmit={() => void save(() => setCurrency(peer.id, currency))}
+      onSubmit={() => void save(() => setCurrency(peer.id, fields.currency))}
       isBusy={isBusy}
+      hasChanges={hasChanges}
       testId="currency-modal"
     >
       <Select<number>
         labelId="modals.transaction.currency"
         options={CURRENCIES.map((id) => ({ id, label: intl.formatMessage({ id: currencyName(id) }) }))}
-        value={currency}
-        onChange={(chosen) => chosen && setChosen(chosen)}
+        value={fields.currency}
+        onChange={(chosen) => chosen && set('currency', chosen)}
         isSearchable={false}
         autoFocus
         testId="currency-select"

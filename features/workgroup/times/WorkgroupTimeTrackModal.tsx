@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
+import { serviceNow } from '../../../app/account/service-time'
 import { localizeDigits } from '../../../app/texts'
 import { DateField } from '../../../ui/kit/components/fields/DateField'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
@@ -19,13 +20,13 @@ const MINUTES = numbers(60)
 
 export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: DialogProps<'workgroupTimeTrackAddOrUpdate'>) {
   const intl = useIntl()
-  const [openedAt] = useState(Date.now)
+  const [openedAt] = useState(serviceNow)
   const tracks = work.use(peer)?.time_track
   const track = itemOf(tracks, rid)
   const { fields, set, changes, hasChanges } = useDraft(timeOf(track, openedAt))
   const areTimesKept = track !== undefined && !('day' in changes || 'entrance' in changes || 'leaving' in changes)
   const { wasTried, submit } = useItemSaving(peer, 'time_track', rid, onClose)
-  const mistakes = mistakesOf(fields, Date.now(), areTimesKept ? track : null)
+  const mistakes = mistakesOf(fields, serviceNow(), areTimesKept ? track : null)
   const isRight = Object.values(mistakes).every((mistake) => !mistake)
   const error = (name: keyof typeof mistakes) => mistakes[name] && intl.formatMessage({ id: `${TEXTS}.error.${mistakes[name]}` })
   const { entrance, leaving, miscellaneous } = fields
@@ -78,7 +79,7 @@ export default function WorkgroupTimeTrackModal({ isOpen, onClose, peer, rid }: 
       <p className="mb-5 flex items-baseline justify-between rounded-lg bg-background-backgroundLight px-3 py-2.5 text-sm text-typo-primary">
         <span className="first-letter:uppercase">{intl.formatMessage({ id: `${TEXTS}.workDuration` })}</span>
         <span dir="ltr" className="font-medium text-base" data-testid="time-track-duration">
-          {hasTimes && isRight ? hoursText(areTimesKept ? minutesOf(track) : leaving - entrance) : '–'}
+          {hasTimes && isRight ? hoursText(minutesOf(areTimesKept ? track : trackOf(fields))) : '–'}
         </span>
       </p>
       <p className="mb-2 text-typo-secondary text-xs">{intl.formatMessage({ id: `${TEXTS}.durationOfMiscellaneousWork` })}</p>

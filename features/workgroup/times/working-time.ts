@@ -40,11 +40,13 @@ export function minutesOf({ start_date, end_date }: Pick<TimeTrack, 'start_date'
 export function mistakesOf({ day, entrance, leaving, miscellaneous }: WorkingTime, now: number, stored?: TimeTrack | null) {
   if (stored) return { entrance: null, leaving: null, miscellaneous: miscellaneous > minutesOf(stored) ? 'miscellaneous' : null }
   const isSwapped = entrance !== null && leaving !== null && entrance > leaving
+  /** In the night in which the clock is changed, more or fewer than it shows. */
+  const length = () => (atMinutes(day, leaving!) - atMinutes(day, entrance!)) / 60_000
   const isFuture = (minutes: number | null) => minutes !== null && atMinutes(day, minutes) > now
   return {
     entrance: entrance === null ? 'required' : isSwapped ? 'startTime' : isFuture(entrance) ? 'maximumEnter' : null,
     leaving: leaving === null ? 'required' : isSwapped ? 'endTime' : isFuture(leaving) ? 'maximumLeave' : null,
-    miscellaneous: entrance !== null && leaving !== null && !isSwapped && miscellaneous > leaving - entrance ? 'miscellaneous' : null,
+    miscellaneous: entrance !== null && leaving !== null && !isSwapped && miscellaneous > length() ? 'miscellaneous' : null,
   }
 }
 
