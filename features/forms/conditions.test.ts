@@ -47,6 +47,39 @@ test('conditions look at the answer as it is edited', () => {
   expect(show({}, { fieldTag: 'f9', operator: 'ANY', constant: null }, '')).toBe(true) // a field that is gone
 })
 
+test('a question that hangs on a hidden one is hidden too, and questions in a ring come to an end', () => {
+  const after = (tag: string, on: string, operator: string, constant: string | null = null): FormElement => ({
+    tag,
+    type: T.EDITTEXT_TEXT_SINGLELINE,
+    displayConditions: JSON.stringify({ formula: 'c', conditions: [{ id: 'c', fieldTag: on, operator, constant }] }),
+  })
+  const food: FormElement = { tag: 'food', type: T.PICKER_SINGLE, options: ['Meat', 'Other'] }
+  const list = [
+    food,
+    after('which', 'food', 'EQUAL', 'Other'),
+    after('why', 'which', 'ANY'),
+    after('a', 'b', 'ANY'),
+    after('b', 'a', 'ANY'),
+  ]
+  const isShown = evaluateDisplayConditions(list)
+  const shown = (values: Values) => list.flatMap((element) => (isShown(element, values) ? element.tag : []))
+  expect(shown({ food: 'Other', which: 'fish', a: 'x', b: 'y' })).toEqual(['food', 'which', 'why', 'a', 'b'])
+  expect(shown({ food: 'Meat', which: 'fish' })).toEqual(['food'])
+})
+
+test('a long chain of questions, each hanging on the two before it, is worked out at once and stops nobody', () => {
+  const chain = (length: number) =>
+    Array.from({ length }, (_, index): FormElement => {
+      const conditions = [1, 2].map((back) => ({ id: `c${back}`, fieldTag: `f${index - back}`, operator: 'ANY' }))
+      return { tag: `f${index}`, type: 1, ...(index > 1 && { displayConditions: JSON.stringify({ formula: 'c1 | c2', conditions }) }) }
+    })
+  const list = chain(100)
+  const isShown = evaluateDisplayConditions(list)
+  expect(isShown(list.at(-1)!, {})).toBe(false)
+  expect(isShown(list.at(-1)!, Object.fromEntries(list.map(({ tag }) => [tag, 'x'])))).toBe(true)
+  expect(() => evaluateDisplayConditions(chain(5000))({ tag: 'f4999', type: 1 }, {})).not.toThrow()
+})
+
 test.each([
   ['EQUAL', 'كارت مى‌خواهم', 'کارت میخواهم', true],
   ['EQUAL', '۱۲', '12', true],

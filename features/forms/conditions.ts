@@ -136,24 +136,47 @@ export function holds({ fieldTag, operator, constant }: Condition, values: Value
 
 export type Values = Readonly<Record<string, FieldValue | undefined>>
 
-/** Reads the conditions of all elements once. A formula that nobody can read hides nothing. */
+/** Elements that hang on each other in one line. Nobody builds more, and they would exhaust the stack. */
+const MOST_DEPENDING = 500
+
+/** Reads the conditions of all elements once. A formula that nobody can read hides nothing. What isn't shown itself counts as not answered. */
 export function evaluateDisplayConditions(list: readonly FormElement[]): (element: FormElement, values: Values) => boolean {
   const elements = new Map(list.map((element) => [element.tag, element]))
-  const tests = new Map<string, (values: Values) => boolean>()
+  const tests = new Map<string, (isShown: (tag: string) => boolean, values: Values) => boolean>()
   for (const { tag, displayConditions } of list) {
     if (!displayConditions) continue
     const { formula, conditions } = readConditions(displayConditions)
     const test = formula && compileFormula(formula)
     if (!test) continue
     const byId = new Map(conditions.map((condition) => [condition.id, condition]))
-    tests.set(tag, (values) =>
+    tests.set(tag, (isShown, values) =>
       test((id) => {
         const condition = byId.get(id)
-        return !condition || holds(condition, values, elements)
+        return !condition || holds(condition, isShown(condition.fieldTag) ? values : {}, elements)
       }),
     )
   }
-  return ({ tag }, values) => tests.get(tag)?.(values) ?? true
+  // Each is asked once for the same answers, however many others depend on it.
+  let last: Values | undefined
+  let known = new Map<string, boolean>()
+  return ({ tag: asked }, values) => {
+    if (values !== last) known = new Map()
+    last = values
+    const isShown = (tag: string, depth = 0): boolean => {
+      const test = tests.get(tag)
+      if (!test || depth > MOST_DEPENDING) return true
+      if (!known.has(tag)) {
+        // So that elements which depend on each other come to an end.
+        known.set(tag, true)
+        known.set(
+          tag,
+          test((other) => isShown(other, depth + 1), values),
+        )
+      }
+      return known.get(tag)!
+    }
+    return isShown(asked)
+  }
 }
 
 /** Whether an element's conditions test another one. */
