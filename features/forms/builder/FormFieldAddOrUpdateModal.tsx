@@ -53,7 +53,8 @@ export function FormFieldAddOrUpdateModal({
   pageTag: string
   elements: readonly FormElement[]
   onClose: () => void
-  onSave: (field: FormElement) => void
+  /** False when the form can't have it so: the editor stays open. */
+  onSave: (field: FormElement) => boolean
 }) {
   const intl = useIntl()
   const [before] = useState<Partial<FormElement>>(() => field ?? { pageTag, type: T.HEADER })
@@ -111,14 +112,8 @@ export function FormFieldAddOrUpdateModal({
   const save = () => {
     setTried(true)
     if (Object.keys(problems).length > 0) return
-    onSave(
-      toElement(
-        draft,
-        before,
-        elements.map(({ tag }) => tag),
-      ),
-    )
-    onClose()
+    const tags = elements.map(({ tag }) => tag)
+    if (onSave(toElement(draft, before, tags))) onClose()
   }
 
   const types = TYPES.filter((type) => type !== T.COUNTRY_DIVISION || type === field?.type || getLanguage() === 'fa')

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { ask, openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
-import { localizeDigits } from '../../../app/texts'
+import { formatText, localizeDigits } from '../../../app/texts'
 import { type FormElement, generateElementTag } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { useName } from '../../../ui/elements/use-name'
@@ -16,7 +16,8 @@ import { AddIcon, EditIcon, FormIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { dependsOn } from '../conditions'
 import { type FormDefinition, type FormPage, saveDefinition, useDefinition } from '../definition'
-import { inOrder, mergeDefinition, withPages } from './design'
+import { useSubmissions } from '../forms'
+import { inOrder, mergeDefinition, withField, withPages } from './design'
 import { FieldList } from './FieldList'
 import { FormFieldAddOrUpdateModal } from './FormFieldAddOrUpdateModal'
 import { FormPageUpdateModal } from './FormPageUpdateModal'
@@ -32,6 +33,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
   const text = useName()
   const current = useDefinition(useGroup(gid))
   const stored = useMemo(() => withPages(current), [current])
+  const submissions = useSubmissions(groupPeer(gid))
   // What was there when the first change was made: others may save theirs meanwhile.
   const [work, setWork] = useKept<Work | null>('work', null)
   const { elements, pages } = work?.to ?? stored
@@ -49,15 +51,22 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
     const tag = generateElementTag([...pages.map((one) => one.tag), ...elements.flatMap((element) => element.pageTag ?? [])], 'p')
     return { tag }
   }
-  const saveField = (field: FormElement) => {
-    const isNew = !elements.some(({ tag }) => tag === field.tag)
-    if (isNew) change({ elements: [...elements, field] })
-    else change({ elements: elements.map((element) => (element.tag === field.tag ? field : element)) })
+  const saveField = (field: FormElement): boolean => {
+    const changed = withField(elements, field)
+    if ('option' in changed) {
+      const values = { option: changed.option, field: changed.element.title ?? '' }
+      openModal('info', { text: formatText('modals.confirm.optionHint', values) })
+      return false
+    }
+    change({ elements: changed })
+    return true
   }
   const remove = async (field: FormElement) => {
     if (elements.some((element) => element.tag !== field.tag && dependsOn(element, field.tag)))
       return openModal('info', { textId: 'modals.confirm.deleteHint' })
-    if (await ask('modals.confirm.deleteField')) change({ elements: elements.filter(({ tag }) => tag !== field.tag) })
+    const answered = (submissions ?? []).filter(({ answers }) => answers.some(({ tag, value }) => tag === field.tag && value !== '')).length
+    if (await ask('modals.confirm.deleteField', { effects: [['answersToFormField', answered]] }))
+      change({ elements: elements.filter(({ tag }) => tag !== field.tag) })
   }
   const close = () => {
     setWork(null)

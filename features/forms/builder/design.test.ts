@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import type { FormElement } from '../../../ui/elements/form/element'
 import type { FormDefinition } from '../definition'
-import { inOrder, mergeDefinition, withPages } from './design'
+import { inOrder, mergeDefinition, withField, withPages } from './design'
 
 const form = (titles: Record<string, string>, pages = ['p1']): FormDefinition => ({
   pages: pages.map((tag) => ({ tag })),
@@ -31,4 +32,29 @@ test('a form without pages gets one for all its elements, and no element is lost
   })
   expect(tidy.pages.map(({ tag }) => tag)).toEqual(['p1', 'p3'])
   expect(titles(tidy)).toEqual({ f2: 'Age', f1: 'Name' })
+})
+
+const FOOD: FormElement = { tag: 'food', type: 9, options: ['Meat', 'Fish', 'Other'], defaultValue: 'Other' }
+const asks = (constant: string) =>
+  JSON.stringify({ formula: 'c', conditions: [{ id: 'c', fieldTag: 'food', operator: 'EQUAL', constant }] })
+const WHICH: FormElement = { tag: 'which', type: 1, title: 'Which food?', displayConditions: asks('Other') }
+
+test.each([
+  ['renamed', ['Meat', 'Fish', 'Another dish'], 'Another dish'],
+  ['moved', ['Other', 'Meat', 'Fish'], 'Other'],
+  ['kept beside new ones', ['Meat', 'Fish', 'Other', 'Soup'], 'Other'],
+  ['taken away', ['Meat', 'Fish'], null],
+  ['renamed and moved at once', ['Another dish', 'Meat', 'Fish'], null],
+])('an option that decides about another field is %s', (_, options, name) => {
+  const result = withField([FOOD, WHICH], { ...FOOD, options })
+  if (name)
+    expect(result).toMatchObject([
+      { options, defaultValue: name },
+      { ...WHICH, displayConditions: asks(name) },
+    ])
+  else expect(result).toEqual({ option: 'Other', element: WHICH })
+})
+
+test('a first answer that is no longer offered is none', () => {
+  expect(withField([FOOD], { ...FOOD, options: ['Meat', 'Fish'] })).toMatchObject([{ defaultValue: '' }])
 })

@@ -1,5 +1,6 @@
 import { type Data, members, rows } from '../../../app/features/fields'
-import { generateElementTag } from '../../../ui/elements/form/element'
+import { type FormElement, generateElementTag, joinChoices, parseStoredValue } from '../../../ui/elements/form/element'
+import { type Condition, readConditions } from '../conditions'
 import type { FormDefinition } from '../definition'
 
 /** A form without pages gets its first one when it is designed, and keeps every element. */
@@ -17,6 +18,45 @@ export function inOrder({ elements, pages }: FormDefinition): FormDefinition {
   )
   const used = pages.filter(({ tag }) => placed.some(({ pageTag }) => pageTag === tag))
   return { pages: used, elements: used.flatMap(({ tag }) => placed.filter(({ pageTag }) => pageTag === tag)) }
+}
+
+/** What became of the options that a field no longer has: their new names, line by line, or null. */
+function goneOptions({ options: old = [] }: FormElement, { options = [] }: FormElement): ReadonlyMap<string, string | null> {
+  const nameNow = (at: number) => (old.length === options.length && !old.includes(options[at]!) ? options[at]! : null)
+  return new Map(old.flatMap((option, at) => (options.includes(option) ? [] : [[option, nameNow(at)]])))
+}
+
+/**
+ * The elements with a new or changed one. Conditions and the first answer know an option by its name, and follow where it was renamed. Tells
+ * the first condition whose option is gone instead: its element would be shown to everybody.
+ */
+export function withField(
+  elements: readonly FormElement[],
+  field: FormElement,
+): readonly FormElement[] | { option: string; element: FormElement } {
+  const before = elements.find(({ tag }) => tag === field.tag)
+  if (!before) return [...elements, field]
+  const gone = goneOptions(before, field)
+  if (gone.size === 0) return elements.map((element) => (element === before ? field : element))
+  const changed: FormElement[] = []
+  for (const element of elements) {
+    const { formula, conditions } = readConditions(element.displayConditions)
+    const isHit = ({ fieldTag, constant }: Condition) => fieldTag === field.tag && gone.has(constant ?? '')
+    const lost = conditions.find((condition) => isHit(condition) && gone.get(condition.constant!) === null)
+    if (lost) return { option: lost.constant!, element }
+    const followed = conditions.map((one) => (isHit(one) ? { ...one, constant: gone.get(one.constant!)! } : one))
+    if (element === before) changed.push(withFirstAnswer(field, before, gone))
+    else if (conditions.some(isHit)) changed.push({ ...element, displayConditions: JSON.stringify({ formula, conditions: followed }) })
+    else changed.push(element)
+  }
+  return changed
+}
+
+function withFirstAnswer(field: FormElement, before: FormElement, gone: ReadonlyMap<string, string | null>): FormElement {
+  const options = [...(before.options ?? []), ...(field.options ?? [])]
+  const given = [parseStoredValue(field.defaultValue, { type: field.type, options })].flat() as (string | null)[]
+  const choices = given.flatMap((option) => (option && gone.has(option) ? (gone.get(option) ?? []) : (option ?? [])))
+  return field.defaultValue ? { ...field, defaultValue: joinChoices(choices) } : field
 }
 
 const definition = members({ elements: rows('tag'), pages: rows('tag') })

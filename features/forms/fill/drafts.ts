@@ -1,7 +1,7 @@
 import { lasting } from '../../../api/lasting'
 import { readStored, removeStored, writeStored } from '../../../app/storage/local'
 import { SharedDB } from '../../../app/storage/shared'
-import { FILE_TYPES, type FieldValue, type FormElement, isRecord, readJson } from '../../../ui/elements/form/element'
+import { answersToKeep, type FieldValue, isRecord, readJson } from '../../../ui/elements/form/element'
 
 export type Answers = Readonly<Record<string, FieldValue>>
 
@@ -12,7 +12,7 @@ export const draftKey = (peerKey: string, editedRid?: string | null): string => 
 const LATE = lasting('account', 'form-draft ')
 const lateKey = (key: string): string => LATE + key
 
-/** Picked files can't be stored: they are kept for as long as the page is open. */
+/** Picked files aren't stored, but their names: the files are here for as long as the page is open. */
 const picked = new Map<string, Answers>()
 
 /** What was filled in before the form was left. */
@@ -37,24 +37,15 @@ async function loadStored(key: string): Promise<Answers | null> {
   }
 }
 
-/** Answers that hold picked files. Files that were sent already are only named. */
-const filesIn = (elements: readonly FormElement[], answers: Answers) => {
-  const isPicked = (value: FieldValue | undefined) => Array.isArray(value) && value.some((one) => one instanceof File)
-  return new Set(elements.filter(({ type, tag }) => FILE_TYPES.includes(type) && isPicked(answers[tag])).map(({ tag }) => tag))
-}
-
 /** Null when there is nothing worth keeping. In a patch of something stored, an emptied answer is worth it. */
-function written(answers: Answers, elements: readonly FormElement[], isPatch: boolean): string | null {
-  const files = filesIn(elements, answers)
+function written(answers: Answers, isPatch: boolean): string | null {
   // An answer that was taken back is kept as such, or the one before it would return.
-  const kept = Object.entries(answers).filter(([tag]) => !files.has(tag))
-  return kept.every(([, value]) => !isPatch && !value?.length) ? null : JSON.stringify(Object.fromEntries(kept))
+  return Object.values(answers).every((value) => !isPatch && !value?.length) ? null : answersToKeep(answers)
 }
 
-export async function saveDraft(key: string, answers: Answers, elements: readonly FormElement[], isPatch = false): Promise<void> {
-  const draft = written(answers, elements, isPatch)
-  const files = filesIn(elements, answers)
-  const own = Object.entries(answers).filter(([tag]) => files.has(tag))
+export async function saveDraft(key: string, answers: Answers, isPatch = false): Promise<void> {
+  const draft = written(answers, isPatch)
+  const own = Object.entries(answers).filter(([, value]) => Array.isArray(value) && value.some((one) => one instanceof File))
   if (own.length > 0) picked.set(key, Object.fromEntries(own))
   else picked.delete(key)
   removeStored(lateKey(key))
@@ -67,12 +58,12 @@ export async function saveDraft(key: string, answers: Answers, elements: readonl
 }
 
 /** For the last moment of a page. */
-export const saveDraftNow = (key: string, answers: Answers, elements: readonly FormElement[], isPatch: boolean): boolean =>
-  writeStored(lateKey(key), written(answers, elements, isPatch) ?? '{}')
+export const saveDraftNow = (key: string, answers: Answers, isPatch: boolean): boolean =>
+  writeStored(lateKey(key), written(answers, isPatch) ?? '{}')
 
 /** Where the answers stand that somebody changes in a submission, as they were before. */
 export const seenKey = (key: string): string => `${key} seen`
 
 export async function removeDraft(key: string): Promise<void> {
-  await Promise.all([key, seenKey(key)].map((one) => saveDraft(one, {}, [])))
+  await Promise.all([key, seenKey(key)].map((one) => saveDraft(one, {})))
 }

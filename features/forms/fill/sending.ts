@@ -79,12 +79,12 @@ export async function cellsOf(
  * refused, nothing that was filled in is lost. A change says what this person did; what others change meanwhile stays.
  */
 export async function addOrUpdateSubmission(form: FilledForm): Promise<boolean> {
-  const { peer, rid, elements, given, seen, edited } = form
+  const { peer, rid, given, seen, edited } = form
   const key = draftKey(peer.key, edited?.rid)
   const place = { peer, submissionId: rid, senderId: edited?.senderId ?? Api.getUid() }
   const keep = async (answers = given) => {
-    await saveDraft(key, answers, elements, edited !== null)
-    if (edited) await saveDraft(seenKey(key), seen, elements, true)
+    await saveDraft(key, answers, edited !== null)
+    if (edited) await saveDraft(seenKey(key), seen, true)
   }
   SendingStore.change((gids) => [...gids, peer.id])
   try {

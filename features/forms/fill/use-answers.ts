@@ -207,11 +207,11 @@ export function useAnswers({
   const keepNow = (isGoing = false) => {
     if (due.current === undefined) return
     letGo()
-    const { given, elements: fields } = now.current
+    const { given } = now.current
     if (!given) return
     const save = isGoing ? saveDraftNow : saveDraft
-    void save(key, given, fields, isPatch)
-    if (isPatch) void save(seenKey(key), seen.current, fields, isPatch)
+    void save(key, given, isPatch)
+    if (isPatch) void save(seenKey(key), seen.current, isPatch)
   }
   const keep = useRef(keepNow)
   keep.current = keepNow

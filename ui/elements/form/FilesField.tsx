@@ -3,12 +3,13 @@ import { useIntl } from 'react-intl'
 import { localizeDigits } from '../../../app/texts'
 import { readVideo } from '../../composer/attach/video-file'
 import { Button } from '../../kit/components/Button'
+import { cx } from '../../kit/components/cx'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
 import { IconButton } from '../../kit/components/IconButton'
 import { LongList } from '../../kit/components/LongList'
 import { CloseIcon, DocumentIcon, DownloadIcon } from '../../kit/icons'
 import { useKitTexts } from '../../kit/texts'
-import { type FileAnswer, FormFieldType } from './element'
+import { type FileAnswer, FormFieldType, isLost } from './element'
 import type { AnswerProps } from './FormField'
 import { FormMediaGrid, type MediaItem } from './media'
 import { useMessagesByRids } from './place'
@@ -46,7 +47,7 @@ export function FilesField(props: AnswerProps) {
       if (isTooLong) return
     }
     // Where one is asked for, another one takes its place.
-    onChange(takesSeveral ? [...answers, ...picked] : picked)
+    onChange(takesSeveral ? [...withoutFound(answers, picked), ...picked] : picked)
   }
   const remove = (index: number) => onChange(answers.filter((_, at) => at !== index))
 
@@ -73,7 +74,7 @@ export function FilesField(props: AnswerProps) {
       <div className="flex flex-wrap items-center gap-2">
         <Button
           variant="tonal"
-          disabled={disabled || (takesSeveral && most !== null && answers.length >= most)}
+          disabled={disabled || (takesSeveral && most !== null && answers.filter((answer) => !isLost(answer)).length >= most)}
           startIcon={<DownloadIcon className="w-5 rotate-180" />}
           onPress={() => input.current?.click()}
         >
@@ -94,11 +95,21 @@ export function FilesField(props: AnswerProps) {
   )
 }
 
-/** Photos in squares, other files in lines. */
+/** Each file that is picked again takes the place of one lost file of its name. */
+function withoutFound(answers: readonly FileAnswer[], picked: readonly File[]): FileAnswer[] {
+  const names = picked.map(({ name }) => name)
+  return answers.filter((answer) => {
+    const at = isLost(answer) ? names.indexOf(answer.name) : -1
+    if (at >= 0) names.splice(at, 1)
+    return at < 0
+  })
+}
+
+/** Photos in squares, other files in lines, as are those of which only the name is left. */
 function Picked({ type, answers, onRemove }: { type: number; answers: readonly FileAnswer[]; onRemove?: (index: number) => void }) {
   const text = useKitTexts()
   const names = useNames(answers)
-  if (type === FormFieldType.PHOTO)
+  if (type === FormFieldType.PHOTO && !answers.some(isLost))
     return (
       <div className="mb-2">
         <FormMediaGrid
@@ -113,8 +124,14 @@ function Picked({ type, answers, onRemove }: { type: number; answers: readonly F
   return (
     <ul className="mb-2 flex flex-col gap-1.5">
       {names.map(({ name }, index) => (
-        <li key={index} className="flex h-11 items-center gap-3 rounded-lg border border-dividerBorder ps-3 pe-1 text-sm">
-          <DocumentIcon color="primary" className="w-5.5" />
+        <li
+          key={index}
+          className={cx(
+            'flex h-11 items-center gap-3 rounded-lg border border-dividerBorder ps-3 pe-1 text-sm',
+            isLost(answers[index]!) && 'border-error border-dashed text-error',
+          )}
+        >
+          <DocumentIcon color={isLost(answers[index]!) ? 'error' : 'primary'} className="w-5.5" />
           <bdi className="min-w-0 flex-1 truncate">{name}</bdi>
           {onRemove && (
             <IconButton size="small" aria-label={`${text('remove')} ${name}`} tooltip={false} onPress={() => onRemove(index)}>

@@ -96,8 +96,19 @@ export interface FormElementExt {
   readonly step?: string
 }
 
+/** What is left of a picked file once its page is gone: files aren't kept, and it has to be picked again. */
+export interface LostFile {
+  readonly name: string
+}
+
 /** A file picked just now, or the id of the message that carries one sent before. */
-export type FileAnswer = File | string
+export type FileAnswer = File | LostFile | string
+
+export const isLost = (answer: FileAnswer): answer is LostFile => typeof answer !== 'string' && !(answer instanceof File)
+
+/** Answers as a text that outlives the page; of picked files it holds the names. */
+export const answersToKeep = (answers: unknown): string =>
+  JSON.stringify(answers, (_, value) => (value instanceof File ? { name: value.name } : value))
 
 /** An answer while it is being given: a text, or the list of what was chosen. */
 export type FieldValue = string | readonly string[] | readonly FileAnswer[] | null

@@ -42,6 +42,7 @@ test.each<[string, Partial<FormElement>, FieldValue, string | null]>([
   ['one file of one', { type: T.FILE, ext: { maxFileCount: '1' } }, [file('a')], null],
   ['too many files', { type: T.FILE, ext: { maxFileCount: '1' } }, [file('a'), '55'], 'formValidation.maxFileCount'],
   ['a large file', { type: T.FILE, ext: { fileSizeLimit: '5' } }, [file('a')], 'formValidation.fileSizeLimit'],
+  ['a file of a page that is gone', { type: T.FILE }, [{ name: 'cv.pdf' }], 'formValidation.lostFile'],
   ['a sent file has passed', { type: T.PHOTO, ext: { fileSizeLimit: '5' } }, ['55'], null],
 ])('%s', (_, element, value, problem) => {
   expect(problemOf({ tag: 'f1', type: T.EDITTEXT_TEXT_SINGLELINE, ...element }, value)?.id ?? null).toBe(problem)

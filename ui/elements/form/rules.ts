@@ -2,7 +2,9 @@ import { latinDigits } from '../../../app/texts'
 import {
   FILE_TYPES,
   type FieldValue,
+  type FileAnswer,
   type FormElement,
+  isLost,
   readCascadeLevels,
   readList,
   readRows,
@@ -106,7 +108,8 @@ export function asAsked(element: FormElement, typed: string): string {
 
 /** Files that were sent before have passed already. */
 function problemOfFiles(element: FormElement, value: FieldValue): Problem | null {
-  const answers = value === null ? [] : typeof value === 'string' ? [value] : value
+  const answers: readonly FileAnswer[] = value === null ? [] : typeof value === 'string' ? [value] : value
+  if (answers.some(isLost)) return { id: 'formValidation.lostFile' }
   const files = answers.filter((answer) => answer instanceof File)
   const endings = allowedEndings(element).map((ending) => ending.toLowerCase())
   const endingOf = (name: string) => (name.includes('.') ? name.slice(name.lastIndexOf('.') + 1).toLowerCase() : '')
