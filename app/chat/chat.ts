@@ -1,13 +1,13 @@
-import { Api, type JsExt, type QuoteArg, type StickerArg, type UploadCallback } from '../../api'
+import { Api, type QuoteArg } from '../../api'
 import { markPending } from '../bridge/pending'
 import { MessagesDB } from '../messages/database'
 import { isOnItsWay, toUiMessage, type UiMessage } from '../messages/message'
-import { showOwnFile } from '../messages/own-files'
 import type { SelectedMessage } from '../modals'
 import { forgetRequests } from '../own-requests'
 import { type UiPeer, userPeer } from '../peers/peer'
 import { Bus, createStore, type Store } from '../state'
 import { react, saveEdit } from './changes'
+import { createSending } from './chat-sending'
 import { type ComposerAction, type ComposerState, emptyComposer, reduceComposer, writtenText } from './composer'
 import { keepEdit, loadDraft, loadEdit, saveDraft } from './drafts'
 import {
@@ -20,11 +20,6 @@ import {
   type Way,
 } from './message-list'
 import { type OpenList, openList } from './open-list'
-import { resizePhoto } from './picture'
-import type { Attachment, LongPost } from './send'
-import * as sending from './send'
-import { textParts } from './text-parts'
-import { dropProgress, keepAsDownloaded, updateProgress } from './transfers'
 
 /** Where messages are read and written: a conversation, or the discussion of one of its items. */
 export interface ChatTarget {
@@ -48,8 +43,6 @@ type ReadDates = Omit<Extract<MessageListAction, { type: 'MESSAGES_READ' }>, 'ty
 const keyOf = ({ peer, parentId, receiverId }: ChatTarget): string => `${peer.key} ${parentId ?? ''} ${receiverId ?? ''}`
 
 const SAVE_DRAFT_AFTER = 500
-/** What the engine calls every picture from the clipboard. */
-const CLIPBOARD_NAME = 'clipboard.jpg'
 
 export type Chat = ReturnType<typeof createChat>
 
@@ -166,34 +159,10 @@ export function createChat() {
     keepDraftSoon()
   }
 
-  const quoteOf = ({ rid, sender, content }: UiMessage): QuoteArg => ({ peer: here().peer, rid, sender, content })
-  const quoted = (): QuoteArg | null => {
-    const { replySource } = compose.getState()
-    return replySource && quoteOf(replySource)
-  }
-
-  /** For what is sent to a place: in the open one as an answer, where one was begun. */
-  const sendingTo = (to = here()) => {
-    const { peer, parentId = null, isPublic = null, receiverId = null } = to
-    const ext = parentId && isPublic ? [Api.createExtBool('is-public', 'true')] : []
-    return { peer, parentId, isPublic, receiver: receiverId === null ? null : String(receiverId), ext, quote: isAt(to) ? quoted() : null }
-  }
-
   const clean = () => {
     dispatch({ type: 'COMPOSE_CLEAN' })
     keepDraft()
   }
-
-  /** Sends a text, the composer's own without an argument, as an answer where one was begun. The composer is empty afterwards. */
-  function sendText(text = compose.getState().text): void {
-    const to = sendingTo()
-    // A discussion takes a text of any length as one message.
-    for (const part of to.parentId ? [text] : textParts(text)) sending.sendText(to, part)
-    clean()
-  }
-
-  /** What a button in a message asks to send. The composer keeps its text. */
-  const sendCommand = (text: string): void => sending.sendText({ ...sendingTo(), quote: null }, text)
 
   function cancelEdit(): void {
     dispatch({ type: 'MESSAGES_EDIT_END' })
@@ -205,58 +174,14 @@ export function createChat() {
     keepDraftSoon()
   }
 
-  /**
-   * Sends a file to the place where it was picked, which may no longer be the open one. The first one is the answer, where one was
-   * begun. False when the service takes none of this size.
-   */
-  async function sendFile({ ext, ...attachment }: Attachment & { ext?: JsExt | null }, at = here()): Promise<boolean> {
-    const { kind } = attachment
-    const rid = Api.createRandomId()
-    const onProgress: UploadCallback = (_, progress) => {
-      updateProgress(progress.rid, {
-        percentage: progress.state === 'Uploading' ? progress.progress * 100 : progress.state === 'Uploaded' ? 100 : 0,
-      })
-      if (progress.state === 'Uploaded') keepAsDownloaded(file, progress.fileId)
-    }
-
-    const file = kind === 'photo' ? await resizePhoto(attachment.file) : attachment.file
-    const to = sendingTo(at)
-    if (kind !== 'document') showOwnFile(file, kind === 'clipboard' ? CLIPBOARD_NAME : file instanceof File ? file.name : '')
-    const isAccepted = sending.sendFile(
-      { ...to, ext: ext ? [...to.ext, ext] : to.ext },
-      { caption: '', ...attachment, file },
-      { rid, onProgress },
-    )
-    if (!isAccepted) dropProgress(rid)
-    else if (to.quote) {
-      dispatch({ type: 'COMPOSE_REPLY_CANCEL' })
-      keepDraft()
-    }
-    return isAccepted
-  }
-
-  function sendSticker(sticker: StickerArg): void {
-    sending.sendSticker(sendingTo(), sticker)
-    // It answers what was to be answered; the text beside it stays.
-    dispatch({ type: 'COMPOSE_REPLY_CANCEL' })
-    keepDraft()
-  }
-
-  /** Throws when the service would not take a post of this size. */
-  function sendLongPost(post: LongPost, at = here()): void {
-    const to = sendingTo(at)
-    sending.sendLongPost(to, post)
-    if (!to.quote) return
-    dispatch({ type: 'COMPOSE_REPLY_CANCEL' })
-    keepDraft()
-  }
-
   const place = {
     messages,
     compose,
     dispatch,
     here,
     isAt,
+    clean,
+    keepDraft,
     isOpen: (at: ChatTarget) => target === at,
     forgetGone: () => forget((message) => isGone(messages.getState(), message)),
   }
@@ -279,11 +204,7 @@ export function createChat() {
     /** Shows the list around a message. False when there is no such message, or when it can't be had now. */
     toMessage: async (rid: string): Promise<boolean> =>
       messages.getState().messages.some((message) => message.rid === rid) || ((await list?.history?.toMessage(rid)) ?? false),
-    sendText,
-    sendCommand,
-    sendFile,
-    sendSticker,
-    sendLongPost,
+    ...createSending(place),
     saveEdit: (text = compose.getState().editText): Promise<void> => saveEdit(place, text),
     react: (message: UiMessage, emoji: string): Promise<void> => react(place, message, emoji),
     startEdit,
