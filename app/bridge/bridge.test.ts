@@ -368,6 +368,7 @@ test('what the device can no longer read comes again from the service', async ()
   await page.MessagesDB(CHAT.key).updateMessages(['1'], { message: null } as never)
   await page.MessagesDB(CHAT.key).updateMessages(['3'], { message: { header: 4, rawJson: '{"dataTy' } })
   const view = page.show(CHAT)
+  await view.binding.ready
   await vi.waitFor(() => expect(sent).toEqual([`load ${CHAT.id} {"loadMode":"forward","randomIds":["1","3"]}`]))
   expect(texts(view.messages)).toEqual(['unsupported', 'text 2', 'unsupported'])
   await page.hear(whole[0]!, whole[2]!)

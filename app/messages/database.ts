@@ -118,7 +118,14 @@ export class ConversationMessages {
   }
 
   private tellWritten(written: Written): void {
-    for (const watcher of [...this.watchers]) watcher(written)
+    for (const watcher of [...this.watchers]) {
+      try {
+        watcher(written)
+      } catch (error) {
+        // What was written is stored all the same, and the others still hear of it.
+        console.error(`Whoever follows the messages of ${this.peer.key} has failed`, error)
+      }
+    }
   }
 
   private async put(rows: readonly MessageRow[], pieces: Pieces): Promise<void> {
