@@ -33,6 +33,7 @@ function begin(given: Partial<AttemptWorld> & { kept?: readonly AttemptAnswer[] 
       return f_id
     },
     whenFileSent: (f_id: string) => files.get(f_id)?.sent ?? Promise.resolve(),
+    deleteFile: vi.fn(),
     whileOnline: async (work) => work,
     timeIsUp: vi.fn(),
     tellDeleted: vi.fn(),
@@ -175,9 +176,12 @@ test('a file that is refused is taken out again, and tried once more before anyt
   expect(await done).toBe(false)
   expect(exam.state()).toMatchObject({ at: 'plan', failure: { questionId: 'plan' }, isBusy: false })
   exam.attempt.attach('plan', new File([], 'smaller'))
-  exam.files.get('smaller 2')!.resolve()
+  exam.attempt.detach('plan')
+  expect(exam.world.deleteFile).toHaveBeenCalledWith('smaller 2')
+  exam.attempt.attach('plan', new File([], 'right'))
+  exam.files.get('right 3')!.resolve()
   expect(await exam.attempt.handIn()).toBe(true)
-  expect(exam.sheet().answers).toEqual([{ q_id: 'plan', f_id: 'smaller 2' }])
+  expect(exam.sheet().answers).toEqual([{ q_id: 'plan', f_id: 'right 3' }])
 })
 
 test('a file that is on its way when the time is up holds nothing up', async () => {

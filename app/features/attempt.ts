@@ -55,6 +55,7 @@ export interface AttemptWorld {
   write(answers: readonly AttemptAnswer[], seen: readonly AttemptAnswer[], endTime: number | null): Promise<void>
   /** Gives the id under which the file is sent. */
   sendFile(file: File): string
+  deleteFile(f_id: string): void
   /** Resolves once the service has the file, and rejects when it was refused. */
   whenFileSent(f_id: string): Promise<void>
   /** What becomes of some work, or null when the connection is lost before. */
@@ -221,10 +222,22 @@ export class Attempt {
     }
   }
 
+  private fileOf(q_id: string): string {
+    return this.store.getState().answers.find((answer) => answer.q_id === q_id)?.f_id ?? ''
+  }
+
+  /** Takes a file back: nobody is to see it. */
+  detach(q_id: string): void {
+    const f_id = this.fileOf(q_id)
+    if (this.store.getState().isOver) return
+    this.answer({ q_id, f_id: '' })
+    this.save()
+    this.world.deleteFile(f_id)
+  }
+
   /** Sends a file. The sheet names it at once: it goes on its way also when the page is closed. */
   attach(q_id: string, file: File): void {
-    const fileOf = () => this.store.getState().answers.find((answer) => answer.q_id === q_id)?.f_id ?? ''
-    const before = fileOf()
+    const before = this.fileOf(q_id)
     const f_id = this.world.sendFile(file)
     this.refusedFiles.delete(q_id)
     this.answer({ q_id, f_id })
@@ -232,7 +245,7 @@ export class Attempt {
     this.world.whenFileSent(f_id).catch((error) => {
       console.warn('A file was refused', error)
       // Another one may have been picked meanwhile.
-      if (fileOf() !== f_id) return
+      if (this.fileOf(q_id) !== f_id) return
       this.refusedFiles.set(q_id, file)
       this.hold(withAnswers(this.given, [{ q_id, f_id: before }]))
       this.save()

@@ -87,6 +87,7 @@ export function attemptOf(gid: number, rid: string, rules: AttemptRules): Attemp
       files.set(id, sent)
       return id
     },
+    deleteFile: (id) => Api.deleteMessage(peer, id, true),
     whenFileSent: (id) => files.get(id) ?? whenFileArrived(peer, id),
     whileOnline,
     timeIsUp() {

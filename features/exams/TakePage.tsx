@@ -10,8 +10,10 @@ import { CodeField } from '../../ui/kit/components/fields/CodeField'
 import { RadioField } from '../../ui/kit/components/fields/choices'
 import { FileField } from '../../ui/kit/components/fields/FileField'
 import { TextField } from '../../ui/kit/components/fields/TextField'
+import { IconButton } from '../../ui/kit/components/IconButton'
 import { Spinner } from '../../ui/kit/components/Spinner'
-import { CheckIcon, DocumentIcon } from '../../ui/kit/icons'
+import { CheckIcon, CloseIcon, DocumentIcon } from '../../ui/kit/icons'
+import { useKitTexts } from '../../ui/kit/texts'
 import { type ExamQuestion, ExamQuestionType } from './definition'
 import { FilePicture } from './FilePicture'
 import { Countdown, Page } from './run-pages'
@@ -120,7 +122,7 @@ function AnswerField({
     case ExamQuestionType.FILE:
       return (
         <>
-          {answer?.f_id && <SentFile rid={answer.f_id} />}
+          {answer?.f_id && <SentFile rid={answer.f_id} onRemove={() => attempt.detach(id)} />}
           <FileField
             {...shared}
             value={null}
@@ -138,20 +140,24 @@ function AnswerField({
 }
 
 /** The file of an answer, which may still be on its way. */
-function SentFile({ rid }: { rid: string }) {
+function SentFile({ rid, onRemove }: { rid: string; onRemove: () => void }) {
   const intl = useIntl()
+  const text = useKitTexts()
   const message = useMessagesByRids([rid])?.[0]
   const { content, state } = message ?? {}
-  if (!content || !('fileName' in content)) return null
+  const name = content && 'fileName' in content ? content.fileName : '…'
   return (
-    <p className="mb-4 flex h-11 items-center gap-3 rounded-lg border border-dividerBorder px-3 text-sm text-typo-primary">
+    <div className="mb-4 flex h-11 items-center gap-3 rounded-lg border border-dividerBorder ps-3 pe-1 text-sm text-typo-primary">
       <DocumentIcon color="primary" className="w-5.5" />
-      <bdi className="min-w-0 flex-1 truncate">{content.fileName}</bdi>
+      <bdi className="min-w-0 flex-1 truncate">{name}</bdi>
       {state === 'pending' ? (
         <Spinner className="size-5" label={intl.formatMessage({ id: 'modals.examSubmissions.pending' })} />
       ) : (
-        <CheckIcon color="success" />
+        content && <CheckIcon color="success" />
       )}
-    </p>
+      <IconButton size="small" aria-label={`${text('remove')} ${name}`} tooltip={false} onPress={onRemove} data-testid="exam-file-remove">
+        <CloseIcon fontSize="small" />
+      </IconButton>
+    </div>
   )
 }
