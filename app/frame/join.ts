@@ -40,7 +40,8 @@ async function follow(token: string, navigate: (path: string) => void): Promise<
     if (group.isMember || group.type === 'channel') return navigate(groupPath(group))
     invited = aboutGroup(group)
   } else {
-    const { id, title, count } = await readInvitation(token)
+    const { id, title, count, isRevoked } = await readInvitation(token)
+    if (isRevoked) return openModal('info', { textId: 'invite.errors.INVALID_INVITE_TOKEN' })
     const known = id ? Api.getGroup(id) : null
     if (known?.isMember) {
       const isOpening = await ask('invite.errors.USER_ALREADY_JOINED', { about: aboutGroup(known), answerId: 'join.open' })
@@ -99,12 +100,13 @@ async function invitedGroup(token: string): Promise<JsGroup | null> {
 }
 
 /** What the service says of an invitation. Not every one tells more than the group's id. */
-async function readInvitation(token: string): Promise<{ id?: number; title?: string; count?: number }> {
+async function readInvitation(token: string): Promise<{ id?: number; title?: string; count?: number; isRevoked?: boolean }> {
   try {
     const invites = getWhitebrandValues().joinEndpoint.replace('/join', '/v1/groups/invites/')
     const answer = await fetch(invites + encodeURIComponent(token), { credentials: 'omit', signal: AbortSignal.timeout(PATIENCE) })
     const { group } = (await answer.json()) as { group?: { id?: unknown; title?: unknown; membersCount?: unknown } }
     return {
+      isRevoked: answer.status === 404,
       id: Number(group?.id) || 0,
       ...(typeof group?.title === 'string' && { title: group.title }),
       ...(typeof group?.membersCount === 'number' && { count: group.membersCount }),
