@@ -4,6 +4,9 @@ import { ask, openModal } from '../../../app/modals'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 import { reloadMembers } from './members'
 
+/** Other groups lie below it, each with members of its own. */
+const isAbove = ({ type }: JsGroup) => type === 'network' || type === 'organ'
+
 /** What the own user may do with a member; nothing for those who may do nothing. */
 export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, canKick }: JsGroupMember): MenuCommand[] {
   const { id: gid, canEditAdmins, ownerId } = group
@@ -52,7 +55,7 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
         isDanger: true,
         startsGroup: canEditAdmins,
         testId: 'member-remove',
-        run: () => void changeIf('modal.confirm.group.kick', () => Api.kickMember(gid, uid)),
+        run: () => void changeIf(`modal.confirm.group.kick${isAbove(group) ? 'FromNetwork' : ''}`, () => Api.kickMember(gid, uid)),
       },
     canEditAdmins &&
       !isFixed && {
