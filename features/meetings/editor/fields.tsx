@@ -167,6 +167,7 @@ function PlaceFields({
           place={[Number(latitude), Number(longitude)]}
           zoom={place ? 15 : 10}
           onChange={([north, east]) => set('place', { latitude: String(north), longitude: String(east) })}
+          onRemove={place !== null && (() => set('place', null))}
           // Without a chosen place no mark stands on the map.
           {...(!place && { markers: [] })}
           className="mb-6 h-60 shrink-0 rounded-xl"

@@ -47,7 +47,14 @@ export default function LocationPickerModal({
       testId="location-picker"
     >
       <div className="relative mb-4">
-        <MapView place={place} onChange={setPlace} disabled={!hasMap} className="h-60 w-full rounded-xl" />
+        <MapView
+          place={place}
+          onChange={setPlace}
+          onRemove={place !== null && (() => setPlace(null))}
+          isAlone
+          disabled={!hasMap}
+          className="h-60 w-full rounded-xl"
+        />
         <div className="absolute start-2 bottom-2 rounded-lg bg-background-backgroundPaper px-3 shadow-4">
           <SwitchField labelId="modals.meeting.map" value={hasMap} onChange={setHasMap} testId="location-has-map" />
         </div>

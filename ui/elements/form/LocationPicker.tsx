@@ -12,6 +12,7 @@ export default function LocationPicker(props: AnswerProps) {
       <MapView
         place={place}
         onChange={(next) => props.onChange(placeToText(next))}
+        onRemove={place !== null && (() => props.onChange(null))}
         disabled={props.disabled}
         className="h-72 w-full rounded-xl border border-dividerBorder"
       />

@@ -4,9 +4,10 @@ import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?url'
 import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useIntl } from 'react-intl'
+import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
-import { LocationPinIcon } from '../../kit/icons'
+import { CloseIcon, LocationPinIcon } from '../../kit/icons'
 import { useKitTexts } from '../../kit/texts'
 import { DEFAULT_ZOOM, defaultPlace, type Place, tileAddresses, tileSource } from './place'
 
@@ -23,12 +24,14 @@ export interface MapMark {
   text?: string
 }
 
-/** A map with marks on it. */
+/** A map with marks on it. It lets the page scroll: two fingers move it, and Ctrl with the wheel makes it larger. */
 export function MapView({
   place,
-  markers = [{ place: place ?? defaultPlace() }],
+  markers = place ? [{ place }] : [],
   popup,
   onChange,
+  onRemove,
+  isAlone = false,
   zoom = DEFAULT_ZOOM,
   disabled,
   className,
@@ -36,12 +39,16 @@ export function MapView({
 }: {
   /** The middle. Without one the map shows the region of the language. */
   place: Place | null
-  /** One in the middle, unless others are given. */
+  /** One at the place, unless others are given. */
   markers?: readonly MapMark[]
   /** Says something about a place, until it is closed. */
   popup?: { place: Place; text: string }
   /** Hears where the map was pressed. */
   onChange?: (place: Place) => void
+  /** Offers to take the place away again. */
+  onRemove?: (() => void) | false
+  /** Nothing around it scrolls: one finger moves it, and the wheel makes it larger. */
+  isAlone?: boolean
   zoom?: number
   disabled?: boolean
   className?: string
@@ -55,6 +62,7 @@ export function MapView({
   latest.current = { onChange, disabled }
   const [map, setMap] = useState<BaseMap | null>(null)
   const [hasFailed, setFailed] = useState(false)
+  const hasPlace = place !== null
   const [latitude, longitude] = place ?? defaultPlace()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the map is made once and moved afterwards
@@ -68,6 +76,12 @@ export function MapView({
         attributionControl: false,
         dragRotate: false,
         pitchWithRotate: false,
+        cooperativeGestures: !isAlone,
+        locale: {
+          'CooperativeGesturesHandler.WindowsHelpText': text('mapWheel'),
+          'CooperativeGesturesHandler.MacHelpText': text('mapWheelMac'),
+          'CooperativeGesturesHandler.MobileHelpText': text('mapFingers'),
+        },
         style: {
           version: 8,
           sources: { tiles: { type: 'raster', tiles: tileAddresses(), tileSize: 256, maxzoom: 19 } },
@@ -93,8 +107,9 @@ export function MapView({
   }, [])
 
   useEffect(() => {
-    map?.flyTo({ center: [longitude, latitude], duration: 600 })
-  }, [map, latitude, longitude])
+    // Without a place it stays where somebody has moved it.
+    if (hasPlace) map?.flyTo({ center: [longitude, latitude], duration: 600 })
+  }, [map, hasPlace, latitude, longitude])
 
   const source = tileSource()
   return (
@@ -106,6 +121,7 @@ export function MapView({
         // Its pictures come light only; turned over they suit the night, and keep their colours.
         className={cx(
           'size-full dark:[&_canvas]:[filter:invert(0.85)_hue-rotate(180deg)_contrast(0.9)]',
+          '[&_.maplibregl-cooperative-gesture-screen>*]:[unicode-bidi:plaintext]',
           '[&_.maplibregl-popup-close-button]:m-0.5 [&_.maplibregl-popup-close-button]:size-5 [&_.maplibregl-popup-close-button]:rounded-full [&_.maplibregl-popup-close-button]:text-black',
         )}
       />
@@ -117,6 +133,18 @@ export function MapView({
           {popup && <Notice key={`${popup.place} ${popup.text}`} map={map} {...popup} />}
           {children}
         </MapContext>
+      )}
+      {onRemove && !disabled && (
+        <Button
+          variant="elevated"
+          size="small"
+          startIcon={<CloseIcon className="w-4" />}
+          onPress={onRemove}
+          className="absolute end-2 top-2"
+          data-testid="map-remove"
+        >
+          {text('remove')}
+        </Button>
       )}
       {source && <span className="absolute end-0 bottom-0 bg-white/75 px-1.5 text-[0.625rem] text-black leading-4">{source}</span>}
       {hasFailed && (
