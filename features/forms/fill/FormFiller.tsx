@@ -15,6 +15,7 @@ import { useName } from '../../../ui/elements/use-name'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
+import { DialogContext } from '../../../ui/kit/components/fields/draft'
 import { HALF } from '../../../ui/kit/components/fields/PartsField'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { useIsTouch } from '../../../ui/kit/hooks/layout'
@@ -23,6 +24,7 @@ import { evaluateDisplayConditions } from '../conditions'
 import { type FormDefinition, type FormSettings, limitPerMember } from '../definition'
 import { disableEditMode } from '../editing'
 import type { Submission } from '../forms'
+import { useAbove } from './above'
 import { draftKey, removeDraft } from './drafts'
 import { FormSkeleton } from './FormSkeleton'
 import type { Sent } from './FormSubmissionSuccessModal'
@@ -53,6 +55,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   const text = useName()
   const isTouch = useIsTouch()
   const form = useAnswers({ elements: definition.elements, settings, edited, draft: draftKey(peer.key, edited?.rid) })
+  const above = useAbove(draftKey(peer.key, edited?.rid))
   const { elements, answers, errors } = form
   const isShown = useMemo(() => evaluateDisplayConditions(definition.elements), [definition])
   const isSending = useIsSending(group.id)
@@ -102,7 +105,8 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     requestAnimationFrame(() => {
       const field = area.current?.querySelector<HTMLElement>(`[data-element="${CSS.escape(wrong.tag)}"]`)
       field?.scrollIntoView({ block: 'center', behavior: 'smooth' })
-      field?.querySelector<HTMLElement>('input:not([type=file]), textarea, button')?.focus({ preventScroll: true })
+      // Not what removes a file or a row.
+      field?.querySelector<HTMLElement>('input:not([type=file]), textarea, button:not(li *, td *)')?.focus({ preventScroll: true })
     })
   }
   const send = async () => {
@@ -173,32 +177,34 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
                 ))}
               </ul>
             )}
-            <div className="flex flex-col gap-1" key={`${rid} ${page?.tag}`}>
-              {fields.map((element) => (
-                <div
-                  key={element.tag}
-                  data-element={element.tag}
-                  className={cx(
-                    element.forAdmin && '-mx-3 rounded-xl bg-[color-mix(in_oklab,var(--color-success)_9%,transparent)] px-3 pt-3',
-                  )}
-                >
-                  <FormField
-                    element={element}
-                    value={answers[element.tag] ?? null}
-                    onChange={change(element)}
-                    error={errors[element.tag]}
-                    showError={isTried}
-                    disabled={isSending}
-                    // Whoever turns the page goes on filling in. At the beginning, and on a phone, one reads first.
-                    autoFocus={hasTurned && !isTouch && element === firstInput}
-                    submissionNumber={edited?.number}
-                    onLack={(isLacking) =>
-                      setLacking((held) => (Boolean(held[element.tag]) === isLacking ? held : { ...held, [element.tag]: isLacking }))
-                    }
-                  />
-                </div>
-              ))}
-            </div>
+            <DialogContext value={above}>
+              <div className="flex flex-col gap-1" key={`${rid} ${page?.tag}`}>
+                {fields.map((element) => (
+                  <div
+                    key={element.tag}
+                    data-element={element.tag}
+                    className={cx(
+                      element.forAdmin && '-mx-3 rounded-xl bg-[color-mix(in_oklab,var(--color-success)_9%,transparent)] px-3 pt-3',
+                    )}
+                  >
+                    <FormField
+                      element={element}
+                      value={answers[element.tag] ?? null}
+                      onChange={change(element)}
+                      error={errors[element.tag]}
+                      showError={isTried}
+                      disabled={isSending}
+                      // Whoever turns the page goes on filling in. At the beginning, and on a phone, one reads first.
+                      autoFocus={hasTurned && !isTouch && element === firstInput}
+                      submissionNumber={edited?.number}
+                      onLack={(isLacking) =>
+                        setLacking((held) => (Boolean(held[element.tag]) === isLacking ? held : { ...held, [element.tag]: isLacking }))
+                      }
+                    />
+                  </div>
+                ))}
+              </div>
+            </DialogContext>
             {(isFull || (settings.disabled && !edited)) && (
               <p className="mt-2 rounded-lg bg-background-backgroundLight px-4 py-3 text-sm text-typo-secondary" data-testid="form-limit">
                 {text(`form.errors.general.${isFull ? 'formSubmissionLimitReached' : 'disabled'}`)}

@@ -2,6 +2,7 @@ import { lasting } from '../../../api/lasting'
 import { readStored, removeStored, writeStored } from '../../../app/storage/local'
 import { SharedDB } from '../../../app/storage/shared'
 import { answersToKeep, type FieldValue, isRecord, readJson } from '../../../ui/elements/form/element'
+import { forgetAbove } from './above'
 
 export type Answers = Readonly<Record<string, FieldValue>>
 
@@ -65,5 +66,6 @@ export const saveDraftNow = (key: string, answers: Answers, isPatch: boolean): b
 export const seenKey = (key: string): string => `${key} seen`
 
 export async function removeDraft(key: string): Promise<void> {
+  forgetAbove(key)
   await Promise.all([key, seenKey(key)].map((one) => saveDraft(one, {})))
 }

@@ -79,7 +79,8 @@ function Answer({ element, value, number }: { element: FormElement; value: strin
             <MapView place={place} className="h-60 w-full rounded-xl" />
           </Suspense>
         ) : WRITTEN.includes(type) && value ? (
-          <MessageText text={value} />
+          // Below its question, whatever language it is in.
+          <MessageText text={value} className="w-fit max-w-full" />
         ) : (
           <AnswerText element={element} value={value} number={number} />
         )}

@@ -4,6 +4,7 @@ import { type FormPlace, sendAnswerFile } from '../../../app/features/answer-fil
 import { equal } from '../../../app/state'
 import { Button } from '../../kit/components/Button'
 import { cx } from '../../kit/components/cx'
+import { useKept } from '../../kit/components/fields/draft'
 import { FieldFrame, useField } from '../../kit/components/fields/field'
 import { IconButton } from '../../kit/components/IconButton'
 import { LongList } from '../../kit/components/LongList'
@@ -33,7 +34,8 @@ export function TableField({ element, value, onChange, ...props }: AnswerProps) 
   const { frame, leave } = useField({ ...props, value })
   const rows = readRows(value)
   const columns = readElements(element.schema)
-  const [editing, setEditing] = useState<{ row?: Row | undefined } | null>(null)
+  const [editing, setEditing] = useKept<{ row?: Row } | null>(`row ${element.tag}`, null)
+  const [removed, setRemoved] = useState<{ row: Row; at: number } | null>(null)
   const save = (next: readonly Row[]) => onChange(JSON.stringify(next))
   const latest = useRef({ rows, save })
   latest.current = { rows, save }
@@ -48,7 +50,7 @@ export function TableField({ element, value, onChange, ...props }: AnswerProps) 
               size="small"
               aria-label={intl.formatMessage({ id: 'button.edit' })}
               disabled={props.disabled}
-              onPress={() => setEditing({ row: rows[index] })}
+              onPress={() => setEditing({ row: rows[index]! })}
             >
               <EditIcon fontSize="small" color="secondary" />
             </IconButton>
@@ -56,25 +58,41 @@ export function TableField({ element, value, onChange, ...props }: AnswerProps) 
               size="small"
               aria-label={intl.formatMessage({ id: 'button.delete' })}
               disabled={props.disabled}
-              onPress={() => save(rows.filter((_, at) => at !== index))}
+              onPress={() => {
+                setRemoved({ row: rows[index]!, at: index })
+                save(rows.toSpliced(index, 1))
+              }}
             >
               <DeleteIcon fontSize="small" color="error" />
             </IconButton>
           </span>
         )}
       />
-      <Button
-        variant="outlined"
-        className="mx-auto mt-3"
-        startIcon={<AddIcon className="w-5" />}
-        disabled={props.disabled || columns.length === 0}
-        onPress={() => setEditing({})}
-        data-testid={props.testId}
-      >
-        {intl.formatMessage({ id: 'form.addNewRow' })}
-      </Button>
+      <div className="mt-3 flex flex-wrap justify-center gap-2">
+        <Button
+          variant="outlined"
+          startIcon={<AddIcon className="w-5" />}
+          disabled={props.disabled || columns.length === 0}
+          onPress={() => setEditing({})}
+          data-testid={props.testId}
+        >
+          {intl.formatMessage({ id: 'form.addNewRow' })}
+        </Button>
+        {removed && !props.disabled && (
+          <Button
+            onPress={() => {
+              save(rows.toSpliced(removed.at, 0, removed.row))
+              setRemoved(null)
+            }}
+            data-testid="form-table-undo"
+          >
+            {intl.formatMessage({ id: 'form.undoRemovedRow' })}
+          </Button>
+        )}
+      </div>
       {editing && (
         <FormTableModal
+          name={`cells ${element.tag}`}
           title={props.label ?? ''}
           columns={columns}
           row={editing.row ?? []}
@@ -154,12 +172,15 @@ async function toCell(place: FormPlace, { tag, type }: FormElement, value: Field
 }
 
 function FormTableModal({
+  name,
   title,
   columns,
   row,
   onClose,
   onSave,
 }: {
+  /** Under which it is kept. */
+  name: string
   title: string
   columns: readonly FormElement[]
   row: Row
@@ -167,7 +188,7 @@ function FormTableModal({
   onSave: (row: Row) => void
 }) {
   const place = useFormPlace()
-  const [values, setValues] = useState<Record<string, FieldValue>>(() =>
+  const [first] = useState<Record<string, FieldValue>>(() =>
     Object.fromEntries(
       columns.map((column) => {
         const cell = row.find(({ tag }) => tag === column.tag)
@@ -175,7 +196,7 @@ function FormTableModal({
       }),
     ),
   )
-  const [first] = useState(values)
+  const [values, setValues] = useKept(name, first)
   const [isTried, setTried] = useState(false)
   const { isBusy, save } = useSaving(onClose)
   const saveRow = async () => {
@@ -192,7 +213,8 @@ function FormTableModal({
   return (
     <ModalFrame
       onClose={onClose}
-      hasChanges={values !== first}
+      hasChanges={!equal(values, first)}
+      isPart
       width="xs"
       title={title}
       onSubmit={submit}
