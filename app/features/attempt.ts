@@ -228,8 +228,8 @@ export class Attempt {
 
   /** Takes a file back: nobody is to see it. */
   detach(q_id: string): void {
-    const f_id = this.fileOf(q_id)
     if (this.store.getState().isOver) return
+    const f_id = this.fileOf(q_id)
     this.answer({ q_id, f_id: '' })
     this.save()
     this.world.deleteFile(f_id)
@@ -237,6 +237,7 @@ export class Attempt {
 
   /** Sends a file. The sheet names it at once: it goes on its way also when the page is closed. */
   attach(q_id: string, file: File): void {
+    if (this.store.getState().isOver) return
     const before = this.fileOf(q_id)
     const f_id = this.world.sendFile(file)
     this.refusedFiles.delete(q_id)
