@@ -7,8 +7,9 @@ import { startGateway } from '../gateway'
 const root = path.resolve(import.meta.dirname, '..')
 const { values } = parseArgs({
   options: {
-    port: { type: 'string', default: '4400' },
-    gateway: { type: 'string', default: '4480' },
+    // Whoever starts this names both.
+    port: { type: 'string', default: '' },
+    gateway: { type: 'string', default: '' },
     data: { type: 'string', default: path.join(root, '.local') },
     /** Five digits that log everybody in; absent: drawn at the first start. */
     code: { type: 'string' },
