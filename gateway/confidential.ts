@@ -1,6 +1,6 @@
 import { WITHHELD } from '../api/withheld'
 import { type JsonMessage, type MessageContentUnion, ServiceExAct, ServiceMessage, TextMessage } from '../engine/schema/structs'
-import { MessageContentChanged, ReactionsUpdate } from '../engine/schema/updates'
+import { ChatDropCache, MessageContentChanged, ReactionsUpdate } from '../engine/schema/updates'
 import { tell } from './changes'
 import { peerSeenBy } from './chats'
 import { type Data, itemIn, readContent, textOf, withFields, withOnly } from './contents'
@@ -85,17 +85,23 @@ export function withheld(row: MessageRow): MessageContentUnion {
 
 // ---- When it changes who may read ------------------------------------------------------------------------------------------
 
-/** Gives people a message, and all that belongs to it, as they may read it now. */
-function tellAnew(service: Service, key: string, rid: number | bigint, people: readonly number[], withItself: boolean): void {
-  if (people.length === 0) return
-  const rows = service.store.all<MessageRow>(
-    `WITH RECURSIVE branch (rid) AS (SELECT ?2 UNION SELECT child.rid FROM messages child JOIN branch ON child.parent = branch.rid WHERE child.chat = ?1)
-     SELECT messages.* FROM messages JOIN branch USING (rid) WHERE chat = ?1 AND is_deleted = 0 AND (?3 OR rid != ?2) ORDER BY date`,
-    ...[key, rid, withItself],
-  )
+/** So many messages are told anew one by one. Beyond that, devices load the conversation again. */
+const MOST_TOLD = 500
+
+interface News {
+  readonly row: MessageRow
+  readonly people: readonly number[]
+}
+
+/** Gives people messages as they may read them now. */
+function tellAnew(service: Service, key: string, news: readonly News[]): void {
   const peer = peerSeenBy(key, 0)
-  const reactions = reactionsOf(service, key, listed(rows.map((row) => row.rid)))
-  for (const row of rows) {
+  if (news.reduce((sum, { people }) => sum + people.length, 0) > MOST_TOLD) {
+    tell(service, new Set(news.flatMap(({ people }) => people)), ChatDropCache({ peer }))
+    return
+  }
+  const reactions = reactionsOf(service, key, listed(news.map(({ row }) => row.rid)))
+  for (const { row, people } of news) {
     const rid = BigInt(row.rid)
     const given = reactions.get(row.rid)
     for (const reader of people) {
@@ -106,11 +112,27 @@ function tellAnew(service: Service, key: string, rid: number | bigint, people: r
   }
 }
 
+/** A message and all that belongs to it. */
+const branchOf = (service: Service, { chat, rid }: MessageRow): MessageRow[] =>
+  service.store.all<MessageRow>(
+    // In this order of tables each step follows the index.
+    `WITH RECURSIVE branch (id) AS (SELECT ?2 UNION SELECT child.rid FROM branch CROSS JOIN messages child ON child.chat = ?1 AND child.parent = id)
+     SELECT messages.* FROM branch CROSS JOIN messages ON chat = ?1 AND rid = id WHERE is_deleted = 0`,
+    chat,
+    rid,
+  )
+
 /** After a task was changed: those who read it for the first time, or for the last, get what belongs to it. */
-export function tellNewReaders(service: Service, before: MessageRow, after: MessageRow, people: readonly number[]): void {
+export function tellNewReaders(service: Service, before: MessageRow, after: MessageRow, all: readonly number[]): void {
   if (after.data_type !== 'task' || !isConfidentialProject(service, after.chat)) return
-  const changed = people.filter((user) => isHiddenFrom(service, before, user) !== isHiddenFrom(service, after, user))
-  tellAnew(service, after.chat, after.rid, changed, false)
+  const people = all.filter((user) => isHiddenFrom(service, before, user) !== isHiddenFrom(service, after, user))
+  if (people.length === 0) return
+  const belonging = branchOf(service, after).filter(({ rid }) => rid !== after.rid)
+  tellAnew(
+    service,
+    after.chat,
+    belonging.map((row) => ({ row, people })),
+  )
 }
 
 /** These people lead the group now, or no longer, or it has become confidential or open: what they read follows from that alone. */
@@ -118,12 +140,9 @@ export function tellConfidential(service: Service, group: GroupRow, people: read
   if (group.type !== 'PROJECT') return
   const key = `g${group.id}`
   const tasks = service.store.all<MessageRow>("SELECT * FROM messages WHERE chat = ? AND data_type = 'task' AND is_deleted = 0", key)
-  for (const task of tasks.filter(isConfidential))
-    tellAnew(
-      service,
-      key,
-      task.rid,
-      people.filter((user) => !hasPart(task, user)),
-      true,
-    )
+  const news = tasks.filter(isConfidential).flatMap((task) => {
+    const others = people.filter((user) => !hasPart(task, user))
+    return branchOf(service, task).map((row) => ({ row, people: others }))
+  })
+  tellAnew(service, key, news)
 }

@@ -635,5 +635,11 @@ describe('who reads what', () => {
       [true, true],
       [true, true],
     ])
+    // Too much to be told one by one: devices load it again.
+    change(data)
+    for (let n = 0; n < 260; n++) say('o', `${n}`)
+    m!.updates.length = 0
+    hide(false)
+    expect(m!.updates.map(({ $ }) => $)).toEqual(['ChatDropCache', 'GroupIsNotificationTextHiddenChanged'])
   })
 })

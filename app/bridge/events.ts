@@ -4,7 +4,7 @@ import { loadPreferences } from '../account/preferences'
 import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
 import { handleItems, itemEvent, itemsCameWhole, whenItemsKept } from '../features/group-items'
-import { archivingDone, recallVersion, refused, tellUnsent, whenVersionsSaved } from '../features/items'
+import { archivingDone, recallVersion, refused, reloadItems, tellUnsent, whenVersionsSaved } from '../features/items'
 import { featureOf } from '../features/registry'
 import { DialogsProgressStore } from '../history/dialogs-progress'
 import { loadIdOf } from '../history/load-id'
@@ -108,6 +108,11 @@ class Inbox {
       rows.map(({ row }) => row),
       isNew(page[0]!),
     )
+    if (isGroupPeer(this.peer) && !isNew(page[0]!))
+      await reloadItems(
+        this.peer,
+        rows.map(({ row }) => row),
+      )
     await handleItems(
       this.peer,
       rows.map(({ kind, row }) => itemEvent(kind, this.peer, row)),

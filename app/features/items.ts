@@ -10,6 +10,7 @@ import type { EngineContent } from '../messages/content'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
+import type { MessageRow } from '../messages/message'
 import type { UiPeer } from '../peers/peer'
 import { DELETED, tellRefusal } from '../refusals'
 import { openDatabase } from '../storage/database'
@@ -212,6 +213,14 @@ export const withOwnChanges = (rules: Rules, peer: UiPeer, rid: string, item: Js
 export function hearEdit(peer: UiPeer, rid: string, content: EngineContent, about: Omit<Version, 'data'>): void {
   const item = featureOf(Api.getGroup(peer.id)?.type)?.code && itemOf(content)
   if (item) outbox().hear(peer, rid, { data: item.data, ...about })
+}
+
+/** Takes items that were loaded anew: this person may read others now than when he heard of them. */
+export async function reloadItems(peer: UiPeer, rows: readonly MessageRow[]): Promise<void> {
+  for (const { rid, date, message } of rows) {
+    const item = itemOf(message)
+    if (item) await outbox().reload(peer, rid, { data: item.data, by: null, date })
+  }
 }
 
 /** Resolves once the versions of items that were heard are stored. */
