@@ -56,7 +56,8 @@ test('a new administrator renames the group, and is out of it with the next pres
   await expect.poll(() => member(sara, 'Daniel Novak').count()).toBe(0)
   await daniel.getByTestId('dialog-info-modal').waitFor({ state: 'detached' })
   // What he was in the middle of stays in sight.
-  await daniel.getByTestId('info-modal').getByText('Shall I bring').waitFor()
+  await expect.poll(() => daniel.getByTestId('compose-field').inputValue()).toBe('Shall I bring')
+  expect(await daniel.getByTestId('compose-field').isEditable()).toBe(false)
 
   // What is left of it in the list can be thrown away.
   await daniel.goto(`${program.url}#/im`)
