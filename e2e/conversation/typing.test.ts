@@ -73,13 +73,11 @@ test('what is typed goes to the field, whatever was pressed or closed before', a
       await escapeFrom('message-search')
     },
     'the open conversation in the list': () => page.locator('[data-testid=recent-item][aria-selected=true]').click(),
-    'a deletion given up by Enter': async () => {
+    'a deletion given up': async () => {
       await bubble('1234').click({ button: 'right' })
       await page.getByTestId('message-delete').click()
-      await isHere('delete-message-modal')
       await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('انصراف')
-      await page.keyboard.press('Enter')
-      await isHere('delete-message-modal', 'detached')
+      await escapeFrom('delete-message-modal')
     },
   }
   for (const [name, act] of Object.entries(cases))

@@ -43,6 +43,8 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
   const [isAsMedia, setAsMedia] = useState(true)
   const [isSending, setSending] = useState(false)
   const hasSent = useRef(false)
+  const typed = useRef(caption)
+  typed.current = caption
   const isTouch = useIsTouch()
   const kind = commonKind(items)
   const remove = (id: number) => setItems((all) => all.filter((item) => item.id !== id))
@@ -79,7 +81,11 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
       hasSent.current = true
     }
     setSending(false)
-    if (isAllSent) onClose()
+    if (!isAllSent) return
+    // Pictures take a moment to be made smaller, and some people are at their next message by then.
+    const next = typed.current.startsWith(caption) ? typed.current.slice(caption.length) : ''
+    if (next && chat.isAt(target)) chat.type(chat.compose.getState().text + next)
+    onClose()
   }
 
   /** What was written here goes back to where it can be sent, and nobody speaks a recording twice. */

@@ -43,7 +43,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   const field = useRef<HTMLTextAreaElement>(null)
   const isTouch = useIsTouch()
   useComposerFocus(chat, field, isTouch)
-  useTypingAnywhere(field, isTouch)
+  useTypingAnywhere(field, target.peer, isTouch)
   const mentions = useMentions(field, editMessage || target.parentId ? null : target.peer)
   const [menu, setMenu] = useState<{ x: number; y: number } | null>(null)
   const emoji = useEmojiPanel(field)
@@ -58,7 +58,10 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   const canSave = editMessage !== null && (!isBlank || (editMessage.content.content !== 'text' && writtenText(editMessage) !== ''))
 
   const attach = (items: readonly Item[], caption = '') => {
-    if (items.length > 0) openModal('attachments', { chat, target, items, caption })
+    if (items.length === 0) return
+    // What is typed from here on belongs to the files.
+    field.current?.blur()
+    openModal('attachments', { chat, target, items, caption })
   }
 
   const onPaste = (event: ClipboardEvent) => {

@@ -2,6 +2,12 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import type { Chat } from '../../../app/chat/chat'
 import { useSelected } from '../../../app/state'
 
+/** Behind what stands there: browsers begin before a draft. */
+function focusAtEnd(field: HTMLTextAreaElement | null): void {
+  field?.focus({ preventScroll: true })
+  field?.setSelectionRange(field.value.length, field.value.length)
+}
+
 /**
  * The field has the focus when its conversation opens and when an answer or edit begins: once, so that whoever has gone elsewhere
  * since goes on typing there.
@@ -9,7 +15,7 @@ import { useSelected } from '../../../app/state'
 export function useComposerFocus(chat: Chat, field: RefObject<HTMLTextAreaElement | null>, isTouch: boolean): void {
   useEffect(() => {
     // On a touch screen this would bring up the keyboard before anybody wants to write.
-    if (!isTouch && chat.compose.getState().autoFocus) field.current?.focus({ preventScroll: true })
+    if (!isTouch && chat.compose.getState().autoFocus) focusAtEnd(field.current)
   }, [chat, field, isTouch])
 
   // An edit has a field of its own; who was typing goes on in the one that takes its place, without losing a key press.
@@ -18,9 +24,7 @@ export function useComposerFocus(chat: Chat, field: RefObject<HTMLTextAreaElemen
   useLayoutEffect(() => {
     if (lastEditId.current === editId) return
     lastEditId.current = editId
-    const element = field.current
-    element?.focus({ preventScroll: true })
-    element?.setSelectionRange(element.value.length, element.value.length)
+    focusAtEnd(field.current)
   }, [editId, field])
 
   useEffect(() => {

@@ -1,4 +1,6 @@
 import { type RefObject, useEffect } from 'react'
+import type { UiPeer } from '../../../app/peers/peer'
+import { peerFromPath } from '../../../app/peers/routes'
 import { isCovered } from '../../kit/hooks/layers'
 import { isDialogExpected, takers } from '../../kit/page/early-keys'
 import { isPressed, isWriting } from '../../kit/page/keys'
@@ -17,28 +19,33 @@ const isPasting = ({ code, ctrlKey, metaKey }: KeyboardEvent): boolean => code =
  * Whatever was pressed or closed before, what is typed goes to the field, and so does Enter behind it. On a computer the field takes the
  * keyboard back by itself, since letters that are put together from several keys come whole only to who has it from the first on.
  */
-export function useTypingAnywhere(field: RefObject<HTMLTextAreaElement | null>, isTouch: boolean): void {
+export function useTypingAnywhere(field: RefObject<HTMLTextAreaElement | null>, { key }: UiPeer, isTouch: boolean): void {
   useEffect(() => {
     const end = new AbortController()
     const listen = <Name extends keyof DocumentEventMap>(name: Name, run: (event: DocumentEventMap[Name]) => void) =>
       document.addEventListener(name, run, { capture: true, signal: end.signal })
-    const isFree = () =>
-      field.current !== null && field.current.getClientRects().length > 0 && !isCovered(field.current) && !isDialogExpected()
+    const isFree = () => {
+      const element = field.current
+      if (!element || element.getClientRects().length === 0 || isCovered(element) || isDialogExpected()) return false
+      // The next conversation may be in the address already, and on the screen a moment later.
+      const next = peerFromPath(location.hash.slice(1))
+      return !next || next.key === key || element.closest('[role=dialog]') !== null
+    }
     takers.add(isFree)
     end.signal.addEventListener('abort', () => takers.delete(isFree))
 
     let enteredAt = Number.NEGATIVE_INFINITY
     listen('keydown', (event) => {
-      const { target, key, repeat } = event
+      const { target, repeat } = event
       const element = field.current
       if (!element || target === element || !(target instanceof Element)) return
-      const isEnter = key === 'Enter'
+      const isEnter = event.key === 'Enter'
       const isSecond = isEnter && performance.now() - enteredAt < DOUBLE_PRESS
       if (isEnter) enteredAt = performance.now()
       if (!isEnter && !isWriting(event) && !isPasting(event)) return
       // Held down, or pressed twice, it was for what has just closed.
       if (repeat || isSecond || !isFree()) return
-      const acts = isEnter || key === ' '
+      const acts = isEnter || event.key === ' '
       if (acts && target !== document.body && !isPressed(target)) return
       const own = target.closest(HAS_KEYS)
       if (own && !own.closest('[data-exiting]') && (acts || !own.matches(NOT_WRITTEN_IN))) return
@@ -79,5 +86,5 @@ export function useTypingAnywhere(field: RefObject<HTMLTextAreaElement | null>, 
       end.abort()
       clearTimeout(due)
     }
-  }, [field, isTouch])
+  }, [field, key, isTouch])
 }

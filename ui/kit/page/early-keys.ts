@@ -11,7 +11,7 @@ const PATIENCE = 3000
 /** `field`: where the letters belong, if that is known. */
 let early: { text: string; field: Element | null; until: number; isSettled?: boolean } | null = null
 
-/** To be called when a dialog, or a conversation, begins to open: it is being fetched, or drawn. */
+/** To be called when a dialog begins to open: it is being fetched, or drawn. */
 export function expectDialog(): void {
   const field = isWrittenIn(document.activeElement) ? document.activeElement : null
   if (!early || early.until < performance.now()) early = { text: '', field, until: 0 }
@@ -26,6 +26,13 @@ export function settleDialog(): void {
   early.isSettled = true
 }
 
+/** The same for a field of the page, such as that of a conversation which is only just opening. */
+export function expectField(): void {
+  expectDialog()
+  early!.field = null
+  settleDialog()
+}
+
 /** Whether one is on its way, and will have the keyboard. */
 export const isDialogExpected = (): boolean => early?.isSettled === false && early.until > performance.now()
 
@@ -37,12 +44,17 @@ export function forgetEarlyKeys(): void {
 /** Fields that take what is typed beside them. Each tells whether it can now. */
 export const takers = new Set<() => boolean>()
 
+/** A menu that closes gives the keyboard back to the page, though what was chosen there opens a dialog with a field of its own. */
+const isPassing = (field: Element | null): boolean => isDialogExpected() && field !== early!.field && !field?.closest('[role=dialog]')
+
 /** Some keys of Arabic keyboards write two letters. The names of other keys are English words. */
 const isText = (key: string) => key.length === 1 || /^[^\x20-\x7e]+$/.test(key)
 
 function onKey(event: KeyboardEvent): void {
   const { key, ctrlKey, altKey, metaKey } = event
-  if (!early || early.until < performance.now() || ctrlKey || altKey || metaKey || isWrittenIn(document.activeElement)) return
+  const { activeElement } = document
+  if (!early || early.until < performance.now() || ctrlKey || altKey || metaKey) return
+  if (isWrittenIn(activeElement) && !isPassing(activeElement)) return
   if ([...takers].some((canTake) => canTake())) return
   if (isText(key)) early.text += key
   else if (key === 'Backspace') early.text = [...early.text].slice(0, -1).join('')
@@ -59,6 +71,7 @@ function onFocus({ target }: FocusEvent): void {
     if (early.isSettled && !(target as Element).matches('[role=dialog]')) early.until = 0
     return
   }
+  if (isPassing(target as Element)) return
   const { text, field, until } = early
   early = null
   const isNew = field !== target

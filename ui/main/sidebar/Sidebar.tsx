@@ -16,7 +16,6 @@ import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SkeletonRows } from '../../kit/components/Skeleton'
 import { SearchIcon } from '../../kit/icons'
-import { expectDialog } from '../../kit/page/early-keys'
 import { useCreateGroup } from '../rail/use-create-group'
 import { FiltersBar } from './FiltersBar'
 import { NetworkHeader } from './NetworkHeader'
@@ -89,11 +88,9 @@ function Rows({
     if (!entered) return
     const first = rows.find(({ kind }) => kind !== 'header')
     if (first) {
-      const { hash } = location
-      open(first)
-      // What is typed from here on is for the conversation, which has its field in a moment.
+      // What is typed from here on is for the conversation.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-      if (location.hash !== hash) expectDialog()
+      open(first)
     }
     if (first || entered !== search.query.trim()) onEntered('')
   }, [entered, rows, search.query, open, onEntered])

@@ -8,6 +8,7 @@ import { askToJoin } from '../../../app/frame/join'
 import type { UiPeer } from '../../../app/peers/peer'
 import { groupPath, isNetworkRoute, isOrganRoute, parentPath } from '../../../app/peers/routes'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
+import { expectField } from '../../kit/page/early-keys'
 import type { Row } from './rows'
 
 export type OpenRow = (row: Row) => void
@@ -22,6 +23,7 @@ export function useOpenRow(): OpenRow {
   const navigate = useNavigate()
   return useCallback(
     (row) => {
+      const { hash } = location
       // Inside a network its groups open beside the network's own list.
       const place = isNetworkRoute(pathname) || isOrganRoute(pathname) ? parentPath(pathname) : '/im'
       const openGroup = (group: Pick<JsGroup, 'id' | 'type'>, key = `g${group.id}`) => {
@@ -59,6 +61,8 @@ export function useOpenRow(): OpenRow {
           return
       }
       peerSearch.clear()
+      // The conversation has its field in a moment.
+      if (location.hash !== hash) expectField()
     },
     [pathname, go, navigate],
   )
