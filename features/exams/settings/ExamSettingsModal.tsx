@@ -42,7 +42,7 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
     return { ...definition, signUp: definition.signUp ?? [] }
   }, [stored])
   const { fields, set, hasChanges } = useDraft<ExamDefinition>(before, EXAM_LISTS)
-  const [tab, setTab] = useState<Tab>('questions')
+  const [tab, setTab] = useKept<Tab>('tab', 'questions')
   const [pictures, setPictures] = useKept<{ start?: File | undefined; finish?: File | undefined }>('pictures', {})
   const peer = useMemo(() => groupPeer(group.id), [group.id])
   const place = useMemo(() => ({ peer }), [peer])

@@ -1,9 +1,11 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { ask } from '../../../app/modals'
+import { equal } from '../../../app/state'
 import { type FormElement, generateElementTag, OPTION_TYPES, FormFieldType as T } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -41,7 +43,7 @@ export function FormElementAddOrUpdateModal({
   onClose: () => void
 }) {
   const intl = useIntl()
-  const [fields, setFields] = useState<FormElement>(
+  const [first] = useState<FormElement>(
     () =>
       element ?? {
         type: T.HEADER,
@@ -54,7 +56,7 @@ export function FormElementAddOrUpdateModal({
         userExtKey: '',
       },
   )
-  const [untouched] = useState(fields)
+  const [fields, setFields] = useKept('element', first)
   const set = (changes: Partial<FormElement>) => setFields((before) => ({ ...before, ...changes }))
   const { type } = fields
   const isAsking = type !== T.HEADER
@@ -62,7 +64,8 @@ export function FormElementAddOrUpdateModal({
   return (
     <ModalFrame
       onClose={onClose}
-      hasChanges={fields !== untouched}
+      hasChanges={!equal(fields, first)}
+      isPart
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId={text('modalTitle')}

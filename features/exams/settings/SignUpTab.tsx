@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import { FormattedMessage } from 'react-intl'
 import type { FormElement } from '../../../ui/elements/form/element'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import type { TabProps } from './ExamSettingsModal'
 import { FormElementAddOrUpdateModal } from './FormElementAddOrUpdateModal'
 import { Rows } from './Rows'
@@ -9,7 +9,7 @@ import { Rows } from './Rows'
 export function SignUpTab({ fields, set }: TabProps) {
   const elements = fields.signUp ?? []
   /** The tag of the element being changed, or a new one. */
-  const [edited, setEdited] = useState<string | 'new' | null>(null)
+  const [edited, setEdited] = useKept<string | 'new' | null>('edited element', null)
   const change = (next: readonly FormElement[]) => set('signUp', next)
   const remove = (tag: string) => change(elements.filter((element) => element.tag !== tag))
   const save = (element: FormElement) =>
