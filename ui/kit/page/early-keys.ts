@@ -1,20 +1,31 @@
 import { isWrittenIn } from './keyboard'
+import { hasJustPressed, isTyping } from './presses'
 
 // Hands are quicker than a dialog. What is typed while it is on its way belongs into its first field. And when one without a field
 // comes over what somebody is writing, the next letters are no answer to it: they go back to where they were meant.
 
 /** So long a dialog without a field takes no letters, and on as long as somebody types. */
 const REST = 1000
+/** So long nobody has seen what opened, not even who expected it. */
+const UNSEEN = 250
 /** A dialog that isn't there by then has failed. */
 const PATIENCE = 3000
 
-/** `field`: where the letters belong, if that is known. */
-let early: { text: string; field: Element | null; until: number; isSettled?: boolean } | null = null
+interface Early {
+  text: string
+  /** Where the letters belong, if that is known. */
+  field: Element | null
+  until: number
+  /** Somebody has pressed a button for the dialog, and may go on with the keyboard at once. */
+  isMeant: boolean
+  isSettled?: boolean
+}
+let early: Early | null = null
 
 /** To be called when a dialog begins to open: it is being fetched, or drawn. */
 export function expectDialog(): void {
   const field = isWrittenIn(document.activeElement) ? document.activeElement : null
-  if (!early || early.until < performance.now()) early = { text: '', field, until: 0 }
+  if (!early || early.until < performance.now()) early = { text: '', field, until: 0, isMeant: hasJustPressed() && !isTyping() }
   early.until = performance.now() + PATIENCE
   early.isSettled = false
 }
@@ -22,7 +33,7 @@ export function expectDialog(): void {
 /** The dialog is in front, or on its way out. */
 export function settleDialog(): void {
   if (!early) return
-  early.until = performance.now() + REST
+  early.until = performance.now() + (early.isMeant ? UNSEEN : REST)
   early.isSettled = true
 }
 
@@ -58,8 +69,8 @@ function onKey(event: KeyboardEvent): void {
   if ([...takers].some((canTake) => canTake())) return
   if (isText(key)) early.text += key
   else if (key === 'Backspace') early.text = [...early.text].slice(0, -1).join('')
-  // Whoever goes through the dialog's buttons has seen it.
-  else if (key !== 'Enter') return void (key !== 'Shift' && (early.until = 0))
+  // Whoever goes through the dialog's buttons, or has called for it, has seen it.
+  else if (key !== 'Enter' || (early.isMeant && early.isSettled)) return void (key !== 'Shift' && (early.until = 0))
   early.until = Math.max(early.until, performance.now() + REST)
   event.preventDefault()
   event.stopImmediatePropagation()

@@ -1,3 +1,5 @@
+import { isWrittenIn } from './keyboard'
+
 /** As long as a double press takes. */
 export const DOUBLE_PRESS = 400
 
@@ -10,6 +12,8 @@ const PAUSE = 1000
 let lastPress = 0
 /** Whether somebody is in the middle of writing. Enter ends that, as a press does. */
 export const isTyping = (): boolean => lastInput > lastPress && performance.now() - lastInput < PAUSE
+/** Whether what happens now may well follow from a press. */
+export const hasJustPressed = (): boolean => performance.now() - lastPress < PAUSE
 
 const LAYERS = '[role=menu],[role=dialog],[role=listbox]'
 const PRESS_EVENTS = ['mousedown', 'pointerup', 'mouseup', 'click'] as const
@@ -49,7 +53,10 @@ function swallow(event: MouseEvent): void {
 export function followPresses(signal: AbortSignal): void {
   const options = { capture: true, signal }
   window.addEventListener('input', () => (lastInput = performance.now()), options)
-  window.addEventListener('keydown', ({ key }) => key === 'Enter' && (lastPress = performance.now()), options)
+  const onKey = ({ key, target }: KeyboardEvent) => {
+    if (key === 'Enter' || (key === ' ' && !isWrittenIn(target as Element))) lastPress = performance.now()
+  }
+  window.addEventListener('keydown', onKey, options)
   window.addEventListener('pointerdown', takePress, options)
   for (const name of PRESS_EVENTS) window.addEventListener(name, swallow, options)
 }
