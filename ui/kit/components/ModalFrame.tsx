@@ -143,8 +143,9 @@ export function ModalFrame({
     event.preventDefault()
     // A form inside a dialog opened from this one bubbles up to here through the component tree.
     event.stopPropagation()
-    // Saved already while it fades out: whoever presses twice means one.
-    if (isOpen && !isBusy && !isSubmitDisabled) onSubmit?.()
+    // Saved already while it fades out: whoever presses twice means one. And an Enter that comes before the question whether to leave
+    // was meant for that.
+    if (isOpen && !isBusy && !isSubmitDisabled && !asking.current) onSubmit?.()
   }
   const openedAt = useRef(0)
   useLayoutEffect(() => {
