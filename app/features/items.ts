@@ -217,10 +217,7 @@ export function hearEdit(peer: UiPeer, rid: string, content: EngineContent, abou
 
 /** Takes items that were loaded anew: this person may read others now than when he heard of them. */
 export async function reloadItems(peer: UiPeer, rows: readonly MessageRow[]): Promise<void> {
-  for (const { rid, date, message } of rows) {
-    const item = itemOf(message)
-    if (item) await outbox().reload(peer, rid, { data: item.data, by: null, date })
-  }
+  for (const { rid, date, message } of rows) await outbox().reload(peer, rid, () => ({ data: itemOf(message)?.data ?? {}, by: null, date }))
 }
 
 /** Resolves once the versions of items that were heard are stored. */

@@ -216,10 +216,11 @@ export class Outbox {
   }
 
   /** Takes a loaded item that this person may read now, or no longer, unlike what is known of it. */
-  async reload(peer: UiPeer, rid: string, version: Version): Promise<void> {
+  async reload(peer: UiPeer, rid: string, read: () => Version): Promise<void> {
     await this.versions.loaded
     const last = this.versions.of(keyOf(peer, rid)).at(-1)
-    if (last && isWithheld(last) !== isWithheld(version)) this.hear(peer, rid, version)
+    const version = last && read()
+    if (version && isWithheld(last) !== isWithheld(version)) this.hear(peer, rid, version)
   }
 
   /** Notes a version that was heard after a write was sent. */
