@@ -53,7 +53,7 @@ export const threadCounts = followDiscussed(
 
 /** How much was written under an item that no screen counts. */
 export const countThread = async (peerKey: string, parentId: string): Promise<number> =>
-  (await MessagesDB(peerKey).getThread(parentId)).filter(({ content }) => !content.content.startsWith('service')).length
+  (await MessagesDB(peerKey).getThread(parentId)).filter(({ content }) => !/^(service|json)/.test(content.content)).length
 
 /** What was written under an item of a group: for the numbers on its card. */
 export const useThreadCount = (peerKey: string, parentId: string): ThreadCount =>

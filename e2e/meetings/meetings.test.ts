@@ -34,7 +34,7 @@ test('a meeting is called, held, closed and signed', async () => {
   await daniel.getByTestId('recent-item').filter({ hasText: 'جلسه‌ها' }).click()
   await open(daniel)
   // Only a guest of the meeting, he can't change it.
-  await daniel.getByTestId('meeting-member-card').waitFor()
+  await daniel.getByTestId('meeting-member-card').filter({ hasText: 'Daniel' }).waitFor()
   expect(await daniel.getByTestId('enable-edit-button').count()).toBe(0)
 
   await open(sara)
@@ -44,7 +44,7 @@ test('a meeting is called, held, closed and signed', async () => {
   await daniel.getByTestId('agenda-card').filter({ hasText: 'پله' }).waitFor()
 
   await sara.getByTestId('enable-edit-button').click()
-  await sara.getByTestId('meeting-present').click()
+  await sara.getByTestId('meeting-member-card').filter({ hasText: 'Daniel' }).getByTestId('meeting-present').click()
   await sara.getByTestId('save-meeting').click()
   await sara.getByTestId('meeting-modal').getByTestId('meeting-status-button').click()
   await sara.getByTestId('status-meeting.status.DONE').click()
@@ -54,6 +54,12 @@ test('a meeting is called, held, closed and signed', async () => {
   await daniel.getByTestId('sign-button').click()
   await daniel.getByTestId('confirm-minutes').click()
   await daniel.getByTestId('sign-button').waitFor({ state: 'detached' })
+  await sara
+    .getByTestId('meeting-member-card')
+    .filter({ hasText: /حاضر.*امضا کرده/ })
+    .waitFor()
+  // Whoever calls a meeting takes part in it.
+  await sara.getByTestId('sign-button').waitFor()
   expect(program.complaints).toEqual([])
 })
 
@@ -90,7 +96,8 @@ test('on a new device the workspace gathers the meetings of the month, and the n
   await daniel.getByTestId('note-text').fill('Bring the plans')
   await daniel.getByTestId('submit-button').click()
   await whenTaken()
-  await note(daniel).locator('label').click()
+  // Beside its words, which a mouse marks.
+  await note(daniel).locator('label').click({ position: { x: 8, y: 18 } })
   await expect.poll(() => note(daniel).getByTestId('note-done').isChecked()).toBe(true)
   await whenTaken()
 

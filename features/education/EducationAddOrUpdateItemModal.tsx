@@ -24,6 +24,7 @@ export default function EducationAddOrUpdateItemModal({ gid, rid, kind, sectionI
       entry={entry}
       sectionId={sectionId}
       sections={shownKind === 'section' ? undefined : outline.sections}
+      inside={outline.inside.get(rid ?? '')?.length}
       hasPicture
       save={(changes, seen) =>
         rid === undefined

@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
-import { ask, openModal } from '../../app/modals'
+import { openModal } from '../../app/modals'
 import type { FeatureViewProps } from '../../ui/conversation/page/feature-screen'
+import { askToDelete } from '../../ui/elements/outline/deleting'
 import { EntryCard } from '../../ui/elements/outline/EntryCard'
 import { EntryList } from '../../ui/elements/outline/EntryList'
 import type { Entry } from '../../ui/elements/outline/entries'
@@ -139,7 +140,10 @@ function Entries({ peer, gid, isAdmin, course }: { peer: FeatureViewProps['peer'
             onOpen={() => open(entry)}
             onEdit={isChangeable ? () => openModal('educationAddOrUpdateItem', { gid, rid: entry.rid }) : undefined}
             onDelete={
-              isChangeable ? async () => (await ask('modals.confirm.deleteItem')) && courseItems.remove(peer, [entry.rid]) : undefined
+              isChangeable
+                ? async () =>
+                    (await askToDelete(peer, entry, outline.inside.get(entry.rid)?.length)) && courseItems.remove(peer, [entry.rid])
+                : undefined
             }
             isUnfolded={isNarrow && !sectionId && outline.inside.get(entry.rid)?.length ? unfolded.has(entry.rid) : undefined}
             isInside={!sectionId && entry.sectionId !== ''}

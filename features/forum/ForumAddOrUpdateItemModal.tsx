@@ -24,6 +24,7 @@ export default function ForumAddOrUpdateItemModal({ gid, rid, kind, sectionId, .
       entry={entry}
       sectionId={sectionId}
       sections={shownKind === 'section' ? undefined : outline.sections}
+      inside={outline.inside.get(rid ?? '')?.length}
       save={(changes, seen) =>
         rid === undefined
           ? forumItems.add(peer, shownKind, { ...changes, sort_key: nextSortKey(outline) }, { isPublic: true }).sent

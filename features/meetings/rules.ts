@@ -62,6 +62,16 @@ export function getDependencies(state: MeetingsState, rid: string): string[] {
   ]
 }
 
+/** What else goes with an item, for the question before it is deleted. */
+export function goingWith(state: MeetingsState, rid: string): (readonly [effect: string, count: number])[] {
+  const gone = new Set(getDependencies(state, rid).filter((one) => one !== rid))
+  const count = (items: readonly { rid: string }[]) => items.filter((item) => gone.has(item.rid)).length
+  return [
+    ['agendas', count(state.agendas)],
+    ['approvals', count(state.approvals)],
+  ]
+}
+
 /** What happens between two moments, both included. */
 export const meetingsBetween = ({ meetings }: Pick<MeetingsState, 'meetings'>, from: number, to: number): Meeting[] =>
   meetings.filter(({ date }) => date !== null && date >= from && date <= to)

@@ -164,5 +164,6 @@ export function removeItems(showcase: Showcase, rids: readonly string[]): void {
 export async function removeRow(showcase: Showcase, { rid }: Row): Promise<void> {
   const own = itemsOf(showcase, rid)
   if (!canDeleteShowcaseRow(own, showcase.pages, showcase.rows)) openModal('info', { textId: 'showcase.canNotDeleteRow' })
-  else if (await ask('modals.confirm.deleteItem')) removeItems(showcase, [...own.map((one) => one.rid), rid])
+  else if (await ask('modals.confirm.deleteItem', { effects: [['itemsInside', own.length]] }))
+    removeItems(showcase, [...own.map((one) => one.rid), rid])
 }

@@ -67,7 +67,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
   const chosen = found.filter(({ rid }) => selected?.has(rid)).map(({ rid }) => rid)
 
   const remove = async () => {
-    if (!(await ask('modals.confirm.deleteSubmissions'))) return
+    if (!(await ask('modals.confirm.deleteSubmissions', { effects: [['submissions', chosen.length]] }))) return
     removeItems(peer, chosen)
     setSelected(null)
   }

@@ -65,7 +65,8 @@ function FileRow({ peer, message: { rid, content, state }, canDelete }: { peer: 
   const intl = useIntl()
   const isPending = useIsPending(rid) || state === 'pending'
   const remove = async () => {
-    if (await ask('modals.confirm.deleteItem')) removeItems(peer, [rid])
+    const question = { id: 'modals.confirm.deleteEntry', values: { kind: 'file', name: 'fileName' in content ? content.fileName : '' } }
+    if (await ask('fileName' in content ? question : 'modals.confirm.deleteItem')) removeItems(peer, [rid])
   }
   return (
     <li className="flex items-center gap-2 rounded-lg bg-background-backgroundLight px-2.5 py-1" data-testid="meeting-file">

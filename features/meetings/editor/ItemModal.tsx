@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { ids } from '../../../app/features/fields'
+import { countThread } from '../../../app/messages/threads'
 import { ask } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
@@ -19,7 +20,7 @@ import { DeleteIcon } from '../../../ui/kit/icons'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { add, CLOSED_MEANWHILE, change, deleteMeetingItem, useMeetings } from '../meetings'
 import { type Agenda, type Approval, INVITATION_BOT, type MeetingsState } from '../model'
-import { rightsIn, viewerOf } from '../rules'
+import { goingWith, rightsIn, viewerOf } from '../rules'
 import { FilesSection } from './Files'
 import { LengthField, NoteField } from './fields'
 
@@ -93,8 +94,10 @@ function ItemForm({
     handOver(hasChanges ? change(peer, kind, item.rid, { ...changes, meetingId }, { seen, meeting }) : undefined)
   }
   const removeItem = async () => {
-    if (!(await ask(isAgenda ? 'modals.meeting.deleteAgendaConfirm' : 'modals.meeting.deleteApprovalConfirm'))) return
-    deleteMeetingItem(peer, state, item!.rid)
+    const { rid } = item!
+    const effects = [...goingWith(state, rid), ['files', await countThread(peer.key, rid)] as const]
+    if (!(await ask(isAgenda ? 'modals.meeting.deleteAgendaConfirm' : 'modals.meeting.deleteApprovalConfirm', { effects }))) return
+    deleteMeetingItem(peer, state, rid)
     onClose()
   }
   return (

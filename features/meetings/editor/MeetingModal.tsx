@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import type { JsGroup } from '../../../api'
+import { Api, type JsGroup } from '../../../api'
 import { serviceNow } from '../../../app/account/service-time'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
@@ -44,7 +44,7 @@ const newMeeting = (): MeetingFields => ({
   status: 0,
   type: ONLINE,
   tags: [],
-  members: [],
+  members: [Api.getUid()],
 })
 
 function NewMeeting({ group, state, isOpen, onClose }: { group: JsGroup; state: MeetingsState; isOpen: boolean; onClose: () => void }) {

@@ -4,6 +4,7 @@ import type { JsGroup } from '../../../api'
 import { ids } from '../../../app/features/fields'
 import { Refusal } from '../../../app/features/outbox'
 import type { UiMessage } from '../../../app/messages/message'
+import { countThread } from '../../../app/messages/threads'
 import { ask, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
@@ -20,7 +21,7 @@ import { CLOSED_MEANWHILE, deleteMeetingItem, updateMeeting } from '../meetings'
 import type { Meeting, MeetingFields, MeetingsState, Standing } from '../model'
 import { type Attendee, useAttendees } from '../people/attendees'
 import { PeopleRows } from '../people/PeopleRows'
-import { rightsIn, rolesToGive, standingOf, viewerOf } from '../rules'
+import { goingWith, rightsIn, rolesToGive, standingOf, viewerOf } from '../rules'
 import { Facts } from './Facts'
 import { FilesSection } from './Files'
 import { MeetingForm } from './fields'
@@ -120,7 +121,8 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
     if (hasChanges) send(changes, standings)
   }
   const removeMeeting = async () => {
-    if (!(await ask('modals.meeting.deleteMeetingConfirm'))) return
+    const effects = [...goingWith(state, meeting.rid), ['comments', await countThread(peer.key, meeting.rid)] as const]
+    if (!(await ask('modals.meeting.deleteMeetingConfirm', { effects }))) return
     deleteMeetingItem(peer, state, meeting.rid)
     onClose()
   }
@@ -131,7 +133,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
         fields.members.filter((id) => String(id) !== person.id),
       )
     // An invitation is an item of its own, so this can't wait until the meeting is saved.
-    if (await ask('modals.confirm.kick')) deleteMeetingItem(peer, state, person.id)
+    if (await ask('modals.confirm.kick', { about: person })) deleteMeetingItem(peer, state, person.id)
   }
   const invite = () =>
     openModal('meetingInvite', {

@@ -57,7 +57,8 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
     return rid
   }
   const removeTag = async ({ rid }: Tag) => {
-    if (!state || !(await ask('modals.confirm.deleteTag'))) return
+    const tagged = state?.meetings.filter(({ tags }) => tags.includes(rid)).length ?? 0
+    if (!state || !(await ask('modals.confirm.deleteTag', { effects: [['itemsOfTag', tagged]] }))) return
     deleteMeetingItem(peer, state, rid)
     if (edited?.rid === rid) begin(null)
   }

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { localizeDigits } from '../../../app/texts'
+import { commaText, localizeDigits } from '../../../app/texts'
 import { Avatar } from '../../../ui/kit/components/Avatar'
 import type { AvatarSize } from '../../../ui/kit/components/avatar-styles'
 import { cx } from '../../../ui/kit/components/cx'
@@ -13,8 +13,10 @@ export function Face({ person, size = 'xs', className }: { person: Shown; size?:
   const intl = useIntl()
   const { name, avatar, placeholder, standing, hasSigned } = person
   const presence = standing?.presence
-  const text =
-    presence === 'PRESENT' || presence === 'ABSENT' ? intl.formatMessage({ id: `modals.meeting.${presence.toLowerCase()}` }) : null
+  const text = commaText([
+    ...(presence === 'PRESENT' || presence === 'ABSENT' ? [intl.formatMessage({ id: `modals.meeting.${presence.toLowerCase()}` })] : []),
+    ...(hasSigned ? [intl.formatMessage({ id: 'modals.meeting.signed' })] : []),
+  ])
   return (
     <span className={cx('relative inline-flex shrink-0 rounded-full', className)} title={text ? `${name} (${text})` : name}>
       <Avatar

@@ -46,13 +46,16 @@ export const PeopleRows = ({
 
 function Who({ person, isGroupAdmin, hasRole }: { person: Attendee; isGroupAdmin: boolean; hasRole: boolean }) {
   const intl = useIntl()
-  const { name, phone, standing } = person
+  const { name, phone, standing, hasSigned } = person
   const role = intl.formatMessage({ id: `modals.meeting.meetingMemberTypes.${standing.role}` })
   const isFromOutside = phone !== undefined
   const line = [
     isFromOutside && intl.formatMessage({ id: 'modals.meeting.guestTitle' }),
     isFromOutside && localizeDigits(phone),
     hasRole && !(isFromOutside && standing.role === 'GUEST') && role,
+    // In words: minutes are read out, copied and heard.
+    hasRole && standing.presence !== 'UNSET' && intl.formatMessage({ id: `modals.meeting.${standing.presence.toLowerCase()}` }),
+    hasSigned && intl.formatMessage({ id: 'modals.meeting.signed' }),
   ].filter(Boolean)
   return (
     <span className="flex min-w-32 flex-1 flex-col">

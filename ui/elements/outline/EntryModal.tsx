@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { Json } from '../../../api/exact-json'
 import { upload } from '../../../app/chat/upload'
-import { ask } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
 import { Button } from '../../kit/components/Button'
 import { useDraft, useKept } from '../../kit/components/fields/draft'
@@ -11,6 +10,7 @@ import { Select } from '../../kit/components/fields/Select'
 import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { useHandingOver } from '../use-saving'
+import { askToDelete } from './deleting'
 import { usePictureUrl } from './EntryPicture'
 import type { Entry } from './entries'
 
@@ -31,6 +31,8 @@ export interface EntryModalProps {
   sectionId?: string | undefined
   /** To choose from; none for what can't stand in one. */
   sections?: readonly Entry[] | undefined
+  /** How many entries stand in a section. */
+  inside?: number | undefined
   hasPicture?: boolean
   /** `seen`: the same fields before the person changed them. Resolves once the service has it; nobody waits for that here. */
   save(changes: EntryChanges, seen: EntryChanges): Promise<void>
@@ -42,7 +44,19 @@ export interface EntryModalProps {
 const NO_SECTION = 'none'
 
 /** Title, description, place and picture of one entry of an outline. */
-export function EntryModal({ peer, titleId, entry, sectionId = '', sections, hasPicture, save, remove, isOpen, onClose }: EntryModalProps) {
+export function EntryModal({
+  peer,
+  titleId,
+  entry,
+  sectionId = '',
+  sections,
+  inside,
+  hasPicture,
+  save,
+  remove,
+  isOpen,
+  onClose,
+}: EntryModalProps) {
   const intl = useIntl()
   const stored = { title: entry?.title ?? '', description: entry?.description ?? '', section: entry ? entry.sectionId : sectionId }
   const { fields, set, changes, seen, hasChanges } = useDraft(stored)
@@ -102,7 +116,7 @@ export function EntryModal({ peer, titleId, entry, sectionId = '', sections, has
               className="me-auto"
               data-testid="entry-modal-delete"
               onPress={async () => {
-                if (!(await ask('modals.confirm.deleteItem'))) return
+                if (!(await askToDelete(peer, entry, inside))) return
                 remove()
                 onClose()
               }}
