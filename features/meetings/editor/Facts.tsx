@@ -87,7 +87,7 @@ export function Facts({ peer, meeting, tags, canEdit }: { peer: UiPeer; meeting:
       )}
       {note && (
         <Fact icon="TextLines">
-          <MessageText text={note} />
+          <MessageText text={note} className="w-fit max-w-full" />
         </Fact>
       )}
     </div>

@@ -125,7 +125,7 @@ const MeetingItemCard = memo(function MeetingItemCard({
       </div>
       {description && (
         <div className="text-sm text-typo-primary leading-6">
-          <MessageText text={description} />
+          <MessageText text={description} className="w-fit max-w-full" />
         </div>
       )}
       <MeetingMemberAvatars people={users.map((user) => ({ ...user, id: String(user.id), name: user.completeName }))} />

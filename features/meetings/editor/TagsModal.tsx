@@ -117,7 +117,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
                 testId="tag-title"
               />
               <ColorField value={color} onChange={(next) => setColor(next ?? GREEN)} />
-              <div className="flex justify-end gap-2">
+              <div className="mb-3 flex justify-end gap-2">
                 {edited && (
                   <Button color="secondary" onPress={() => begin(null)}>
                     {text('button.cancel')}
@@ -128,8 +128,8 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
                 </Button>
               </div>
             </form>
-            {state && state.tags.length > 0 && (
-              <p className="mt-4 mb-1 text-typo-secondary text-xs first-letter:uppercase">{text('modals.meeting.previousTagsTitle')}</p>
+            {onChoose && state && state.tags.length > 0 && (
+              <p className="mb-1 text-typo-secondary text-xs first-letter:uppercase">{text('modals.meeting.previousTagsTitle')}</p>
             )}
           </>
         }

@@ -69,7 +69,7 @@ export default function MeetingRolesModal({ isOpen, onClose, gid }: DialogProps<
           testId="role-title"
           className="flex-1"
         />
-        <Button type="submit" variant="tonal" disabled={title.trim() === ''} className="mb-6 h-11" data-testid="save-role">
+        <Button type="submit" variant="tonal" disabled={title.trim() === ''} className="mb-8 h-11.5" data-testid="save-role">
           {text(edited ? 'button.save' : 'button.add')}
         </Button>
       </div>
