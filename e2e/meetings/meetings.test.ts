@@ -97,7 +97,9 @@ test('on a new device the workspace gathers the meetings of the month, and the n
   await daniel.getByTestId('submit-button').click()
   await whenTaken()
   // Beside its words, which a mouse marks.
-  await note(daniel).locator('label').click({ position: { x: 8, y: 18 } })
+  await note(daniel)
+    .locator('label')
+    .click({ position: { x: 8, y: 18 } })
   await expect.poll(() => note(daniel).getByTestId('note-done').isChecked()).toBe(true)
   await whenTaken()
 
