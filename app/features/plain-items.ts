@@ -54,9 +54,15 @@ export const at = <Read extends Reader<unknown>>(name: string, read: Read): Read
 /** What a description reads. */
 export type FieldsOf<D extends Description> = { readonly [Name in keyof D]: ReturnType<D[Name]> }
 
-/** The fields of an item as the description reads them. */
-export const readFields = <D extends Description>(description: D, data: Data): FieldsOf<D> =>
-  Object.fromEntries(Object.entries(description).map(([name, read]) => [name, read(data[read.at ?? name])])) as FieldsOf<D>
+/** The fields of an item as the description reads them. A loop, since a ledger has ten thousand entries. */
+export function readFields<D extends Description>(description: D, data: Data): FieldsOf<D> {
+  const fields: Record<string, unknown> = {}
+  for (const name in description) {
+    const read = description[name]!
+    fields[name] = read(data[read.at ?? name])
+  }
+  return fields as FieldsOf<D>
+}
 
 /** Fields under the names that they have in the item. */
 export const namedFields = (description: Description, fields: object): Record<string, unknown> =>
@@ -125,7 +131,7 @@ export function groupItems<Kinds extends Record<string, Description>>(
 
   const toItem = (row: ItemRow): ItemBase => {
     const { kind, data, ...base } = row
-    const item = { ...readFields(kinds[kind]!, data), ...base }
+    const item = Object.assign(readFields(kinds[kind]!, data), base)
     orders.set(item, orderOf(row))
     return item
   }
