@@ -75,7 +75,8 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   const submit = () => {
     void rememberEmoji(text).catch((error) => console.warn('The emoji are not remembered', error))
     try {
-      if (isBlank) chat.clean()
+      // An answer that was begun stays: one Enter too many throws nothing away.
+      if (isBlank) chat.type('')
       else chat.sendText()
     } catch (error) {
       // What was written is still in the field.

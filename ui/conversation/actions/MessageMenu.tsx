@@ -1,4 +1,5 @@
 import { useContext, useEffect, useRef, useState } from 'react'
+import { useStickerPacks } from '../../../app/account/live'
 import type { UiMessage } from '../../../app/messages/message'
 import { setting } from '../../../app/peers/group'
 import { useGroup, useUser } from '../../../app/peers/live'
@@ -29,6 +30,7 @@ export function MessageMenu({ menu, onClose }: { menu: OpenMessageMenu | null; o
   const isGroup = isGroupPeer(peer)
   const group = useGroup(shown && isGroup ? peer?.id : null)
   const user = useUser(shown && !isGroup ? peer?.id : null)
+  const stickerPacks = useStickerPacks()
   const [isPickerOpen, setPickerOpen] = useState(false)
   useEffect(() => {
     if (menu) setPickerOpen(false)
@@ -53,7 +55,11 @@ export function MessageMenu({ menu, onClose }: { menu: OpenMessageMenu | null; o
     <CommandMenu
       anchor={menu?.anchor ?? null}
       onClose={onClose}
-      commands={isPickerOpen ? [] : [...(extras.commands?.(message) ?? []), ...messageActions({ message, chat, group, canWrite, link })]}
+      commands={
+        isPickerOpen
+          ? []
+          : [...(extras.commands?.(message) ?? []), ...messageActions({ message, chat, group, canWrite, link, stickerPacks })]
+      }
       header={
         isPickerOpen ? (
           <ReactionEmojiPicker {...reactions} className="shadow-none" />

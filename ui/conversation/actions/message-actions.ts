@@ -1,6 +1,5 @@
-import { Api, type JsGroup } from '../../../api'
+import { Api, type JsGroup, type JsStickerPack } from '../../../api'
 import { writeJson } from '../../../api/exact-json'
-import { StickersStore } from '../../../app/account/live'
 import type { Chat } from '../../../app/chat/chat'
 import { isDesktop } from '../../../app/host'
 import { isOnItsWay, type UiMessage } from '../../../app/messages/message'
@@ -22,6 +21,8 @@ export interface MessagePlace {
   canWrite: boolean
   /** Text of the link that was clicked. */
   link?: string | undefined
+  /** Those of the own user. */
+  stickerPacks?: readonly JsStickerPack[]
 }
 
 const PIN_IN = ['group', 'workgroup', 'channel']
@@ -43,7 +44,14 @@ const failed = (error: unknown) => {
 }
 
 /** Everything that can be done with a message, in the order of its menu. */
-export function messageActions({ message, chat, group, canWrite, link }: MessagePlace): (MenuCommand | false | null | undefined)[] {
+export function messageActions({
+  message,
+  chat,
+  group,
+  canWrite,
+  link,
+  stickerPacks,
+}: MessagePlace): (MenuCommand | false | null | undefined)[] {
   const target = chat.target()
   if (!target) return []
   const { peer, parentId } = target
@@ -146,7 +154,7 @@ export function messageActions({ message, chat, group, canWrite, link }: Message
     content.content === 'sticker' &&
       content.packId !== null &&
       content.packAccessHash !== null && {
-        textId: StickersStore.getState().some(({ id }) => id === content.packId)
+        textId: stickerPacks?.some(({ id }) => id === content.packId)
           ? 'modals.stickerPacksModal.title'
           : 'contextmenu.messageItem.addStickerPack',
         icon: 'Stickers',
