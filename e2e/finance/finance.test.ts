@@ -85,10 +85,12 @@ test('money comes into a wallet by the payment page', async () => {
   await daniel.getByTestId('wallet-amount').fill('300000')
   const [page] = await Promise.all([daniel.context().waitForEvent('page'), daniel.getByTestId('wallet-submit').click()])
   await page.waitForURL(/payment/)
-  // As its button does, but without the way back: that would open the program a second time.
-  await fetch(page.url(), { method: 'POST', body: 'answer=pay', redirect: 'manual' })
-  await page.close()
-  await daniel.getByTestId('wallet-charge-success-ok').click()
+  await page.getByRole('button', { name: 'Pay' }).click()
+  // It leads back to the program, whose first page gives way.
+  await page.getByTestId('wallet-charge-success-ok').click()
+  daniel = page
+  await daniel.getByTestId('drawerButton').first().click()
+  await daniel.getByText('Wallet', { exact: true }).click()
   await expect.poll(() => daniel.getByTestId('wallet-balance').innerText()).toBe('300,000')
 })
 

@@ -3,21 +3,26 @@ import { Button } from '../../ui/kit/components/Button'
 import { ModalFrame } from '../../ui/kit/components/ModalFrame'
 import { SuccessIcon } from '../../ui/kit/icons'
 import type { DialogProps } from '../../ui/main/modals/dialog'
+import { forgetCharge } from './charges'
 
 const TEXTS = 'modals.wallet.walletChargeSuccess'
 
 export default function WalletChargeSuccessModal({ isOpen, onClose }: DialogProps<'walletChargeSuccess'>) {
   const intl = useIntl()
+  const close = () => {
+    forgetCharge()
+    onClose()
+  }
   return (
     <ModalFrame
       isOpen={isOpen}
-      onClose={onClose}
+      onClose={close}
       width="xs"
       fullScreenBelow="never"
       titleFormattedMessageId={`${TEXTS}.modalTitle`}
       testId="wallet-charge-success"
       foot={
-        <Button variant="contained" autoFocus onPress={onClose} data-testid="wallet-charge-success-ok">
+        <Button variant="contained" autoFocus onPress={close} data-testid="wallet-charge-success-ok">
           {intl.formatMessage({ id: 'button.ok' })}
         </Button>
       }

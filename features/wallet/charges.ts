@@ -1,8 +1,8 @@
-import type { JsWalletAccount } from '../../api'
+import { Api, type JsWalletAccount } from '../../api'
 import { lasting } from '../../api/lasting'
+import { serviceNow } from '../../app/account/service-time'
 import { openModal } from '../../app/modals'
 import { readStoredJson, removeStored, writeStored } from '../../app/storage/local'
-import { compareNumbers } from '../../app/texts'
 
 declare module '../../app/modals' {
   interface Modals {
@@ -11,17 +11,26 @@ declare module '../../app/modals' {
 }
 
 const KEY = lasting('account', 'wallet-charge')
+/** Money from a payment page. What colleagues send is of other types. */
+const DEPOSIT = ['DPS']
 
 /** The payment page is about to open. It may lead back to another page of the program than this one. */
-export const expectCharge = ({ accountNumber, balance }: JsWalletAccount): void => {
-  writeStored(KEY, JSON.stringify({ accountNumber, balance }))
+export const expectCharge = ({ accountNumber }: JsWalletAccount): void => {
+  writeStored(KEY, JSON.stringify({ accountNumber, since: serviceNow() }))
 }
 
-/** Tells the person once that the money has come. */
-export function greetCharge(accounts: readonly JsWalletAccount[]): void {
-  const expected = readStoredJson<{ accountNumber: string; balance: string } | null>(KEY, null)
-  const account = expected && accounts.find(({ accountNumber }) => accountNumber === expected.accountNumber)
-  if (!account || compareNumbers(account.balance, expected.balance) <= 0) return
-  removeStored(KEY)
-  openModal('walletChargeSuccess')
+/** The person has read that the money has come. */
+export const forgetCharge = (): void => removeStored(KEY)
+
+/** Tells the person that the money has come, on every page until one was read. */
+export async function greetCharge(): Promise<void> {
+  const expected = readStoredJson<{ accountNumber: string; since: number } | null>(KEY, null)
+  if (!expected) return
+  const { accountNumber, since } = expected
+  try {
+    const { transactions } = await Api.getWalletTransactions(0, 1, accountNumber, false, true, false, false, since, null, '', DEPOSIT)
+    if (transactions.length > 0) openModal('walletChargeSuccess')
+  } catch (error) {
+    console.warn('Whether the wallet was charged is asked again later', error)
+  }
 }

@@ -1,5 +1,4 @@
 import { useEffect } from 'react'
-import type { JsWalletAccount } from '../../api'
 import { UpdateHeaderKey } from '../../api/headers'
 import { useOnline } from '../../app/account/online'
 import { onHost } from '../../app/host'
@@ -14,9 +13,11 @@ export default function WalletWatch() {
   const isOnline = useOnline()
   useEffect(loadPayments, [])
   useEffect(() => {
-    if (isOnline) void checkPayments()
+    if (!isOnline) return
+    void checkPayments()
+    void greetCharge()
   }, [isOnline])
-  useUpdates({ [UpdateHeaderKey.WALLET_CHANGED]: ({ accounts }) => greetCharge((accounts ?? []) as readonly JsWalletAccount[]) })
+  useUpdates({ [UpdateHeaderKey.WALLET_CHANGED]: () => void greetCharge() })
   useEffect(
     () =>
       // The payment page leads back to the desktop program: time to look at the wallet.

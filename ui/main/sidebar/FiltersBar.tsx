@@ -45,7 +45,7 @@ export function FiltersBar({ networkId }: { networkId: number | null }) {
         event.preventDefault()
         chips[from + way * (getComputedStyle(event.currentTarget).direction === 'rtl' ? -1 : 1)]?.focus()
       }}
-      className="no-scrollbar flex shrink-0 gap-1.5 overflow-x-auto px-3 pb-2"
+      className="no-scrollbar flex shrink-0 gap-1.5 overflow-x-auto px-3 pt-1 pb-2"
       onWheel={({ currentTarget, deltaX, deltaY }) => {
         // A mouse has one wheel, and this row has nowhere to go but sideways.
         if (!deltaX) currentTarget.scrollLeft += getComputedStyle(currentTarget).direction === 'rtl' ? -deltaY : deltaY
