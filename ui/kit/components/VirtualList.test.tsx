@@ -2,7 +2,8 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { show } from '../testing'
-import { rowAt, startsOf, VirtualList } from './VirtualList'
+import { rowAt, startsOf } from './row-places'
+import { VirtualList } from './VirtualList'
 
 afterEach(cleanup)
 

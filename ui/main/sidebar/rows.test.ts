@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { JsContact, JsDialog, JsGroup, JsPeerResult } from '../../../api'
+import { startsOf } from '../../kit/components/row-places'
 import { categoriesOf } from './categories'
 import { listRows, type Row, searchRows } from './rows'
 import { rangeOf } from './window'
@@ -68,6 +69,6 @@ test.each([
   { top: 7200, height: 720, range: [97, 114] },
   { top: 144_000 - 720, height: 720, range: [1987, 2000] },
 ])('of 2,000 rows only those near $top are drawn', ({ top, height, range }) => {
-  const ends = Array.from({ length: 2000 }, (_, index) => (index + 1) * 72)
-  expect(rangeOf(ends, top, height)).toEqual(range)
+  const starts = startsOf(2000, () => 72)
+  expect(rangeOf(starts, top, height)).toEqual(range)
 })
