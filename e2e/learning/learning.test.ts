@@ -88,7 +88,7 @@ test('whoever looks at another conversation when the time is up is told so, and 
   await daniel.getByTestId('exam-start-button').click()
   await daniel.getByTestId('exam-answer').fill('With a ruler')
   await daniel.evaluate(() => (location.hash = '#/im'))
-  await daniel.getByTestId('info-modal').filter({ hasText: 'An exam left alone' }).waitFor()
+  await daniel.getByTestId('info-modal').filter({ hasText: 'An exam left alone' }).getByRole('button').click()
 
   await sara.getByTestId('exam-submission-card').click()
   await sara.getByTestId('exam-submission-modal').getByText('ارسال‌شده').waitFor()

@@ -23,6 +23,8 @@ export default function InfoModal({ isOpen, onClose, textId, text = '' }: Dialog
     <ModalFrame
       isOpen={isOpen && comes !== 'later'}
       onClose={onClose}
+      // Nor does it go with the conversation.
+      {...(text && { canClose: () => true })}
       noHeader
       width="xs"
       fullScreenBelow="never"
