@@ -115,7 +115,7 @@ test.each(['fa', 'en'])('in "%s" all that is typed after a press arrives where i
       wanted.push(what + (isRtl ? fa : en))
     }
     // What was typed is a change, half a date too.
-    await page.keyboard.press('Escape')
+    await page.getByTestId(cases.at(-1)![0]).press('Escape')
     await page.getByTestId('confirm-modal-confirm-button').click()
     await expect.poll(() => page.getByRole('dialog').count()).toBe(0)
   }
