@@ -4,7 +4,7 @@ import { loadPreferences } from '../account/preferences'
 import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
 import { handleItems, itemEvent, itemsCameWhole, whenItemsKept } from '../features/group-items'
-import { archivingDone, recallVersion, refused, reloadItems, tellUnsent, whenVersionsSaved } from '../features/items'
+import { archivingDone, outdateItems, recallVersion, refused, reloadItems, tellUnsent, whenVersionsSaved } from '../features/items'
 import { featureOf } from '../features/registry'
 import { DialogsProgressStore } from '../history/dialogs-progress'
 import { loadIdOf } from '../history/load-id'
@@ -263,7 +263,11 @@ export function onEntityEvent(event: EntityEvent): void {
     DialogsProgressStore.set(loadProgress)
     // On a new device the account's settings have come by now.
     if (event.content === 'dialogsloadcomplete') loadPreferences()
-  } else if ('peer' in event) inboxOf(event.peer).add(event)
+  } else if ('peer' in event) {
+    // At once: edits are heard when they arrive, too.
+    if (event.content === 'dialogdelete') outdateItems(event.peer)
+    inboxOf(event.peer).add(event)
+  }
 }
 
 export const onMessageUpdate = (update: MessageUpdate): void => inboxOf(update.peer).add(update)

@@ -253,3 +253,36 @@ test('what was changed in an absence so long that everything is loaded anew is d
   await vi.waitFor(() => expect(phone.api.preferencesGetString('item-changes')).toBeFalsy())
   next.close()
 })
+
+test('whoever is invited to a group again finds its items as the others left them, and changes these', async () => {
+  const { gateway } = await startService()
+  const sara = await new TestMessenger(gateway, clock).logIn(SARA)
+  const daniel = await new TestMessenger(gateway, clock).logIn(DANIEL)
+  ends.push(
+    () => sara.stop(),
+    () => daniel.stop(),
+  )
+  const page = await startPage(daniel)
+  const { changeItem } = await import('../features/items')
+  const group = await sara.wait(sara.api.createGroup('Office', null, [daniel.api.getUid()], 'workgroup'))
+  await clock.pass(1000)
+  const state = page.featureState<{ task: { rid: string; _title: string; _status: string }[] }>(group.id)
+  state.subscribe(() => {})
+  const rid = sara.api.createRandomId()
+  const write = (_title: string) => JSON.stringify({ dataType: 'task', data: { _title, _status: 'OPEN' } })
+  sara.api.sendJsonMessage(group, write('one'), null, rid, null, null, null)
+  await clock.pass(1000)
+  const title = () => state.getState()?.task[0]?._title
+  await vi.waitFor(() => expect(title()).toBe('one'))
+  await sara.wait(sara.api.editJsonMessage(group, rid, write('two')))
+  await vi.waitFor(() => expect(title()).toBe('two'))
+
+  await sara.wait(sara.api.kickMember(group.id, daniel.api.getUid()))
+  await sara.wait(sara.api.editJsonMessage(group, rid, write('three')))
+  await sara.wait(sara.api.inviteMember(group.id, daniel.api.getUid()))
+  await clock.pass(5000)
+  await vi.waitFor(() => expect(title()).toBe('three'))
+  await daniel.wait(changeItem(group as never, rid, { _status: 'DONE' }))
+  await vi.waitFor(() => expect(state.getState()?.task).toMatchObject([{ _title: 'three', _status: 'DONE' }]))
+  page.close()
+})

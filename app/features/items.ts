@@ -215,6 +215,9 @@ export function hearEdit(peer: UiPeer, rid: string, content: EngineContent, abou
   if (item) outbox().hear(peer, rid, { data: item.data, ...about })
 }
 
+/** All items of a conversation are loaded anew. */
+export const outdateItems = (peer: UiPeer): void => made?.outdate(peer)
+
 /** Takes items that were loaded anew: this person may read others now than when he heard of them. */
 export async function reloadItems(peer: UiPeer, rows: readonly MessageRow[]): Promise<void> {
   for (const { rid, date, message } of rows) await outbox().reload(peer, rid, () => ({ data: itemOf(message)?.data ?? {}, by: null, date }))

@@ -215,6 +215,9 @@ export class Outbox {
     this.versions.hear(key, version)
   }
 
+  /** All items of a conversation are loaded anew. */
+  outdate = (peer: UiPeer): void => this.versions.outdate(peer.key)
+
   /** Takes a loaded item that this person may read now, or no longer, unlike what is known of it. */
   async reload(peer: UiPeer, rid: string, read: () => Version): Promise<void> {
     await this.versions.loaded

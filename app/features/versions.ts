@@ -97,6 +97,12 @@ export class Versions {
   /** The last version that this run of the program has heard. It may not be stored among the messages yet. */
   lastHeard = (key: string): Data | undefined => this.items.get(key)?.heard.at(-1)?.data
 
+  /** The items of a conversation come anew, perhaps with changes that nobody here has heard of. What was heard is no longer the newest. */
+  outdate(peerKey: string): void {
+    for (const [key, { older, heard }] of this.items)
+      if (key.startsWith(`${peerKey} `)) this.items.set(key, { older: [...older, ...heard].slice(-VERSIONS), heard: [] })
+  }
+
   hear(key: string, version: Version): void {
     const { older, heard } = this.items.get(key) ?? { older: [], heard: [] }
     this.items.delete(key)
