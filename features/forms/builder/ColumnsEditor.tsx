@@ -1,18 +1,19 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { ask } from '../../../app/modals'
+import { equal } from '../../../app/state'
 import { capital } from '../../../app/texts'
 import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
 import { SwitchField } from '../../../ui/kit/components/fields/choices'
-import { useDraft } from '../../../ui/kit/components/fields/draft'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import { FieldFrame, type FieldProps, useField } from '../../../ui/kit/components/fields/field'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
 import { AddIcon } from '../../../ui/kit/icons'
 import { FieldList } from './FieldList'
-import { isUsed, problemsOf, toDraft, toElement } from './field'
+import { type FieldDraft, isUsed, problemsOf, toDraft, toElement } from './field'
 
 const COLUMN_TYPES: readonly number[] = [
   ...[T.EDITTEXT_TEXT_SINGLELINE, T.EDITTEXT_TEXT_MULTILINE, T.EDITTEXT_NUMBER, T.PICKER_DATE, T.PICKER_TIME],
@@ -24,7 +25,7 @@ export function ColumnsEditor(props: FieldProps<readonly FormElement[]>) {
   const intl = useIntl()
   const { value, onChange } = props
   const { frame } = useField({ ...props, labelId: 'modals.formFieldAddOrUpdate.editColumns', required: true })
-  const [editing, setEditing] = useState<FormElement | 'new' | null>(null)
+  const [editing, setEditing] = useKept<FormElement | 'new' | null>('editedColumn', null)
   const remove = async (column: FormElement) => {
     if (await ask('modals.confirm.deleteField')) onChange(value.filter(({ tag }) => tag !== column.tag))
   }
@@ -65,7 +66,8 @@ function FormTableFieldAddOrUpdateModal({
   const intl = useIntl()
   const [before] = useState<Partial<FormElement>>(() => column ?? { type: T.EDITTEXT_TEXT_SINGLELINE })
   const [stored] = useState(() => toDraft(before))
-  const { fields: draft, set, hasChanges } = useDraft(stored)
+  const [draft, setDraft] = useKept('column', stored)
+  const set = <Name extends keyof FieldDraft>(name: Name, value: FieldDraft[Name]) => setDraft((now) => ({ ...now, [name]: value }))
   const [isTried, setTried] = useState(false)
   const problems = problemsOf(
     draft,
@@ -95,7 +97,8 @@ function FormTableFieldAddOrUpdateModal({
   return (
     <ModalFrame
       onClose={onClose}
-      hasChanges={hasChanges}
+      hasChanges={!equal(draft, stored)}
+      isPart
       width="xs"
       titleFormattedMessageId="modals.formFieldAddOrUpdate.addOrUpdateColumn"
       onSubmit={save}

@@ -1,8 +1,8 @@
-import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
 import { FormField } from '../../../ui/elements/form/FormField'
 import { cx } from '../../../ui/kit/components/cx'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -35,9 +35,9 @@ export function FormFieldDisplayConditionAddOrUpdateModal({
   onSave: (condition: Condition) => void
 }) {
   const intl = useIntl()
-  const [fieldTag, setFieldTag] = useState(condition?.fieldTag ?? null)
-  const [operator, setOperator] = useState(condition?.operator ?? null)
-  const [constant, setConstant] = useState(condition?.constant ?? null)
+  const [fieldTag, setFieldTag] = useKept('fieldTag', condition?.fieldTag ?? null)
+  const [operator, setOperator] = useKept('operator', condition?.operator ?? null)
+  const [constant, setConstant] = useKept('constant', condition?.constant ?? null)
   const element = elements.find(({ tag }) => tag === fieldTag)
   const needsConstant = operator !== null && operator !== 'ANY'
   const isReady = element && operator !== null && (!needsConstant || Boolean(constant))
@@ -45,6 +45,7 @@ export function FormFieldDisplayConditionAddOrUpdateModal({
   return (
     <ModalFrame
       onClose={onClose}
+      isPart
       hasChanges={fieldTag !== (condition?.fieldTag ?? null) || constant !== (condition?.constant ?? null)}
       width="xs"
       titleFormattedMessageId={`${CONDITION_ID}modalTitle`}

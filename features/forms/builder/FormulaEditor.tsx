@@ -4,6 +4,7 @@ import { dayHere, formatDateByLocale, localizeDigits } from '../../../app/texts'
 import { timeText } from '../../../ui/elements/form/AnswerText'
 import { type FormElement, readMinutes, FormFieldType as T } from '../../../ui/elements/form/element'
 import { Button } from '../../../ui/kit/components/Button'
+import { useKept } from '../../../ui/kit/components/fields/draft'
 import { box, FieldFrame } from '../../../ui/kit/components/fields/field'
 import { AddIcon, CloseIcon } from '../../../ui/kit/icons'
 import { useKitTexts } from '../../../ui/kit/texts'
@@ -28,7 +29,7 @@ export function FormulaEditor({
   const intl = useIntl()
   const tokens = tokensOf(value.formula) ?? []
   const [caret, setCaret] = useState(tokens.length)
-  const [editing, setEditing] = useState<Condition | 'new' | null>(null)
+  const [editing, setEditing] = useKept<Condition | 'new' | null>('editedCondition', null)
   const field = useRef<HTMLDivElement>(null)
   const at = Math.min(caret, tokens.length)
   const isWrong = tokens.length > 0 && !compileFormula(value.formula)

@@ -148,9 +148,12 @@ export function ModalFrame({
     if (isOpen && !isBusy && !isSubmitDisabled && !asking.current) onSubmit?.()
   }
   const openedAt = useRef(0)
+  const wasInFront = useRef(false)
   useLayoutEffect(() => {
     if (isOpen) expectDialog()
-    else settleDialog()
+    // What is expected now is another one, which this one has opened.
+    else if (!wasInFront.current) settleDialog()
+    wasInFront.current = false
   }, [isOpen])
   useEffect(() => {
     if (isOpen) openedAt.current = performance.now()
@@ -160,7 +163,7 @@ export function ModalFrame({
     <>
       {!noHeader && <ModalHeader {...header} backHandler={backHandler && (() => void goBack())} closeHandler={() => void close()} />}
       <ErrorBoundary>
-        <OnceInFront dialog={dialog}>
+        <OnceInFront dialog={dialog} wasInFront={wasInFront}>
           <Body className="flex min-h-0 flex-1 flex-col" {...(onSubmit && { onSubmit: submit, noValidate: true })}>
             {/* On a low window the content scrolls; what cuts off its own would otherwise be pressed flat first. */}
             <div
@@ -233,12 +236,21 @@ const ContentContext = createContext<ReactNode>(null)
 const Content = () => useContext(ContentContext)
 
 /** A field that takes the keyboard before its dialog is in front loses it again to the dialog below. */
-function OnceInFront({ dialog, children }: { dialog: RefObject<HTMLElement | null>; children: ReactNode }) {
+function OnceInFront({
+  dialog,
+  wasInFront,
+  children,
+}: {
+  dialog: RefObject<HTMLElement | null>
+  wasInFront: RefObject<boolean>
+  children: ReactNode
+}) {
   const [isInFront, setInFront] = useState(false)
   useEffect(() => {
-    if (isInFront) settleDialog()
-    else setInFront(true)
-  }, [isInFront])
+    if (!isInFront) return setInFront(true)
+    settleDialog()
+    wasInFront.current = true
+  }, [isInFront, wasInFront])
   useKeyboard(dialog)
   useKeyboardReturn()
   return isInFront && children
