@@ -175,7 +175,7 @@ function Slides({ showcase, row, items, isEditing }: RowProps & { items: readonl
               <IconButton
                 aria-label={intl.formatMessage({ id: 'common.delete' })}
                 onPress={async () =>
-                  (await ask('modals.confirm.deleteItem')) &&
+                  (await ask('modals.confirm.deleteSliderItem')) &&
                   removeItems(
                     showcase,
                     slide.map(({ rid }) => rid),

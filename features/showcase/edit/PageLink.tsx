@@ -20,11 +20,13 @@ export function PageLink({
   linked,
   value,
   onChange,
+  autoFocus,
 }: {
   showcase: Showcase
   linked: Page | undefined
   value: PageChoice
   onChange: (value: PageChoice) => void
+  autoFocus: boolean
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id: `modals.showcaseEditImageItem.${id}` })
@@ -55,6 +57,7 @@ export function PageLink({
           label={text('showcaseTitle')}
           value={value.title}
           onChange={(title) => onChange({ ...value, title })}
+          autoFocus={autoFocus}
           testId="showcase-page-title"
         />
       )}

@@ -1,5 +1,5 @@
 import { useIntl } from 'react-intl'
-import { openModal } from '../../../app/modals'
+import { ask, openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { useGone } from '../../../ui/elements/use-gone'
 import { useHandingOver } from '../../../ui/elements/use-saving'
@@ -78,7 +78,10 @@ function Editor({ showcase, row, isOpen, onClose }: Frame & { showcase: Showcase
             {itemsOf(showcase, row.rid).map((item) => (
               <li key={item.rid} className="flex items-center">
                 <PeerEntry item={item} className="pointer-events-none min-w-0 flex-1 text-start" />
-                <IconButton aria-label={intl.formatMessage({ id: 'common.delete' })} onPress={() => removeItems(showcase, [item.rid])}>
+                <IconButton
+                  aria-label={intl.formatMessage({ id: 'common.delete' })}
+                  onPress={async () => (await ask('modals.confirm.deleteShowcaseCategoryItem')) && removeItems(showcase, [item.rid])}
+                >
                   <DeleteIcon color="secondary" fontSize="small" />
                 </IconButton>
               </li>

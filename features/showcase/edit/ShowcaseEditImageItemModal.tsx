@@ -155,7 +155,9 @@ function Editor({ showcase, item, isOpen, onClose }: Frame & { showcase: Showcas
         {hasSso && <CheckboxField label={text('SSO')} value={fields.is_sso_enabled} onChange={(next) => set('is_sso_enabled', next)} />}
       </>
     ),
-    [ShowcaseItemKind.PAGE]: <PageLink showcase={showcase} linked={linked} value={fields.page} onChange={(page) => set('page', page)} />,
+    [ShowcaseItemKind.PAGE]: (
+      <PageLink showcase={showcase} linked={linked} value={fields.page} onChange={(page) => set('page', page)} autoFocus={!isDirty} />
+    ),
     [ShowcaseItemKind.TEXT]: (
       <TextField
         label={text('text')}
