@@ -10,7 +10,7 @@ import { methods } from './methods'
 import { servePage } from './pages'
 import { Presence } from './presence'
 import { seedDemo } from './seed/demo'
-import { DEMO_PHONES, seedSmall } from './seed/small'
+import { DEMO_PHONES, type SmallCast, seedSmall } from './seed/small'
 import { refuse, type Service } from './service'
 import { Store } from './store'
 import { RpcFailure, type Session, startTransport, type Transport } from './transport'
@@ -27,8 +27,8 @@ export interface GatewayOptions {
   /** 32 bytes that its key is made of, where pages built before it must know it; absent: new ones, kept in the folder. */
   keySeed?: Uint8Array
   clock?: { now(): number; after?(ms: number, run: () => void): () => void }
-  /** Fills an empty gateway: with the whole demonstration, or the small one for tests. */
-  seed?: boolean | 'small'
+  /** Fills an empty gateway: with the whole demonstration, or the small one for tests, to which a function adds what it wants. */
+  seed?: boolean | 'small' | ((cast: SmallCast) => void)
   /** Five digits that log everybody in. Absent: drawn at the first start, and kept with the rest. */
   loginCode?: string | undefined
   /** A folder with updates of the desktop program; `updates` in `data` when that is given. */
@@ -143,8 +143,9 @@ export async function startGateway(options: GatewayOptions = {}): Promise<Gatewa
   if (options.seed && !store.get("SELECT 1 FROM meta WHERE key = 'seeded'")) {
     store.transaction(() => {
       const cast = seedSmall(service)
-      if (options.seed !== 'small') seedDemo(cast)
-      store.run("INSERT INTO meta (key, value) VALUES ('seeded', ?)", `${options.seed}`)
+      if (options.seed === true) seedDemo(cast)
+      else if (typeof options.seed === 'function') options.seed(cast)
+      store.run("INSERT INTO meta (key, value) VALUES ('seeded', 'true')")
     })
     service.outbox.parcels = []
   }

@@ -1,16 +1,13 @@
 // Runs in a real browser, over its real databases: app.bench.ts opens the page and calls these.
-import { Api, applyOperations, type EntityEvent, type JsDialog, type Operations } from '../../api'
-import { setLoggedIn } from '../../app/account/login'
+import { applyOperations, type EntityEvent, type JsDialog, type Operations } from '../../api'
 import { whenHandled } from '../../app/bridge/busy'
 import { onEntityEvent } from '../../app/bridge/events'
-import { conversations, setConversations } from '../../app/chat/dialogs'
+import { setConversations } from '../../app/chat/dialogs'
 import { featureState } from '../../app/features/group-items'
 import { MessagesDB } from '../../app/messages/database'
 import type { MessageRow } from '../../app/messages/message'
 import { groupPeer, type UiPeer, userPeer } from '../../app/peers/peer'
-import { startEngine } from '../../app/start/engine'
-import { followLogin } from '../../app/start/session'
-import { closeDatabases, deleteDatabases } from '../../app/storage/database'
+import { closeDatabases } from '../../app/storage/database'
 import { setTexts } from '../../app/texts'
 
 const start = Date.UTC(2024, 0, 1)
@@ -20,6 +17,8 @@ applyOperations({
   getUid: () => 1,
   getUser: (id: number) => ({ id, completeName: `Person ${id}` }),
   getGroup: (id: number) => ({ id, type: 'note', members: [] }),
+  preferencesGetString: () => '',
+  preferencesPutString: () => {},
 } as unknown as Partial<Operations>)
 
 const row = (peer: UiPeer, index: number): MessageRow => ({
@@ -52,6 +51,7 @@ export async function openConversation(stored: number): Promise<number> {
   for (let index = 0; index < stored; index += 5000) {
     await MessagesDB(peer.key).addMessages(Array.from({ length: Math.min(5000, stored - index) }, (_, at) => row(peer, index + at)))
   }
+  await MessagesDB(peer.key).addPiece({ from: -Infinity, to: Infinity }) // nothing is missing between them
   const times: number[] = []
   for (let run = 0; run < 15; run++) {
     closeDatabases() // as after a start
@@ -107,39 +107,4 @@ export function showDialogs(count: number): number {
     return performance.now() - from
   })
   return median(times)
-}
-
-export async function clean(): Promise<void> {
-  closeDatabases()
-  await deleteDatabases()
-}
-
-/** Logs in and waits until so many conversations are listed. */
-export async function logIn(count: number, phone: string, code: string): Promise<number> {
-  await startEngine()
-  await Api.requestSms(phone)
-  await Api.sendCode(code)
-  setLoggedIn()
-  followLogin()
-  return listed(count)
-}
-
-/** Milliseconds from the engine's start until so many conversations are listed. */
-export async function startAgain(count: number): Promise<number> {
-  await import('../../engine/facade') // hundreds of files here, one in a built page
-  const from = performance.now()
-  await startEngine()
-  followLogin()
-  await listed(count)
-  return performance.now() - from
-}
-
-async function listed(count: number): Promise<number> {
-  const from = performance.now()
-  const come = () => conversations.getState()?.size ?? 0
-  while (come() < count) {
-    if (performance.now() - from > 120_000) throw new Error(`${come()} of ${count} conversations came`)
-    await new Promise((done) => setTimeout(done, 5))
-  }
-  return performance.now() - from
 }

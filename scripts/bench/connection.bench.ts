@@ -15,7 +15,7 @@ import { pageClock, pageTimers, secureRandom } from '../../engine/runtime/surrou
 import { MemoryStorage } from '../../engine/runtime/test-surroundings'
 import { encode, GetBrandConfigs } from '../../engine/schema'
 import { memoryKeys, startTransport } from '../../gateway/transport'
-import type { Row } from './run'
+import type { Row } from './row'
 
 const MB = 1024 * 1024
 

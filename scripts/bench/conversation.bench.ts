@@ -1,26 +1,26 @@
-import { createRequire } from 'node:module'
-import { type CDPSession, chromium, type Page } from 'playwright-core'
-import { MessageRead, SendMessage, TextMessage } from '../../engine/schema'
-import { type Gateway, startGateway } from '../../gateway'
-import { serveBuilt } from './built-page'
-import type { Row } from './run'
+import type { Page } from 'playwright-core'
+import { SendMessage, TextMessage } from '../../engine/schema'
+import type { SmallCast } from '../../gateway/seed/small'
+import { logIn, startProgram, type Viewer } from './program'
+import { compared, type Row } from './row'
 
-const { ensureChromium } = createRequire(import.meta.url)('../setup.mjs') as { ensureChromium(): string | undefined }
+// One long conversation, read and written in for a day.
 
 const FEW = 'Few Words'
 const MANY = 'Many Words'
+const MESSAGES = 5000
+/** How far back the jumps go. */
+const [NEAR, FAR] = [500, 4000]
+const AIM = 1.2
 const WORDS = 'The model is ready, سلام، فردا ساعت ده جلسه داریم و نقشه‌ها را می‌آوریم. Please bring the long cable too 🙏 '.repeat(3)
 
 /** A conversation of two, with texts of one to a few lines. */
-function talk(gateway: Gateway, phone: string, name: string, count: number): void {
-  const sara = gateway.account(gateway.demo.phones[0])
-  const other = gateway.account(phone, name)
-  for (let n = 1; n <= count; n++) {
-    const [from, to] = n % 2 ? [other, sara] : [sara, other]
-    const text = `${n} ${WORDS.slice(0, 10 + ((n * 37) % 240))}`
-    from.call(SendMessage({ peer: to.peer, rid: BigInt(phone) * 100_000n + BigInt(n), message: TextMessage({ text }) }))
-  }
-  sara.call(MessageRead({ peer: other.peer, date: Date.now() + 60_000 }))
+function talk({ scene, sara }: SmallCast, phone: string, name: string, count: number): void {
+  const [first = '', last = ''] = name.split(' ')
+  const other = scene.ago(24 * 7).person(phone, first, last, first)
+  const chat = scene.between(sara, other)
+  for (let n = 1; n <= count; n++) scene.say(chat, n % 2 ? other : sara, `${n} ${WORDS.slice(0, 10 + ((n * 37) % 240))}`)
+  scene.read(sara, chat)
 }
 
 const median = (times: readonly number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!
@@ -54,16 +54,13 @@ async function jump(page: Page, words: string): Promise<number> {
 }
 
 /** Processor time of the page for each of so many messages that arrive at once. */
-async function arrive(page: Page, processor: CDPSession, send: (text: string) => void, name: string, count = 100): Promise<number> {
-  const used = async () => {
-    const { processInfo } = await processor.send('SystemInfo.getProcessInfo')
-    return processInfo.reduce((sum, { type, cpuTime }) => sum + (type === 'renderer' ? cpuTime * 1000 : 0), 0)
-  }
-  const before = await used()
+async function arrive({ page, worked, whenQuiet }: Viewer, send: (text: string) => void, name: string, count = 100): Promise<number> {
+  await whenQuiet()
+  const before = await worked()
   for (let n = 1; n <= count; n++) send(`${name} ${n}.`)
   await page.getByTestId('recent-item').getByText(`${name} ${count}.`).waitFor()
-  await page.waitForTimeout(1000)
-  const spent = (await used()) - before
+  await whenQuiet()
+  const spent = (await worked()) - before
   // A reader at the end stays at the first of more than he can have seen.
   if (await page.getByTestId('to-end').isVisible()) await page.getByTestId('to-end').click()
   await page.getByTestId('message-list').getByText(`${name} ${count}.`).waitFor()
@@ -108,91 +105,75 @@ async function typeLetters(page: Page): Promise<number> {
   return median(await page.evaluate(() => (window as unknown as { times: number[] }).times))
 }
 
-export async function rows(): Promise<Row[]> {
-  const executablePath = ensureChromium()
-  if (!executablePath) return [{ name: 'Conversation', value: 'not measured', note: 'needs a Chromium' }]
-  const gateway = await startGateway({ seed: 'small' })
-  talk(gateway, '989350000001', FEW, 100)
-  talk(gateway, '989350000002', MANY, 10_000)
-  const server = await serveBuilt(gateway)
-  const browser = await chromium.launch({ executablePath, args: process.getuid?.() === 0 ? ['--no-sandbox'] : [] })
+export async function* rows(): AsyncGenerator<Row> {
+  const [fewPhone, manyPhone] = ['989350000001', '989350000002']
+  const program = await startProgram((cast) => {
+    talk(cast, fewPhone, FEW, 100)
+    talk(cast, manyPhone, MANY, MESSAGES)
+  })
   try {
-    const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
-    // The loader of this file names the functions that are sent into the page, with a helper that only it has.
-    await page.addInitScript('globalThis.__name = (named) => named')
-    await page.goto(server.url)
-    await page.getByTestId('phone-number').fill(gateway.demo.phones[0].replaceAll(' ', '').slice(1))
-    await page.keyboard.press('Enter')
-    await page.getByTestId('login-code').fill(gateway.demo.code)
-    await page.getByText(MANY).first().waitFor()
-    await open(page, FEW)
-    await scrollUp(page, 100_000)
-    await open(page, MANY)
-    await scrollUp(page, 100_000)
-    await page.reload()
-    await page.getByTestId('message-list').waitFor()
+    const { gateway } = program
+    const viewer = await program.open()
+    const { page, step } = viewer
+    await step('The login', () => logIn(viewer, gateway.demo.phones[0], gateway.demo.code))
+    await step('Loading both conversations', async () => {
+      for (const name of [FEW, MANY]) {
+        await open(page, name)
+        await scrollUp(page, 100_000)
+      }
+      await page.reload()
+      await page.getByTestId('message-list').waitFor()
+    })
 
     const times: Record<string, number[]> = { [FEW]: [], [MANY]: [] }
     for (let round = 0; round < 9; round++) {
       for (const name of [FEW, MANY]) {
-        const time = await open(page, name)
+        const time = await step(`Showing "${name}"`, () => open(page, name))
         if (round > 1) times[name]!.push(time)
-        await page.waitForTimeout(600)
+        await page.waitForTimeout(400)
       }
     }
-    const key = await typeLetters(page)
-    const flicked = await scrollUp(page, 100, 15_000)
-    const raced = await scrollUp(page, 400, 15_000)
+    yield compared(`Showing a conversation of ${MESSAGES} messages, and of 100`, median(times[MANY]!), median(times[FEW]!), AIM)
 
-    await page.getByTestId('to-end').click()
-    await page.getByTestId('search-input').fill('1')
-    await page.getByTestId('search-here').click()
-    const jumps: Record<number, number[]> = { 500: [], 8500: [] }
-    for (let round = 0; round < 5; round++)
-      for (const back of [500, 8500]) jumps[back]!.push(await jump(page, `${10_000 - back - round * 80} ${WORDS.slice(0, 8)}`))
-    await page.getByTestId('message-search-field').press('Escape')
-    await page.getByTestId('to-end').click()
+    const key = await step('Typing', () => typeLetters(page))
+    const flicked = await step('Scrolling', () => scrollUp(page, 100, 5000))
+    const raced = await step('Scrolling faster', () => scrollUp(page, 400, 5000))
+    yield { name: 'Frames dropped in scrolling 8 screens a second, and 30', value: flicked, beside: raced }
 
-    const processor = await browser.newBrowserCDPSession()
+    await step('Opening the search', async () => {
+      await page.getByTestId('to-end').click()
+      await page.getByTestId('search-input').fill('1')
+      await page.getByTestId('search-here').click()
+    })
+    const jumps: Record<number, number[]> = { [NEAR]: [], [FAR]: [] }
+    for (let round = 0; round < 5; round++) {
+      for (const back of [NEAR, FAR]) {
+        const words = `${MESSAGES - back - round * 80} ${WORDS.slice(0, 8)}`
+        jumps[back]!.push(await step(`Jumping ${back} messages back`, () => jump(page, words)))
+      }
+    }
+    yield compared(`A jump ${FAR} messages back, and ${NEAR}`, median(jumps[FAR]!), median(jumps[NEAR]!), AIM)
+
+    await step('Leaving the search', async () => {
+      await page.getByTestId('message-search-field').press('Escape')
+      await page.getByTestId('to-end').click()
+    })
     const sara = gateway.account(gateway.demo.phones[0])
-    const many = gateway.account('989350000002', MANY)
+    const many = gateway.account(manyPhone)
     let sent = 0
     const send = (text: string) => many.call(SendMessage({ peer: sara.peer, rid: BigInt(++sent), message: TextMessage({ text }) }))
     const arrived: number[] = []
-    for (let hundred = 0; hundred < 12; hundred++) arrived.push(await arrive(page, processor, send, `arrival ${hundred}`))
-    const keyLater = await typeLetters(page)
-    const ms = (time: number) => `${time.toFixed(0)} ms`
-    return [
-      {
-        name: 'Jump to a message 8,500 back',
-        value: ms(median(jumps[8500]!)),
-        beside: ms(median(jumps[500]!)),
-        note: '500 back; aim: the same within a fifth',
-      },
-      {
-        name: 'Processor time of a message, when 100 arrive at once',
-        value: `${median(arrived.slice(-4)).toFixed(1)} ms`,
-        beside: `${median(arrived.slice(0, 4)).toFixed(1)} ms`,
-        note: '1,000 arrivals before; aim: the same within a fifth, at most 5 ms',
-      },
-      { name: 'A key in the composer after 1,200 arrivals', value: ms(keyLater), beside: ms(key), note: 'before them' },
-      {
-        name: 'Show a conversation of 10,000 messages',
-        value: ms(median(times[MANY]!)),
-        beside: ms(median(times[FEW]!)),
-        note: 'of 100; aim: the same within a fifth',
-      },
-      { name: 'A key in the composer to the next picture', value: ms(key) },
-      {
-        name: 'Frames dropped while 10,000 messages are scrolled',
-        value: flicked,
-        beside: raced,
-        note: 'at 8 screens a second; beside it, at 30',
-      },
-    ]
+    for (let hundred = 0; hundred < 12; hundred++)
+      arrived.push(await step('A hundred arrivals', () => arrive(viewer, send, `arrival ${hundred}`)))
+    const [first, last] = [median(arrived.slice(0, 4)), median(arrived.slice(-4))]
+    yield compared('Processor time of one of 100 arrivals, after 1,000 others, and before them', last, first, AIM)
+    yield compared(
+      'A key in the composer after 1,200 arrivals, and before them',
+      await step('Typing again', () => typeLetters(page)),
+      key,
+      AIM,
+    )
   } finally {
-    await browser.close()
-    await server.close()
-    await gateway.close()
+    await program.close()
   }
 }

@@ -1,6 +1,6 @@
 import { CountingService } from '../../engine/modules/files/test-service'
 import { uploadFile } from '../../engine/modules/files/upload'
-import type { Row } from './run'
+import type { Row } from './row'
 
 const MB = 2 ** 20
 

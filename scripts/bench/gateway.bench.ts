@@ -8,7 +8,7 @@ import { CreateGroup } from '../../engine/schema/groups'
 import { DialogsCount, HistoryCount, LoadDialogs, LoadHistory, SendMessage } from '../../engine/schema/messages'
 import { TextMessage } from '../../engine/schema/structs'
 import { type Gateway, startGateway } from '../../gateway'
-import type { Row } from './run'
+import type { Row } from './row'
 
 const surroundings = () => ({ storage: new MemoryStorage(), clock: pageClock, timers: pageTimers(), random: secureRandom })
 

@@ -8,7 +8,7 @@ import { TestClock } from '../../engine/runtime/test-surroundings'
 import { SendMessage } from '../../engine/schema/messages'
 import { TextMessage } from '../../engine/schema/structs'
 import { type Gateway, startGateway } from '../../gateway'
-import type { Row } from './run'
+import { milliseconds, type Row } from './row'
 
 const [SARA, DANIEL] = ['09121111111', '09122222222'] as const
 const ROUNDS = 2000
@@ -80,8 +80,8 @@ export async function rows(): Promise<Row[]> {
       },
       {
         name: 'messages: a new one in a list of 2,000 dialogs',
-        value: `${many.toFixed(2)} ms`,
-        beside: `${few.toFixed(2)} ms in a list of 20`,
+        value: milliseconds(many),
+        beside: `${milliseconds(few)} in a list of 20`,
         note: 'stored, counted, shown and confirmed; with the gateway’s work',
       },
     ]

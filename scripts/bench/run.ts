@@ -1,29 +1,28 @@
-import { readdirSync } from 'node:fs'
+// Measures one part and prints its table.
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
+import type { Row } from './row'
 
-export interface Row {
-  name: string
-  value: string
-  /** The same work done by what it is measured against. */
-  beside?: string
-  note?: string
-}
-
-const asked = process.argv.slice(2)
-const folder = import.meta.dirname
+const [part] = process.argv.slice(2)
+const start = performance.now()
 const rows: Row[] = []
-for (const file of readdirSync(folder).sort()) {
-  if (!file.endsWith('.bench.ts') || (asked.length > 0 && !asked.some((name) => file.startsWith(name)))) continue
-  const module: { rows: () => Promise<Row[]> } = await import(pathToFileURL(path.join(folder, file)).href)
-  console.error(`measuring ${file.replace('.bench.ts', '')} …`)
-  rows.push(...(await module.rows()))
+let titles = ['here', 'beside it']
+console.error(`Measuring ${part} …`)
+try {
+  const module: { rows: () => AsyncIterable<Row> | Promise<Row[]>; titles?: [string, string] } = await import(
+    pathToFileURL(path.join(import.meta.dirname, `${part}.bench.ts`)).href
+  )
+  if (module.titles) titles = module.titles
+  for await (const row of await module.rows()) rows.push(row)
+} catch (error) {
+  console.error(`BROKEN: ${part}:`, error)
+  process.exitCode = 1
 }
 
 const columns: [string, (row: Row) => string][] = [
-  ['what', (row) => row.name],
-  ['here', (row) => row.value],
-  ['beside it', (row) => row.beside ?? ''],
+  [`${part}, ${((performance.now() - start) / 1000).toFixed(0)} s`, (row) => row.name],
+  [titles[0]!, (row) => row.value],
+  [titles[1]!, (row) => row.beside ?? ''],
   ['', (row) => row.note ?? ''],
 ]
 const widths = columns.map(([title, cell]) => Math.max(title.length, ...rows.map((row) => cell(row).length)))
@@ -36,4 +35,5 @@ const line = (cells: string[]) =>
   )
 line(columns.map(([title]) => title))
 for (const row of rows) line(columns.map(([, cell]) => cell(row)))
-process.exit(0)
+console.log()
+process.exit()

@@ -4,7 +4,7 @@ import { DisplayListSource } from '../../engine/runtime/storage/display-list'
 import { JsStorageProvider } from '../../engine/runtime/storage/provider'
 import { pageClock, pageTimers, type Surroundings, secureRandom } from '../../engine/runtime/surroundings'
 import { MemoryStorage } from '../../engine/runtime/test-surroundings'
-import type { Row } from './run'
+import { milliseconds, type Row } from './row'
 
 const surroundings = (): Surroundings => ({
   storage: new MemoryStorage(),
@@ -114,8 +114,8 @@ export const rows = async (): Promise<Row[]> => {
       beside: `promise queues ${rate(await throughPromises(1000))}`,
       note: 'a promise queue never lets the page have its turn; actors do after every ten messages',
     },
-    { name: 'Write 10,000 records, one by one', value: `${many.write.toFixed(0)} ms` },
-    { name: 'Read 10,000 records after a restart', value: `${many.read.toFixed(0)} ms` },
+    { name: 'Write 10,000 records, one by one', value: milliseconds(many.write) },
+    { name: 'Read 10,000 records after a restart', value: milliseconds(many.read) },
     { name: 'Change one of 10,000 records', value: `${many.change.toFixed(1)} µs`, beside: `one of 100: ${few.change.toFixed(1)} µs` },
     { name: 'Change one of 2,000 items on show', value: `${shown(2000).toFixed(1)} µs`, beside: `one of 100: ${shown(100).toFixed(1)} µs` },
   ]

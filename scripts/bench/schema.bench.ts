@@ -1,5 +1,5 @@
 import { decode, encode, type Field, i32, i64, list, ms, of, str, struct, type Type, union } from '../../engine/schema'
-import type { Row } from './run'
+import { milliseconds, type Row } from './row'
 
 // A page of 200 messages as the history brings it: peers, dates, texts in Persian and English, some with a quote.
 const Peer = struct('Peer', { type: i32(1), id: i32(2) })
@@ -55,7 +55,7 @@ export async function rows(): Promise<Row[]> {
   const data = encode(Page, value)
   const unions = UnionPage({ messages: messages.map(({ rid, uid, content }) => UnionMessage({ rid, uid, content })) })
   const unionData = encode(UnionPage, unions)
-  const row = (name: string, work: () => unknown): Row => ({ name, value: `${time(work).toFixed(3)} ms` })
+  const row = (name: string, work: () => unknown): Row => ({ name, value: milliseconds(time(work)) })
   return [
     row('read a page of 200 messages', () => decode(Page, data)),
     row('write a page of 200 messages', () => encode(Page, value)),
