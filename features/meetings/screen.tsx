@@ -2,11 +2,11 @@ import { type UIEvent, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLoadStatus } from '../../app/history/load-status'
 import { openModal } from '../../app/modals'
+import { MeetingsSkeleton } from '../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { NewButton } from '../../ui/elements/outline/NewButton'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen, ProgressLine } from '../../ui/kit/components/EmptyScreen'
-import { Skeleton } from '../../ui/kit/components/Skeleton'
 import { AddIcon } from '../../ui/kit/icons'
 import { MeetingCard } from './card/MeetingCard'
 import { EmptyPicture } from './EmptyPicture'
@@ -28,7 +28,7 @@ function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
 
   const meetings = state ? inOrder(state.meetings) : []
   // Without an answer of the service nobody knows whether there are none.
-  if (meetings.length === 0 && (!state || !load || load.isLoading)) return <MeetingListSkeleton progress={load?.loadProgress ?? 0} />
+  if (meetings.length === 0 && (!state || !load || load.isLoading)) return <Loading progress={load?.loadProgress ?? 0} />
   const follow = ({ currentTarget: { scrollHeight, scrollTop, clientHeight } }: UIEvent<HTMLElement>) => {
     if (count < meetings.length && scrollHeight - scrollTop - clientHeight < NEAR) setCount(count + PAGE)
   }
@@ -71,14 +71,11 @@ function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   )
 }
 
-const MeetingListSkeleton = ({ progress }: { progress: number }) => (
-  <div className="h-full overflow-hidden bg-background-backgroundLight px-3 pt-4 tablet:px-6" data-testid="meeting-skeleton">
-    <div className="mx-auto flex max-w-3xl flex-col gap-3">
-      {progress > 0 && <ProgressLine value={progress} />}
-      {Array.from({ length: 9 }, (_, index) => (
-        <Skeleton key={index} className="h-28 rounded-2xl" />
-      ))}
-    </div>
+/** What is read shows how far it has come above the outlines, which stay where they are. */
+const Loading = ({ progress }: { progress: number }) => (
+  <div className="relative h-full">
+    {progress > 0 && <ProgressLine value={progress} className="absolute inset-x-0 top-0" />}
+    <MeetingsSkeleton />
   </div>
 )
 

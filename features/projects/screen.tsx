@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { openModal } from '../../app/modals'
 import { reportScreenView } from '../../app/start/metrics'
+import { BoardSkeleton } from '../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { Fullscreen, fullscreenCommand, leaveFullscreen, useFullscreen } from '../../ui/elements/Fullscreen'
 import { cx } from '../../ui/kit/components/cx'
@@ -13,7 +14,6 @@ import { useNavigateKeepSearch } from '../../ui/kit/hooks/router'
 import { CornersIcon, FilterLinesIcon, ListIcon, TimeTrackIcon } from '../../ui/kit/icons'
 import { lazyUnit } from '../../ui/kit/lazy-unit'
 import { ProjectBoard } from './board/ProjectBoard'
-import { ProjectBoardSkeleton } from './board/ProjectBoardSkeleton'
 import { exportCommands } from './export/commands'
 import { ProjectProgressSetting } from './settings/ProjectProgressSetting'
 import { useProject } from './use-project'
@@ -41,11 +41,11 @@ function ProjectScreen(props: FeatureViewProps) {
     <Fullscreen gid={props.group.id} className="bg-background-backgroundPaper">
       {!isReport && <Bar {...props} isGantt={isGantt} />}
       {project ? (
-        <Suspense fallback={<ProjectBoardSkeleton />}>
+        <Suspense fallback={<BoardSkeleton />}>
           {isReport ? <Reports {...props} /> : isGantt ? <Gantt {...props} /> : <ProjectBoard {...props} project={project} />}
         </Suspense>
       ) : (
-        <ProjectBoardSkeleton />
+        <BoardSkeleton />
       )}
     </Fullscreen>
   )

@@ -4,6 +4,7 @@ import { Api } from '../../../api'
 import { fullLoadDialog, startHistoryLoad, useLoadStatus } from '../../../app/history/load-status'
 import { openModal } from '../../../app/modals'
 import { setting } from '../../../app/peers/group'
+import { BoardSkeleton } from '../../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureViewProps } from '../../../ui/conversation/page/feature-screen'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
@@ -107,7 +108,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
     return { earlier: index > 0 ? to(index - 1) : null, later: index < lists.length - 1 ? to(index + 2) : null }
   }
   const isEmpty = lists.length === 0 && !temporary
-  const isLoading = !!load?.isLoading && isEmpty
+  const isLoading = load?.isLoading ?? true
   const shared = {
     ...props,
     tasks: project.tasks,
@@ -117,13 +118,14 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
   }
   return (
     <div className="relative flex min-h-0 flex-1 flex-col" data-testid="project-subsystem">
-      {load?.isLoading && !isEmpty && <ProgressLine value={load.loadProgress} className="absolute inset-x-4 top-0 h-0.5" />}
+      {load?.isLoading && <ProgressLine value={load.loadProgress} className="absolute inset-x-4 top-0 h-0.5" />}
       {isConfidentialProjectGroup(group) && <ConfidentialNotice />}
-      {isEmpty ? (
+      {isEmpty && isLoading ? (
+        <BoardSkeleton />
+      ) : isEmpty ? (
         <EmptyScreen
           picture={<ProjectIcon className="w-20 opacity-80" />}
-          {...(isLoading && { progress: load.loadProgress })}
-          text={!isLoading && intl.formatMessage({ id: load?.loadFailed ? 'common.simpleError' : 'menu.projectFilter.nothingToShow' })}
+          text={intl.formatMessage({ id: load?.loadFailed ? 'common.simpleError' : 'menu.projectFilter.nothingToShow' })}
           action={
             load?.loadFailed ? (
               <Button onPress={() => void (showsArchive ? startHistoryLoad(peer, ARCHIVE, true) : fullLoadDialog(peer))}>
@@ -131,8 +133,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
               </Button>
             ) : (
               isAdmin &&
-              !showsArchive &&
-              !isLoading && (
+              !showsArchive && (
                 <Button
                   variant="contained"
                   size="large"

@@ -1,55 +1,90 @@
+import { FormattedMessage } from 'react-intl'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { Skeleton } from '../../kit/components/Skeleton'
-import { CheckboxIcon, ForumIcon } from '../../kit/icons'
+import { useBreakpoint } from '../../kit/hooks/layout'
+import { CheckboxIcon, ForumIcon, GraduationCapIcon } from '../../kit/icons'
+import { MessageListSkeleton } from '../list/MessageListSkeleton'
 
-const times = (count: number, className: string) =>
-  Array.from({ length: count }, (_, index) => <Skeleton key={index} className={className} />)
+// What a group's type shows while its code is fetched, and then goes on showing while its items are read.
 
-/** The outlines of what a group is about to show, by its type. */
-const OUTLINES: Record<string, () => React.ReactNode> = {
-  // These two go on like that while their items are loaded.
-  exam: () => <EmptyScreen picture={<CheckboxIcon className="w-20 opacity-80" />} progress={0} className="h-full" />,
-  finance: () => (
-    <div className="flex h-full flex-col items-center gap-8 overflow-hidden desktop:flex-row desktop:justify-center">
-      <Skeleton className="size-[200px] shrink-0 rounded-full" />
-      <div className="flex flex-col gap-4">
-        {[0, 1, 2].map((row) => (
-          <div key={row} className="flex gap-4">
-            <Skeleton className="h-5 w-[70px]" />
-            <Skeleton className="h-5 w-[100px] rounded-full" />
-          </div>
-        ))}
+const times = (count: number, draw: (index: number) => React.ReactNode) => Array.from({ length: count }, (_, index) => draw(index))
+
+export const FormSkeleton = () => (
+  <div aria-hidden="true" className="mx-auto flex w-full max-w-2xl flex-col gap-7 p-6">
+    <Skeleton className="h-5 w-1/3" />
+    {times(4, (row) => (
+      <div key={row} className="flex flex-col gap-2">
+        <Skeleton className="h-3.5 w-1/4" />
+        <Skeleton className="h-11 w-full rounded-lg" />
       </div>
-      <Skeleton className="h-[300px] w-full max-w-[800px] desktop:h-[200px] desktop:w-[400px]" />
-    </div>
-  ),
-  forum: () => <EmptyScreen picture={<ForumIcon className="w-20 opacity-80" />} progress={0} className="h-full" />,
-  form: () => (
-    <div className="flex h-full flex-col gap-4 overflow-hidden">
-      {times(5, 'h-[100px] w-4/5 shrink-0')}
-      <div className="flex shrink-0 justify-end gap-2">{times(2, 'h-[30px] w-[100px]')}</div>
-    </div>
-  ),
-  project: () => (
-    <div className="flex h-full items-start gap-4 overflow-hidden">
-      <Skeleton className="h-[700px] w-[280px] shrink-0 laptop:h-[600px]" />
-      <Skeleton className="h-[500px] w-[280px] shrink-0" />
-      <Skeleton className="h-[300px] w-[280px] shrink-0 laptop:hidden" />
-    </div>
-  ),
-}
-
-const List = () => (
-  <div className="grid h-full auto-rows-fr justify-items-center gap-3">{times(5, 'h-full w-[95%] rounded-none desktop:rounded-xl')}</div>
+    ))}
+    <Skeleton className="h-10 w-28 self-end rounded-lg" />
+  </div>
 )
 
-/** Holds the place of what a group's type shows while that is fetched. */
+export const MeetingsSkeleton = () => (
+  <div aria-hidden="true" className="h-full overflow-hidden bg-background-backgroundLight px-3 pt-4 tablet:px-6">
+    <div className="mx-auto flex max-w-3xl flex-col gap-3">
+      {times(9, (index) => (
+        <Skeleton key={index} className="h-28 rounded-2xl" />
+      ))}
+    </div>
+  </div>
+)
+
+const COLUMNS = { mobile: 1, tablet: 2, laptop: 6, desktop: 6, 'large-desktop': 6 } as const
+
+export function BoardSkeleton() {
+  const columns = COLUMNS[useBreakpoint()]
+  return (
+    <div className="flex min-h-0 flex-1 gap-3 overflow-hidden px-4 pt-1" aria-hidden="true">
+      {times(columns, (column) => (
+        <div
+          key={column}
+          className="flex w-[min(350px,calc(100vw-3rem))] shrink-0 flex-col gap-2 rounded-2xl bg-background-backgroundLight p-2"
+        >
+          {times(4, (card) => (
+            <div
+              key={card}
+              className="flex animate-pulse flex-col gap-2.5 rounded-xl bg-background-backgroundPaper p-4 *:h-2.5 *:rounded-full *:bg-background-backgroundDark"
+            >
+              <span className="mb-1 w-2/3" />
+              <span />
+              <span />
+              <span className="w-1/2" />
+            </div>
+          ))}
+        </div>
+      ))}
+    </div>
+  )
+}
+
+const Picture = ({ of: Icon }: { of: typeof ForumIcon }) => (
+  <EmptyScreen picture={<Icon className="w-20 opacity-80" />} progress={0} className="h-full" />
+)
+
+const SKELETONS: Record<string, () => React.ReactNode> = {
+  education: () => <Picture of={GraduationCapIcon} />,
+  exam: () => <Picture of={CheckboxIcon} />,
+  finance: () => <EmptyScreen isBusy text={<FormattedMessage id="entities.project.loading" />} className="h-full" />,
+  form: FormSkeleton,
+  forum: () => <Picture of={ForumIcon} />,
+  meeting: MeetingsSkeleton,
+  project: () => (
+    <div className="flex h-full flex-col pt-16">
+      <BoardSkeleton />
+    </div>
+  ),
+  workgroup: () => <MessageListSkeleton isGroup />,
+}
+
 export function FeatureSkeleton({ type }: { type: string }) {
-  const Outline = OUTLINES[type] ?? List
+  const Outline = SKELETONS[type]
   return (
     // What comes at once needs no placeholder.
-    <div aria-hidden="true" data-testid="feature-skeleton" className="min-h-0 flex-1 animate-[fade-in_120ms_200ms_both] p-4">
-      <Outline />
+    <div aria-hidden="true" data-testid="feature-skeleton" className="min-h-0 flex-1 animate-[fade-in_120ms_200ms_both]">
+      {Outline ? <Outline /> : <EmptyScreen isBusy className="h-full" />}
     </div>
   )
 }
