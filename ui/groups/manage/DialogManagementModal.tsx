@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
+import { useKept } from '../../kit/components/fields/draft'
 import { ModalFrame, ModalPages } from '../../kit/components/ModalFrame'
 import { ChevronRightIcon } from '../../kit/icons'
 import { Icon, type IconName } from '../../kit/icons/Icon'
@@ -35,7 +36,7 @@ export default function DialogManagementModal({ isOpen, onClose, gid }: DialogPr
   const text = (id: string) => intl.formatMessage({ id })
   const group = useGroup(gid)
   useRight(Boolean(group?.isMember && group.canEditAdmins), onClose)
-  const [page, setPage] = useState<Page>('main')
+  const [page, setPage] = useKept<Page>('page', 'main')
   const back = () => setPage('main')
   const hasWallet = useHasWallet()
   const [isOpening, setOpening] = useState(false)
