@@ -88,14 +88,12 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
     onClose()
   }
 
-  /** What was written here goes back to where it can be sent, and nobody speaks a recording twice. */
+  /** Nobody picks files or speaks a recording twice. What was written here goes back to where it can be sent. */
   const canClose = async () => {
     if (isSending) return false
-    if (items.some((item) => item.duration !== undefined) && !(await ask('voice.discard'))) return false
-    if (hasSent.current || caption === taken) return true
+    if (!(await ask(items.some((item) => item.duration !== undefined) ? 'voice.discard' : 'modals.editProfile.discard'))) return false
     const { text: written, editMessage } = chat.compose.getState()
-    if (written !== taken || editMessage || !chat.isAt(target)) return ask('modals.editProfile.discard')
-    chat.type(caption)
+    if (!hasSent.current && caption !== taken && written === taken && !editMessage && chat.isAt(target)) chat.type(caption)
     return true
   }
 

@@ -1,12 +1,13 @@
 // @vitest-environment jsdom
 import 'fake-indexeddb/auto'
 import '../../kit/testing'
-import { cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, configure, fireEvent, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
 import { conversation, openThread, selectDialogPeer } from '../../../app/chat/conversation'
 import { previewSize } from '../../../app/chat/picture'
 import type { UiMessage } from '../../../app/messages/message'
+import { ModalStore } from '../../../app/modals'
 import { userPeer } from '../../../app/peers/peer'
 import { getMessages, loadTexts } from '../../../app/texts'
 import { show } from '../../kit/testing'
@@ -118,10 +119,13 @@ test('in a public discussion a file belongs to the item, for all to see', async 
   thread.close()
 })
 
-test('a caption that was written but not sent is in the composer afterwards', async () => {
+test('picked files go only after a question; a caption that was not sent is in the composer afterwards', async () => {
   const onClose = open([file('a.txt')])
   fireEvent.change(await screen.findByTestId('attachment-caption'), { target: { value: 'half a thought' } })
   fireEvent.click(screen.getByTestId('close-modal'))
+  await waitFor(() => expect(ModalStore.getState().confirm?.isOpen).toBe(true))
+  expect(onClose).not.toHaveBeenCalled()
+  act(() => ModalStore.getState().confirm!.onConfirm())
   await waitFor(() => expect(onClose).toHaveBeenCalled())
   expect(conversation.compose.getState().text).toBe('half a thought')
 })
