@@ -192,6 +192,13 @@ describe('members', () => {
     expect(refusal(() => sara.call(rpc.EditGroupTitle({ groupPeer, rid: ++lastRid, title: 'Exam' })))).toBe('done')
     expect(['meta-network-color', 'meta-schema', 'admin__user_roles'].map(set)).toEqual(['done', 'NO_PERMISSION', 'NO_PERMISSION'])
     expect(refusal(() => sara.call(rpc.RemoveGroupExt({ groupPeer, rid: ++lastRid, key: 'meta-schema' })))).toBe('NO_PERMISSION')
+    // Nor who reads what is in it.
+    const openings = [
+      rpc.EditGroupIsNotificationTextHidden({ groupPeer, isNotificationTextHidden: false }),
+      rpc.EditGroupAccessInParent({ groupPeer, rid: ++lastRid, accessInParent: true }),
+      rpc.EditGroupShortName({ groupPeer, shortName: 'the_exam' }),
+    ]
+    expect(openings.map((call) => refusal(() => sara.call<unknown>(call)))).toEqual(openings.map(() => 'NO_PERMISSION'))
   })
 
   test('readers of a channel make nobody ring', () => {

@@ -90,6 +90,13 @@ test('what was written before a restart is there again, and goes along with the 
   expect(vi.mocked(world.write).mock.lastCall?.[0]).toHaveLength(2)
 })
 
+test('an attempt whose sheet is still being loaded waits for it', () => {
+  const { world, kept } = begin({ kept: [{ q_id: 'one', text: 'before' }] })
+  const attempt = new Attempt(world)
+  attempt.see(null)
+  expect([attempt.isEnded, kept().length]).toEqual([false, 1])
+})
+
 test.each([
   ['with words of its own, at once', {}, true, 0],
   ['without, after the one on which the person may be writing', {}, false, PATIENCE],

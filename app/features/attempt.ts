@@ -125,7 +125,8 @@ export class Attempt {
   /** Takes the sheet as it is now; null where there is none. */
   see(sheet: AttemptSheet | null): void {
     const isGone = this.sheet !== null && !sheet
-    this.wasSeen = true
+    // After a reset of the storage it is still being loaded.
+    this.wasSeen ||= sheet !== null
     this.sheet = sheet
     if (isGone) {
       const { answers } = this.store.getState()

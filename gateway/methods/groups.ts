@@ -81,6 +81,7 @@ const create = on(rpc.CreateGroup, (context, request) =>
 
 // ---- Editing ----------------------------------------------------------------------------------------------------------
 
+/** What a group is called and looks like. Who can look into it is up to its administrators. */
 function editedGroup(context: Context, peer: GroupOutPeer): Membership {
   const found = ownGroup(context, peer)
   return mayEditInfo(found.group, found.member) ? found : refuse('NO_PERMISSION')
@@ -103,7 +104,7 @@ const editTitle = on(rpc.EditGroupTitle, (context, request) => {
 })
 
 const editShortName = on(rpc.EditGroupShortName, (context, request) => {
-  const { group } = editedGroup(context, request.groupPeer)
+  const { group } = ledGroup(context, request.groupPeer)
   const shortName = request.shortName?.trim() || undefined
   if (shortName !== undefined && shortName.toLowerCase() !== group.short_name?.toLowerCase()) {
     if (!PUBLIC_NAME.test(shortName)) refuse('SHORT_NAME_INVALID')
@@ -131,7 +132,7 @@ const editParent = on(rpc.EditGroupParentId, (context, request) => {
 
 const editAccess = on(rpc.EditGroupAccessInParent, (context, request) => {
   const { service, store } = context
-  const { group } = editedGroup(context, request.groupPeer)
+  const { group } = ledGroup(context, request.groupPeer)
   const accessInParent = request.accessInParent === true
   store.run('UPDATE groups SET access_in_parent = ? WHERE id = ?', accessInParent, group.id)
   tellMembers(context, group, update.GroupAccessInParentChanged({ groupId: group.id, accessInParent }))
@@ -208,7 +209,7 @@ export const groupMethods = [
   editParent,
   editAccess,
   on(rpc.EditGroupIsNotificationTextHidden, (context, request) => {
-    const { group } = editedGroup(context, request.groupPeer)
+    const { group } = ledGroup(context, request.groupPeer)
     const isNotificationTextHidden = request.isNotificationTextHidden === true
     context.store.run('UPDATE groups SET text_hidden = ? WHERE id = ?', isNotificationTextHidden, group.id)
     const admins = adminsOf(context.service, group.id)
