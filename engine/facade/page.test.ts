@@ -5,6 +5,7 @@ import { lasting } from '../../api/lasting'
 import { pageSurroundings } from './page'
 
 lasting('unsent', 'outbox')
+lasting('account', 'form-draft ')
 lasting('device', 'night-mode')
 
 let opened: IDBDatabase[] = []
@@ -46,6 +47,17 @@ test('while somebody is logged in the start deletes nothing; without a login not
   localStorage.removeItem('prefs_auth_yes')
   await pageSurroundings().prepare()
   expect(await left()).toEqual(['night-mode'])
+})
+
+test('a device that could not delete what the last account has left takes nothing from whoever logs in then', async () => {
+  close()
+  const failing = vi.spyOn(indexedDB, 'databases').mockRejectedValue(new Error('The disk is full'))
+  await pageSurroundings().prepare()
+  failing.mockRestore()
+  localStorage.setItem('prefs_auth_yes', 'true')
+  localStorage.setItem('form-draft g1', '{"salary":"1000"}')
+  await pageSurroundings().prepare()
+  expect(await left()).toEqual(['outbox', 'night-mode', 'prefs_auth_yes', 'form-draft g1'])
 })
 
 test('nobody can log in while something of the last account is still there', async () => {

@@ -12,7 +12,7 @@ import { pageNotifications } from './notifications'
 import { resizeImageThumb } from './pictures'
 
 const DELETE_WITHIN_MS = 5000
-/** Set while databases are being deleted: a page that is closed meanwhile finishes it at its next start. Says whether all go. */
+/** Set while databases are being deleted: a page that is closed meanwhile finishes it at its next start. */
 const WIPING = lasting('device', 'tech_wiping')
 
 /** The page around the engine. `prepare` comes before the start: nothing is left then that is to be gone. */
@@ -21,7 +21,7 @@ export function pageSurroundings(): Surroundings & { prepare(): Promise<void> } 
   const { storage } = basics
   const deleteDatabases = async (isSignedOut = false) => {
     try {
-      storage.setItem(WIPING, String(isSignedOut))
+      storage.setItem(WIPING, 'true')
     } catch (failure) {
       logWarning('Storage', String(failure))
     }
@@ -50,9 +50,9 @@ export function pageSurroundings(): Surroundings & { prepare(): Promise<void> } 
     prepare: async () => {
       // Also where the login was lost alone, as by a damaged profile: the next person would read what the databases hold.
       const isLoggedOut = storage.getItem('prefs_auth_yes') !== 'true'
-      const begun = storage.getItem(WIPING)
-      if (begun === null && !isLoggedOut) return
-      const isDone = await deleteDatabases(isLoggedOut || begun === 'true')
+      if (!isLoggedOut && storage.getItem(WIPING) === null) return
+      // Of whoever is logged in stays what only this device has, whatever was begun before.
+      const isDone = await deleteDatabases(isLoggedOut)
       if (isLoggedOut && isDone === false) throw new Error("What the last account has left can't be deleted")
     },
   }
