@@ -1,8 +1,9 @@
 import { groupItems, type Item, long, number, prose, text } from '../../app/features/plain-items'
+import { decimalText } from '../../app/texts'
 import { moneyWords } from '../finance/currency'
 
 const task = { _title: text, _status: text, _description: prose }
-const transaction = { title: prose, amount: text, type: text }
+const transaction = { title: prose, amount: decimalText, type: text }
 const time_track = { start_date: long, end_date: long, miscellaneous_duration: number, description: text }
 
 /** What the members of a workgroup put between their messages. */

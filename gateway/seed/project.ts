@@ -29,6 +29,8 @@ export function seedProject(scene: Scene, { sara, daniel, maryam, omid, negar, p
   scene.role(project, pooya, 'guest')
   const { service } = scene
   const now = service.now()
+  /** A day is kept as noon of the world's clock. */
+  const day = (later: number) => `${(Math.floor(now / DAY) + later + 0.5) * DAY}`
   const idOf = (row: MessageRow) => `${row.rid}`
 
   const list = (title: string, place: number) =>
@@ -49,8 +51,8 @@ export function seedProject(scene: Scene, { sara, daniel, maryam, omid, negar, p
     )
   const stand = task(sara, doing, 'چیدمان غرفه', 'DOING', {
     _description: 'دو میز، یک ویترین، و راه عبور به پهنای دست‌کم ۱۲۰ سانتی‌متر',
-    _start_date: `${now + 6 * DAY}`,
-    _due_date: `${now + 20 * DAY}`,
+    _start_date: day(6),
+    _due_date: day(20),
     member_user_ids: [sara.id, omid.id],
     _tag_ids: [idOf(build)],
     _checklist: JSON.stringify([
@@ -60,8 +62,8 @@ export function seedProject(scene: Scene, { sara, daniel, maryam, omid, negar, p
     ]),
   })
   task(negar, doing, 'پوستر اصلی', 'DOING', {
-    _start_date: `${now + 3 * DAY}`,
-    _due_date: `${now + 9 * DAY}`,
+    _start_date: day(3),
+    _due_date: day(9),
     member_user_ids: [negar.id],
     _tag_ids: [idOf(print)],
   })
@@ -73,10 +75,10 @@ export function seedProject(scene: Scene, { sara, daniel, maryam, omid, negar, p
     member_user_ids: [daniel.id, pooya.id],
     _tag_ids: [idOf(build)],
   })
-  task(sara, toDo, 'فهرست مهمانان شب افتتاح', 'NOT_STARTED', { member_user_ids: [maryam.id], _due_date: `${now + 15 * DAY}` })
+  task(sara, toDo, 'فهرست مهمانان شب افتتاح', 'NOT_STARTED', { member_user_ids: [maryam.id], _due_date: day(15) })
   task(maryam, done, 'اجارهٔ گالری', 'DONE', {
-    _start_date: `${now}`,
-    _due_date: `${now + 5 * DAY}`,
+    _start_date: day(0),
+    _due_date: day(5),
     admin_accepted: true,
     member_user_ids: [maryam.id],
   })

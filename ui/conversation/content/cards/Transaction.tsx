@@ -3,7 +3,7 @@ import { Api } from '../../../../api'
 import type { UiMessage } from '../../../../app/messages/message'
 import { setting } from '../../../../app/peers/group'
 import { isGroupPeer } from '../../../../app/peers/peer'
-import { formatDateByLocale, localizeDigits, numberText } from '../../../../app/texts'
+import { decimalText, formatDateByLocale, localizeDigits, numberText } from '../../../../app/texts'
 import { ArrowDownLeftIcon, ArrowUpRightIcon, TransactionIcon } from '../../../kit/icons'
 import { useChat } from '../../chat-context'
 import { MessageText } from '../../text/MessageText'
@@ -31,7 +31,7 @@ export function TransactionMessageView({ data, message }: { data: CardData; mess
         </span>
         <span className="min-w-0">
           <bdi className="block font-bold text-base leading-6" style={{ color }}>
-            {numberText(lineOf(data.amount))}&nbsp;
+            {numberText(decimalText(data.amount))}&nbsp;
             {intl.formatMessage({ id: `modals.currencySelect.currencies.${currency}`, defaultMessage: ' ' })}
           </bdi>
           {message && (
