@@ -30,3 +30,22 @@ test.each([
     expect(pressed.at(-1)).toBe('below')
   },
 )
+
+test.each([
+  { at: 50_000, pause: 200, isClosing: true, isTaken: false },
+  { at: 60_000, pause: 200, isClosing: false, isTaken: true },
+  { at: 70_000, pause: 600, isClosing: true, isTaken: true },
+])('Enter twice in $pause ms, where the first closed its dialog: $isClosing, presses the button: $isTaken', ({ at, pause, ...how }) => {
+  document.body.innerHTML = '<div role="dialog"><input id="field"></div><button id="opener"></button>'
+  const heard: string[] = []
+  const enter = (id: string, timeStamp: number) => {
+    const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+    Object.defineProperty(event, 'timeStamp', { value: timeStamp })
+    document.getElementById(id)!.dispatchEvent(event)
+  }
+  document.getElementById('opener')!.addEventListener('keydown', () => heard.push('opener'))
+  enter('field', at)
+  if (how.isClosing) document.querySelector('[role=dialog]')!.remove()
+  enter('opener', at + pause)
+  expect(heard).toEqual(how.isTaken ? ['opener'] : [])
+})

@@ -50,11 +50,27 @@ function swallow(event: MouseEvent): void {
   if (event.type === 'click') isSwallowing = false
 }
 
+let lastEnter: { layer: Element; at: number } | null = null
+
+/** The same for Enter: the button that has opened a dialog gets the keyboard back, and would open the next one. */
+function takeEnter(event: KeyboardEvent): void {
+  const { target, timeStamp: at } = event
+  if (lastEnter && !isOpen(lastEnter.layer) && at - lastEnter.at < DOUBLE_PRESS && lastInput < lastEnter.at) {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    return
+  }
+  const layer = target instanceof Element ? target.closest(LAYERS) : null
+  lastEnter = layer && { layer, at }
+}
+
 export function followPresses(signal: AbortSignal): void {
   const options = { capture: true, signal }
   window.addEventListener('input', () => (lastInput = performance.now()), options)
-  const onKey = ({ key, target }: KeyboardEvent) => {
+  const onKey = (event: KeyboardEvent) => {
+    const { key, target } = event
     if (key === 'Enter' || (key === ' ' && !isWrittenIn(target as Element))) lastPress = performance.now()
+    if (key === 'Enter') takeEnter(event)
   }
   window.addEventListener('keydown', onKey, options)
   window.addEventListener('pointerdown', takePress, options)
