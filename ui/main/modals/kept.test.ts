@@ -3,8 +3,8 @@ import { expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
 import { forgetDialog, keepDialog, takeKept } from './kept'
 
-const isMember = vi.fn(() => true)
-applyOperations({ getGroup: () => ({ isMember: isMember() }) } as unknown as Partial<Operations>)
+const getGroup = vi.fn((): unknown => ({ isMember: true }))
+applyOperations({ getGroup } as unknown as Partial<Operations>)
 
 const written = (typed: object, more = {}) => ({ current: { typed, first: { due: 5 } }, more })
 const names = async () => (await takeKept()).map(({ name }) => name)
@@ -28,10 +28,12 @@ test.each([
   forgetDialog('note')
 })
 
-test('what was written for a group is gone with the membership', async () => {
+test('what was written for a group is gone with the membership, but waits while the group is not known yet', async () => {
   keepDialog('task', { gid: 7 }, written({ title: 'Plan' }))
-  isMember.mockReturnValue(false)
+  getGroup.mockReturnValueOnce(null).mockReturnValueOnce(null)
   expect(await names()).toEqual([])
-  isMember.mockReturnValue(true)
+  expect(await names()).toEqual(['task'])
+  getGroup.mockReturnValueOnce({ isMember: false })
+  expect(await names()).toEqual([])
   expect(await names()).toEqual([])
 })

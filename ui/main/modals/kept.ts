@@ -55,10 +55,10 @@ export const forgetDialog = (name: ModalKey): void => void keepDialog(name, {}, 
 export async function takeKept(): Promise<{ name: ModalKey; fields: object; written: Written }[]> {
   if (stored().length === 0) return []
   const tabs = await openTabs()
-  const all = stored().filter(isStillThere)
+  const all = stored().filter((one) => isInside(one) !== false)
   const own = new Map<ModalKey, KeptDialog>()
   // There is one dialog of a name: what else was written in such a one waits for the next start.
-  for (const one of all) if (!own.has(one.name) && (one.tab === tabId || !tabs.has(one.tab))) own.set(one.name, one)
+  for (const one of all) if (isInside(one) && !own.has(one.name) && (one.tab === tabId || !tabs.has(one.tab))) own.set(one.name, one)
   store(all.map((one) => (own.get(one.name) === one ? { ...one, tab: tabId } : one)))
   return [...own.values()].map(({ name, fields, typed, first, more }) => ({
     name,
@@ -67,8 +67,9 @@ export async function takeKept(): Promise<{ name: ModalKey; fields: object; writ
   }))
 }
 
-function isStillThere({ fields: { gid, peer } }: KeptDialog): boolean {
+/** Whether one may still write where a dialog belongs; undefined while the group isn't known, as after the storage was emptied. */
+function isInside({ fields: { gid, peer } }: KeptDialog): boolean | undefined {
   const { type, id } = (peer ?? {}) as { type?: string; id?: number }
   const group = gid ?? (type === 'group' ? id : undefined)
-  return group === undefined || Api.getGroup(Number(group))?.isMember === true
+  return group === undefined || Api.getGroup(Number(group))?.isMember
 }
