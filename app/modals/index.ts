@@ -66,17 +66,25 @@ export interface Modals {
 
 export type ModalKey = keyof Modals
 
+export interface Opening {
+  isOpen: boolean
+  /** Another one each time that a dialog is opened. */
+  opening: number
+}
+
 /** The dialogs that were opened, the last one on top. A closed one keeps what it was opened with while it fades out. */
-type OpenedModals = { readonly [Key in ModalKey]?: Modals[Key] & { isOpen: boolean } }
+type OpenedModals = { readonly [Key in ModalKey]?: Modals[Key] & Opening }
 
 export const ModalStore = createValue<OpenedModals>({})
+
+let openings = 0
 
 export function openModal<Key extends ModalKey>(
   key: Key,
   ...[fields]: object extends Modals[Key] ? [fields?: Modals[Key]] : [fields: Modals[Key]]
 ): void {
   const { [key]: _, ...others } = ModalStore.getState()
-  ModalStore.set({ ...others, [key]: { ...fields, isOpen: true } })
+  ModalStore.set({ ...others, [key]: { ...fields, isOpen: true, opening: ++openings } })
 }
 
 export function closeModal(key: ModalKey): void {

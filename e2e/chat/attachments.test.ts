@@ -24,6 +24,7 @@ test('files arrive with their caption; one that is too large stays with its reas
   await Promise.all(['budget.txt', 'plan.txt'].map((name) => bubble(daniel, name).filter({ hasText: 'for Monday' }).waitFor()))
   await expect.poll(() => sara.getByTestId('attachment-item').allInnerTexts()).toEqual([expect.stringContaining('film.txt')])
   await sara.getByTestId('close-modal').click()
+  await sara.getByTestId('confirm-modal-confirm-button').click()
   await isGone(sara, 'attachment-modal')
 })
 

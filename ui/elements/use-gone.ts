@@ -19,10 +19,10 @@ export function useGone(
   // Before the form, which leaves with its item, takes along what was typed.
   useLayoutEffect(() => {
     if (!isGone || !isOpen) return
-    const typed = dialog?.draft.current?.typed
+    const typed: Data = Object.assign({}, ...[...(dialog?.written.values() ?? [])].map((part) => part.typed))
     onClose()
     const { discussion, wordsIn } = about.current
-    const words = [typed ? wordsIn(typed as Data, {}) : '', discussion ? takeDraft(discussion) : '']
+    const words = [wordsIn(typed, {}), discussion ? takeDraft(discussion) : '']
     tellDeleted(words.filter(Boolean).join('\n\n'))
   }, [isGone, isOpen, onClose, dialog])
 }

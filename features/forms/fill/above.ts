@@ -12,8 +12,7 @@ const STORED = lasting('account', 'form-dialogs ')
 const written = new Map<string, Written>()
 
 export function forgetAbove(key: string): void {
-  const held = written.get(key)
-  if (held) held.more = {}
+  written.get(key)?.clear()
   removeStored(STORED + key)
 }
 
@@ -28,16 +27,17 @@ export function useAbove(key: string): DialogAround {
     }
   }, [])
   return useMemo(() => {
-    const draft = written.get(key) ?? { current: undefined, more: readStoredJson(STORED + key, {}) }
-    written.set(key, draft)
+    const stored = () => Object.entries(readStoredJson<Record<string, object>>(STORED + key, {}))
+    const held: Written = written.get(key) ?? new Map(stored().map(([part, typed]) => [part, { typed, first: {} }]))
+    written.set(key, held)
     return {
-      draft,
+      written: held,
       isKept: true,
       isLive: () => isHere.current,
       reopen() {},
       onWrite() {
-        if (Object.keys(draft.more ?? {}).length === 0) removeStored(STORED + key)
-        else writeStored(STORED + key, answersToKeep(draft.more))
+        if (held.size === 0) removeStored(STORED + key)
+        else writeStored(STORED + key, answersToKeep(Object.fromEntries([...held].map(([part, { typed }]) => [part, typed]))))
       },
     }
   }, [key])

@@ -1,6 +1,6 @@
 import { Component, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
-import { closeModal, type ModalKey, ModalStore, openModal } from '../../../app/modals'
+import { closeModal, type ModalKey, ModalStore, type Opening, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { peerFromPath } from '../../../app/peers/routes'
@@ -16,13 +16,16 @@ import { dialogUnit } from './registry'
 /** As long as the slowest dialog needs to fade out. */
 const FADE = 300
 
+type Opened = Partial<Record<ModalKey, Opening>>
+
 /** Shows every dialog that is open, the one opened last on top. Each loads and fails by itself. */
 export function ModalHost() {
   useConversationEnd()
   useKeptDialogs()
   useEffect(expectDialogs, [])
-  const modals = useStore(ModalStore) as Partial<Record<ModalKey, { isOpen: boolean }>>
-  return Object.entries(modals).map(([key, entry]) => <HostedDialog key={key} name={key as ModalKey} entry={entry} />)
+  const modals = useStore(ModalStore) as Opened
+  // A dialog that is opened again begins anew, also while the last one still fades out.
+  return Object.entries(modals).map(([name, entry]) => <HostedDialog key={entry.opening} name={name as ModalKey} entry={entry} />)
 }
 
 /** Another conversation closes what was opened over the last one, but for half-written forms: they know where they belong. */
@@ -37,10 +40,10 @@ function useConversationEnd() {
   useEffect(followAddress)
 }
 
-/** What was written in dialogs, by what they were opened with: they may be drawn anew, or opened again. */
-const left = new WeakMap<object, Written>()
+/** What was written in the open dialogs, by their opening: they may be drawn anew, or opened again. */
+const left = new Map<number, Written>()
 
-const fieldsOf = ({ isOpen: _, ...fields }: { isOpen: boolean }): object => fields
+const fieldsOf = ({ isOpen: _, opening: __, ...fields }: Opening): object => fields
 
 /** Opens a dialog again with what was written in it, when nobody is disturbed by that, and not over another one that is being filled in. */
 function openAgain(name: ModalKey, fields: object, written: Written): void {
@@ -48,7 +51,7 @@ function openAgain(name: ModalKey, fields: object, written: Written): void {
   const open = () => {
     if (!isFree()) return openAgain(name, fields, written)
     openModal(name, fields as never)
-    left.set(ModalStore.getState()[name]!, written)
+    left.set(ModalStore.getState()[name]!.opening, written)
   }
   if (isFree()) return void whenHandsRest(open)
   const end = ModalStore.subscribe(() => {
@@ -60,11 +63,11 @@ function openAgain(name: ModalKey, fields: object, written: Written): void {
 
 /** What is typed from now on is for the dialog that opens, before anything of it is drawn. */
 function expectDialogs() {
-  let last = ModalStore.getState() as Partial<Record<ModalKey, { isOpen: boolean }>>
+  let last = 0
   return ModalStore.subscribe(() => {
-    const now: typeof last = ModalStore.getState()
-    if (Object.entries(now).some(([name, { isOpen }]) => isOpen && !last[name as ModalKey]?.isOpen)) expectDialog()
-    last = now
+    const newest = Math.max(0, ...Object.values(ModalStore.getState() as Opened).map(({ opening }) => opening))
+    if (newest > last) expectDialog()
+    last = Math.max(last, newest)
   })
 }
 
@@ -89,23 +92,26 @@ function homeOf({ target, peer, gid }: { target?: { peer?: UiPeer }; peer?: UiPe
   return target?.peer?.key ?? peer?.key ?? (gid === undefined ? undefined : groupPeer(gid).key)
 }
 
-function dialogOf(name: ModalKey, entry: { isOpen: boolean }, isMounted: { current: boolean }): DialogAround {
-  const draft = left.get(entry) ?? { current: undefined }
-  left.set(entry, draft)
+function dialogOf(name: ModalKey, entry: Opening, isMounted: { current: boolean }): DialogAround {
+  const written: Written = left.get(entry.opening) ?? new Map()
+  left.set(entry.opening, written)
+  const isStillOpen = () => {
+    const now = ModalStore.getState()[name]
+    return now?.opening === entry.opening && now.isOpen
+  }
   const dialog: DialogAround = {
-    draft,
-    isLive: () => isMounted.current && ModalStore.getState()[name]?.isOpen === true,
-    reopen: () => openAgain(name, fieldsOf(entry), draft),
+    written,
+    isLive: () => isMounted.current && isStillOpen(),
+    reopen: () => openAgain(name, fieldsOf(entry), written),
     onWrite() {
-      const now = ModalStore.getState()[name]
-      if (now?.isOpen) dialog.isKept = keepDialog(name, fieldsOf(now), draft)
+      if (isStillOpen()) dialog.isKept = keepDialog(name, fieldsOf(entry), written)
     },
   }
   return dialog
 }
 
-function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolean } }) {
-  const { isOpen } = entry
+function HostedDialog({ name, entry }: { name: ModalKey; entry: Opening }) {
+  const { isOpen, opening } = entry
   const here = peerFromPath(useLocation().pathname)?.key
   const [isShown, setShown] = useState(isOpen)
   const isMounted = useRef(true)
@@ -117,13 +123,8 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolea
     }
   }, [])
   // Where it was opened. One that comes back may find another conversation below it.
-  const from = left.has(entry) ? undefined : here
-  // A dialog that is opened again begins anew, also while the last one still fades out.
-  const opening = useRef({ isOpen, from, count: 0, dialog: dialogOf(name, entry, isMounted) })
-  if (opening.current.isOpen !== isOpen)
-    opening.current = isOpen
-      ? { isOpen, from, count: opening.current.count + 1, dialog: dialogOf(name, entry, isMounted) }
-      : { ...opening.current, isOpen }
+  const [from] = useState(() => (left.has(opening) ? undefined : here))
+  const [dialog] = useState(() => dialogOf(name, entry, isMounted))
 
   // Drawn when its code is there: after a wait of its own React shows nothing new for 300 ms.
   const [isFetched, setFetched] = useState(false)
@@ -144,23 +145,23 @@ function HostedDialog({ name, entry }: { name: ModalKey; entry: { isOpen: boolea
       return
     }
     forgetDialog(name)
+    left.delete(opening)
     const timer = setTimeout(() => setShown(false), FADE)
     return () => clearTimeout(timer)
-  }, [isOpen, name])
+  }, [isOpen, name, opening])
 
   const Unit = isOpen || isShown ? dialogUnit(name) : null
   if (!Unit || !isFetched) return null
   const home = homeOf(entry as Parameters<typeof homeOf>[0])
-  const isElsewhere = home !== undefined && here !== undefined && here !== home && here !== opening.current.from
+  const isElsewhere = home !== undefined && here !== undefined && here !== home && here !== from
   return (
     <FailedDialog
-      key={opening.current.count}
       onError={() => {
         tell('errors.chunkLoadError')
         closeModal(name)
       }}
     >
-      <DialogContext value={opening.current.dialog}>
+      <DialogContext value={dialog}>
         <ElsewhereContext value={isElsewhere && <PeerTitle peerKey={home} />}>
           <Suspense>
             <Unit {...entry} onClose={() => closeModal(name)} />

@@ -6,14 +6,18 @@ import { forgetDialog, keepDialog, takeKept } from './kept'
 const getGroup = vi.fn((): unknown => ({ isMember: true }))
 applyOperations({ getGroup } as unknown as Partial<Operations>)
 
-const written = (typed: object, more = {}) => ({ current: { typed, first: { due: 5 } }, more })
+const written = (typed: object, more = {}) =>
+  new Map([
+    ['form', { typed, first: { due: 5 } }],
+    ['more', { typed: more, first: {} }],
+  ])
 const names = async () => (await takeKept()).map(({ name }) => name)
 
 test('what was written comes back with what the dialog was opened with, also a date that was taken away', async () => {
   expect(keepDialog('task', { gid: 7 }, written({ title: 'Plan', due: undefined }, { newItem: 'Door' }))).toBe(true)
   const [task] = await takeKept()
-  expect(task).toMatchObject({ name: 'task', fields: { gid: 7 }, written: { more: { newItem: 'Door' } } })
-  expect(task!.written.current).toStrictEqual({ typed: { title: 'Plan', due: undefined }, first: { due: 5 } })
+  expect(task).toMatchObject({ name: 'task', fields: { gid: 7 } })
+  expect(task!.written).toStrictEqual(written({ title: 'Plan', due: undefined }, { newItem: 'Door' }))
   forgetDialog('task')
   expect(await names()).toEqual([])
 })

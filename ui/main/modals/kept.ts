@@ -18,9 +18,7 @@ interface KeptDialog {
   name: ModalKey
   /** What it is opened with. */
   fields: Record<string, unknown>
-  typed: Entries
-  first: Entries
-  more: Entries
+  written: [part: string, typed: Entries, first: Entries][]
 }
 
 const isPlain = (value: unknown): boolean => {
@@ -29,7 +27,7 @@ const isPlain = (value: unknown): boolean => {
   return typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype && Object.values(value).every(isPlain)
 }
 
-const toEntries = (fields: object = {}): Entries =>
+const toEntries = (fields: object): Entries =>
   Object.entries(fields).flatMap(([name, value]): Entries => (isPlain(value) ? [value === undefined ? [name] : [name, value]] : []))
 const fromEntries = (entries: Entries) => Object.fromEntries(entries.map(([name, value]) => [name, value]))
 
@@ -42,14 +40,16 @@ function store(dialogs: readonly KeptDialog[]): boolean {
 }
 
 /** Whether all is kept that is written in a dialog. Files aren't, nor is a dialog that tells its caller what was chosen. */
-export function keepDialog(name: ModalKey, fields: object, { current, more }: Written): boolean {
+export function keepDialog(name: ModalKey, fields: object, written: Written): boolean {
   const others = stored().filter((one) => one.tab !== tabId || one.name !== name)
-  const kept = { tab: tabId, name, typed: toEntries(current?.typed), first: toEntries(current?.first), more: toEntries(more) }
-  if (!isPlain(fields) || kept.typed.length + kept.more.length === 0) return store(others) && false
-  return store([...others, { ...kept, fields: fields as KeptDialog['fields'] }]) && isPlain(current?.typed) && isPlain(more)
+  const parts = [...written].map(([part, { typed, first }]): KeptDialog['written'][number] => [part, toEntries(typed), toEntries(first)])
+  const kept = parts.filter(([, typed]) => typed.length > 0)
+  if (!isPlain(fields) || kept.length === 0) return store(others) && false
+  const isWhole = store([...others, { tab: tabId, name, fields: fields as KeptDialog['fields'], written: kept }])
+  return isWhole && [...written.values()].every(({ typed }) => isPlain(typed))
 }
 
-export const forgetDialog = (name: ModalKey): void => void keepDialog(name, {}, { current: undefined })
+export const forgetDialog = (name: ModalKey): void => void keepDialog(name, {}, new Map())
 
 /** What the last page of this tab left, and tabs that are gone. What was written for a group that one has left since goes. */
 export async function takeKept(): Promise<{ name: ModalKey; fields: object; written: Written }[]> {
@@ -60,10 +60,10 @@ export async function takeKept(): Promise<{ name: ModalKey; fields: object; writ
   // There is one dialog of a name: what else was written in such a one waits for the next start.
   for (const one of all) if (isInside(one) && !own.has(one.name) && (one.tab === tabId || !tabs.has(one.tab))) own.set(one.name, one)
   store(all.map((one) => (own.get(one.name) === one ? { ...one, tab: tabId } : one)))
-  return [...own.values()].map(({ name, fields, typed, first, more }) => ({
+  return [...own.values()].map(({ name, fields, written }) => ({
     name,
     fields,
-    written: { current: { typed: fromEntries(typed), first: fromEntries(first) }, more: fromEntries(more) },
+    written: new Map(written.map(([part, typed, first]) => [part, { typed: fromEntries(typed), first: fromEntries(first) }])),
   }))
 }
 

@@ -1,15 +1,4 @@
-import {
-  createContext,
-  type Dispatch,
-  type SetStateAction,
-  useCallback,
-  useContext,
-  useEffect,
-  useId,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { createContext, type Dispatch, type SetStateAction, useCallback, useContext, useEffect, useRef, useState } from 'react'
 import type { Json } from '../../../../api/exact-json'
 import type { Field } from '../../../../app/features/fields'
 import { equal } from '../../../../app/state'
@@ -32,27 +21,17 @@ type Lists<Fields> = { readonly [Name in keyof Fields]?: Field<any> }
 
 const NO_LISTS = {}
 
-/** What somebody has typed, and what stood there before. */
+/** What somebody has typed, by its field, and what stood there before. */
 interface Typed {
   typed: object
   first: object
 }
 
-/** What was written in a dialog: the draft of its first form, and by name what `useKept` holds. */
-export interface Written {
-  current: Typed | undefined
-  more?: Record<string, unknown>
-}
-
-/** The first form in a dialog. React may begin to draw one several times before it shows it, each time under another id. */
-interface Owner {
-  id: string
-  fields: string
-  isShown: boolean
-}
+/** What was written in a dialog: by its name what `useKept` holds, by the names of its fields the draft of a form. */
+export type Written = Map<string, Typed>
 
 export interface DialogAround {
-  draft: Written
+  written: Written
   reopen: () => void
   /** Hears that something else is written. */
   onWrite?: () => void
@@ -60,32 +39,38 @@ export interface DialogAround {
   isKept?: boolean
   /** False while it fades out, or goes with the whole page: what was written then stays for the next time. */
   isLive?: () => boolean
-  owner?: Owner
 }
 
 /**
- * The dialog around a form: it keeps what is typed, so that it can be opened again as it was left. That goes for one form at a time, and for
- * what `useKept` holds. A page or an editor inside that is left takes its part with it.
+ * The dialog around a form: it keeps what is typed, so that it can be opened again as it was left. A page or an editor inside that is left
+ * takes its part with it. Whether an editor is open has to be kept, too, or the next one with the same fields would have its text.
  */
 export const DialogContext = createContext<DialogAround | null>(null)
 
-function keep(dialog: DialogAround, name: string, kept: { value: unknown } | undefined): void {
-  const { [name]: _, ...others } = dialog.draft.more ?? {}
-  dialog.draft.more = kept ? { ...others, [name]: kept.value } : others
+function note(dialog: DialogAround, part: string, typed: object, first: object = {}): void {
+  const isEmpty = Object.keys(typed).length === 0
+  if (isEmpty && !dialog.written.has(part)) return
+  if (isEmpty) dialog.written.delete(part)
+  else dialog.written.set(part, { typed, first })
   dialog.onWrite?.()
+}
+
+function useLeaving(dialog: DialogAround | null, part: string): void {
+  useEffect(() => () => void (dialog?.isLive?.() && note(dialog, part, {})), [dialog, part])
 }
 
 /** State of a dialog that comes back with it, for what is no field of a stored record. Never for secrets. */
 export function useKept<Value>(name: string, initial: Value | (() => Value)): [Value, Dispatch<SetStateAction<Value>>] {
   const dialog = useContext(DialogContext)
   const [first] = useState(initial)
-  const [value, setValue] = useState<Value>(() =>
-    dialog?.draft.more && name in dialog.draft.more ? (dialog.draft.more[name] as Value) : first,
-  )
+  const [value, setValue] = useState<Value>(() => {
+    const left = dialog?.written.get(name)
+    return left ? (left.typed as Record<string, Value>)[name]! : first
+  })
   useEffect(() => {
-    if (dialog) keep(dialog, name, equal(value, first) ? undefined : { value })
+    if (dialog) note(dialog, name, equal(value, first) ? {} : { [name]: value })
   }, [dialog, name, value, first])
-  useEffect(() => () => void (dialog?.isLive?.() && keep(dialog, name, undefined)), [dialog, name])
+  useLeaving(dialog, name)
   return [value, setValue]
 }
 
@@ -95,35 +80,15 @@ export function useKept<Value>(name: string, initial: Value | (() => Value)): [V
  */
 export function useDraft<Fields extends object>(stored: Fields, lists: Lists<Fields> = NO_LISTS): Draft<Fields> {
   const dialog = useContext(DialogContext)
-  const id = useId()
-  const [draft] = useState(() => {
-    if (!dialog) return
-    const fields = Object.keys(stored).join()
-    if (!dialog.owner || (!dialog.owner.isShown && dialog.owner.fields === fields)) dialog.owner = { id, fields, isShown: false }
-    return dialog.owner.id === id ? dialog.draft : undefined
-  })
-  useLayoutEffect(() => {
-    if (draft && dialog?.owner) dialog.owner.isShown = true
-  }, [draft, dialog])
-  // What was written on another page of the dialog isn't for this one.
-  const [left] = useState(() => (Object.keys(draft?.current?.typed ?? {}).every((name) => name in stored) ? draft?.current : undefined))
+  const [part] = useState(() => Object.keys(stored).join())
+  const [left] = useState(() => dialog?.written.get(part))
   const [typed, setTyped] = useState<Partial<Record<keyof Fields, unknown>>>(left?.typed ?? {})
   /** The stored values when the person began to change them. */
   const first = useRef<Partial<Fields>>(left?.first ?? {})
   useEffect(() => {
-    if (!draft) return
-    draft.current = { typed, first: first.current }
-    dialog?.onWrite?.()
-  }, [draft, dialog, typed])
-  useEffect(
-    () => () => {
-      if (!draft || !dialog?.isLive?.()) return
-      draft.current = undefined
-      delete dialog.owner
-      dialog.onWrite?.()
-    },
-    [draft, dialog],
-  )
+    if (dialog) note(dialog, part, typed, first.current)
+  }, [dialog, part, typed])
+  useLeaving(dialog, part)
   const latest = useRef({ stored, lists })
   latest.current = { stored, lists }
   const set = useCallback(<Name extends keyof Fields>(name: Name, value: Fields[Name]) => {

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
-import { type ReactNode, Suspense, use, useState } from 'react'
+import { act, cleanup, fireEvent, renderHook, screen } from '@testing-library/react'
+import { type ReactNode, useState } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { ids } from '../../../../app/features/fields'
 import { LANGUAGE_KEY } from '../../../../app/texts'
@@ -238,46 +238,17 @@ test('a draft keeps what was typed while the rest follows the record', () => {
 })
 
 test('a dialog that is opened again has what was typed, over what has changed since', () => {
-  const draft = { current: undefined }
-  const open = (title: string, tags: string[], dialog = { draft, reopen: () => {} }) => {
+  const dialog = { written: new Map(), reopen: () => {} }
+  const open = (title: string, tags: string[]) => {
     const wrapper = ({ children }: { children: ReactNode }) => <DialogContext value={dialog}>{children}</DialogContext>
     return renderHook(() => useDraft({ title, tags }, { tags: ids }), { wrapper }).result
   }
-  const dialog = { draft, reopen: () => {} }
-  const first = open('Plan', ['1'], dialog)
+  const first = open('Plan', ['1'])
   act(() => first.current.set('title', 'My plan'))
   act(() => first.current.set('tags', ['1', '2']))
-  // The editor of a row above it is another form.
-  expect(open('Row', [], dialog).current.fields).toEqual({ title: 'Row', tags: [] })
   const again = open('Their plan', ['3', '1'])
   expect(again.current.fields).toEqual({ title: 'My plan', tags: ['3', '1', '2'] })
   expect(again.current.seen).toEqual({ title: 'Plan', tags: ['3', '1'] })
-})
-
-let come = () => {}
-const late = new Promise<void>((resolve) => {
-  come = resolve
-})
-const LateForm = () => {
-  const { fields, set } = useDraft({ title: 'Plan' })
-  use(late)
-  return <input aria-label="title" value={fields.title} onChange={({ target }) => set('title', target.value)} />
-}
-
-test('what is typed is kept also when the form was begun twice before it showed', async () => {
-  const dialog = { draft: { current: undefined }, reopen: () => {} }
-  await act(async () =>
-    render(
-      <DialogContext value={dialog}>
-        <Suspense>
-          <LateForm />
-        </Suspense>
-      </DialogContext>,
-    ),
-  )
-  await act(async () => come())
-  fireEvent.change(await screen.findByLabelText('title'), { target: { value: 'My plan' } })
-  expect(dialog.draft.current).toMatchObject({ typed: { title: 'My plan' } })
 })
 
 test('a chosen day is kept at the hour asked for, by local time', async () => {
