@@ -34,15 +34,13 @@ function sideOf(viewer: Viewer, filled: Filled, own: Account, colleague: Account
       void colleague.call(SendMessage({ peer: peerOf(group), rid: ++lastRid, message, ...(parentId && { parentId }) })),
     changeTask(at, title) {
       const place = at % filled.tasks.length
-      const updatedMessage = item('task', taskData(title, filled.list, filled.tasks.length - place))
+      const updatedMessage = item('task', taskData(title, filled.list, place))
       const change = { peer: peerOf(filled.project), rid: filled.tasks[place]!, updatedMessage, setParentId: false, withoutAct: true }
       colleague.call(UpdateMessage(change))
     },
     goTo: (place) => page.evaluate((hash) => void (location.hash = hash), `#/im/${place}`),
   }
 }
-
-const middle = (times: readonly number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!
 
 export async function* rows(): AsyncGenerator<Row> {
   const filled: Filled[] = []
@@ -76,7 +74,7 @@ export async function* rows(): AsyncGenerator<Row> {
             spent.push((way.isBrief ? end : await side.worked()) - start)
           })
         }
-        return middle(spent)
+        return Math.min(...spent) // whatever else the machine does only adds to it
       })
       const [many, few] = (await Promise.all(times)) as [number, number]
       return compared(name, many, few, aim)
@@ -94,12 +92,25 @@ export async function* rows(): AsyncGenerator<Row> {
     yield await measure('A reload, until all is at rest', AIM, reload, { before: home, isReload: true })
 
     yield await measure('Switching to a conversation', AIM, ({ goTo, filled }) => goTo(`g${filled.talk}`), { before: home })
-    yield await measure('Ten messages that arrive in it', AIM, ({ write, filled }, turn) => {
-      for (let n = 0; n < 10; n++) write(filled.talk, text(`Turn ${turn}, ${n}`))
-    })
-    yield await measure('Ten messages that arrive elsewhere', AIM, ({ write }, turn) => {
-      for (let n = 0; n < 10; n++) write(0, text(`Turn ${turn}, ${n}`))
-    })
+    const talk =
+      (place: (side: Side) => number) =>
+      async (side: Side, turn: number): Promise<void> => {
+        for (let n = 0; n < 10; n++) {
+          side.write(place(side), text(`Turn ${turn}, ${n}`))
+          // Else what comes together is drawn together, the more the quicker the gateway is.
+          await side.page.waitForTimeout(100)
+        }
+      }
+    yield await measure(
+      'Ten messages that arrive in it',
+      AIM,
+      talk(({ filled }) => filled.talk),
+    )
+    yield await measure(
+      'Ten messages that arrive elsewhere',
+      AIM,
+      talk(() => 0),
+    )
     yield await measure('Typing twenty letters', AIM, async ({ page }) => {
       await page.getByTestId('compose-field').pressSequentially('as quick as one type', { delay: 30 })
     })

@@ -69,12 +69,12 @@ export function fillAccount(scene: Scene, sizes: Sizes, mark: number): Filled {
   scene.ago(30 * DAYS)
   const project = scene.group('PROJECT', 'Plan', [colleague, own])
   const list = String(scene.item(project, colleague, 'admin_list', { title: 'Doing', sort_key: '1' }).rid)
-  const tasks = range(sizes.tasks).map((at) => scene.item(project, colleague, 'task', taskData(`Task ${at}`, list, sizes.tasks - at)))
+  const tasks = range(sizes.tasks).map((at) => scene.item(project, colleague, 'task', taskData(`Task ${at}`, list, at)))
   for (const at of range(sizes.comments)) scene.say(project, colleague, `Comment ${at}`, { parent: tasks[at % tasks.length]! })
 
   scene.ago(29 * DAYS)
-  const elements = JSON.stringify([{ tag: 'a', type: 1, title: 'Why', inSummary: true }])
-  const ext = [MapValueItem({ key: 'meta-schema', value: StringValue({ text: elements }) })]
+  const asked = (what: object) => [MapValueItem({ key: 'meta-schema', value: StringValue({ text: JSON.stringify(what) }) })]
+  const ext = asked([{ tag: 'a', type: 1, title: 'Why', inSummary: true }])
   const form = scene.group('FORM', 'Requests', [own, colleague], { ext })
   for (const at of range(sizes.sheets)) scene.item(form, colleague, 'wg_form', sheetData(at))
 
@@ -83,7 +83,8 @@ export function fillAccount(scene: Scene, sizes: Sizes, mark: number): Filled {
   for (const at of range(sizes.entries)) scene.item(ledger, colleague, 'transaction', entryData(at))
 
   scene.ago(27 * DAYS)
-  const survey = scene.group('SURVEY', 'Opinions', [own, colleague])
+  const questions = [{ id: '1', q_type: 3, title: 'What is missing?', isRequired: false, sort_key: 1, choices: [] }]
+  const survey = scene.group('SURVEY', 'Opinions', [own, colleague], { ext: asked({ questions }) })
   for (const at of range(sizes.answers)) {
     const answers = JSON.stringify([{ q_id: '1', text: `Answer ${at}` }])
     scene.item(survey, colleague, 'submission', { status: 1, start_time: 1, end_time: 2, answers })
