@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { commaText, percentText, sumNumbers } from '../../../app/texts'
@@ -24,9 +24,8 @@ export function FinanceReportSummary({ transactions, group }: { transactions: re
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const [pointed, setPointed] = useState<string | null>(null)
+  const [income, expense] = useMemo(() => [sumOf(transactions, 'IN'), sumOf(transactions, 'OUT')] as const, [transactions])
   if (transactions.length === 0) return null
-  const income = sumOf(transactions, 'IN')
-  const expense = sumOf(transactions, 'OUT')
   const balance = sumNumbers([income, expense.startsWith('-') ? expense.slice(1) : `-${expense}`])
   const whole = Number(income) + Number(expense)
   const decimals = getChartNumberPrecision(group)
