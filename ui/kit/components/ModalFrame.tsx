@@ -145,7 +145,10 @@ export function ModalFrame({
     event.stopPropagation()
     // Saved already while it fades out: whoever presses twice means one. And an Enter that comes before the question whether to leave
     // was meant for that.
-    if (isOpen && !isBusy && !isSubmitDisabled && !asking.current) onSubmit?.()
+    if (!isOpen || isBusy || isSubmitDisabled || asking.current) return
+    onSubmit?.()
+    // What is still wrong may lie out of sight.
+    setTimeout(() => dialog.current?.querySelector<HTMLElement>('[aria-invalid=true]')?.focus())
   }
   const openedAt = useRef(0)
   const wasInFront = useRef(false)
