@@ -2,7 +2,7 @@
 import { act, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../api'
-import { hearLiveUpdate, serviceNow, useIsPast } from './service-time'
+import { hearLiveUpdate, serviceNow, useServiceNow } from './service-time'
 
 const NOON = Date.UTC(2026, 0, 1, 12)
 const HOUR = 3_600_000
@@ -21,14 +21,14 @@ test('after a sleep, in which the page counts nothing, the service is asked for 
   }
   applyOperations({ onAppVisible, onAppHidden: () => (isVisible = false) } as unknown as Operations)
   tell()
-  const { result } = renderHook(() => useIsPast(NOON + HOUR))
+  const { result } = renderHook(useServiceNow)
   // The own clock is an hour ahead.
-  expect([serviceNow(), result.current]).toEqual([NOON, false])
+  expect([serviceNow(), result.current]).toEqual([NOON, NOON])
 
   service += 2 * HOUR
   vi.setSystemTime(Date.now() + 2 * HOUR)
   act(() => void vi.advanceTimersByTime(2000))
-  expect(result.current).toBe(true)
+  expect(result.current).toBeGreaterThanOrEqual(NOON + 2 * HOUR)
 })
 
 test('a start without a network goes by the gap between the clocks, until the service tells a newer one', async () => {

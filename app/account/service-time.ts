@@ -1,7 +1,7 @@
 import { Api } from '../../api'
 import { UpdateHeaderKey, withHeader } from '../../api/headers'
 import { lasting } from '../../api/lasting'
-import { follow, useSelected, useStore } from '../state'
+import { follow, useStore } from '../state'
 import { readStored, writeStored } from '../storage/local'
 
 // Many office computers are an hour off: their rules for summer time are old, and people set the clock by hand. What several devices have to
@@ -74,8 +74,6 @@ export const ServiceSecondsStore = follow<number>(
 const inSeconds = (time: number) => Math.floor(time / SECOND) * SECOND
 
 export const useServiceNow = (): number => useStore(ServiceSecondsStore)
-/** Whether a time has come. Null never does. */
-export const useIsPast = (time: number | null): boolean => useSelected(ServiceSecondsStore, (now) => time !== null && now >= time)
 
 /** Whether the service has told its time since this page was opened. Until then it is a guess, by which nothing may end. */
 export const isServiceTimeKnown = (): boolean => start !== null
