@@ -95,7 +95,8 @@ test('the keyboard stays in the list when a dialog closes, and when its message 
     await page.keyboard.press('Enter')
     await page.getByTestId('message-delete').focus()
     await page.keyboard.press('Enter')
-    await page.getByTestId('delete-message-confirm').waitFor()
+    // It is there for people once it has the keyboard.
+    await page.getByTestId('delete-message-modal').locator('button:focus').waitFor()
   }
   await list().focus()
   await page.keyboard.press('ArrowUp')

@@ -103,6 +103,8 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
     void send()
   }
 
+  // Not everybody in the group reads the talk about one of its items.
+  const place = target.parentId ? `${text('modals.meeting.comments')} · ` : ''
   const asMediaId = kind === 'photo' || kind === 'animation' ? 'modal.attachments.sendAsPicture' : 'modal.attachments.sendAsVideo'
   return (
     // The title says where it goes.
@@ -114,7 +116,9 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
         canClose={canClose}
         width="xs"
         fullScreenBelow="xs"
-        title={<FormattedMessage id="modal.attachments.sendTo" values={{ name: <PeerTitle key="name" peerKey={target.peer.key} /> }} />}
+        title={
+          <FormattedMessage id="modal.attachments.sendTo" values={{ name: [place, <PeerTitle key="name" peerKey={target.peer.key} />] }} />
+        }
         testId="attachment-modal"
         foot={
           <Button
@@ -136,7 +140,6 @@ export default function AttachmentModal({ isOpen, onClose, chat, target, items: 
             label={text('modal.attachments.caption')}
             value={caption}
             onChange={setCaption}
-            disabled={isSending}
             lines={2}
             autoFocus
             testId="attachment-caption"

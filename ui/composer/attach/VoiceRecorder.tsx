@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { tell } from '../../../app/notices'
+import { tell, untell } from '../../../app/notices'
 import { IconButton } from '../../kit/components/IconButton'
 import { Spinner } from '../../kit/components/Spinner'
 import { VoiceIcon } from '../../kit/icons'
@@ -63,6 +63,8 @@ export function VoiceRecorder({
       const recording = await startRecording()
       if (hold.current !== mine) return recording.cancel()
       mine.recording = recording
+      // Whoever holds it has understood, and will hear it in a moment below that notice.
+      untell('voice.hold')
       const startedAt = performance.now()
       onSeconds(0)
       timer = setInterval(() => onSeconds(Math.floor((performance.now() - startedAt) / 1000)), 250)

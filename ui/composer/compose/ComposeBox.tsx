@@ -46,7 +46,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   useTypingAnywhere(field, target.peer, isTouch)
   const mentions = useMentions(field, editMessage || target.parentId ? null : target.peer)
   const [menu, setMenu] = useState<{ x: number; y: number } | null>(null)
-  const emoji = useEmojiPanel(field)
+  const emoji = useEmojiPanel(field, isTouch)
   useLayer(emoji.isPanelShown, { close: () => void emoji.hidePanel() })
   /** How long the microphone has been open. */
   const [recorded, setRecorded] = useState<number | null>(null)
@@ -100,6 +100,7 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
     if (enter === 'send') (editMessage ? saveEdit : submit)()
     // The browser itself makes a new line only without these keys.
     else if (enter === 'line' && (event.ctrlKey || event.metaKey)) insertText(event.currentTarget, '\n')
+    else if (event.key === 'Escape' && emoji.isPanelShown) emoji.hidePanel()
     else if (event.key === 'Escape' && editMessage) chat.cancelEdit()
     else if (event.key === 'Escape' && replySource) chat.cancelReply()
     else if (event.key === 'ArrowUp' && value === '' && !editMessage) chat.editLastMessage()
@@ -149,7 +150,8 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
           }}
           onPaste={onPaste}
           onSelect={mentions.look}
-          onFocus={emoji.hidePanel}
+          // Who goes back to the field wants the on-screen keyboard there.
+          onFocus={() => isTouch && emoji.hidePanel()}
           onBlur={mentions.close}
           onKeyDown={onKeyDown}
           {...mentions.fieldProps}
@@ -221,7 +223,7 @@ function turnPage(event: KeyboardEvent<HTMLTextAreaElement>): void {
 }
 
 /** The emoji pop up above their button; on narrow windows they stand below the field, in the place of the on-screen keyboard. */
-function useEmojiPanel(field: RefObject<HTMLTextAreaElement | null>) {
+function useEmojiPanel(field: RefObject<HTMLTextAreaElement | null>, isTouch: boolean) {
   const [isOpen, setIsOpen] = useState(false)
   const width = useWidthClass()
   const hasOwnPanel = width === 'xs' || width === 'sm'
@@ -235,14 +237,13 @@ function useEmojiPanel(field: RefObject<HTMLTextAreaElement | null>) {
     hasOwnPanel,
     isPanelShown: isOpen && hasOwnPanel && !isKeyboardOpen,
     setOpen(next: boolean) {
-      if (hasOwnPanel) {
+      if (hasOwnPanel && isTouch) {
         if (next) field.current?.blur()
         else field.current?.focus()
       }
       setIsOpen(next)
     },
-    /** Who goes back to the field wants the keyboard there. */
     hidePanel: () => hasOwnPanel && setIsOpen(false),
-    insert: (native: string) => field.current && insertText(field.current, native, { isInPlace: hasOwnPanel }),
+    insert: (native: string) => field.current && insertText(field.current, native, { isInPlace: hasOwnPanel && isTouch }),
   }
 }
