@@ -186,9 +186,9 @@ test('tables that fell behind are filled again from the stored messages', async 
   await vi.waitFor(() => expect(state.getState()?.notes.map(({ text }) => text)).toEqual(['note 1', 'note 2', 'note 3']))
 })
 
-test('an own change of an item shows at once, whatever the page still has to work through', async () => {
+test('an own change and a new item show at once, whatever the page still has to work through', async () => {
   const page = await startPage()
-  const { changeItem } = await import('../features/items')
+  const { addItem, changeItem } = await import('../features/items')
   const { default: code } = await import('../../features/notes/notes')
   await page.hear(event('messageload', NOTES, record({ rid: 1n, content: note('old') })))
   const state = page.featureState<{ notes: { text: string }[] }>(NOTES.id)
@@ -206,9 +206,11 @@ test('an own change of an item shows at once, whatever the page still has to wor
   await vi.waitFor(() => expect(texts()).toEqual(['old', 'theirs']))
   changeItem(NOTES, '1', { text: 'own' }).catch(() => {})
   await vi.waitFor(() => expect(texts()).toEqual(['own', 'theirs']))
+  addItem(NOTES, 'note', { text: 'new', date: start, sort_key: '5' })
+  await vi.waitFor(() => expect(texts()).toEqual(['own', 'theirs', 'new']))
   goOn()
   await page.whenHandled()
-  expect(texts()).toEqual(['own', 'theirs'])
+  expect(texts()).toEqual(['own', 'theirs', 'new'])
 })
 
 test('items that are loaded anew stay in sight until all are here; only what is missing then was deleted', async () => {

@@ -300,13 +300,17 @@ export function handleItems(peer: UiPeer, events: readonly ItemEvent[]): Promise
   return entry ? itemsOf(peer.id).handle(entry, events) : Promise.resolve()
 }
 
-showWith(async (peer, rids) => {
-  const rows = await MessagesDB(peer.key).getMessages(rids)
+showWith(async (peer, items) => {
   const entry = itemFeature(peer)
-  // A new item that the service has refused isn't there.
-  const events = rows.flatMap((row) => (row && row.state !== 'error' ? itemEvent('messagechange', peer, row) : []))
-  if (entry) await itemsOf(peer.id).handleOwn(entry, events)
+  if (!entry) return
+  await itemsOf(peer.id).handleOwn(entry, 'kind' in items ? [items] : await storedEvents(peer, items))
 })
+
+async function storedEvents(peer: UiPeer, rids: readonly string[]): Promise<ItemEvent[]> {
+  const rows = await MessagesDB(peer.key).getMessages(rids)
+  // A new item that the service has refused isn't there.
+  return rows.flatMap((row) => (row && row.state !== 'error' ? itemEvent('messagechange', peer, row) : []))
+}
 
 /** All messages of a group are here, and what they say is in its tables. */
 export const itemsCameWhole = (peer: UiPeer): void => void (isGroupPeer(peer) && groups.get(peer.id)?.cameWhole())

@@ -9,13 +9,13 @@ import { loadWhole, startHistoryLoad } from '../history/load-status'
 import type { EngineContent } from '../messages/content'
 import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
-import { buildJsonMessage, type JsonEnvelope } from '../messages/json'
+import { buildJsonMessage, type JsonEnvelope, readJsonMessage } from '../messages/json'
 import type { MessageRow } from '../messages/message'
 import type { UiPeer } from '../peers/peer'
 import { DELETED, tellRefusal } from '../refusals'
 import { openDatabase } from '../storage/database'
 import type { Version } from './deeds'
-import { rulesIn } from './feature'
+import { type ItemEvent, rulesIn } from './feature'
 import type { Data } from './fields'
 import { Outbox, type Queue, Refusal, type Rules, writtenWords } from './outbox'
 import { featureOf } from './registry'
@@ -31,6 +31,9 @@ export interface ItemPlace {
   rid?: string
 }
 
+/** New items on their way, by their ids. The page may have much else to work through before it hears of them. */
+const sending = new Map<string, Promise<void>>()
+
 /** Sends a new item. It shows at once as one on its way; the promise tells what became of it. */
 export function addItem(
   peer: UiPeer,
@@ -39,8 +42,13 @@ export function addItem(
   { parent, isPublic, receiver, rid = Api.createRandomId() }: ItemPlace = {},
 ): { rid: string; sent: Promise<void> } {
   const sent = whenSent(rid)
-  sent.catch(() => {}) // whoever doesn't wait must not bring an error into the console
-  Api.sendJsonMessage(peer, buildJsonMessage(kind, fields), parent, rid, null, isPublic, receiver == null ? null : String(receiver))
+  const json = buildJsonMessage(kind, fields)
+  Api.sendJsonMessage(peer, json, parent, rid, null, isPublic, receiver == null ? null : String(receiver))
+  // Whoever doesn't wait must not bring an error into the console.
+  const end = () => void sending.delete(rid)
+  sending.set(rid, sent.then(end, end))
+  const about = { rid, date: serviceNow(), senderId: Api.getUid(), isArchived: false, parentId: parent ?? null }
+  void show(peer, { kind: 'messagesend', peer, ...about, item: readJsonMessage(json) })
   return { rid, sent }
 }
 
@@ -121,6 +129,7 @@ async function newest(peer: UiPeer, rid: string): Promise<JsonEnvelope> {
 
 async function whenReady(peer: UiPeer, rid: string): Promise<void> {
   await whenOnline()
+  await sending.get(rid)
   const messages = MessagesDB(peer.key)
   await new Promise<void>((resolve) => {
     const check = async () => {
@@ -136,9 +145,9 @@ async function whenReady(peer: UiPeer, rid: string): Promise<void> {
   })
 }
 
-let show: (peer: UiPeer, rids: readonly string[]) => Promise<void> = async () => {}
+let show: (peer: UiPeer, items: readonly string[] | ItemEvent) => Promise<void> = async () => {}
 
-/** Registers what draws items again after an own change was made or refused. */
+/** Registers what draws a new item, and others again after an own change was made or refused. */
 export const showWith = (work: typeof show): void => {
   show = work
 }
