@@ -159,7 +159,7 @@ test('an item that somebody forwards is none of the group that has the same numb
   await page.hear(event('messagereceive', userPeer(NOTES.id), record({ rid: 9n, content: note('forwarded') })))
   await page.hear(event('messagereceive', NOTES, record({ rid: 10n, content: note('bread') })))
   await vi.waitFor(() => expect(JSON.stringify(state.getState())).toContain('bread'))
-  expect(state.getState()?.notes).toMatchObject([{ text: 'milk' }, { text: 'bread' }])
+  expect(state.getState()?.notes).toMatchObject([{ text: 'bread' }, { text: 'milk' }])
 })
 
 test('a new note that is refused after a restart comes back to its writer with its words', async () => {

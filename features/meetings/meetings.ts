@@ -1,10 +1,11 @@
 import { Api } from '../../api'
 import type { Json } from '../../api/exact-json'
 import { lasting } from '../../api/lasting'
+import { numberOrNull } from '../../api/read'
 import { isOnline, whenOnline } from '../../app/account/online'
 import { serviceNow } from '../../app/account/service-time'
 import { whenHandled } from '../../app/bridge/busy'
-import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
+import { byId, type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import type { Data } from '../../app/features/fields'
 import { featureState, useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
@@ -41,7 +42,7 @@ import { getDependencies, SIGNATURE, signersOf, standingOf } from './rules'
 
 const baseOf = ({ rid, data, senderId, date, isNew }: ItemRow): ItemBase => ({
   ...{ rid, senderId, sentAt: date, isNew },
-  sortKey: String(data.sort_key ?? date),
+  sortKey: String(numberOrNull(data.sort_key) ?? date),
 })
 
 /** Each list of the state, the kind of its items, and how one is made. */
@@ -65,7 +66,7 @@ function withItems(state: Partial<MeetingsState>, written: readonly ItemRow[], g
         ({ rid }) => rid,
         changed,
         gone,
-        (a, b) => Number(a.sortKey) - Number(b.sortKey),
+        (a, b) => Number(a.sortKey) - Number(b.sortKey) || byId(a, b),
       ),
     ]
   })

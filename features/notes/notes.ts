@@ -1,5 +1,5 @@
 import { serviceNow } from '../../app/account/service-time'
-import { type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
+import { byId, type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import { useFeatureState } from '../../app/features/group-items'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
 import { flag, long, mergingOf, number, prose, readFields } from '../../app/features/plain-items'
@@ -46,13 +46,7 @@ export default {
   },
   read: async ({ notes }) => ({ notes: await notes.toArray() }),
   apply: ({ notes }, events) => ({
-    notes: withRows(
-      notes,
-      ({ rid }) => rid,
-      written(events),
-      removedBy(events),
-      () => 0,
-    ),
+    notes: withRows(notes, ({ rid }) => rid, written(events), removedBy(events), byId),
   }),
 } satisfies FeatureCode<Rows, NotesState>
 
