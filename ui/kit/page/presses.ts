@@ -22,22 +22,26 @@ const NEAR = 10
 
 const isOpen = (layer: Element): boolean => layer.isConnected && !layer.closest('[data-exiting]')
 
-let last: { layer: Element; at: number; x: number; y: number } | null = null
+interface Press {
+  layer: Element
+  at: number
+}
+const layerOf = (target: EventTarget | null) => (target instanceof Element ? target.closest(LAYERS) : null)
+/** Whether a press that comes now is the second of a double one, whose first has closed what it met. Whoever has filled in something since then means it. */
+const hasClosed = (first: Press, now: number) => !isOpen(first.layer) && now - first.at < DOUBLE_PRESS && lastInput < first.at
+
+let last: (Press & { x: number; y: number }) | null = null
 let isSwallowing = false
 
-/**
- * When the first press of a double one has closed the menu or dialog that it met, the second would reach what lies below, which nobody meant.
- * It reaches nothing.
- */
+/** The second press would reach what lies below the menu or dialog that the first has closed, which nobody meant. It reaches nothing. */
 function takePress(event: MouseEvent): void {
   const { target, timeStamp: at, clientX: x, clientY: y } = event
   lastPress = performance.now()
   const isNear = last !== null && Math.abs(x - last.x) < NEAR && Math.abs(y - last.y) < NEAR
-  // Whoever has filled in something since then means the press.
-  isSwallowing = isNear && !isOpen(last!.layer) && at - last!.at < DOUBLE_PRESS && lastInput < last!.at
+  isSwallowing = isNear && hasClosed(last!, at)
   if (isSwallowing) swallow(event)
   else {
-    const layer = target instanceof Element ? target.closest(LAYERS) : null
+    const layer = layerOf(target)
     last = layer && { layer, at, x, y }
   }
 }
@@ -50,18 +54,18 @@ function swallow(event: MouseEvent): void {
   if (event.type === 'click') isSwallowing = false
 }
 
-let lastEnter: { layer: Element; at: number } | null = null
+let lastEnter: Press | null = null
 
 /** The same for Enter: the button that has opened a dialog gets the keyboard back, and would open the next one. */
 function takeEnter(event: KeyboardEvent): void {
   const { target, timeStamp: at } = event
-  if (lastEnter && !isOpen(lastEnter.layer) && at - lastEnter.at < DOUBLE_PRESS && lastInput < lastEnter.at) {
+  if (lastEnter && hasClosed(lastEnter, at)) {
     event.preventDefault()
     event.stopImmediatePropagation()
-    return
+  } else {
+    const layer = layerOf(target)
+    lastEnter = layer && { layer, at }
   }
-  const layer = target instanceof Element ? target.closest(LAYERS) : null
-  lastEnter = layer && { layer, at }
 }
 
 export function followPresses(signal: AbortSignal): void {
