@@ -81,6 +81,11 @@ export async function* rows(): AsyncGenerator<Row> {
     }
 
     const home = ({ goTo, filled }: Side) => goTo(`u${filled.colleague.id}`)
+    const closed =
+      (dialog: string) =>
+      async ({ page }: Side): Promise<void> => {
+        if (await page.getByTestId(dialog).isVisible()) await page.keyboard.press('Escape')
+      }
     const text = (words: string) => TextMessage({ text: words })
 
     yield await measure('The first login', undefined, (side) => logIn(side, side.filled.phone, gateway.demo.code), { turns: 1 })
@@ -111,6 +116,8 @@ export async function* rows(): AsyncGenerator<Row> {
       AIM,
       talk(() => 0),
     )
+    yield await measure('Its members', AIM, ({ page }) => page.getByTestId('dialog-title').click(), { before: closed('dialog-info-modal') })
+    for (const { page } of sides) await page.keyboard.press('Escape')
     yield await measure('Typing twenty letters', AIM, async ({ page }) => {
       await page.getByTestId('compose-field').pressSequentially('as quick as one type', { delay: 30 })
     })
@@ -140,7 +147,9 @@ export async function* rows(): AsyncGenerator<Row> {
       }
       if (kind === 'form') {
         for (const { page } of sides) await page.getByTestId('dialog-title').click()
-        yield await measure('The list of sheets', AIM, ({ page }) => page.getByTestId('open-formSubmissionsModal').click(), { turns: 1 })
+        yield await measure('The list of sheets', AIM, ({ page }) => page.getByTestId('open-formSubmissionsModal').click(), {
+          before: closed('form-submissions'),
+        })
         yield await measure('A sheet while their list is open', AIM, ({ write, filled }, turn) =>
           write(filled.form, item('wg_form', sheetData(turn))),
         )
