@@ -66,7 +66,7 @@ export async function* rows(): AsyncGenerator<Row> {
         for (let turn = 0; turn < (way.turns ?? TURNS); turn++) {
           await side.step(name, async () => {
             await way.before?.(side)
-            await side.whenQuiet()
+            if (way.before || turn === 0) await side.whenQuiet()
             const start = way.isReload ? 0 : await side.worked()
             await work(side, turn)
             const end = await side.worked()
