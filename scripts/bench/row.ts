@@ -19,5 +19,5 @@ export const milliseconds = (time: number): string => `${checked(time).toFixed(t
 export function compared(name: string, many: number, few: number, aim?: number): Row {
   const ratio = checked(many) / checked(few)
   const judged = aim === undefined ? '' : ratio > aim ? `; TOO MUCH, aim: at most ${aim}` : `; aim: at most ${aim}`
-  return { name, value: milliseconds(many), beside: milliseconds(few), note: `${ratio.toFixed(1)} times${judged}` }
+  return { name, value: milliseconds(many), beside: milliseconds(few), note: `${ratio.toFixed(2)} times${judged}` }
 }
