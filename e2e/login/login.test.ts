@@ -10,7 +10,15 @@ afterAll(() => program?.close())
 
 test('a wrong and an expired code say so, and somebody new gets in with a name', async () => {
   const page = await program.open({ viewport: { width: 400, height: 760 } })
-  await page.getByTestId('phone-number').fill('۹۳۵۱۲۳۴۵۶۷')
+  // By hand, without waiting for the list.
+  await page.locator('#early-login').waitFor({ state: 'detached' })
+  await page.getByTestId('country-select').press('Enter')
+  await page.keyboard.type('98')
+  await page.getByRole('option', { name: 'ایران' }).waitFor()
+  await page.keyboard.press('Enter')
+  await page.getByRole('option').waitFor({ state: 'detached' })
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('۹۳۵۱۲۳۴۵۶۷')
   await page.keyboard.press('Enter')
   const code = page.getByTestId('login-code')
   await code.fill('99999')

@@ -1,4 +1,4 @@
-import { type RefObject, useState } from 'react'
+import { type RefObject, useLayoutEffect, useState } from 'react'
 import { Autocomplete } from 'react-aria-components/Autocomplete'
 import { ListBox, ListBoxItem } from 'react-aria-components/ListBox'
 import { Popover } from 'react-aria-components/Popover'
@@ -8,6 +8,7 @@ import { latinDigits, localizeDigits } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { POPOVER } from '../../kit/components/fields/options'
 import { SearchBar } from '../../kit/components/SearchBar'
+import { settleDialog } from '../../kit/page/early-keys'
 import { useKitTexts } from '../../kit/texts'
 import type { Country } from './countries'
 import { Flag } from './Flag'
@@ -32,6 +33,8 @@ export default function CountryList({
 }) {
   const text = useKitTexts()
   const [search, setSearch] = useState('')
+  // Before the search takes the keyboard, and with it what was typed until then.
+  useLayoutEffect(settleDialog, [])
   const digits = latinDigits(search).replace(/\D/g, '')
   const isFound = searchFor(search)
   const found = search
@@ -52,10 +55,10 @@ export default function CountryList({
       style={{ width: button.current?.offsetWidth }}
     >
       <Autocomplete inputValue={search} onInputChange={setSearch}>
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the field inside */}
         <div
           className="p-1.5 pb-0"
-          onKeyDown={({ key, target }) => {
+          // On the way down: the search field keeps the key.
+          onKeyDownCapture={({ key, target }) => {
             // Whoever types and presses Enter means the first that is found, also before the list has marked it.
             const [first] = found
             if (key === 'Enter' && search && first && !(target as Element).getAttribute('aria-activedescendant')) take(first)

@@ -66,6 +66,10 @@ test('the first whole code sends itself, later ones wait for the button', async 
   type('login-code', '12345')
   await screen.findByText('Invalid code')
   await waitFor(() => expect(document.activeElement).toBe(screen.getByTestId('login-code')))
+  // Behind the wrong one the next would be eight digits long.
+  press('login-back')
+  press('submit-phone')
+  expect(((await screen.findByTestId('login-code')) as HTMLInputElement).value).toBe('')
   type('login-code', '54321')
   expect(sendCode).toHaveBeenCalledTimes(1)
   press('submit-code')

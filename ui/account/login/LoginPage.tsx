@@ -95,6 +95,8 @@ export default function LoginPage() {
       async () => {
         await Api.requestSms(phone, hasReferralCode ? values.referral : '')
         setErrors({})
+        // A code from before would stand in the way of the new one; after "resend" its field marks it.
+        if (step === 'phone') setValues((before) => ({ ...before, code: '' }))
         setStep('code')
       },
       (tag) => {
