@@ -121,7 +121,7 @@ test('a late answer does not stand under another number, and a contact is not ad
   }
   let answerLate: (users: JsUser[]) => void = () => {}
   const late = new Promise<JsUser[]>((resolve) => (answerLate = resolve))
-  api.findUsers.mockImplementation((phone) => (phone === '98912' ? late : Promise.resolve([people[phone] as JsUser])))
+  api.findUsers.mockImplementation((phone) => (phone === '98912' ? late : Promise.resolve([(people[phone] ?? people[989122]) as JsUser])))
   act(() => openModal('contacts'))
   show(
     <MemoryRouter>
@@ -133,13 +133,22 @@ test('a late answer does not stand under another number, and a contact is not ad
   type('add-contact-phone', '98912')
   await waitFor(() => expect(api.findUsers).toHaveBeenCalledWith('98912'))
   type('add-contact-phone', '989122')
-  const daniel = await screen.findByText('Daniel')
+  await screen.findByText('Daniel')
   await act(async () => answerLate([people[98912] as JsUser]))
   expect(screen.queryByText('Early')).toBeNull()
 
-  fireEvent.click(daniel)
+  // Enter right behind a number waits for its answer, and counts for no other number.
+  const enter = () => fireEvent.submit(screen.getByTestId('add-contact-phone').closest('form')!)
+  type('add-contact-phone', '98913')
+  enter()
+  type('add-contact-phone', '989133')
+  await waitFor(() => expect(api.findUsers).toHaveBeenCalledWith('989133'))
+  expect(screen.queryByText('/im/u3')).toBeNull()
+  type('add-contact-phone', '98913')
+  enter()
+  expect(screen.queryByText('/im/u3')).toBeNull()
+  await screen.findByText('/im/u3')
   expect(api.addContact).not.toHaveBeenCalled()
-  expect(screen.getByText('/im/u3')).toBeTruthy()
   expect(ModalStore.getState().contacts?.isOpen).toBe(false)
 })
 

@@ -53,6 +53,9 @@ export default function AddContactModal({ isOpen, onClose }: DialogProps<'addCon
   const { found, isSearching } = usePhoneSearch(phone)
   // Those of the number before are nobody's that was typed since.
   const users = found?.phone === phone ? (found.users ?? []) : []
+  const only = users.length === 1 ? users[0] : undefined
+  // Enter comes before the answer where somebody types quickly.
+  const [isAwaited, setAwaited] = useState(false)
 
   const add = ({ id, isContact }: JsUser) => {
     if (!isContact) request('addContact', [id, phone]).catch((error) => tellFailure(error))
@@ -60,6 +63,11 @@ export default function AddContactModal({ isOpen, onClose }: DialogProps<'addCon
     onClose()
     closeModal('contacts')
   }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each answer
+  useEffect(() => {
+    if (isAwaited && only) add(only)
+  }, [isAwaited, only])
 
   return (
     <ModalFrame
@@ -71,12 +79,15 @@ export default function AddContactModal({ isOpen, onClose }: DialogProps<'addCon
       isBare
       titleFormattedMessageId="modals.addContact.title"
       testId="add-contact"
-      onSubmit={() => users.length === 1 && add(users[0]!)}
+      onSubmit={() => setAwaited(true)}
     >
       <CodeField
         labelId="modals.addContact.textFieldPlaceholder"
         value={phone}
-        onChange={setPhone}
+        onChange={(typed) => {
+          setPhone(typed)
+          setAwaited(false)
+        }}
         maxLength={15}
         autoFocus
         autoComplete="tel"
