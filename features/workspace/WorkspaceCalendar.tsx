@@ -134,8 +134,8 @@ export function WorkspaceCalendar({
   )
 }
 
-/** Persian counts its days from Saturday on: one, two, three. */
-const shortName = (name: string) => name.replace(/(?<=.)\u200c?شنبه$/, '')
+/** Persian counts its days from Saturday on: one, two, three. Arabic leaves out the article. */
+const shortName = (name: string) => name.replace(/(?<=.)\u200c?شنبه$|^ال/, '')
 
 const YearPicker = () => (
   <CalendarYearPicker visibleYears={70}>

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useIntl } from 'react-intl'
-import { Api } from '../../../api'
+import { Api, type JsError } from '../../../api'
 import { mustBeOnline } from '../../../app/account/online'
 import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
@@ -24,7 +24,8 @@ export default function InviteUserByLinkModal({ isOpen, onClose, gid }: DialogPr
   useRight(Boolean(group?.isMember), onClose)
   const { isBusy: isRevoking, save } = useSaving(() => {}, 'common.simpleError')
   const queryKey = ['inviteUrl', gid]
-  const { data: url, isError, refetch } = useQuery({ queryKey, queryFn: () => Api.getInviteUrl(gid), staleTime: 0 })
+  const { data: url, error, refetch } = useQuery<string, Partial<JsError>>({ queryKey, queryFn: () => Api.getInviteUrl(gid), staleTime: 0 })
+  const isRefused = error?.tag === 'NO_PERMISSION'
 
   const copy = async () => {
     try {
@@ -75,12 +76,14 @@ export default function InviteUserByLinkModal({ isOpen, onClose, gid }: DialogPr
           { groupName: group?.name ?? '', b: (name) => <bdi className="font-medium text-typo-primary">{name}</bdi> },
         )}
       </Typography>
-      {isError ? (
+      {error ? (
         <div className="flex items-center gap-2 pt-4">
-          <Failure error />
-          <Button size="small" onPress={() => void refetch()}>
-            {text('button.retry')}
-          </Button>
+          <Failure error={error} {...(isRefused && { textId: 'invite.errors.onlyAdmins' })} />
+          {!isRefused && (
+            <Button size="small" onPress={() => void refetch()}>
+              {text('button.retry')}
+            </Button>
+          )}
         </div>
       ) : (
         <div

@@ -10,7 +10,7 @@ import { capital, formatText, getFormatter } from '../../../app/texts'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
 
 /** Nothing is deleted without a connection: later it would also take what others write until then. */
-const confirmEnd = async (question: Parameters<typeof ask>[0]): Promise<boolean> => checkOnline() && ask(question)
+const confirmEnd = async (...question: Parameters<typeof ask>): Promise<boolean> => checkOnline() && ask(...question)
 
 /** Nobody stays in a conversation that is gone. */
 function goOut(peer: UiPeer): void {
@@ -118,7 +118,13 @@ export function endingCommands(peer: UiPeer, title: string, onEnd = () => {}): r
       text: formatText('menu.groupActions.delete', { type: kind }),
       icon: 'Delete',
       isDanger: true,
-      run: async () => (await confirmEnd({ id: 'modals.confirm.deleteSubsystem', values })) && end(remove(peer)),
+      run: async () => {
+        const effects = [
+          ['membersOfGroup', Number(group?.membersCount) - 1],
+          ['groupsOfNetwork', type === 'network' ? 1 : 0],
+        ] as const
+        if (await confirmEnd({ id: 'modals.confirm.deleteSubsystem', values }, { effects })) end(remove(peer))
+      },
     },
   ]
 }
