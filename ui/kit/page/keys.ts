@@ -12,6 +12,23 @@ export const isWriting = (event: KeyboardEvent): boolean => {
   return key.length === 1 || !/^[A-Z]/.test(key) || key === 'Dead' || keyCode === 229
 }
 
+/** They take no letters. On a closed list they choose something. */
+const BUTTONS = 'button:not([aria-haspopup=listbox]), a, [role=button], [type=checkbox], [type=radio]'
+/** Between two words. */
+const PAUSE = 1000
+let letterAt = Number.NEGATIVE_INFINITY
+
+/** Letters at a button were meant for a field that somebody takes for open: the space or Enter behind them presses nothing. */
+function holdBack(event: KeyboardEvent): void {
+  const { key, target, timeStamp } = event
+  const isButton = target instanceof Element && target.matches(BUTTONS)
+  if (key !== ' ' && key !== 'Enter') letterAt = isButton && isWriting(event) ? timeStamp : Number.NEGATIVE_INFINITY
+  else if (isButton && timeStamp - letterAt < PAUSE) {
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+}
+
 const pressed = new WeakSet<EventTarget>()
 let isKeyLast = false
 
@@ -21,6 +38,7 @@ export function followKeys(signal: AbortSignal): void {
   const onKey = (event: KeyboardEvent) => {
     isKeyLast = true
     isMoving = isMove(event)
+    holdBack(event)
   }
   const onPress = (event: PointerEvent) => {
     isKeyLast = isMoving = false
