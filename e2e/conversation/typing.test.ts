@@ -120,3 +120,17 @@ test('in a conversation that stands in a dialog, its own field gets the letters'
   expect(await field().inputValue()).toBe('باشه حتما')
   expect(program.complaints).toEqual([])
 })
+
+test('in a narrow window the emoji stay below the field while somebody types', async () => {
+  await page.reload()
+  await conversation('سارا').click()
+  await page.setViewportSize({ width: 420, height: 720 })
+  await page.getByTestId('emoji-button').first().click()
+  await page.getByTitle(':grin:').click()
+  await press('باشه')
+  expect(await field().inputValue()).toBe('😁باشه')
+  await page.getByTitle(':grin:').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByTitle(':grin:').waitFor({ state: 'detached' })
+  expect(program.complaints).toEqual([])
+})

@@ -3,15 +3,13 @@ import type { UiPeer } from '../../../app/peers/peer'
 import { peerFromPath } from '../../../app/peers/routes'
 import { isCovered } from '../../kit/hooks/layers'
 import { isDialogExpected, takers } from '../../kit/page/early-keys'
+import { SETTLED } from '../../kit/page/keyboard'
 import { isPressed, isWriting } from '../../kit/page/keys'
+import { DOUBLE_PRESS } from '../../kit/page/presses'
 
 /** Keys mean something there, and letters to the first of them only. */
 const HAS_KEYS = 'textarea, input, select, [contenteditable=true], [aria-haspopup=listbox], video, audio'
 const NOT_WRITTEN_IN = 'video, audio, [type=checkbox], [type=radio], [type=range]'
-/** By then a menu or dialog that closed has given the keyboard back. */
-const SETTLED = 50
-/** As long as a double press takes. */
-const DOUBLE_PRESS = 400
 
 const isPasting = ({ code, ctrlKey, metaKey }: KeyboardEvent): boolean => code === 'KeyV' && (ctrlKey || metaKey)
 

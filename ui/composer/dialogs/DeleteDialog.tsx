@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Button } from '../../kit/components/Button'
 import { CheckboxField } from '../../kit/components/fields/choices'
@@ -14,6 +14,7 @@ export function DeleteDialog({
   forBothId,
   noteId,
   onDelete,
+  children,
 }: {
   isOpen: boolean
   onClose: () => void
@@ -25,6 +26,8 @@ export function DeleteDialog({
   /** Says whom it concerns when there is nothing to choose. */
   noteId: string
   onDelete: (isForBoth: boolean) => void
+  /** What is deleted. */
+  children?: ReactNode
 }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
@@ -63,6 +66,7 @@ export function DeleteDialog({
       <Typography variant="body1" className="pt-4 leading-7">
         {question}
       </Typography>
+      {children}
       {forBothId ? (
         <CheckboxField value={isForBoth} onChange={setForBoth} testId="delete-for-both" className="mt-3">
           {text(forBothId)}

@@ -1,6 +1,7 @@
 import { Api } from '../../../api'
 import { deleteMessage } from '../../../app/chat/chat'
 import { isGroupPeer } from '../../../app/peers/peer'
+import { MessageContent } from '../../conversation/content/MessageContent'
 import type { DialogProps } from '../../main/modals/dialog'
 import { DeleteDialog } from './DeleteDialog'
 
@@ -19,6 +20,11 @@ export default function DeleteMessageModal({ isOpen, onClose, peer, message, aft
         deleteMessage(peer, message.rid, isForBoth)
         afterDelete?.()
       }}
-    />
+    >
+      {/* On a phone its menu has covered it. */}
+      <div className="my-2 border-dividerBorder border-s-2 ps-2.5 text-sm text-typo-secondary">
+        <MessageContent content={message.content} message={message} isSource />
+      </div>
+    </DeleteDialog>
   )
 }

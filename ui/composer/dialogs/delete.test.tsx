@@ -17,7 +17,7 @@ applyOperations({ getUid: () => ME, getGroup: () => null, deleteMessage: (...arg
 const message = (sender: number, hoursAgo = 0): UiMessage =>
   ({
     rid: '9',
-    content: { content: 'text' },
+    content: { content: 'text', text: 'It rains' },
     sender: { peer: userPeer(sender) },
     fullDate: new Date(Date.now() - hoursAgo * 3_600_000),
   }) as UiMessage
@@ -31,6 +31,7 @@ test.each<[string, UiPeer, number, keyof typeof en.messages | null]>([
 ])('%s: whom deleting concerns', (_, peer, sender, note) => {
   deleted.length = 0
   show(<DeleteMessageModal isOpen onClose={() => {}} peer={peer} message={message(sender)} />, en.messages)
+  expect(screen.getByText('It rains')).toBeTruthy()
   if (note) expect(screen.getByText(en.messages[note])).toBeTruthy()
   else fireEvent.click(screen.getByTestId('delete-for-both'))
   fireEvent.click(screen.getByTestId('delete-message-confirm'))
