@@ -35,17 +35,19 @@ test.each([
   { at: 50_000, pause: 200, isClosing: true, isTaken: false },
   { at: 60_000, pause: 200, isClosing: false, isTaken: true },
   { at: 70_000, pause: 600, isClosing: true, isTaken: true },
+  { at: 80_000, pause: 200, isClosing: true, between: 'Escape', isTaken: true },
 ])('Enter twice in $pause ms, where the first closed its dialog: $isClosing, presses the button: $isTaken', ({ at, pause, ...how }) => {
   document.body.innerHTML = '<div role="dialog"><input id="field"></div><button id="opener"></button>'
   const heard: string[] = []
-  const enter = (id: string, timeStamp: number) => {
-    const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
+  const press = (id: string, timeStamp: number, key = 'Enter') => {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
     Object.defineProperty(event, 'timeStamp', { value: timeStamp })
     document.getElementById(id)!.dispatchEvent(event)
   }
   document.getElementById('opener')!.addEventListener('keydown', () => heard.push('opener'))
-  enter('field', at)
+  press('field', at)
+  if (how.between) press('field', at + 50, how.between)
   if (how.isClosing) document.querySelector('[role=dialog]')!.remove()
-  enter('opener', at + pause)
+  press('opener', at + pause)
   expect(heard).toEqual(how.isTaken ? ['opener'] : [])
 })

@@ -75,6 +75,8 @@ export function followPresses(signal: AbortSignal): void {
     const { key, target } = event
     if (key === 'Enter' || (key === ' ' && !isWrittenIn(target as Element))) lastPress = performance.now()
     if (key === 'Enter') takeEnter(event)
+    // Whoever has pressed another key since then means the next one.
+    else lastEnter = null
   }
   window.addEventListener('keydown', onKey, options)
   window.addEventListener('pointerdown', takePress, options)
