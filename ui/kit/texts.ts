@@ -63,7 +63,7 @@ const TEXTS = {
   hour: ['ساعت', 'hour', 'الساعة', 'saat'],
   minute: ['دقیقه', 'minute', 'الدقيقة', 'dakika'],
   and: [' و ', ' and ', ' و', ' ve '],
-  missing: ['کم است', 'Missing', 'ينقص', 'Eksik'],
+  missing: ['وارد نشده', 'Missing', 'ينقص', 'Eksik'],
   writeLike: ['این‌طور بنویسید', 'Write it like this', 'اكتبه هكذا', 'Şöyle yazın'],
   days: ['روز', 'Days', 'أيام', 'Gün'],
   hours: ['ساعت', 'Hours', 'ساعات', 'Saat'],

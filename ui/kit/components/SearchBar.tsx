@@ -45,7 +45,11 @@ export function SearchBar({
         ref={ref}
         data-testid={testId}
         placeholder={hint}
-        className="h-full min-w-0 flex-1 bg-transparent text-sm text-typo-primary pointer-coarse:text-base outline-none [&::-webkit-search-cancel-button]:hidden"
+        dir={value ? 'auto' : undefined}
+        className={cx(
+          'h-full min-w-0 flex-1 bg-transparent text-sm text-typo-primary pointer-coarse:text-base outline-none [&::-webkit-search-cancel-button]:hidden',
+          !/\p{L}/u.test(value) && 'page-side',
+        )}
       />
       {value && (
         <IconButton size="small" className="size-8" aria-label={text('clear')} tooltip={false}>
