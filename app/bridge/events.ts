@@ -5,6 +5,7 @@ import { conversation } from '../chat/conversation'
 import type { ItemEvent } from '../features/feature'
 import { handleItems, itemEvent, itemsCameWhole, whenItemsKept } from '../features/group-items'
 import { archivingDone, outdateItems, recallVersion, refused, reloadItems, tellUnsent, whenVersionsSaved } from '../features/items'
+import { tellLateWords } from '../features/late-words'
 import { featureOf } from '../features/registry'
 import { DialogsProgressStore } from '../history/dialogs-progress'
 import { loadIdOf } from '../history/load-id'
@@ -147,7 +148,10 @@ class Inbox {
     switch (event.content) {
       case 'messagesent': {
         settle(event.rid, true)
-        return this.changed('messagesent', await messages.updateMessages([event.rid], { date: Number(event.date), state: 'sent' }))
+        const rows = await messages.updateMessages([event.rid], { date: Number(event.date), state: 'sent' })
+        if (isGroupPeer(peer))
+          for (const row of rows) tellLateWords(peer, row).catch((error) => console.warn('Nobody knows whether it can be read', error))
+        return this.changed('messagesent', rows)
       }
       case 'messageerror': {
         const rows = await messages.updateMessages([event.rid], { state: 'error' })

@@ -286,3 +286,32 @@ test('whoever is invited to a group again finds its items as the others left the
   await vi.waitFor(() => expect(state.getState()?.task).toMatchObject([{ _title: 'three', _status: 'DONE' }]))
   page.close()
 })
+
+test('who wrote under an item without a network, while it was deleted, has the words back', async () => {
+  const { gateway, network, surroundings } = await startService()
+  const sara = await new TestMessenger(gateway, clock).logIn(SARA)
+  const daniel = await new TestMessenger(gateway, clock, { surroundings }).logIn(DANIEL)
+  ends.push(
+    () => sara.stop(),
+    () => daniel.stop(),
+  )
+  const page = await startPage(daniel)
+  const { ModalStore } = await import('../modals')
+  const group = await sara.wait(sara.api.createGroup('Questions', null, [daniel.api.getUid()], 'forum'))
+  const [kept, deleted] = [sara.api.createRandomId(), sara.api.createRandomId()]
+  for (const rid of [kept, deleted])
+    sara.api.sendJsonMessage(group, '{"dataType":"subject","data":{"title":"Stairs","sort_key":"1"}}', null, rid, null, true, null)
+  await clock.pass(1000)
+  network.isOnline = false
+  gateway.cut()
+  await clock.pass(1000)
+  daniel.api.sendTextMessage(group, 'Use oak', null, kept)
+  daniel.api.sendTextMessage(group, 'Varnish it twice', null, deleted)
+  sara.api.deleteMessage(group, deleted)
+  await clock.pass(1000)
+  network.isOnline = true
+  await clock.pass(60_000)
+  await vi.waitFor(() => expect(ModalStore.getState().info?.text).toContain('Varnish it twice'))
+  expect(ModalStore.getState().info?.text).not.toContain('Use oak')
+  page.close()
+})
