@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react'
+import { memo, useCallback, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { FileTooLarge } from '../../../app/chat/upload'
@@ -9,7 +9,7 @@ import type { UiPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
 import { FormSkeleton } from '../../../ui/conversation/page/FeatureSkeleton'
 import { type FieldValue, type FormElement, SPEAKING_TYPES, FormFieldType as T } from '../../../ui/elements/form/element'
-import { FormField } from '../../../ui/elements/form/FormField'
+import { FormField, type FormFieldProps } from '../../../ui/elements/form/FormField'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { problemOf } from '../../../ui/elements/form/rules'
 import { useName } from '../../../ui/elements/use-name'
@@ -65,6 +65,12 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   const [isTried, setTried] = useState(false)
   const [lacking, setLacking] = useState<Readonly<Record<string, boolean>>>({})
   const area = useRef<HTMLDivElement>(null)
+  const change = useRef<(element: FormElement, value: FieldValue) => void>(() => {})
+  const answer = useCallback((element: FormElement, value: FieldValue) => change.current(element, value), [])
+  const noteLack = useCallback(
+    (tag: string, isLacking: boolean) => setLacking((held) => (Boolean(held[tag]) === isLacking ? held : { ...held, [tag]: isLacking })),
+    [],
+  )
   const isSecondPress = useSecondPress()
   const senderId = edited?.senderId ?? Api.getUid()
   const place = useMemo((): FormPlace => ({ peer, submissionId: rid, senderId }), [peer, rid, senderId])
@@ -154,7 +160,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     setTried(false)
     goTo(at + 1)
   }
-  const change = (element: FormElement) => (value: FieldValue) => {
+  change.current = (element, value) => {
     form.set(element.tag, value)
     const { validationUrl, validationHeaders, tag, type } = element
     if (!validationUrl || !CHECKED_AT_ONCE.includes(type)) return
@@ -180,28 +186,19 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
             <DialogContext value={above}>
               <div className="flex flex-col gap-1" key={`${rid} ${page?.tag}`}>
                 {fields.map((element) => (
-                  <div
+                  <Field
                     key={element.tag}
-                    data-element={element.tag}
-                    className={cx(
-                      element.forAdmin && '-mx-3 rounded-xl bg-[color-mix(in_oklab,var(--color-success)_9%,transparent)] px-3 pt-3',
-                    )}
-                  >
-                    <FormField
-                      element={element}
-                      value={answers[element.tag] ?? null}
-                      onChange={change(element)}
-                      error={errors[element.tag]}
-                      showError={isTried}
-                      disabled={isSending}
-                      // Whoever turns the page goes on filling in. At the beginning, and on a phone, one reads first.
-                      autoFocus={hasTurned && !isTouch && element === firstInput}
-                      submissionNumber={edited?.number}
-                      onLack={(isLacking) =>
-                        setLacking((held) => (Boolean(held[element.tag]) === isLacking ? held : { ...held, [element.tag]: isLacking }))
-                      }
-                    />
-                  </div>
+                    element={element}
+                    value={answers[element.tag] ?? null}
+                    onAnswer={answer}
+                    error={errors[element.tag]}
+                    showError={isTried}
+                    disabled={isSending}
+                    // Whoever turns the page goes on filling in. At the beginning, and on a phone, one reads first.
+                    autoFocus={hasTurned && !isTouch && element === firstInput}
+                    submissionNumber={edited?.number}
+                    onLacking={noteLack}
+                  />
                 ))}
               </div>
             </DialogContext>
@@ -268,6 +265,31 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     </FormPlaceContext>
   )
 }
+
+/** A form may have hundreds: only the one that changes is drawn again. */
+const Field = memo(function Field({
+  element,
+  onAnswer,
+  onLacking,
+  ...props
+}: Omit<FormFieldProps, 'onChange' | 'onLack'> & {
+  onAnswer: (element: FormElement, value: FieldValue) => void
+  onLacking: (tag: string, isLacking: boolean) => void
+}) {
+  return (
+    <div
+      data-element={element.tag}
+      className={cx(element.forAdmin && '-mx-3 rounded-xl bg-[color-mix(in_oklab,var(--color-success)_9%,transparent)] px-3 pt-3')}
+    >
+      <FormField
+        {...props}
+        element={element}
+        onChange={(value) => onAnswer(element, value)}
+        onLack={(isLacking) => onLacking(element.tag, isLacking)}
+      />
+    </div>
+  )
+})
 
 /** Lies over the form while its author's address looks at the answers. */
 function CheckCover({ hasFailed, onRetry }: { hasFailed: boolean; onRetry: () => void }) {
