@@ -120,9 +120,9 @@ function TaskEditor({
   const isReadOnly = isGone || (isArchived && !isTouched)
   const hasOwnErrors = !areCustomFieldsValid(ownFields, form.customFields, group.canEditAdmins)
 
-  // Whoever was writing when the task was deleted or given to others, or who was taken out of the project, gets back what was written.
-  const lost = group.isMember ? 'message.notYoursMeanwhile' : 'compose.notGroupMember'
-  const endedBy = isGone ? 'message.deletedMeanwhile' : rights.canEdit ? null : lost
+  // Whoever was writing when the task was deleted, or given to others, gets back what was written. For somebody who was taken out of the
+  // project it stays here to be read, and can be saved after an invitation.
+  const endedBy = isGone ? 'message.deletedMeanwhile' : rights.canEdit || !group.isMember ? null : 'message.notYoursMeanwhile'
   const end = useRef((_reason: string) => {})
   end.current = (reason) => {
     const typed = taskWords(toItem(toTaskFields(changes, form, ownFields)) as Data, toItem(toTaskFields(seen, stored, ownFields)) as Data)
@@ -157,6 +157,7 @@ function TaskEditor({
     handOver(updateTask(peer, rid, { ...written, ...moved }, toTaskFields(shared, stored, ownFields)))
   }
   const canClose = () => {
+    if (!rights.canEdit) return ask('modals.editProfile.discard')
     const answers = { answerId: 'button.save', other: { answerId: 'button.dontSave', run: onClose } }
     void ask('modals.confirm.saveChanges', answers).then((isSaving) => isSaving && submit())
     return false
