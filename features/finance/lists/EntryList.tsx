@@ -100,6 +100,8 @@ export function EntryList<Entry extends { rid: string; isNew: boolean; title: st
                 aria-label={`${text('button.delete')} ${entry.title}`}
                 tooltip={false}
                 data-testid={`${testId}-delete`}
+                // Until all is here nobody knows what goes with it.
+                disabled={isLoading}
                 onPress={() => void remove(entry.rid)}
               >
                 <DeleteIcon className="w-5" />

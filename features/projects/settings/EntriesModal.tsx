@@ -47,9 +47,18 @@ export function EntriesModal({
             <div className="min-w-0 flex-1">{content}</div>
             {[
               { textId: 'common.edit', icon: <EditIcon className="w-5" />, run: edit },
-              { textId: 'common.delete', icon: <DeleteIcon className="w-5" />, run: remove },
-            ].map(({ textId, icon, run }) => (
-              <IconButton key={textId} size="small" color="secondary" aria-label={`${text(textId)}: ${name}`} tooltip={false} onPress={run}>
+              // Until all is here nobody knows what goes with it.
+              { textId: 'common.delete', icon: <DeleteIcon className="w-5" />, run: remove, disabled: isLoading },
+            ].map(({ textId, icon, run, disabled }) => (
+              <IconButton
+                key={textId}
+                size="small"
+                color="secondary"
+                aria-label={`${text(textId)}: ${name}`}
+                tooltip={false}
+                disabled={disabled}
+                onPress={run}
+              >
                 {icon}
               </IconButton>
             ))}

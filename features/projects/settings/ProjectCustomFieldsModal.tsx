@@ -12,7 +12,7 @@ import { withGroup } from './ProjectSettingsDialogShell'
 export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModal({ group, dialog: { gid, ...dialog } }) {
   const intl = useIntl()
   const fields = customFields(group)
-  const { project } = useWholeProject(group)
+  const { project, isLoading } = useWholeProject(group)
   const entries = fields.map((field, index) => {
     return {
       id: field.tag ?? `${index}`,
@@ -41,6 +41,7 @@ export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModa
       titleFormattedMessageId="modals.projectCustomFields.title"
       testId="project-custom-fields-modal"
       entries={entries}
+      isLoading={isLoading && fields.length > 0}
       add={() => openModal('addOrUpdateCustomField', { gid })}
       addTestId="add-custom-field"
     />
