@@ -37,6 +37,7 @@ let isSwallowing = false
 function takePress(event: MouseEvent): void {
   const { target, timeStamp: at, clientX: x, clientY: y } = event
   lastPress = performance.now()
+  lastEnter = null
   const isNear = last !== null && Math.abs(x - last.x) < NEAR && Math.abs(y - last.y) < NEAR
   isSwallowing = isNear && hasClosed(last!, at)
   if (isSwallowing) swallow(event)
@@ -75,7 +76,7 @@ export function followPresses(signal: AbortSignal): void {
     const { key, target } = event
     if (key === 'Enter' || (key === ' ' && !isWrittenIn(target as Element))) lastPress = performance.now()
     if (key === 'Enter') takeEnter(event)
-    // Whoever has pressed another key since then means the next one.
+    // Whoever has done something else since then means the next one.
     else lastEnter = null
   }
   window.addEventListener('keydown', onKey, options)
