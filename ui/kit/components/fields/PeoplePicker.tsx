@@ -77,9 +77,33 @@ export function PeoplePicker({ load, isSingle, height, ...props }: PeoplePickerP
     if (chosen.has(peer.key)) props.onChange(props.value.filter(({ key }) => key !== peer.key))
     else props.onChange(isSingle ? [peer] : [...props.value, peer])
   }
+  const now = useRef({ chosen, toggle })
+  now.current = { chosen, toggle }
+  const takeFirst = async () => {
+    if (!search.trim()) return
+    try {
+      // The list may still show what was searched before.
+      const [first] = (await load(search, null)).peers
+      if (!first || first.disabled) return
+      if (!now.current.chosen.has(first.key)) now.current.toggle(first)
+      setSearch((typed) => (typed === search ? '' : typed))
+    } catch (error) {
+      console.warn('Nobody could be found', error)
+    }
+  }
   return (
     <FieldFrame {...frame} className={cx('min-h-0 flex-1', props.className)}>
-      <SearchBar value={search} onChange={setSearch} placeholder={props.placeholder} autoFocus={props.autoFocus} testId={props.testId} />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: catches the key of the field inside */}
+      <div
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing || !(event.target instanceof HTMLInputElement)) return
+          // Chooses the first one found. In a form it would also send the form.
+          event.preventDefault()
+          void takeFirst()
+        }}
+      >
+        <SearchBar value={search} onChange={setSearch} placeholder={props.placeholder} autoFocus={props.autoFocus} testId={props.testId} />
+      </div>
       {props.value.length > 0 && !isSingle && (
         <div className="flex max-h-24 flex-wrap gap-1.5 overflow-y-auto pt-2">
           {props.value.map((peer) => (

@@ -11,6 +11,7 @@ import { instantOf } from './DateField'
 import { DialogContext, useDraft } from './draft'
 import { isAccepted } from './FileField'
 import { CountField, NumberField } from './NumberField'
+import { PeoplePicker, type PickablePeer } from './PeoplePicker'
 import { TextField } from './TextField'
 
 beforeEach(() => localStorage.setItem(LANGUAGE_KEY, 'fa'))
@@ -276,4 +277,33 @@ test('the caret stays among its words when somebody else changes the text', () =
     return field.value.slice(field.selectionStart).split(' ')[0]
   })
   expect(changes).toEqual(['two', 'two', 'two'])
+})
+
+const load = (search: string) => ({
+  peers: ['Sara', 'Daniel', 'Danica'].filter((title) => title.startsWith(search)).map((title) => ({ key: title, title })),
+  next: null,
+})
+const Team = () => {
+  const [value, setValue] = useState<readonly PickablePeer[]>([])
+  return (
+    <form onSubmit={sent}>
+      <PeoplePicker load={load} value={value} onChange={setValue} testId="people" />
+      <b data-testid="chosen">{value.map(({ title }) => title).join()}</b>
+    </form>
+  )
+}
+
+test('Enter behind a name chooses the first one found, and sends no form', async () => {
+  sent.mockClear()
+  show(<Team />)
+  const field = screen.getByTestId<HTMLInputElement>('people')
+  for (const name of ['Dani', 'Sa', 'Dani', 'Nobody']) {
+    fireEvent.change(field, { target: { value: name } })
+    // The list still shows everybody.
+    expect(fireEvent.keyDown(field, { key: 'Enter' })).toBe(false)
+    await act(async () => {})
+  }
+  expect(screen.getByTestId('chosen').textContent).toBe('Daniel,Sara')
+  expect(field.value).toBe('Nobody')
+  expect(sent).not.toHaveBeenCalled()
 })
