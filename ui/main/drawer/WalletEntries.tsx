@@ -1,7 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
+import { useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
 import { getWhitebrandValues } from '../../../app/brand'
+import { tellFailure } from '../../../app/failures'
 import { openModal } from '../../../app/modals'
 import { reportScreenView } from '../../../app/start/metrics'
 import { Spinner } from '../../kit/components/Spinner'
@@ -29,13 +31,20 @@ export function WalletEntries({ onClose }: { onClose: () => void }) {
   const mustCheck = getWhitebrandValues().authenticationMethod !== 0
   const info = useQuery({ queryKey: ['getWalletUserInfo'], queryFn: () => Api.getWalletUserInfo(), enabled: mustCheck })
   const isChecked = !mustCheck || (info.data && info.data.status !== NOT_AUTHENTICATED)
+  const isThere = useRef(true)
+  useEffect(() => {
+    isThere.current = true
+    return () => void (isThere.current = false)
+  }, [])
 
-  const openIdentity = () => {
+  const openIdentity = async () => {
     if (!mustCheck) return onClose()
-    // Nobody knows yet: asking again is all there is to do.
-    if (!info.data) return void info.refetch()
+    // Whoever presses before it is known waits for it, as long as the drawer is open.
+    const { data, error } = info.data ? info : await info.refetch()
+    if (!isThere.current) return
+    if (!data) return tellFailure(error)
     onClose()
-    if (!isChecked) return openModal('walletAuth')
+    if (data.status === NOT_AUTHENTICATED) return openModal('walletAuth')
     openModal('warning', {
       warningText: text('modals.wallet.walletAuth.authenticatedMessage'),
       icon: 'Success',
@@ -47,7 +56,7 @@ export function WalletEntries({ onClose }: { onClose: () => void }) {
       <DrawerEntry
         icon="Contact"
         isOn={isChecked}
-        onClick={openIdentity}
+        onClick={() => void openIdentity()}
         end={info.isFetching && <Spinner className="size-5 text-typo-secondary" />}
       >
         {text(isChecked ? 'modals.wallet.walletAuth.authenticated' : 'modals.wallet.walletAuth.modalTitle')}
