@@ -63,7 +63,8 @@ export function DigitsInput({
   })
   return (
     <FieldFrame {...frame}>
-      <div className={box(isInvalid)}>
+      {/* What belongs to the number, such as "IR", stands on its left in every language. */}
+      <div className={box(isInvalid)} dir={typeof start === 'string' ? 'ltr' : undefined}>
         {start && <span className="shrink-0 ps-3 text-typo-secondary">{start}</span>}
         <input
           {...control}
@@ -89,7 +90,8 @@ export function DigitsInput({
           required={props.required}
           data-testid={props.testId}
           className={cx(
-            'h-11 min-w-0 flex-1 bg-transparent px-3 tabular-nums outline-none rtl:text-right',
+            'h-11 min-w-0 flex-1 bg-transparent px-3 tabular-nums outline-none',
+            typeof start === 'string' ? 'text-left' : 'rtl:text-right',
             // Groups of Arabic digits would otherwise stand in reverse order; words would be turned round by it.
             !/\p{L}/u.test(shown) && '[unicode-bidi:bidi-override]',
           )}
