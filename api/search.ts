@@ -17,8 +17,21 @@ const plainText = (text: string): string =>
     .replace(FORMED, (found) => FORMS[found] ?? (isDigit(found) ? String(found.charCodeAt(0) & 0xf) : ''))
     .replace(/\s+/g, ' ')
 
+/** With each letter that somebody types, the same texts are compared again: a few thousand names or answers. */
+const spelt = new Map<string, string>()
+const MOST_SPELT = 20_000
+const LONGEST_SPELT = 200
+
 /** One spelling of the same words, in small letters. */
-export const searchText = (text: string): string => plainText(text).toLowerCase()
+export function searchText(text: string): string {
+  const known = spelt.get(text)
+  if (known !== undefined) return known
+  const simple = plainText(text).toLowerCase()
+  if (text.length > LONGEST_SPELT) return simple
+  if (spelt.size >= MOST_SPELT) spelt.clear()
+  spelt.set(text, simple)
+  return simple
+}
 
 const joinedText = (text: string) => plainText(text).replaceAll(' ', '')
 
