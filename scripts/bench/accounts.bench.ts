@@ -12,6 +12,8 @@ export const titles = ['large', 'small']
 
 const AIM = 1.5
 const TURNS = 3
+/** Of what needs no preparation, and is soon done. */
+const MORE_TURNS = 5
 
 let lastRid = 1000n
 const item = (dataType: string, data: object) => jsonMessage(JSON.stringify({ dataType, data }))
@@ -63,7 +65,7 @@ export async function* rows(): AsyncGenerator<Row> {
     async function measure(name: string, aim: number | undefined, work: (side: Side, turn: number) => unknown, way: Way = {}) {
       const times = sides.map(async (side) => {
         const spent: number[] = []
-        for (let turn = 0; turn < (way.turns ?? TURNS); turn++) {
+        for (let turn = 0; turn < (way.turns ?? (way.before ? TURNS : MORE_TURNS)); turn++) {
           await side.step(name, async () => {
             await way.before?.(side)
             if (way.before || turn === 0) await side.whenQuiet()
@@ -156,7 +158,7 @@ export async function* rows(): AsyncGenerator<Row> {
         yield await measure(
           'Searching the sheets',
           AIM,
-          ({ page }) => page.getByTestId('form-submissions-search').pressSequentially('beca', { delay: 30 }),
+          ({ page }) => page.getByTestId('form-submissions-search').pressSequentially('جلسه', { delay: 30 }),
           {
             before: ({ page }) => page.getByTestId('form-submissions-search').fill(''),
           },

@@ -24,7 +24,7 @@ const DAYS = 24
 export const taskData = (title: string, list: string, place: number) => ({
   ...{ _title: title, _list_id: list, _status: 'DOING', _sort_key: String(place) },
 })
-export const sheetData = (at: number) => ({ content: { fields: [{ tag: 'a', value: `Because of ${at}` }] } })
+export const sheetData = (at: number) => ({ content: { fields: [{ tag: 'a', value: `به خاطر جلسه‌ی شماره‌ی ${at}` }] } })
 export const entryData = (at: number) => ({ title: `Entry ${at}`, amount: 1000, type: at % 2 ? 'IN' : 'OUT' })
 
 export interface Filled {
