@@ -28,10 +28,10 @@ const STORE_EVERY = 1000
 /** Groups stand under their bare number; a user with the same number must not share their record. */
 const placeOf = (peer: UiPeer): string => (isGroupPeer(peer) ? String(peer.id) : peer.key)
 
-/** What the last run left: a load that it didn't finish has failed. */
+/** What the last run left. A load that went with its page hasn't failed: whoever needs it begins it anew. */
 function lastRun(): Loads {
   const stored = readStoredJson<Loads>(STORED, {})
-  const finished = (record: LoadRecord) => (record.isLoading ? { ...record, isLoading: false, loadFailed: true } : record)
+  const finished = (record: LoadRecord) => (record.isLoading ? { ...record, isLoading: false } : record)
   return Object.fromEntries(
     Object.entries(stored).map(([place, records]) => [
       place,
