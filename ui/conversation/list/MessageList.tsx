@@ -7,7 +7,7 @@ import type { UiMessage } from '../../../app/messages/message'
 import { openModal } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
 import { dayChangeLabels } from '../../../app/texts'
-import { useBreakpoint } from '../../kit/hooks/layout'
+import { useBreakpoint, useIsTouch } from '../../kit/hooks/layout'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
 import { useKitTexts } from '../../kit/texts'
 import { MessageMenu, type OpenMessageMenu } from '../actions/MessageMenu'
@@ -49,7 +49,9 @@ export function MessageList({
   const state = useListed()
   const { selected, unreadId, receiveDate, readDate } = state
   const isThread = Boolean(chat.target()?.parentId)
-  const isCompact = useBreakpoint() === 'mobile'
+  const isMobile = useBreakpoint() === 'mobile'
+  // A phone that lies on its side, or a tablet, is used by finger too.
+  const isCompact = useIsTouch() || isMobile
   const isOnline = useOnline()
   const [menu, setMenu] = useState<OpenMessageMenu | null>(null)
 

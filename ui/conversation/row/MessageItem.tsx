@@ -44,7 +44,7 @@ export interface MessageItemProps {
   /** Of a group; null between two people. */
   group: JsGroup | null
   isThread: boolean
-  /** On a small screen: a press opens the menu, a long one selects, a swipe answers. */
+  /** On a small or touch screen: a press opens the menu, a long one selects, a swipe answers. */
   isCompact: boolean
   isSelected: boolean
   /** Some message is selected, so a press selects too. */
@@ -64,7 +64,7 @@ export const MessageItem = memo(function MessageItem(props: MessageItemProps) {
     event.preventDefault()
     event.stopPropagation()
     // A finger that rests selects; only its tap opens the menu.
-    if (event.type === 'contextmenu' && (event.nativeEvent as PointerEvent).pointerType === 'touch') return
+    if (isCompact && event.type === 'contextmenu' && (event.nativeEvent as PointerEvent).pointerType === 'touch') return
     const link = (event.target as Element).closest('a, [data-link]')?.textContent ?? undefined
     actions.openMenu(message, { x: event.clientX, y: event.clientY }, link)
   }
