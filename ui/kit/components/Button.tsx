@@ -45,6 +45,9 @@ export interface ButtonProps extends Omit<BaseProps, 'className' | 'style' | 'ch
   ref?: Ref<HTMLButtonElement>
 }
 
+/** At once: after an Enter in a form the library waits with that, and the dialog around has the keyboard by then. */
+const takeKeyboard = (button: HTMLButtonElement | null) => button?.focus({ preventScroll: true })
+
 export function Button({
   variant = 'text',
   size = 'medium',
@@ -58,11 +61,14 @@ export function Button({
   className,
   style,
   children,
+  autoFocus,
+  ref,
   ...rest
 }: ButtonProps) {
   const colors = { '--tint': cssColor(color) ?? 'var(--color-primary)', '--on-tint': cssContrast(color), borderRadius: rounded }
   return (
     <BaseButton
+      ref={autoFocus ? takeKeyboard : ref}
       isDisabled={disabled}
       isPending={isBusy}
       {...rest}
