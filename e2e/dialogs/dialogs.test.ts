@@ -14,14 +14,18 @@ beforeAll(async () => {
 })
 afterAll(() => program?.close())
 
-/** Keys as a keyboard of that language sends them; the driver alone would write Persian letters without any. */
-async function type(page: Page, text: string) {
-  const keys = await page.context().newCDPSession(page)
-  for (const key of text) {
-    await keys.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text: key })
-    await keys.send('Input.dispatchKeyEvent', { type: 'keyUp', key })
-  }
-  await keys.detach()
+/**
+ * Keys as a keyboard of that language sends them; the driver alone would write Persian letters without any. None waits for the one before,
+ * or a busy machine would make pauses that mean something.
+ */
+async function type(page: Page, ...keys: string[]) {
+  const keyboard = await page.context().newCDPSession(page)
+  const send = (key: string) => [
+    keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', key, ...(key.length === 1 && { text: key }) }),
+    keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key }),
+  ]
+  await Promise.all(keys.flatMap(send))
+  await keyboard.detach()
 }
 
 const DIALOGS = {
@@ -39,13 +43,11 @@ test.each([
   const { path, field } = DIALOGS[name]
   const written = () => page.getByTestId(field).inputValue()
   for (const step of path) await page.getByTestId(step).click()
-  await type(page, begun)
+  await type(page, ...begun)
   await expect.poll(written).toBe(begun)
 
   // A palm on the touchpad, or a habit: the question opens, and the hands go on.
-  await page.keyboard.press('Escape')
-  await type(page, more)
-  await page.keyboard.press('Enter')
+  await type(page, 'Escape', ...more, 'Enter')
   const question = page.getByTestId('confirm-modal')
   await question.waitFor()
   await page.keyboard.press('Escape')
@@ -68,7 +70,7 @@ test('a second tab leaves the first its dialog, and gives way where something wo
     return tab
   }
   await page.getByTestId('add-note').click()
-  await type(page, 'Half a note')
+  await type(page, ...'Half a note')
   const second = await openTab()
   await second.getByTestId('recent-item').first().waitFor()
   expect(await second.getByTestId('note-text').count()).toBe(0)

@@ -7,7 +7,11 @@ followEarlyKeys(new AbortController().signal)
 const part = <Type extends HTMLElement>(id: string) => document.getElementById(id) as Type
 /** Whether the keys reach what has the keyboard. */
 const type = (...keys: string[]) =>
-  keys.map((key) => document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })))
+  keys.map((key) => {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    Object.defineProperty(event, 'timeStamp', { value: performance.now() }) // the test page has another clock
+    return document.activeElement!.dispatchEvent(event)
+  })
 
 beforeEach(() => {
   document.body.innerHTML =

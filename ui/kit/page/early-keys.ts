@@ -62,16 +62,17 @@ const isPassing = (field: Element | null): boolean => isDialogExpected() && fiel
 const isText = (key: string) => key.length === 1 || /^[^\x20-\x7e]+$/.test(key)
 
 function onKey(event: KeyboardEvent): void {
-  const { key, ctrlKey, altKey, metaKey } = event
+  // When it was pressed: a busy page hears of it later.
+  const { key, ctrlKey, altKey, metaKey, timeStamp } = event
   const { activeElement } = document
-  if (!early || early.until < performance.now() || ctrlKey || altKey || metaKey) return
+  if (!early || early.until < timeStamp || ctrlKey || altKey || metaKey) return
   if (isWrittenIn(activeElement) && !isPassing(activeElement)) return
   if ([...takers].some((canTake) => canTake())) return
   if (isText(key)) early.text += key
   else if (key === 'Backspace') early.text = [...early.text].slice(0, -1).join('')
   // Whoever goes through the dialog's buttons, or has called for it, has seen it.
   else if (key !== 'Enter' || (early.isMeant && early.isSettled)) return void (key !== 'Shift' && (early.until = 0))
-  early.until = Math.max(early.until, performance.now() + REST)
+  early.until = Math.max(early.until, timeStamp + REST)
   event.preventDefault()
   event.stopImmediatePropagation()
 }
