@@ -16,6 +16,8 @@ export const isDeactivated = (): boolean => location.hash === DEACTIVATED
 interface Init {
   at: number
   id: string
+  /** It holds what would be lost. Two such tabs would else give each other's place back without end. */
+  isHolding?: boolean
 }
 
 const TAB = 'tab'
@@ -69,9 +71,9 @@ export function singleTabGuard(): void {
   const isLater = (other: Init) => other.at > own.at || (other.at === own.at && other.id > own.id)
   channel.onmessage = ({ data }: MessageEvent<Init>) => {
     if (!isLater(data)) return channel.postMessage(own) // started together: the other one gives way
-    if (!mayGo()) {
+    if (!data.isHolding && !mayGo()) {
       own.at = laterThan(data.at)
-      return channel.postMessage(own)
+      return channel.postMessage({ ...own, isHolding: true })
     }
     const place = location.hash
     location.replace(DEACTIVATED)

@@ -85,7 +85,8 @@ test('a second tab leaves the first its dialog, and gives way where something wo
   await page.getByTestId('attachment-input').setInputFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('plan') })
   await page.getByTestId('attachment-caption').waitFor()
   const third = await openTab()
-  await third.waitForURL(/deactivated/)
+  // A page that is being loaded can't always be closed.
+  await third.getByText('Window deactivated').waitFor()
   expect(await page.getByTestId('attachment-caption').count()).toBe(1)
   await third.close()
 })
