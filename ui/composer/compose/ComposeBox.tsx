@@ -53,7 +53,8 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
   const isRecording = recorded !== null
 
   const value = editMessage ? editText : text
-  const isBlank = value.trim() === ''
+  // A half-space alone is soon typed, and nobody would see it.
+  const isBlank = !/[^\s\p{Cf}]/u.test(value)
   // A caption may be taken away, a text may not.
   const canSave = editMessage !== null && (!isBlank || (editMessage.content.content !== 'text' && writtenText(editMessage) !== ''))
 

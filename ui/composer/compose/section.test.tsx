@@ -92,7 +92,7 @@ test('Enter sends what was typed as it was typed, but not while an input method 
   press('Enter')
   expect(calls).toEqual(['send|  hello '])
   expect(field().value).toBe('')
-  write('   ')
+  write('  \u200c ')
   press('Enter')
   expect(calls).toHaveLength(1)
   expect(field().value).toBe('')
