@@ -1,4 +1,4 @@
-import { Api, type JsGroup, type JsGroupMember } from '../../../api'
+import { Api, type JsError, type JsGroup, type JsGroupMember } from '../../../api'
 import { checkOnline, tellFailure } from '../../../app/failures'
 import { ask, openModal } from '../../../app/modals'
 import type { MenuCommand } from '../../kit/components/CommandMenu'
@@ -6,6 +6,11 @@ import { reloadMembers } from './members'
 
 /** Other groups lie below it, each with members of its own. */
 const isAbove = ({ type }: JsGroup) => type === 'network' || type === 'organ'
+
+/** Another administrator has removed him a moment before. */
+const unlessGone = (error: Partial<JsError>) => {
+  if (error.tag !== 'NOT_A_MEMBER') throw error
+}
 
 /** What the own user may do with a member; nothing for those who may do nothing. */
 export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, canKick }: JsGroupMember): MenuCommand[] {
@@ -55,7 +60,8 @@ export function memberCommands(group: JsGroup, { peerInfo, isAdmin, isGuest, can
         isDanger: true,
         startsGroup: canEditAdmins,
         testId: 'member-remove',
-        run: () => void changeIf(`modal.confirm.group.kick${isAbove(group) ? 'FromNetwork' : ''}`, () => Api.kickMember(gid, uid)),
+        run: () =>
+          void changeIf(`modal.confirm.group.kick${isAbove(group) ? 'FromNetwork' : ''}`, () => Api.kickMember(gid, uid).catch(unlessGone)),
       },
     canEditAdmins &&
       !isFixed && {
