@@ -158,10 +158,11 @@ function FootButton({
   run,
   ...look
 }: { textId: string; refusalId?: string; run: () => unknown } & Pick<ButtonProps, 'variant'>) {
+  const intl = useIntl()
   const { isBusy, save } = useSaving(() => {}, refusalId)
   return (
     <Button variant="contained" size="large" isBusy={isBusy} onPress={() => void save(async () => run())} {...look}>
-      <FormattedMessage id={textId} />
+      {intl.formatMessage({ id: textId })}
     </Button>
   )
 }
