@@ -1,4 +1,5 @@
 import { isWrittenIn } from './keyboard'
+import { isCommand, isText } from './keys'
 import { hasJustPressed, isTyping } from './presses'
 
 // Hands are quicker than a dialog. What is typed while it is on its way belongs into its first field. And when one without a field
@@ -58,20 +59,19 @@ export const takers = new Set<() => boolean>()
 /** A menu that closes gives the keyboard back to the page, though what was chosen there opens a dialog with a field of its own. */
 const isPassing = (field: Element | null): boolean => isDialogExpected() && field !== early!.field && !field?.closest('[role=dialog]')
 
-/** Some keys of Arabic keyboards write two letters. The names of other keys are English words. */
-const isText = (key: string) => key.length === 1 || /^[^\x20-\x7e]+$/.test(key)
+const MODIFIERS = ['Shift', 'AltGraph', 'CapsLock']
 
 function onKey(event: KeyboardEvent): void {
   // When it was pressed: a busy page hears of it later.
-  const { key, ctrlKey, altKey, metaKey, timeStamp } = event
+  const { key, timeStamp } = event
   const { activeElement } = document
-  if (!early || early.until < timeStamp || ctrlKey || altKey || metaKey) return
+  if (!early || early.until < timeStamp || isCommand(event)) return
   if (isWrittenIn(activeElement) && !isPassing(activeElement)) return
   if ([...takers].some((canTake) => canTake())) return
   if (isText(key)) early.text += key
   else if (key === 'Backspace') early.text = [...early.text].slice(0, -1).join('')
   // Whoever goes through the dialog's buttons, or has called for it, has seen it.
-  else if (key !== 'Enter' || (early.isMeant && early.isSettled)) return void (key !== 'Shift' && (early.until = 0))
+  else if (key !== 'Enter' || (early.isMeant && early.isSettled)) return void (MODIFIERS.includes(key) || (early.until = 0))
   early.until = Math.max(early.until, timeStamp + REST)
   event.preventDefault()
   event.stopImmediatePropagation()

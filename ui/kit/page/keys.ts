@@ -4,13 +4,16 @@
 /** Leads from one thing to the next. */
 export const isMove = ({ key }: KeyboardEvent): boolean => /^(Tab|Arrow|Home|End|Page)/.test(key)
 
-/** Whether a key writes something. */
-export const isWriting = (event: KeyboardEvent): boolean => {
-  const { key, keyCode, ctrlKey, metaKey, altKey } = event
-  if ((ctrlKey || metaKey || altKey) && !event.getModifierState('AltGraph')) return false
-  // Named keys begin with a capital; a Persian one may write two letters. A dead key begins one, and those of an input method have no name yet.
-  return key.length === 1 || !/^[A-Z]/.test(key) || key === 'Dead' || keyCode === 229
-}
+/** Named keys begin with a capital; a Persian one may write two letters. */
+export const isText = (key: string): boolean => key.length === 1 || !/^[A-Z]/.test(key)
+
+/** Ctrl and the like make a command of a key. The AltGr of many keyboards leads to further letters. */
+export const isCommand = (event: KeyboardEvent): boolean =>
+  (event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph')
+
+/** Whether a key writes something. A dead key begins a letter, and those of an input method have no name yet. */
+export const isWriting = (event: KeyboardEvent): boolean =>
+  !isCommand(event) && (isText(event.key) || event.key === 'Dead' || event.keyCode === 229)
 
 /** They take no letters. On a closed list they choose something. */
 const BUTTONS = 'button:not([aria-haspopup=listbox]), a, [role=button], [type=checkbox], [type=radio]'
