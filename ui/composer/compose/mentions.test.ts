@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { mentionAt } from './mentions'
+import type { JsMention } from '../../../api'
+import { firstNamesFirst, mentionAt } from './mentions'
 
 test.each([
   // the caret stands at "|"
@@ -15,4 +16,16 @@ test.each([
   [`${'x'.repeat(61)}@an|`, null],
 ])('%s', (written, mention) => {
   expect(mentionAt(written.replace('|', ''), written.indexOf('|'))).toEqual(mention)
+})
+
+test('whose first name was typed comes first', () => {
+  const person = (mentionText: string, inNick: number[], inName: number[]) =>
+    ({
+      mentionText,
+      isNick: true,
+      mentionMatches: inNick.map((start) => ({ start, length: 2 })),
+      secondMatches: inName.map((start) => ({ start, length: 2 })),
+    }) as unknown as JsMention
+  const found = [person('@shirin_moradi', [], [6]), person('@maryam', [], [0]), person('@mr', [1], [])]
+  expect(firstNamesFirst(found).map(({ mentionText }) => mentionText)).toEqual(['@maryam', '@mr', '@shirin_moradi'])
 })

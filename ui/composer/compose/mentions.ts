@@ -1,3 +1,5 @@
+import type { JsMention } from '../../../api'
+
 export interface MentionAtCaret {
   /** Where its "@" stands. */
   start: number
@@ -15,3 +17,10 @@ export function mentionAt(text: string, caret: number): MentionAtCaret | null {
 }
 
 const LONGEST = 64
+
+/** People are called by their first names: those come before others whose last name begins like that. */
+export function firstNamesFirst(found: readonly JsMention[]): JsMention[] {
+  const isFirst = ({ isNick, mentionMatches, secondMatches }: JsMention) =>
+    mentionMatches.some(({ start }) => start === (isNick ? 1 : 0)) || secondMatches.some(({ start }) => start === 0)
+  return [...found.filter(isFirst), ...found.filter((mention) => !isFirst(mention))]
+}

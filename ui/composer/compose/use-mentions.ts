@@ -3,7 +3,7 @@ import { type KeyboardEvent, type RefObject, useId, useMemo, useState } from 're
 import { Api, type JsMention } from '../../../api'
 import { isGroupPeer, type UiPeer } from '../../../app/peers/peer'
 import { insertText } from './caret'
-import { type MentionAtCaret, mentionAt } from './mentions'
+import { firstNamesFirst, type MentionAtCaret, mentionAt } from './mentions'
 
 /** Nobody reads on after this many; a letter more finds the name. */
 const MOST = 50
@@ -26,7 +26,7 @@ export function useMentions(field: RefObject<HTMLTextAreaElement | null>, peer: 
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: the engine finds more once they were looked for
   const found = useMemo(
-    () => (gid === null || query === undefined ? [] : (Api.findMentions(gid, query) ?? []).slice(0, MOST)),
+    () => (gid === null || query === undefined ? [] : firstNamesFirst(Api.findMentions(gid, query) ?? []).slice(0, MOST)),
     [gid, query, lookedFor],
   )
   const isOpen = found.length > 0 && place?.start !== dismissed
