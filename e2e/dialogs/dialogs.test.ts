@@ -49,13 +49,21 @@ test.each([
   // A palm on the touchpad, or a habit: the question opens, and the hands go on.
   await type(page, 'Escape', ...more, 'Enter')
   const question = page.getByTestId('confirm-modal')
-  await question.waitFor()
-  await page.keyboard.press('Escape')
-  await question.waitFor({ state: 'detached' })
+  const stay = async () => {
+    await question.waitFor()
+    await page.keyboard.press('Escape')
+    await question.waitFor({ state: 'detached' })
+  }
+  await stay()
   await expect.poll(written).toBe(begun + more)
+  // The cross has the keyboard by chance.
+  await page.getByTestId('close-modal').last().click()
+  await stay()
+  await type(page, '!')
+  await expect.poll(written).toBe(`${begun}${more}!`)
 
   await page.reload()
-  await expect.poll(written).toBe(begun + more)
+  await expect.poll(written).toBe(`${begun}${more}!`)
   await page.keyboard.press('Escape')
   await page.getByTestId('confirm-modal-confirm-button').click()
   await page.getByTestId(field).waitFor({ state: 'detached' })

@@ -1,5 +1,6 @@
 import { topLayer } from '../hooks/layers'
 import { matchesMedia } from '../hooks/layout'
+import { isPressed } from './keys'
 
 const KEPT = 100
 export const SETTLED = 60
@@ -46,12 +47,14 @@ export function giveBack(): void {
   const focused = document.activeElement
   if (focused && focused !== document.body && !focused.matches(':disabled')) return
   const front = topLayer()?.dialog?.current
-  const last = places.findLast((place) => {
+  const here = places.flatMap((place) => {
     const element = place.deref()
-    return element && canFocus(element) && (!front || front.contains(element))
+    return element && canFocus(element) && (!front || front.contains(element)) ? [element] : []
   })
+  // A button that was only pressed, such as the cross of a dialog, has it by chance: whoever types on means the field.
+  const last = (front && here.findLast((element) => isWrittenIn(element) || !isPressed(element))) || here.at(-1)
   // A field would bring up the keyboard of a touch screen.
-  if (last && !matchesMedia('(pointer: coarse)')) last.deref()?.focus({ preventScroll: true })
+  if (last && !matchesMedia('(pointer: coarse)')) last.focus({ preventScroll: true })
   else front?.focus()
 }
 
