@@ -100,11 +100,15 @@ export function ownStorage(): Promise<void> {
 export function returnWhenAlone(): void {
   if (!navigator.locks) return
   let next: ReturnType<typeof setTimeout> | undefined
+  let wasAlone = false
   const look = async () => {
     clearTimeout(next)
     if (document.visibilityState !== 'visible') return
     const { held = [], pending = [] } = await navigator.locks.query()
-    if ([...held, ...pending].some(({ name }) => name === LOCK)) {
+    const isAlone = ![...held, ...pending].some(({ name }) => name === LOCK)
+    // A tab that is being loaded again, in a window beside this one, is away for a moment only.
+    if (!isAlone || !wasAlone) {
+      wasAlone = isAlone
       clearTimeout(next)
       next = setTimeout(look, AGAIN)
       return
