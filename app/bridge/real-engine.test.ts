@@ -315,3 +315,37 @@ test('who wrote under an item without a network, while it was deleted, has the w
   expect(ModalStore.getState().info?.text).not.toContain('Use oak')
   page.close()
 })
+
+test('a new device begins at the first unread message, and finds the last read one just before it', async () => {
+  const { gateway } = await startService()
+  const daniel = await new TestMessenger(gateway, clock).logIn(DANIEL)
+  const office = await new TestMessenger(gateway, clock).logIn(SARA)
+  const group = await daniel.wait(daniel.api.createGroup('Office', null, [office.api.getUid()], 'group'))
+  for (let n = 1; n <= 60; n++) daniel.api.sendTextMessage(group, `${n}`)
+  await clock.pass(3000)
+  const read = daniel.heard('messagesent').find(({ rid }) => rid === daniel.heard('messagesend')[19]!.rid)!
+  office.api.readMessages(group, String(read.date.getTime()), 40)
+  await clock.pass(1000)
+  const phone = await new TestMessenger(gateway, clock).logIn(SARA)
+  ends.push(
+    () => daniel.stop(),
+    () => office.stop(),
+    () => phone.stop(),
+  )
+  // Groups of other tests here have the same number.
+  await (await import('../storage/database')).deleteDatabases()
+  const page = await startPage(phone)
+  await clock.pass(1000)
+  page.selectDialogPeer(group)
+  const texts = () => page.conversation.messages.getState().messages.map(({ content }) => ('text' in content ? content.text : ''))
+  const until = (check: () => void) =>
+    vi.waitFor(async () => {
+      await clock.pass(100)
+      check()
+    })
+  await until(() => expect(texts()[0]).toBe('21'))
+  page.conversation.loadMore('older')
+  await until(() => expect(texts().slice(-41, -39)).toEqual(['20', '21']))
+  page.selectDialogPeer(null)
+  page.close()
+})

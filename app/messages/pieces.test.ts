@@ -10,6 +10,7 @@ test.each([
   ['apart from the others', two, [25, 30], of([10, 20], [25, 30], [40, END])],
   ['touching an older one', two, [20, 30], of([10, 30], [40, END])],
   ['touching a newer one', two, [30, 40], of([10, 20], [30, END])],
+  ['beginning and ending just beside others', two, [21, 39], of([10, END])],
   ['closing a gap', two, [20, 40], of([10, END])],
   ['inside another', two, [12, 13], two],
   ['around others', of([10, 20], [25, 30], [40, 50]), [5, 35], of([5, 35], [40, 50])],

@@ -7,14 +7,14 @@ export interface Piece {
   readonly to: number
 }
 
-/** In the order of dates, none touching another. */
+/** In the order of dates, each with a gap before the next. */
 export type Pieces = readonly Piece[]
 
-/** Adds a stretch. What it meets becomes one piece with it. */
+/** Adds a stretch. What it meets, or follows by a millisecond, becomes one piece with it. */
 export function join(pieces: Pieces, stretch: Piece): Pieces {
   let { from, to } = stretch
   const apart = pieces.filter((piece) => {
-    if (piece.to < stretch.from || piece.from > stretch.to) return true
+    if (piece.to + 1 < stretch.from || piece.from - 1 > stretch.to) return true
     from = Math.min(from, piece.from)
     to = Math.max(to, piece.to)
     return false

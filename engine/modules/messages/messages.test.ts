@@ -419,8 +419,8 @@ describe('history', () => {
     }
     const at = BigInt(date)
     for (let round = 0; round < 2; round++) {
-      expect(await page('BACKWARD', at)).toEqual({ rids: [5050, 5099], isFrom: expect.any(Number), isTo: date })
-      expect(await page('FORWARD', at)).toEqual({ rids: [5101, 5150], isFrom: date, isTo: expect.any(Number) })
+      expect(await page('BACKWARD', at)).toEqual({ rids: [5050, 5099], isFrom: expect.any(Number), isTo: date - 1 })
+      expect(await page('FORWARD', at)).toEqual({ rids: [5101, 5150], isFrom: date + 1, isTo: expect.any(Number) })
       expect(await page('BOTH', at)).toMatchObject({ rids: [5076, 5125] })
     }
     const newest = await page('BACKWARD', 2n ** 63n - 1n)

@@ -220,7 +220,7 @@ function cursorAfter(messages: readonly MessageContainer[], direction: 'FORWARD'
   return BigInt(direction === 'FORWARD' ? Math.max(...dates) : Math.min(...dates))
 }
 
-/** What a page has made whole. Of a page around a date nobody knows at which end there is more. */
+/** What a page has made whole: not the date itself beside which it was asked for. Of a page around a date nobody knows at which end there is more. */
 function stretchOf(
   messages: readonly MessageContainer[],
   direction: HistoryFilter['mode'],
@@ -229,8 +229,8 @@ function stretchOf(
 ): Stretch | null {
   const dates = messages.map(({ date }) => date)
   const asked = date === OLDEST || date === NEWEST ? null : Number(date)
-  if (direction === 'BACKWARD') return { from: isComplete ? null : Math.min(...dates), to: asked }
-  if (direction === 'FORWARD') return { from: asked, to: isComplete ? null : Math.max(...dates) }
+  if (direction === 'BACKWARD') return { from: isComplete ? null : Math.min(...dates), to: asked && asked - 1 }
+  if (direction === 'FORWARD') return { from: asked && asked + 1, to: isComplete ? null : Math.max(...dates) }
   return messages.length > 0 ? { from: Math.min(...dates), to: Math.max(...dates) } : null
 }
 
