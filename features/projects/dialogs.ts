@@ -16,10 +16,10 @@ declare module '../../app/modals' {
     projectTags: { gid: number }
     projectAdvancedOptions: { gid: number }
     projectCustomFields: { gid: number }
-    /** One list, tag or field; a new one without its id or place. */
+    /** One list, tag or field; a new one without its id. */
     addOrUpdateList: { gid: number; listId?: string }
     addOrUpdateTag: { gid: number; tagId?: string }
-    addOrUpdateCustomField: { gid: number; index?: number }
+    addOrUpdateCustomField: { gid: number; fieldId?: string }
   }
 }
 

@@ -1,13 +1,14 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { FormFieldType, readElements } from '../../../ui/elements/form/element'
+import { useGone } from '../../../ui/elements/use-gone'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { useDraft } from '../../../ui/kit/components/fields/draft'
 import { Select } from '../../../ui/kit/components/fields/Select'
 import { TextField } from '../../../ui/kit/components/fields/TextField'
 import { ColumnsEditor } from '../../forms/builder/ColumnsEditor'
 import { customFields } from '../model'
-import { changeCustomFields, type FieldForm, hasOptions, toDefinition } from './custom-fields'
+import { changeCustomFields, type FieldForm, hasOptions, idOf, toDefinition } from './custom-fields'
 import { ProjectSettingsDialogShell, withGroup } from './ProjectSettingsDialogShell'
 
 const TEXTS = 'modals.addOrUpdateCustomField.'
@@ -23,11 +24,14 @@ const TYPES = [
 ] as const
 
 /** One field of the project's own making. */
-export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFieldModal({ group, dialog: { index, isOpen, onClose } }) {
+export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFieldModal({ group, dialog: { fieldId, isOpen, onClose } }) {
   const intl = useIntl()
   // Others may add and delete fields meanwhile.
   const [all] = useState(() => customFields(group))
-  const field = index === undefined ? undefined : all[index]
+  const field = all.find((one) => idOf(one, all) === fieldId)
+  // Deleted while the program was closed.
+  const isGone = fieldId !== undefined && !field
+  useGone(isGone, { isOpen, onClose }, undefined, ({ title, options }) => [title, options].filter(Boolean).join('\n'))
   const { fields, set, hasChanges } = useDraft<FieldForm>({
     title: field?.title ?? '',
     type: field?.type ?? FormFieldType.HEADER,
@@ -36,6 +40,8 @@ export default withGroup<'addOrUpdateCustomField'>(function AddOrUpdateCustomFie
     readOnlyForNonAdmins: field?.readOnlyForNonAdmins ?? false,
     columns: readElements(field?.schema),
   })
+  if (isGone) return null
+
   const isNamed = fields.title.trim() !== ''
   const save = () => {
     if (!isNamed) return false

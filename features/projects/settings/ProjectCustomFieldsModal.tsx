@@ -4,7 +4,7 @@ import { nameOf } from '../../../app/texts'
 import { customFields, readCustomValues } from '../model'
 import { useWholeProject } from '../use-project'
 import { attempt } from '../writes'
-import { changeCustomFields } from './custom-fields'
+import { changeCustomFields, idOf } from './custom-fields'
 import { EntriesModal } from './EntriesModal'
 import { withGroup } from './ProjectSettingsDialogShell'
 
@@ -13,9 +13,10 @@ export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModa
   const intl = useIntl()
   const fields = customFields(group)
   const { project, isLoading } = useWholeProject(group)
-  const entries = fields.map((field, index) => {
+  const entries = fields.map((field) => {
+    const id = idOf(field, fields)
     return {
-      id: field.tag ?? `${index}`,
+      id,
       name: field.title,
       content: (
         <>
@@ -25,7 +26,7 @@ export default withGroup<'projectCustomFields'>(function ProjectCustomFieldsModa
           </p>
         </>
       ),
-      edit: () => openModal('addOrUpdateCustomField', { gid, index }),
+      edit: () => openModal('addOrUpdateCustomField', { gid, fieldId: id }),
       async remove() {
         const { tag } = field
         const answered = tag ? (project?.tasks ?? []).filter(({ customFields }) => readCustomValues(customFields)[tag]).length : 0

@@ -9,6 +9,12 @@ const HEADLINE = ': '
 const rowsOf = (fields: readonly CustomFieldDefinition[]): readonly Data[] =>
   fields.map((field) => ({ ...field, tag: field.tag ?? HEADLINE + field.title }) as unknown as Data)
 
+/** Headlines that say the same are told apart by their order. */
+export function idOf(field: CustomFieldDefinition, fields: readonly CustomFieldDefinition[]): string {
+  const twins = fields.filter(({ tag, title }) => tag === undefined && title === field.title)
+  return field.tag ?? `${HEADLINE}${field.title}\n${twins.indexOf(field)}`
+}
+
 const FIELDS: Whole<readonly Data[]> = {
   key: 'meta-custom-fields',
   field: rows('tag'),

@@ -55,23 +55,24 @@ function Loaded(props: Opened) {
   const [last, setLast] = useState(found)
   if (found && found !== last) setLast(found)
   const task = found ?? last
-  if (!project || (props.taskId && !task)) return null
+  const isDeleted = useIsDeleted(props.group, task ? undefined : props.taskId)
+  // One that was deleted while the program was closed is drawn, too: whoever was writing in it gets that back.
+  if (!project || (props.taskId && !task && !isDeleted)) return null
   return <TaskEditor {...props} project={project} task={task} isGone={!!props.taskId && !found} />
 }
 
-/** Whether a task waits for one that was deleted. Others may only be hidden from this person, archived, or not here yet. */
-function useIsLeft(group: JsGroup, task: CompiledTask | undefined): boolean {
+/** Whether a task was deleted. Others may only be hidden from this person, archived, or not here yet. */
+function useIsDeleted(group: JsGroup, rid = ''): boolean {
   const peer = useMemo(() => groupPeer(group.id), [group.id])
   const all = useFeatureState<ProjectState>(group)?.tasks
   const isWhole = useUpToDate(peer) === 'yes'
-  const parent = task?.relatedTaskId ?? ''
-  const isMissing = isWhole && !!parent && !!all && !all.some(({ rid }) => rid === parent)
+  const isMissing = isWhole && !!rid && !!all && !all.some((task) => task.rid === rid)
   const { data: isGone } = useQuery({
-    queryKey: ['taskIsGone', group.id, parent],
+    queryKey: ['taskIsGone', group.id, rid],
     enabled: isMissing,
     async queryFn() {
-      await loadWhole(peer, { randomIds: [parent], loadMode: 'forward' })
-      return (await MessagesDB(peer.key).getMessages([parent]))[0] === undefined
+      await loadWhole(peer, { randomIds: [rid], loadMode: 'forward' })
+      return (await MessagesDB(peer.key).getMessages([rid]))[0] === undefined
     },
   })
   return isMissing && isGone === true
@@ -89,6 +90,7 @@ function TaskEditor({
   group,
   project,
   task,
+  taskId,
   listId,
   isGone,
 }: Opened & { project: Project; task: CompiledTask | undefined; isGone: boolean }) {
@@ -99,7 +101,8 @@ function TaskEditor({
   const ownFields = useMemo(() => customFields(group), [group])
   const guest = isGuest(group)
   const rights = taskRights(task ?? null, group, guest, Api.getUid())
-  const isLeft = useIsLeft(group, task)
+  /** It waits for one that was deleted. */
+  const isLeft = useIsDeleted(group, task?.relatedTaskId)
   // Kept while somebody types: a task may have thousands of steps.
   const stored = useMemo(
     () => ({ ...formOf(task, listId ?? null, ownFields), ...(isLeft && NO_PARENT) }),
@@ -126,7 +129,7 @@ function TaskEditor({
   const end = useRef((_reason: string) => {})
   end.current = (reason) => {
     const typed = taskWords(toItem(toTaskFields(changes, form, ownFields)) as Data, toItem(toTaskFields(seen, stored, ownFields)) as Data)
-    const comment = isGone && rid ? takeDraft({ peer, parentId: rid }) : ''
+    const comment = isGone && taskId ? takeDraft({ peer, parentId: taskId }) : ''
     const words = [typed, newItem.trim(), comment].filter(Boolean).join('\n\n')
     if (words) tellRefusal({ textId: reason, words })
     reset()
