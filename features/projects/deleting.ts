@@ -3,16 +3,18 @@ import { removeItems } from '../../app/features/items'
 import { countThread } from '../../app/messages/threads'
 import { ask } from '../../app/modals'
 import type { UiPeer } from '../../app/peers/peer'
-import type { CompiledTask, ProjectState } from './model'
+import type { ProjectState, ProjectTask } from './model'
 import { archive } from './writes'
 
 // What can't be had back is deleted after a question, which says what else it changes.
 
+/** All tasks of the project as they are now: a filter may hide some, and others add more while somebody reads a question. */
+const tasksOf = (peer: UiPeer): readonly ProjectTask[] => featureState<ProjectState>(peer.id).getState()?.tasks ?? []
+
 /** Says whether the task was deleted. */
 export async function deleteTask(peer: UiPeer, rid: string): Promise<boolean> {
-  const { tasks = [] } = featureState<ProjectState>(peer.id).getState() ?? {}
   const comments = await countThread(peer.key, rid)
-  const followers = tasks.filter(({ relatedTaskId }) => relatedTaskId === rid).length
+  const followers = tasksOf(peer).filter(({ relatedTaskId }) => relatedTaskId === rid).length
   const isSure = await ask('modals.confirm.deleteTask', {
     effects: [
       ['comments', comments],
@@ -23,15 +25,15 @@ export async function deleteTask(peer: UiPeer, rid: string): Promise<boolean> {
   return isSure
 }
 
-/** Takes a list into the archive or out of it with all its tasks: those that a filter hides would be left without a list. */
-export function archiveList(peer: UiPeer, rid: string, tasks: readonly CompiledTask[], isArchived: boolean): void {
-  const own = tasks.filter((task) => task.listId === rid && !!task.isArchived !== isArchived)
+/** Takes a list into the archive or out of it with all its tasks: others would be left without a list. */
+export function archiveList(peer: UiPeer, rid: string, isArchived: boolean): void {
+  const own = tasksOf(peer).filter((task) => task.listId === rid && !!task.isArchived !== isArchived)
   archive(peer, [rid, ...own.map(({ rid }) => rid)], isArchived)
 }
 
 /** The tasks of a deleted list stay. Whoever wants to be rid of both is offered the archive, which gives them back together. */
-export async function deleteList(peer: UiPeer, rid: string, tasks: readonly CompiledTask[], isArchived = false): Promise<void> {
-  const own = tasks.filter(({ listId }) => listId === rid).length
+export async function deleteList(peer: UiPeer, rid: string, isArchived = false): Promise<void> {
+  const own = tasksOf(peer).filter(({ listId }) => listId === rid).length
   const remove = () => removeItems(peer, [rid])
   if (own === 0) return remove()
   const effect = ['tasksOfList', own] as const
@@ -44,5 +46,5 @@ export async function deleteList(peer: UiPeer, rid: string, tasks: readonly Comp
     answerId: 'button.archive',
     other: { answerId: 'button.delete', run: remove },
   })
-  if (isArchiving) archiveList(peer, rid, tasks, true)
+  if (isArchiving) archiveList(peer, rid, true)
 }

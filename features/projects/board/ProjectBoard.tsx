@@ -111,7 +111,8 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
   const isLoading = load?.isLoading ?? true
   const shared = {
     ...props,
-    tasks: project.tasks,
+    // The archive is read again whenever it is shown.
+    isIncomplete: !showsArchive && !load?.loadComplete && !load?.loadFailed,
     inArchive: showsArchive,
     isSimple: hasSimpleCards,
     filters,

@@ -30,8 +30,8 @@ export interface LaneProps extends FeatureViewProps {
   title: string
   /** What the lane shows, in its order. */
   shown: readonly CompiledTask[]
-  /** All tasks of the project, also those that a filter hides or that the archive holds. */
-  tasks: readonly CompiledTask[]
+  /** Not all tasks are here yet. */
+  isIncomplete: boolean
   inArchive: boolean
   isSimple: boolean
   /** What is looked for: with another search the lane begins at its top again. */
@@ -205,7 +205,7 @@ function copyOf({ tags, memberIds: _, senderId: __, rid: ___, isAccepted: ____, 
   return { ...kept, tags: tags.map(({ rid }) => rid) }
 }
 
-function LaneMenu({ rid, title, tasks, shown, peer, inArchive, onMove, startCopy }: LaneProps & { startCopy: () => void }) {
+function LaneMenu({ rid, title, isIncomplete, shown, peer, inArchive, onMove, startCopy }: LaneProps & { startCopy: () => void }) {
   const copied = useStore(CopiedStore)
   const text = useKitTexts()
   const paste = () => {
@@ -230,14 +230,16 @@ function LaneMenu({ rid, title, tasks, shown, peer, inArchive, onMove, startCopy
     {
       textId: `contextmenu.projectList.${inArchive ? 'unarchive' : 'archive'}`,
       icon: 'Archive',
-      run: async () =>
-        (await ask(`modals.confirm.${inArchive ? 'unarchiveList' : 'archiveList'}`)) && archiveList(peer, rid, tasks, !inArchive),
+      // Until all is here nobody knows what goes with it.
+      isDisabled: isIncomplete,
+      run: async () => (await ask(`modals.confirm.${inArchive ? 'unarchiveList' : 'archiveList'}`)) && archiveList(peer, rid, !inArchive),
     },
     {
       textId: 'contextmenu.projectList.delete',
       icon: 'Delete',
       isDanger: true,
-      run: () => void deleteList(peer, rid, tasks, inArchive),
+      isDisabled: isIncomplete,
+      run: () => void deleteList(peer, rid, inArchive),
     },
   ]
   return (

@@ -30,7 +30,7 @@ export default withGroup<'projectLists'>(function ProjectListsModal({ group, dia
           </>
         ),
         edit: () => openModal('addOrUpdateList', { gid, listId }),
-        remove: () => void deleteList(groupPeer(gid), listId, project.tasks),
+        remove: () => void deleteList(groupPeer(gid), listId),
       }
     })
   return (
