@@ -17,7 +17,8 @@ export function FieldList({
 }: {
   fields: readonly FormElement[]
   onEdit: (field: FormElement) => void
-  onDelete: (field: FormElement) => void
+  /** Left out while nobody knows what goes with a field. */
+  onDelete: ((field: FormElement) => void) | undefined
   onMove: (fields: FormElement[]) => void
 }) {
   const intl = useIntl()
@@ -68,7 +69,8 @@ export function FieldList({
           <IconButton
             size="small"
             aria-label={intl.formatMessage({ id: 'button.delete' })}
-            onPress={() => onDelete(field)}
+            onPress={() => onDelete?.(field)}
+            disabled={!onDelete}
             data-testid="form-field-delete"
           >
             <DeleteIcon fontSize="small" color="error" />

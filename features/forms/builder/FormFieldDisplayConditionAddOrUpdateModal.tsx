@@ -46,7 +46,11 @@ export function FormFieldDisplayConditionAddOrUpdateModal({
     <ModalFrame
       onClose={onClose}
       isPart
-      hasChanges={fieldTag !== (condition?.fieldTag ?? null) || constant !== (condition?.constant ?? null)}
+      hasChanges={
+        fieldTag !== (condition?.fieldTag ?? null) ||
+        operator !== (condition?.operator ?? null) ||
+        constant !== (condition?.constant ?? null)
+      }
       width="xs"
       titleFormattedMessageId={`${CONDITION_ID}modalTitle`}
       onSubmit={() => {

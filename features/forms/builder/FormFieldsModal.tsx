@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask, openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
@@ -33,7 +34,9 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
   const text = useName()
   const current = useDefinition(useGroup(gid))
   const stored = useMemo(() => withPages(current), [current])
-  const submissions = useSubmissions(groupPeer(gid))
+  const peer = useMemo(() => groupPeer(gid), [gid])
+  const submissions = useSubmissions(peer)
+  const isLoading = useUpToDate(peer) === 'loading'
   // What was there when the first change was made: others may save theirs meanwhile.
   const [work, setWork] = useKept<Work | null>('work', null)
   const { elements, pages } = work?.to ?? stored
@@ -52,7 +55,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
     return { tag }
   }
   const saveField = (field: FormElement): boolean => {
-    const changed = withField(elements, field)
+    const changed = withField(elements, field, typeof editing === 'object' && editing ? editing : undefined)
     if ('option' in changed) {
       const values = { option: changed.option, field: changed.element.title ?? '' }
       openModal('info', { text: formatText('modals.confirm.optionHint', values) })
@@ -79,7 +82,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
   }
 
   return (
-    <FormPlaceContext value={{ peer: groupPeer(gid) }}>
+    <FormPlaceContext value={{ peer }}>
       <ModalFrame
         isOpen={isOpen}
         // What is on its way to the service isn't given up with the dialog.
@@ -138,7 +141,7 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
               <FieldList
                 fields={fields}
                 onEdit={setEditing}
-                onDelete={(field) => void remove(field)}
+                onDelete={isLoading ? undefined : (field) => void remove(field)}
                 onMove={(ordered) => change({ elements: [...elements.filter((element) => element.pageTag !== page.tag), ...ordered] })}
               />
             </div>

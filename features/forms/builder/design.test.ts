@@ -55,6 +55,11 @@ test.each([
   else expect(result).toEqual({ option: 'Other', element: WHICH })
 })
 
+test('what others changed in a field while its editor was open stays', () => {
+  const now: FormElement = { ...WHICH, required: true, title: 'Which dish?' }
+  expect(withField([FOOD, now], { ...WHICH, hint: 'One word' }, WHICH)).toEqual([FOOD, { ...now, hint: 'One word' }])
+})
+
 test('a first answer that is no longer offered is none', () => {
   expect(withField([FOOD], { ...FOOD, options: ['Meat', 'Fish'] })).toMatchObject([{ defaultValue: '' }])
 })

@@ -26,16 +26,28 @@ function goneOptions({ options: old = [] }: FormElement, { options = [] }: FormE
   return new Map(old.flatMap((option, at) => (options.includes(option) ? [] : [[option, nameNow(at)]])))
 }
 
+const properties = members()
+
+/** The element as it is by now, with what was changed in its editor since that was opened. */
+function mergeField(now: FormElement, opened: FormElement, edited: FormElement): FormElement {
+  // Elements are plain data, as they are stored.
+  const [held, from, to] = [now, opened, edited] as unknown as [Data, Data, Data]
+  const change = properties.diff(from, to)
+  return (change === undefined ? held : properties.apply(held, change)) as unknown as FormElement
+}
+
 /**
  * The elements with a new or changed one. Conditions and the first answer know an option by its name, and follow where it was renamed. Tells
  * the first condition whose option is gone instead: its element would be shown to everybody.
  */
 export function withField(
   elements: readonly FormElement[],
-  field: FormElement,
+  edited: FormElement,
+  opened?: FormElement,
 ): readonly FormElement[] | { option: string; element: FormElement } {
-  const before = elements.find(({ tag }) => tag === field.tag)
-  if (!before) return [...elements, field]
+  const before = elements.find(({ tag }) => tag === edited.tag)
+  if (!before) return [...elements, edited]
+  const field = mergeField(before, opened ?? before, edited)
   const gone = goneOptions(before, field)
   if (gone.size === 0) return elements.map((element) => (element === before ? field : element))
   const changed: FormElement[] = []

@@ -29,7 +29,7 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
   const state = useMeetings({ id: gid })
   const peer = useMemo(() => groupPeer(gid), [gid])
   // It can be opened without the group itself.
-  useUpToDate(peer)
+  const isLoading = useUpToDate(peer) === 'loading'
   const [first] = useState<readonly string[]>(chosen ?? [])
   const [ticked, setTicked] = useKept('ticked', first)
   const [edited, setEdited] = useKept<Tag | null>('edited', null)
@@ -143,7 +143,8 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
               begin(tag)
               field.current?.focus() // far above a long list it would be out of sight
             }}
-            onRemove={() => void removeTag(tag)}
+            // Until all is here nobody knows what has it.
+            onRemove={isLoading ? undefined : () => void removeTag(tag)}
           />
         )}
       </VirtualList>
@@ -163,7 +164,7 @@ function TagRow({
   isTicked: boolean | null
   onTick: (isOn: boolean) => void
   onEdit: () => void
-  onRemove: () => void
+  onRemove: (() => void) | undefined
 }) {
   const intl = useIntl()
   const isPending = useIsPending(tag.rid) || tag.isNew
@@ -196,6 +197,7 @@ function TagRow({
             color="secondary"
             aria-label={`${intl.formatMessage({ id: 'common.delete' })}: ${tag.title}`}
             onPress={onRemove}
+            disabled={!onRemove}
           >
             <DeleteIcon className="w-5" />
           </IconButton>
