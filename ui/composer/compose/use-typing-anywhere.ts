@@ -5,7 +5,6 @@ import { isCovered } from '../../kit/hooks/layers'
 import { isDialogExpected, takers } from '../../kit/page/early-keys'
 import { SETTLED } from '../../kit/page/keyboard'
 import { isPressed, isWriting } from '../../kit/page/keys'
-import { DOUBLE_PRESS } from '../../kit/page/presses'
 
 /** Keys mean something there, and letters to the first of them only. */
 const HAS_KEYS = 'textarea, input, select, [contenteditable=true], [aria-haspopup=listbox], video, audio'
@@ -32,17 +31,14 @@ export function useTypingAnywhere(field: RefObject<HTMLTextAreaElement | null>, 
     takers.add(isFree)
     end.signal.addEventListener('abort', () => takers.delete(isFree))
 
-    let enteredAt = Number.NEGATIVE_INFINITY
     listen('keydown', (event) => {
       const { target, repeat } = event
       const element = field.current
       if (!element || target === element || !(target instanceof Element)) return
       const isEnter = event.key === 'Enter'
-      const isSecond = isEnter && performance.now() - enteredAt < DOUBLE_PRESS
-      if (isEnter) enteredAt = performance.now()
       if (!isEnter && !isWriting(event) && !isPasting(event)) return
-      // Held down, or pressed twice, it was for what has just closed.
-      if (repeat || isSecond || !isFree()) return
+      // Held down, it was for what has just closed.
+      if (repeat || !isFree()) return
       const acts = isEnter || event.key === ' '
       if (acts && target !== document.body && !isPressed(target)) return
       const own = target.closest(HAS_KEYS)
