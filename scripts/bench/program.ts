@@ -12,7 +12,7 @@ const { ensureChromium } = createRequire(import.meta.url)('../setup.mjs') as { e
 const LIMIT = 120_000
 /** Less work than this in a pause means that the page has come to rest. */
 const QUIET = 3
-const PAUSE = 200
+const PAUSE = 150
 const PAUSES = 3
 
 /** Does something in a page. Fails, with this name, once the page complains or it takes too long. */
