@@ -23,6 +23,8 @@ function talk({ scene, sara }: SmallCast, phone: string, name: string, count: nu
   scene.read(sara, chat)
 }
 
+/** Whatever else the machine does only adds to a time. */
+const least = (times: readonly number[]) => Math.min(...times)
 const median = (times: readonly number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!
 
 /** From the click to the picture with its messages. */
@@ -133,7 +135,7 @@ export async function* rows(): AsyncGenerator<Row> {
         await page.waitForTimeout(400)
       }
     }
-    yield compared(`Showing a conversation of ${MESSAGES} messages, and of 100`, median(times[MANY]!), median(times[FEW]!), AIM)
+    yield compared(`Showing a conversation of ${MESSAGES} messages, and of 100`, least(times[MANY]!), least(times[FEW]!), AIM)
 
     const key = await step('Typing', () => typeLetters(page))
     const flicked = await step('Scrolling', () => scrollUp(page, 100, 5000))
@@ -152,7 +154,7 @@ export async function* rows(): AsyncGenerator<Row> {
         jumps[back]!.push(await step(`Jumping ${back} messages back`, () => jump(page, words)))
       }
     }
-    yield compared(`A jump ${FAR} messages back, and ${NEAR}`, median(jumps[FAR]!), median(jumps[NEAR]!), AIM)
+    yield compared(`A jump ${FAR} messages back, and ${NEAR}`, least(jumps[FAR]!), least(jumps[NEAR]!), AIM)
 
     await step('Leaving the search', async () => {
       await page.getByTestId('message-search-field').press('Escape')
@@ -165,7 +167,7 @@ export async function* rows(): AsyncGenerator<Row> {
     const arrived: number[] = []
     for (let hundred = 0; hundred < 12; hundred++)
       arrived.push(await step('A hundred arrivals', () => arrive(viewer, send, `arrival ${hundred}`)))
-    const [first, last] = [median(arrived.slice(0, 4)), median(arrived.slice(-4))]
+    const [first, last] = [least(arrived.slice(0, 4)), least(arrived.slice(-4))]
     yield compared('Processor time of one of 100 arrivals, after 1,000 others, and before them', last, first, AIM)
     yield compared(
       'A key in the composer after 1,200 arrivals, and before them',
