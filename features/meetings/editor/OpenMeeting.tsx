@@ -69,10 +69,10 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   const viewer = viewerOf(group)
   const rights = rightsIn(meeting, viewer)
   const draft = useDraft(fieldsOf(meeting), { tags: ids, members: ids })
-  const [marks, setMarks] = useState<Readonly<Record<string, Partial<Standing>>>>({})
+  const [marks, setMarks] = useKept<Readonly<Record<string, Partial<Standing>>>>('marks', {})
   const [isEditing, setEditing] = useKept('isEditing', false)
   /** An administrator has been told whose signatures stand under the closed minutes, and wants to change them all the same. */
-  const [isUnlocked, setUnlocked] = useState(false)
+  const [isUnlocked, setUnlocked] = useKept('isUnlocked', false)
   const [page, setPage] = useState<'meeting' | 'comments'>('meeting')
   const [hasFailed, setFailed] = useState(false)
   const isShown = useRef(isOpen)
