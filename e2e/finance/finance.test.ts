@@ -117,6 +117,7 @@ test('a payment outlives its dialog, is made once, and never without a connectio
   program.gateway.delay = 12_000
   await daniel.getByTestId('wallet-submit').click()
   await daniel.getByTestId('confirm-modal').getByText('Send 1,000 Rial to سارا احمدی?').waitFor()
+  expect(await daniel.getByText('on its way').count()).toBe(0)
   await daniel.getByTestId('confirm-modal-confirm-button').click()
   await daniel.getByTestId('confirm-modal').waitFor({ state: 'detached' })
   await closeTop()

@@ -10,6 +10,7 @@ import { ModalFoot } from '../../../ui/kit/components/ModalFrame'
 import { useUnsaved } from '../../../ui/kit/hooks/layers'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import { currencyId, failureText, moneyText } from '../accounts'
+import { usePayments } from '../payments'
 
 export interface MoneyFormProps {
   account: JsWalletAccount
@@ -32,8 +33,11 @@ export function MoneyForm({ account, isIncomplete, isLimited, hasDescription, su
   const [description, setDescription] = useState('')
   const [wasTried, setTried] = useState(false)
   const { isBusy, error: refusal, run } = useRequest('The wallet refused', () => send(amount, description.trim()))
+  // Not while the person is still being asked whether to send it.
+  const isPaid = usePayments().some((payment) => payment.amount === amount && !payment.isLost)
+  const isUnderWay = isBusy && (isPaid || !isLimited)
   // What is being sent goes on without its dialog.
-  useUnsaved(!isBusy && (amount !== '' || description !== ''))
+  useUnsaved(!isUnderWay && (amount !== '' || description !== ''))
   const currency = text(currencyId(account.currencyCode))
   const isTooMuch = Boolean(isLimited) && compareNumbers(amount, account.balance) > 0
   const error = compareNumbers(amount, 0) <= 0 ? 'modals.transaction.errors.number' : isTooMuch ? 'wallet.errors.NOT_ENOUGH_AMOUNT' : null
@@ -72,8 +76,8 @@ export function MoneyForm({ account, isIncomplete, isLimited, hasDescription, su
         )}
       </div>
       <ModalFoot>
-        {isBusy && isLimited && <p className="min-w-0 flex-1 text-typo-secondary text-xs leading-5">{text('wallet.noWayBack')}</p>}
-        <SendButton type="submit" textId={submitTextId} isBusy={isBusy} disabled={isIncomplete} data-testid="wallet-submit" />
+        {isUnderWay && isLimited && <p className="min-w-0 flex-1 text-typo-secondary text-xs leading-5">{text('wallet.noWayBack')}</p>}
+        <SendButton type="submit" textId={submitTextId} isBusy={isUnderWay} disabled={isIncomplete} data-testid="wallet-submit" />
       </ModalFoot>
     </form>
   )
