@@ -51,3 +51,25 @@ test.each([
   press('opener', at + pause)
   expect(heard).toEqual(how.isTaken ? ['opener'] : [])
 })
+
+test('a double press on what opens a question doesn’t answer it', () => {
+  document.body.innerHTML = '<button id="leave"></button><div role="dialog"><button id="yes"></button></div>'
+  const pressed: string[] = []
+  const press = (id: string, timeStamp: number, button = 0) => {
+    for (const name of ['pointerdown', 'click']) {
+      const event = new MouseEvent(name, { bubbles: true, cancelable: true, clientX: 50, clientY: 50, detail: 1, button })
+      Object.defineProperty(event, 'timeStamp', { value: timeStamp })
+      document.getElementById(id)!.dispatchEvent(event)
+    }
+  }
+  for (const id of ['leave', 'yes']) document.getElementById(id)!.addEventListener('click', () => pressed.push(id))
+  press('leave', 60_000)
+  press('yes', 60_200)
+  expect(pressed).toEqual(['leave'])
+  press('yes', 60_600)
+  expect(pressed).toEqual(['leave', 'yes'])
+  // A menu opens by the other button, under the pointer.
+  press('leave', 70_000, 2)
+  press('yes', 70_200)
+  expect(pressed).toEqual(['leave', 'yes', 'leave', 'yes'])
+})

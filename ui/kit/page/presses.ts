@@ -23,28 +23,33 @@ const NEAR = 10
 const isOpen = (layer: Element): boolean => layer.isConnected && !layer.closest('[data-exiting]')
 
 interface Press {
-  layer: Element
+  /** Null on the page itself. */
+  layer: Element | null
   at: number
 }
 const layerOf = (target: EventTarget | null) => (target instanceof Element ? target.closest(LAYERS) : null)
-/** Whether a press that comes now is the second of a double one, whose first has closed what it met. Whoever has filled in something since then means it. */
-const hasClosed = (first: Press, now: number) => !isOpen(first.layer) && now - first.at < DOUBLE_PRESS && lastInput < first.at
+/** Whether a press that comes now is the second of a double one. Whoever has filled in something since then means it. */
+const isSecond = (first: Press, now: number) => now - first.at < DOUBLE_PRESS && lastInput < first.at
 
-let last: (Press & { x: number; y: number }) | null = null
+let last: (Press & Pick<MouseEvent, 'clientX' | 'clientY' | 'button'>) | null = null
 let isSwallowing = false
 
-/** The second press would reach what lies below the menu or dialog that the first has closed, which nobody meant. It reaches nothing. */
+/**
+ * When the first press of a double one has closed the menu or dialog that it met, or opened another, the second would reach what lies there
+ * then, such as the answer to a question that nobody has read. It reaches nothing.
+ */
 function takePress(event: MouseEvent): void {
-  const { target, timeStamp: at, clientX: x, clientY: y } = event
+  const { target, timeStamp: at, clientX, clientY, button } = event
   lastPress = performance.now()
   lastEnter = null
-  const isNear = last !== null && Math.abs(x - last.x) < NEAR && Math.abs(y - last.y) < NEAR
-  isSwallowing = isNear && hasClosed(last!, at)
+  const layer = layerOf(target)
+  const isNear =
+    last?.button === button && Math.abs(clientX - last.clientX) < NEAR && Math.abs(clientY - last.clientY) < NEAR && isSecond(last, at)
+  const hasClosed = last?.layer && !isOpen(last.layer)
+  const hasOpened = layer && layer !== last?.layer
+  isSwallowing = isNear && Boolean(hasClosed || hasOpened)
   if (isSwallowing) swallow(event)
-  else {
-    const layer = layerOf(target)
-    last = layer && { layer, at, x, y }
-  }
+  else last = { layer, at, clientX, clientY, button }
 }
 
 function swallow(event: MouseEvent): void {
@@ -60,12 +65,11 @@ let lastEnter: Press | null = null
 /** The same for Enter: the button that has opened a dialog gets the keyboard back, and would open the next one. */
 function takeEnter(event: KeyboardEvent): void {
   const { target, timeStamp: at } = event
-  if (lastEnter && hasClosed(lastEnter, at)) {
+  if (lastEnter?.layer && !isOpen(lastEnter.layer) && isSecond(lastEnter, at)) {
     event.preventDefault()
     event.stopImmediatePropagation()
   } else {
-    const layer = layerOf(target)
-    lastEnter = layer && { layer, at }
+    lastEnter = { layer: layerOf(target), at }
   }
 }
 
