@@ -1,4 +1,4 @@
-import { Component, type ErrorInfo, type ReactNode } from 'react'
+import { Component, type ErrorInfo, type ReactNode, useEffect } from 'react'
 import { useKitTexts } from '../texts'
 import { Button } from './Button'
 import { EmptyScreen } from './EmptyScreen'
@@ -34,6 +34,11 @@ export class ErrorBoundary extends Component<Props, { error: unknown; hasError: 
 
 function FailedPart({ retry }: { retry: () => void }) {
   const text = useKitTexts()
+  // Most often its code couldn't be fetched, in a lift or a tunnel.
+  useEffect(() => {
+    addEventListener('online', retry)
+    return () => removeEventListener('online', retry)
+  }, [retry])
   return (
     <EmptyScreen
       title={text('failed')}
