@@ -48,7 +48,9 @@ export default function TagsModal({ isOpen, onClose, gid, chosen, onChoose }: Di
   /** Gives the tag's id. */
   const keep = (): string => {
     const fields = { title: title.trim(), color: color.slice(0, 7) }
-    const { rid, sent } = edited ? { rid: edited.rid, sent: change(peer, 'tag', edited.rid, fields) } : add(peer, 'tag', fields)
+    const { rid, sent } = edited
+      ? { rid: edited.rid, sent: change(peer, 'tag', edited.rid, fields, { seen: { title: edited.title, color: edited.color } }) }
+      : add(peer, 'tag', fields)
     sent.catch((error) => {
       console.error('The tag was not changed', error)
       tell('common.simpleError')
