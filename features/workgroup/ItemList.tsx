@@ -41,8 +41,8 @@ export function ItemList<Item extends ItemBase>({
   line: (item: Item) => ReactNode
 }) {
   const intl = useIntl()
-  // The conversation itself reads only what is scrolled to.
   const isMember = useGroup(peer.id)?.isMember
+  // The conversation itself reads only what is scrolled to.
   const isLoading = useUpToDate(peer) === 'loading'
   return (
     <ModalFrame

@@ -25,7 +25,7 @@ export default function FilterModal({ isOpen, onClose, gid }: DialogProps<'proje
       width="xs"
       fullScreenBelow="sm"
       titleFormattedMessageId="tooltip.toolbar.addFilters"
-      // Half a date keeps it open.
+      // A form's button: it points at a date that is only half typed, and the dialog stays open.
       onSubmit={onClose}
       foot={<Foot gid={gid} />}
     >
