@@ -70,12 +70,14 @@ export default function InviteUserByLinkModal({ isOpen, onClose, gid }: DialogPr
         </>
       }
     >
-      <Typography variant="body2" color="textSecondary" className="leading-6">
-        {intl.formatMessage(
-          { id: 'invite.byLink.description' },
-          { groupName: group?.name ?? '', b: (name) => <bdi className="font-medium text-typo-primary">{name}</bdi> },
-        )}
-      </Typography>
+      {!isRefused && (
+        <Typography variant="body2" color="textSecondary" className="leading-6">
+          {intl.formatMessage(
+            { id: 'invite.byLink.description' },
+            { groupName: group?.name ?? '', b: (name) => <bdi className="font-medium text-typo-primary">{name}</bdi> },
+          )}
+        </Typography>
+      )}
       {error ? (
         <div className="flex items-center gap-2 pt-4">
           <Failure error={error} {...(isRefused && { textId: 'invite.errors.onlyAdmins' })} />
