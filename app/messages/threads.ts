@@ -3,7 +3,7 @@ import { ContentHeader } from '../../api/headers'
 import { follow, followEach, type Store, useSelected } from '../state'
 import { MessagesDB } from './database'
 import { followMessages } from './follow'
-import type { MessageRow } from './message'
+import type { MessageRow, UiMessage } from './message'
 
 export interface ThreadCount {
   messages: number
@@ -52,8 +52,10 @@ export const threadCounts = followDiscussed(
 )
 
 /** How much was written under an item that no screen counts. */
-export const countThread = async (peerKey: string, parentId: string): Promise<number> =>
-  (await MessagesDB(peerKey).getThread(parentId)).filter(({ content }) => !/^(service|json)/.test(content.content)).length
+export const countThread = async (peerKey: string, parentId: string, isCounted = (_message: UiMessage) => true): Promise<number> =>
+  (await MessagesDB(peerKey).getThread(parentId)).filter(
+    (message) => !/^(service|json)/.test(message.content.content) && isCounted(message),
+  ).length
 
 /** What was written under an item of a group: for the numbers on its card. */
 export const useThreadCount = (peerKey: string, parentId: string): ThreadCount =>

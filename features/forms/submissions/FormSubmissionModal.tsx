@@ -5,7 +5,7 @@ import { Api } from '../../../api'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
 import { removeItems } from '../../../app/features/items'
 import type { UiMessage } from '../../../app/messages/message'
-import { useThreadCount } from '../../../app/messages/threads'
+import { countThread } from '../../../app/messages/threads'
 import { ask, closeAllModals } from '../../../app/modals'
 import { isGroupAdmin } from '../../../app/peers/group'
 import { useGroup, useUser } from '../../../app/peers/live'
@@ -121,15 +121,14 @@ function Answers({ gid, submission, onClose }: { gid: number; submission: Submis
   const navigate = useNavigate()
   const { search } = useLocation()
   const peer = groupPeer(gid)
-  const thread = useThreadCount(peer.key, submission.rid)
   const edit = () => {
     enableEditMode(gid, submission.rid)
     closeAllModals()
     if (current?.key !== peer.key) void navigate(`/im/${peer.key}${search}`)
   }
   const remove = async () => {
-    // Its files are answers.
-    if (!(await ask('modals.confirm.deleteSubmission', { effects: [['comments', thread.messages - thread.files]] }))) return
+    const comments = await countThread(peer.key, submission.rid, isTalk)
+    if (!(await ask('modals.confirm.deleteSubmission', { effects: [['comments', comments]] }))) return
     removeItems(peer, [submission.rid])
     onClose()
   }
