@@ -56,8 +56,10 @@ function Loaded(props: Opened) {
   if (found && found !== last) setLast(found)
   const task = found ?? last
   const isDeleted = useIsDeleted(props.group, task ? undefined : props.taskId)
-  // One that was deleted while the program was closed is drawn, too: whoever was writing in it gets that back.
-  if (!project || (props.taskId && !task && !isDeleted)) return null
+  const all = useFeatureState<ProjectState>(props.group)?.tasks
+  const isHidden = !task && !!all?.some(({ rid }) => rid === props.taskId)
+  // One that was deleted or hidden while the program was closed is drawn, too: whoever was writing in it gets that back.
+  if (!project || (props.taskId && !task && !isDeleted && !isHidden)) return null
   return <TaskEditor {...props} project={project} task={task} isGone={!!props.taskId && !found} />
 }
 
