@@ -1,3 +1,4 @@
+import { topLayer } from '../hooks/layers'
 import { isWrittenIn } from './keyboard'
 
 /** As long as a double press takes. */
@@ -31,12 +32,12 @@ const layerOf = (target: EventTarget | null) => (target instanceof Element ? tar
 /** Whether a press that comes now is the second of a double one. Whoever has filled in something since then means it. */
 const isSecond = (first: Press, now: number) => now - first.at < DOUBLE_PRESS && lastInput < first.at
 
-let last: (Press & Pick<MouseEvent, 'clientX' | 'clientY' | 'button'>) | null = null
+let last: (Press & Pick<MouseEvent, 'clientX' | 'clientY' | 'button'> & { front: unknown }) | null = null
 let isSwallowing = false
 
 /**
  * When the first press of a double one has closed the menu or dialog that it met, or opened another, the second would reach what lies there
- * then, such as the answer to a question that nobody has read. It reaches nothing.
+ * then, such as the answer to a question that nobody has read, or close it again. It reaches nothing.
  */
 function takePress(event: MouseEvent): void {
   const { target, timeStamp: at, clientX, clientY, button } = event
@@ -46,10 +47,11 @@ function takePress(event: MouseEvent): void {
   const isNear =
     last?.button === button && Math.abs(clientX - last.clientX) < NEAR && Math.abs(clientY - last.clientY) < NEAR && isSecond(last, at)
   const hasClosed = last?.layer && !isOpen(last.layer)
-  const hasOpened = layer && layer !== last?.layer
+  const front = topLayer()
+  const hasOpened = (layer && layer !== last?.layer) || front !== last?.front
   isSwallowing = isNear && Boolean(hasClosed || hasOpened)
   if (isSwallowing) swallow(event)
-  else last = { layer, at, clientX, clientY, button }
+  else last = { layer, at, clientX, clientY, button, front }
 }
 
 function swallow(event: MouseEvent): void {
