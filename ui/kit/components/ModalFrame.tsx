@@ -41,9 +41,6 @@ const FULL_SCREEN_BELOW = {
   never: '',
 } as const
 
-/** Milliseconds. */
-const DOUBLE_CLICK = 500
-
 export interface ModalFrameProps
   extends Pick<ModalHeaderProps, 'titleFormattedMessageId' | 'title' | 'backHandler' | 'actions' | 'hideCloseIcon'> {
   isOpen?: boolean
@@ -150,16 +147,12 @@ export function ModalFrame({
     // What is still wrong may lie out of sight.
     setTimeout(() => dialog.current?.querySelector<HTMLElement>('[aria-invalid=true]')?.focus())
   }
-  const openedAt = useRef(0)
   const wasInFront = useRef(false)
   useLayoutEffect(() => {
     if (isOpen) expectDialog()
     // What is expected now is another one, which this one has opened.
     else if (!wasInFront.current) settleDialog()
     wasInFront.current = false
-  }, [isOpen])
-  useEffect(() => {
-    if (isOpen) openedAt.current = performance.now()
   }, [isOpen])
   const Body = onSubmit ? 'form' : 'div'
   const content = (
@@ -201,8 +194,6 @@ export function ModalFrame({
           if (!next) void latestClose.current()
         }}
         isDismissable
-        // Whoever opens it by a double click doesn't mean to close it.
-        shouldCloseOnInteractOutside={() => performance.now() - openedAt.current > DOUBLE_CLICK}
         // A second press on what fades out is no press beside the dialog below.
         {...(!isOpen && { 'data-react-aria-top-layer': true })}
         UNSTABLE_portalContainer={document.querySelector('.main') ?? document.body}
