@@ -98,7 +98,9 @@ test.each(['fa', 'en'])('in "%s" all that is typed after a press arrives where i
     await open(page)
     for (const [id, before, place, typed, fa, en = fa] of cases) {
       const field = page.getByTestId(id)
-      if (before !== null) await field.fill(before)
+      // As by hand: each key finds what the one before has marked.
+      if (before !== null) for (const key of ['Control+a', 'Delete']) await field.press(key)
+      if (before) await field.fill(before)
       await field.blur()
       await pressAt(field, place, isRtl)
       await page.keyboard.type(typed)
