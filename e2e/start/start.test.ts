@@ -15,11 +15,8 @@ test('a part of the program that could not be fetched is there once the network 
   await page.getByTestId('recent-item').first().waitFor()
   await page.context().setOffline(true)
   await page.getByTestId('tabs-workSpace').click()
-  const retry = page.getByRole('button', { name: 'تلاش دوباره' })
-  await retry.waitFor()
+  await page.getByRole('button', { name: 'تلاش دوباره' }).waitFor()
   await page.context().setOffline(false)
-  await page.waitForTimeout(500) // a person reads it first
-  await retry.click()
   await page.getByTestId('workspace-sync').waitFor()
   await page.context().close()
 })

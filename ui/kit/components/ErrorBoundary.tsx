@@ -32,12 +32,22 @@ export class ErrorBoundary extends Component<Props, { error: unknown; hasError: 
   }
 }
 
+/** A unit that could not be fetched is asked for anew only a moment after it failed. */
+const SETTLED = 500
+
 function FailedPart({ retry }: { retry: () => void }) {
   const text = useKitTexts()
   // Most often its code couldn't be fetched, in a lift or a tunnel.
   useEffect(() => {
-    addEventListener('online', retry)
-    return () => removeEventListener('online', retry)
+    let timer: ReturnType<typeof setTimeout>
+    const onOnline = () => {
+      timer = setTimeout(retry, SETTLED)
+    }
+    addEventListener('online', onOnline)
+    return () => {
+      clearTimeout(timer)
+      removeEventListener('online', onOnline)
+    }
   }, [retry])
   return (
     <EmptyScreen
