@@ -136,6 +136,11 @@ export async function* rows(): AsyncGenerator<Row> {
     for (const kind of ['project', 'form', 'ledger', 'survey'] as const) {
       const visit = ({ goTo, filled }: Side) => goTo(`g${filled[kind]}`)
       yield await measure(`The first visit to the ${kind}, which loads all`, undefined, visit, { before: home, turns: 1 })
+      const anew = async (side: Side) => {
+        await home(side)
+        await reload(side)
+      }
+      yield await measure(`Opening the ${kind} after a start`, AIM, visit, { before: anew })
       yield await measure(`Opening the ${kind} again`, AIM, visit, { before: home })
       if (kind === 'project') {
         yield await measure('A changed task', AIM, ({ changeTask }, turn) => changeTask(0, `Turn ${turn}`))
