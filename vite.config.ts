@@ -148,11 +148,12 @@ const fetchedAhead: Plugin = {
         program = file
         return `<link rel="modulepreload" crossorigin href="${file}">`
       })
-      .replace(
-        'src="./first-paint.js"',
-        () =>
-          `src="./${name}" data-program="${program}" data-language="${brand.defaultLanguage}" data-texts='${JSON.stringify(texts)}' data-main="${main.join(' ')}"`,
-      )
+      .replace(/<script src="\.\/first-paint\.js"[^>]*><\/script>/, '<!-- first script -->')
+    const first = `src="./${name}" data-program="${program}" data-language="${brand.defaultLanguage}" data-texts='${JSON.stringify(texts)}' data-main="${main.join(' ')}"`
+    page.source = page.source
+      .replace('<!-- first script -->', () => `<script ${first}></script>`)
+      // Once more, for a line that has lost it: one that came costs nothing.
+      .replace('</body>', () => `<script defer ${first}></script></body>`)
   },
 }
 

@@ -69,6 +69,14 @@ test('a start that the line has broken off is made anew by itself', async () => 
   await page.context().close()
 })
 
+test('the program starts also where the line has lost the first script of the page', async () => {
+  const page = await program.open({ serviceWorkers: 'block' })
+  await page.route('**/assets/first-paint-*.js', (route) => route.abort(), { times: 1 })
+  await page.reload()
+  await page.getByTestId('country-select').locator('img').waitFor()
+  await page.context().close()
+})
+
 test('a number that is typed and sent before the program has come leads on to the code', async () => {
   const page = await program.open({ serviceWorkers: 'block' })
   let letCome = () => {}

@@ -1,5 +1,7 @@
-// Runs before any bundle; the braces keep its names to itself.
-{
+// Runs before any bundle; the braces keep its names to itself. The built page names it twice: a bad line may lose it once.
+if (!('begun' in document.documentElement.dataset)) {
+  document.documentElement.dataset.begun = ''
+
   const stored = (key, storage = 'localStorage') => {
     try {
       return window[storage].getItem(key)
@@ -52,7 +54,7 @@
   }
   const run = () => document.head.append(Object.assign(document.createElement('script'), { type: 'module', crossOrigin: '', src: program }))
   // The built page gets its program here; served from its sources it has a script of its own.
-  const atEnd = (_, observer) => {
+  const atEnd = () => {
     // It is whole once what follows it is there.
     const template = document.querySelector('template:has(+ *)')
     if (!template) return
@@ -63,5 +65,9 @@
     if (document.hidden) run()
     else requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(run)))
   }
-  if (program) new MutationObserver(atEnd).observe(document, { childList: true, subtree: true })
+  const observer = new MutationObserver(atEnd)
+  if (program) {
+    observer.observe(document, { childList: true, subtree: true })
+    atEnd() // the second time the page is whole already
+  }
 }
