@@ -17,6 +17,8 @@ test('a wrong and an expired code say so, and somebody new gets in with a name',
   await page.getByRole('option', { name: 'ایران' }).waitFor()
   await page.keyboard.press('Enter')
   await page.getByRole('option').waitFor({ state: 'detached' })
+  // The button has the keyboard back a frame after its list is gone.
+  await page.locator('[data-testid=country-select]:focus').waitFor()
   await page.keyboard.press('Tab')
   await page.keyboard.type('۹۳۵۱۲۳۴۵۶۷')
   await page.keyboard.press('Enter')
