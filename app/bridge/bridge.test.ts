@@ -475,10 +475,12 @@ test('a list begins anywhere in a history, grows at both ends and never jumps ov
 
 test('each item knows what was written under it', async () => {
   const page = await startPage()
-  const { threadCounts } = await import('../messages/threads')
-  const counts = threadCounts(NOTES.key)
-  counts.subscribe(() => {})
-  const readAll = vi.spyOn(page.MessagesDB(NOTES.key), 'getDiscussed')
+  const { threadCount } = await import('../messages/threads')
+  const counts = [threadCount(NOTES.key, '5'), threadCount(NOTES.key, '6')] as const
+  const NONE = { messages: 0, unseen: 0, files: 0 }
+  const show = (...expected: object[]) => vi.waitFor(() => expect(counts.map((count) => count.getState())).toEqual(expected))
+  for (const count of counts) count.subscribe(() => {})
+  const readAll = vi.spyOn(page.MessagesDB(NOTES.key), 'getUnder')
   const under = (rid: bigint, more = {}) => event('messagereceive', NOTES, record({ rid, content: text('x'), parentId: 5n, ...more }))
   await page.hear(
     under(1n),
@@ -487,12 +489,10 @@ test('each item knows what was written under it', async () => {
     under(4n, { parentId: 6n }),
     under(9n, { parentId: undefined }),
   )
-  await vi.waitFor(() =>
-    expect(counts.getState()).toEqual({ 5: { messages: 3, unseen: 1, files: 0 }, 6: { messages: 1, unseen: 1, files: 0 } }),
-  )
+  await show({ messages: 3, unseen: 1, files: 0 }, { messages: 1, unseen: 1, files: 0 })
   await page.hear({ content: 'messagedelete', peer: NOTES, rids: ['4'], dates: [new Date(start)] })
-  await vi.waitFor(() => expect(counts.getState()[6]).toBeUndefined())
+  await show({ messages: 3, unseen: 1, files: 0 }, NONE)
   expect(readAll).not.toHaveBeenCalled()
   await page.MessagesDB(NOTES.key).delete()
-  await vi.waitFor(() => expect(counts.getState()).toEqual({}))
+  await show(NONE, NONE)
 })

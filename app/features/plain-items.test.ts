@@ -4,6 +4,7 @@ import { groupPeer } from '../peers/peer'
 import { openDatabase } from '../storage/database'
 import type { ItemEvent } from './feature'
 import { members } from './fields'
+import type { ItemRows } from './item-rows'
 import { at, flag, groupItems, list, long, number, prose, text, whole } from './plain-items'
 
 test('a described item is read with its fields, in order, and leaves no trace when refused or deleted', async () => {
@@ -11,7 +12,7 @@ test('a described item is read with its fields, in order, and leaves no trace wh
     section: { title: text, sort_key: long },
     lesson: { title: text, open: flag, price: number, tags: list(long), section_id: long },
   })
-  const database = openDatabase<{ items: never }>(code.tables, '3')
+  const database = openDatabase<ItemRows>(code.tables, '3')
   const event = (kind: ItemEvent['kind'], rid: string, dataType = '', data = {}): ItemEvent => ({
     ...{ kind, rid, peer: groupPeer(3), date: 1, senderId: 2, isArchived: false, parentId: null },
     ...(dataType && { item: { dataType, data } }),
@@ -29,6 +30,38 @@ test('a described item is read with its fields, in order, and leaves no trace wh
 
   await code.process(database, [event('messageerror', '3', 'lesson'), { ...event('messagedelete', ''), rids: ['1', '77'] }])
   expect(await code.read(database)).toMatchObject({ section: [{ rid: '2' }], lesson: [] })
+})
+
+test('of thousands of items each is read as it was last written, also once most lie together', async () => {
+  const { code } = groupItems({ entry: { title: text } })
+  const database = openDatabase<ItemRows>(code.tables, '4')
+  const entry = (rid: number, title: string): ItemEvent => ({
+    ...{ kind: 'messageload', rid: String(rid), peer: groupPeer(4), date: rid, senderId: 2, isArchived: false, parentId: null },
+    item: { dataType: 'entry', data: { title } },
+  })
+  const titles = new Map<string, string>()
+  const write = async (rids: readonly number[], title: string) => {
+    await code.process(
+      database,
+      rids.map((rid) => entry(rid, title)),
+    )
+    for (const rid of rids) titles.set(String(rid), title)
+  }
+  const upTo = (length: number, from = 0) => Array.from({ length }, (_, at) => from + at)
+  const check = async () => {
+    const [here, elsewhere] = await Promise.all([code.read(database), code.read(database)])
+    expect(new Map(here.entry.map(({ rid, title }) => [rid, title]))).toEqual(titles)
+    expect(elsewhere).toEqual(here)
+  }
+  await write(upTo(2500), 'first')
+  await check()
+  await write([3, 4, 2499, 2500], 'changed')
+  await code.process(database, [{ ...entry(0, ''), kind: 'messagedelete', rids: ['4', '5'] }])
+  for (const rid of ['4', '5']) titles.delete(rid)
+  await check()
+  await write(upTo(300, 5), 'again')
+  await check()
+  expect(await database.items.count()).toBe(0)
 })
 
 test('a described field is merged by what it is: of lists and longer texts everybody keeps what he did', () => {

@@ -1,10 +1,10 @@
 import type { Json } from '../../api/exact-json'
 import { flag, list as listed, long, number, text } from '../../api/read'
 import type { UiPeer } from '../peers/peer'
-import type { Database } from '../storage/database'
 import { byId, type FeatureCode, type ItemEvent, removedBy, withRows } from './feature'
 import { type Data, type Field, type Fields, ids, lines, single } from './fields'
 import { useFeatureState } from './group-items'
+import { ITEM_TABLES, type ItemBase, type ItemRow, type ItemRows, readRows, writeRows } from './item-rows'
 import { addItem, changeItem, type HowToChange, type ItemPlace, removeItems } from './items'
 import type { ItemRules, Rules } from './outbox'
 
@@ -72,26 +72,8 @@ export const namedFields = (description: Description, fields: object): Record<st
 export const mergingOf = (description: Description): Fields =>
   Object.fromEntries(Object.entries(description).flatMap(([name, read]) => ('merge' in read ? [[read.at ?? name, read.merge]] : [])))
 
-export interface ItemBase {
-  rid: string
-  /** Epoch milliseconds. */
-  date: number
-  senderId: number
-  isArchived: boolean
-  /** The item under which it stands. */
-  parentId: string | null
-  /** Still on its way to the service. */
-  isNew: boolean
-}
-
 export type Item<D extends Description> = ItemBase & FieldsOf<D>
 type Given<D extends Description> = { readonly [Name in keyof D]?: ReturnType<D[Name]> | null }
-
-export interface ItemRow extends ItemBase {
-  kind: string
-  data: Record<string, Json>
-}
-type Rows = { items: ItemRow }
 
 const WRITTEN: readonly ItemEvent['kind'][] = ['messageload', 'messagereceive', 'messagesend', 'messagechange', 'messagesent']
 
@@ -104,20 +86,15 @@ const toRow = ({ kind, rid, date, senderId, isArchived, parentId, item }: ItemEv
 export const writtenBy = (events: readonly ItemEvent[]): readonly ItemRow[] =>
   events.filter(({ kind, item }) => item && WRITTEN.includes(kind)).map(toRow)
 
-async function process({ items }: Database<Rows>, events: readonly ItemEvent[]): Promise<void> {
-  const written = writtenBy(events)
-  if (written.length > 0) await items.bulkPut(written)
-  const gone = removedBy(events)
-  if (gone.length > 0) await items.bulkDelete([...gone])
-}
-
 /** Sort keys are numbers written as text; without a readable one the date decides. */
 const orderOf = ({ data, date }: ItemRow) => {
   const key = Number(data.sort_key ?? data._sort_key ?? date)
   return Math.abs(key) <= Number.MAX_SAFE_INTEGER ? key : date
 }
-const orders = new WeakMap<ItemBase, number>()
-const byOrder = (a: ItemBase, b: ItemBase) => orders.get(a)! - orders.get(b)! || byId(a, b)
+/** Where an item stands: no field of it, so it is neither shown nor compared. */
+const ORDER = Symbol('order')
+type Placed = ItemBase & { readonly [ORDER]: number }
+const byOrder = (a: Placed, b: Placed) => a[ORDER] - b[ORDER] || byId(a, b)
 
 /**
  * `groupItems({ section: { title: text, sort_key: long } })` gives what a feature's `code` needs, and the ways to read and change
@@ -129,22 +106,29 @@ export function groupItems<Kinds extends Record<string, Description>>(
 ) {
   type State = { readonly [Kind in keyof Kinds]: readonly Item<Kinds[Kind]>[] }
 
-  const toItem = (row: ItemRow): ItemBase => {
-    const { kind, data, ...base } = row
-    const item = Object.assign(readFields(kinds[kind]!, data), base)
-    orders.set(item, orderOf(row))
-    return item
+  const toItem = (row: ItemRow): Placed => {
+    const { rid, date, senderId, isArchived, parentId, isNew } = row
+    // Each item that is spread costs more than all its fields.
+    return Object.assign(readFields(kinds[row.kind]!, row.data), {
+      rid,
+      date,
+      senderId,
+      isArchived,
+      parentId,
+      isNew,
+      [ORDER]: orderOf(row),
+    })
   }
-  const byKind = (make: (kind: string) => readonly ItemBase[]) =>
+  const byKind = (make: (kind: string) => readonly Placed[]) =>
     Object.fromEntries(Object.keys(kinds).map((kind) => [kind, make(kind)])) as unknown as State
 
   const code = {
-    tables: { items: '&rid' },
+    tables: ITEM_TABLES,
     reads: Object.keys(kinds),
     rules: Object.fromEntries(Object.entries(kinds).map(([kind, fields]) => [kind, { fields: mergingOf(fields), ...rules[kind] }])),
-    process,
-    read: async ({ items }) => {
-      const rows = await items.toArray()
+    process: (database, events) => writeRows(database, writtenBy(events), removedBy(events)),
+    read: async (database) => {
+      const rows = await readRows(database)
       return byKind((kind) =>
         rows
           .filter((row) => row.kind === kind)
@@ -156,11 +140,11 @@ export function groupItems<Kinds extends Record<string, Description>>(
       const [written, gone] = [writtenBy(events), removedBy(events)]
       const changed = byKind((kind) => {
         const rows = written.filter((row) => row.kind === kind).map(toItem)
-        return withRows<ItemBase>(state[kind]!, ({ rid }) => rid, rows, gone, byOrder)
+        return withRows<Placed>(state[kind] as readonly Placed[], ({ rid }) => rid, rows, gone, byOrder)
       })
       return { ...state, ...changed }
     },
-  } satisfies FeatureCode<Rows, State> as Required<Omit<FeatureCode<Rows, State>, 'attempts' | 'reduce'>> & { rules: Rules }
+  } satisfies FeatureCode<ItemRows, State> as Required<Omit<FeatureCode<ItemRows, State>, 'attempts' | 'reduce'>> & { rules: Rules }
 
   return {
     code,

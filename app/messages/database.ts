@@ -99,6 +99,8 @@ export class ConversationMessages {
   private readonly incomplete = new Set<string>()
   private readonly damaged = new Set<string>()
   private readonly mending: string[] = []
+  private readonly items: string[] = []
+  private underItems: Promise<ReadonlyMap<string, readonly MessageRow[]>> | null = null
   private readonly watchers = new Set<(written: Written) => void>()
   constructor(peerKey: string) {
     this.peer = stringToPeer(peerKey)
@@ -380,6 +382,16 @@ export class ConversationMessages {
   /** Messages that stand under an item. */
   getThread(parentId: string): Promise<UiMessage[]> {
     return this.turn(async () => (await this.rows.under(parentId)).map((row) => this.convert(row)))
+  }
+
+  /** The messages of an item's discussion. All that is asked for in one moment is read at once. */
+  async getUnder(item: string): Promise<readonly MessageRow[]> {
+    this.items.push(item)
+    this.underItems ??= this.turn(() => {
+      this.underItems = null
+      return this.rows.underEach(this.items.splice(0))
+    })
+    return (await this.underItems).get(item) ?? []
   }
 
   /** The messages of all discussions. */

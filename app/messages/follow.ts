@@ -11,18 +11,19 @@ export interface Following {
 }
 
 /**
- * Follows some messages of a conversation: those of the given ids, or all that stand under an item. They are read once; later only what
- * is written is looked at. Of each message is kept what `read` makes of it; undefined leaves it out. `show` gets all of that, by id, once
- * it is there and after each change, at most every 200 ms.
+ * Follows some messages of a conversation: those of the given ids, those that stand under one item, or under any. They are read once; later
+ * only what is written is looked at. Of each message is kept what `read` makes of it; undefined leaves it out. `show` gets all of that, by
+ * id, once it is there and after each change, at most every 200 ms.
  */
 export function followMessages<Part>(
   peerKey: string,
-  which: readonly string[] | 'discussed',
+  which: readonly string[] | { under: string } | 'discussed',
   read: (row: MessageRow) => Part | undefined,
   show: (parts: ReadonlyMap<string, Part>) => void,
 ): Following {
   const messages = MessagesDB(peerKey)
-  let wanted = which === 'discussed' ? null : new Set(which)
+  const item = typeof which === 'object' && 'under' in which ? which.under : undefined
+  let wanted = Array.isArray(which) ? new Set<string>(which) : null
   const parts = new Map<string, Part>()
   let isEnded = false
   const tell = newestEvery(SHOW_EVERY, () => {
@@ -38,7 +39,7 @@ export function followMessages<Part>(
     }
   }
   const take = (rid: string, row: MessageRow | null): boolean => {
-    const belongs = wanted ? wanted.has(rid) : row?.parentId
+    const belongs = wanted ? wanted.has(rid) : item === undefined ? row?.parentId : row?.parentId === item
     const part = row && belongs ? partOf(row) : undefined
     if (equal(part, parts.get(rid))) return false
     if (part === undefined) parts.delete(rid)
@@ -46,7 +47,8 @@ export function followMessages<Part>(
     return true
   }
   const load = async (rids = wanted && [...wanted]) => {
-    for (const row of await (rids ? messages.getMessages(rids) : messages.getDiscussed())) if (row) take(row.rid, row)
+    for (const row of await (rids ? messages.getMessages(rids) : item === undefined ? messages.getDiscussed() : messages.getUnder(item)))
+      if (row) take(row.rid, row)
     tell(undefined)
   }
   const unwatch = messages.watch((written) => {

@@ -222,6 +222,19 @@ export class MessageRows {
     return this.merge(stored, (row) => row.parentId === parentId)
   }
 
+  /** The same of several items. */
+  async underEach(items: readonly string[]): Promise<ReadonlyMap<string, readonly MessageRow[]>> {
+    const stored = await this.read(async (table) => {
+      const all = table.orderBy('parentId')
+      if ((await all.count()) < MANY) {
+        const rows = await all.toArray()
+        return items.map((item) => rows.filter(({ parentId }) => parentId === item))
+      }
+      return this.database.transaction('r', table, () => Promise.all(items.map((item) => table.where('parentId').equals(item).toArray())))
+    }, [])
+    return new Map(items.map((item, at) => [item, this.merge(stored[at] ?? [], ({ parentId }) => parentId === item)]))
+  }
+
   /** Every message that stands under an item. */
   async discussed(): Promise<MessageRow[]> {
     const stored = await this.read((table) => table.orderBy('parentId').toArray(), [])

@@ -1,6 +1,6 @@
 import { Api } from '../../api'
 import { ContentHeader } from '../../api/headers'
-import { follow, followEach, type Store, useSelected } from '../state'
+import { follow, followEach, type Store, useStore } from '../state'
 import { MessagesDB } from './database'
 import { followMessages } from './follow'
 import type { MessageRow, UiMessage } from './message'
@@ -15,40 +15,42 @@ export interface ThreadCount {
 const NONE: ThreadCount = { messages: 0, unseen: 0, files: 0 }
 
 /**
- * Something that is counted from everything written under the items of a group, by the group's key: `read` says what one message adds, and
- * `sum` what all come to.
+ * Something that is counted from what was written under one item of a group, or under all: `read` says what one message adds, and `sum`
+ * what all come to.
  */
-export const followDiscussed = <Part, Value>(
+export function followDiscussed<Part, Value>(
   read: (row: MessageRow) => Part | undefined,
   sum: (parts: readonly Part[]) => Value,
   none: Value,
-): ((peerKey: string) => Store<Value>) =>
-  followEach<string, Value>((peerKey) =>
-    follow<Value>(
-      (deliver) => ({ unbind: followMessages(peerKey, 'discussed', read, (parts) => deliver(sum([...parts.values()]))).end }),
+): (peerKey: string, item?: string) => Store<Value> {
+  const places = followEach<string, Value>((place) => {
+    const [peerKey = '', item] = place.split(' ')
+    return follow<Value>(
+      (deliver) => ({
+        unbind: followMessages(peerKey, item !== undefined ? { under: item } : 'discussed', read, (parts) =>
+          deliver(sum([...parts.values()])),
+        ).end,
+      }),
       () => none,
       () => true,
-    ),
-  )
+    )
+  })
+  return (peerKey, item) => places(item !== undefined ? `${peerKey} ${item}` : peerKey)
+}
 
-/** What was written under the items of a group, by item. */
-export const threadCounts = followDiscussed(
-  ({ parentId, isSeenByMe, senderUid, message }) =>
+/** What was written under an item. Each that is on the screen is counted by itself: a project has thousands. */
+export const threadCount = followDiscussed(
+  ({ isSeenByMe, senderUid, message }) =>
     // The service's own notes on a change are nothing that anybody wrote.
     message.header === ContentHeader.SERVICE
       ? undefined
-      : { item: parentId!, isUnseen: !isSeenByMe && senderUid !== Api.getUid(), isFile: message.header === ContentHeader.DOCUMENT },
-  (parts) => {
-    const counts: Record<string, ThreadCount> = {}
-    for (const { item, isUnseen, isFile } of parts) {
-      const thread = (counts[item] ??= { ...NONE })
-      thread.messages++
-      if (isUnseen) thread.unseen++
-      if (isFile) thread.files++
-    }
-    return counts
-  },
-  {},
+      : { isUnseen: !isSeenByMe && senderUid !== Api.getUid(), isFile: message.header === ContentHeader.DOCUMENT },
+  (parts): ThreadCount => ({
+    messages: parts.length,
+    unseen: parts.filter(({ isUnseen }) => isUnseen).length,
+    files: parts.filter(({ isFile }) => isFile).length,
+  }),
+  NONE,
 )
 
 /** How much was written under an item that no screen counts. */
@@ -58,5 +60,4 @@ export const countThread = async (peerKey: string, parentId: string, isCounted =
   ).length
 
 /** What was written under an item of a group: for the numbers on its card. */
-export const useThreadCount = (peerKey: string, parentId: string): ThreadCount =>
-  useSelected(threadCounts(peerKey), (counts) => counts[parentId] ?? NONE)
+export const useThreadCount = (peerKey: string, parentId: string): ThreadCount => useStore(threadCount(peerKey, parentId))

@@ -98,7 +98,7 @@ export function toBook({ transaction, admin_source, admin_tag }: Items): Book {
   const sourceOf = new Map(sources.map((source) => [source.rid, source]))
   const transactions = transaction.map((item): Transaction => {
     // Some programs write the category among the tags.
-    const own = [item.category_id, ...item.tag_ids].flatMap((rid) => labelOf.get(rid) ?? [])
+    const own = labels.length === 0 ? [] : [item.category_id, ...item.tag_ids].flatMap((rid) => labelOf.get(rid) ?? [])
     return {
       rid: item.rid,
       date: item.date,

@@ -8,9 +8,10 @@ import { whenHandled } from '../../app/bridge/busy'
 import { byId, type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
 import type { Data } from '../../app/features/fields'
 import { featureState, useFeatureState } from '../../app/features/group-items'
+import { type ItemRow, type ItemRows, readRows } from '../../app/features/item-rows'
 import { addItem, changeItem, removeItems } from '../../app/features/items'
 import { type ItemRules, Refusal, writtenWords } from '../../app/features/outbox'
-import { groupItems, type ItemRow, readFields, writtenBy } from '../../app/features/plain-items'
+import { groupItems, readFields, writtenBy } from '../../app/features/plain-items'
 import { MessagesDB } from '../../app/messages/database'
 import { followMessages } from '../../app/messages/follow'
 import { itemOf } from '../../app/messages/item'
@@ -131,9 +132,9 @@ export default {
         takeBackLate(event).catch((error) => console.warn('Nobody knows whether minutes were closed', error))
     }
   },
-  read: async ({ items }) => withItems({}, await items.toArray(), []),
+  read: async (database) => withItems({}, await readRows(database), []),
   apply: (state, events) => withItems(state, writtenBy(events), removedBy(events)),
-} satisfies FeatureCode<{ items: ItemRow }, MeetingsState>
+} satisfies FeatureCode<ItemRows, MeetingsState>
 
 /** What a meeting group holds; null until it was read. */
 export const useMeetings = (peer: Pick<UiPeer, 'id'>): MeetingsState | null => useFeatureState<MeetingsState>(peer)

@@ -51,10 +51,10 @@ export function computeDependentTaskDates(parent: Omit<Task, 'rid'>, child: Omit
 
 /** The tasks with the dates that follow from their parents. Tasks that wait for each other in a circle keep their own. */
 export function resolveTaskDependencyDates<T extends Task>(tasks: readonly T[]): readonly T[] {
+  if (!tasks.some(({ relatedTaskId }) => relatedTaskId)) return tasks
   const children = new Map<string, T[]>(tasks.map(({ rid }) => [rid, []]))
   const queue: T[] = []
   for (const task of tasks) (children.get(task.relatedTaskId ?? '') ?? queue).push(task)
-  if (queue.length === tasks.length) return tasks
   const resolved = new Map<string, T>()
   for (const parent of queue) {
     if (resolved.has(parent.rid)) continue

@@ -45,9 +45,12 @@ const FIELDS = new Map(Object.entries(COLUMNS).map(([field, column]) => [column,
 
 type Stored = Record<string, unknown>
 const toStored = (row: object): Stored => Object.fromEntries(Object.entries(row).map(([field, value]) => [COLUMNS[field] ?? field, value]))
-const fromStored = <Row>(stored: Stored): Row =>
-  // Only `toStored` writes these.
-  Object.fromEntries(Object.entries(stored).map(([column, value]) => [FIELDS.get(column) ?? column, value])) as Row
+/** A loop, since a project has thousands of tasks. */
+function fromStored<Row>(stored: Stored): Row {
+  const row: Record<string, unknown> = {}
+  for (const column in stored) row[FIELDS.get(column) ?? column] = stored[column]
+  return row as Row // only `toStored` writes these
+}
 
 interface PersonLink {
   TASK_ID: string
@@ -99,9 +102,13 @@ export function ProjectDB(project: number | Database<ProjectRows>) {
       // Looking for each of many is slower than reading all.
       rids.length > MANY ? table.toArray() : table.where('TASK_ID').anyOf(rids).toArray()
     const linked = <Link extends { TASK_ID: string }, Id>(links: readonly Link[], idOf: (link: Link) => Id) => {
-      const found = new Map<string, Id[]>(rids.map((rid) => [rid, []]))
-      for (const link of links) found.get(link.TASK_ID)?.push(idOf(link))
-      return (rid: string): Id[] => found.get(rid)!
+      const found = new Map<string, Id[]>()
+      for (const link of links) {
+        const ids = found.get(link.TASK_ID)
+        if (ids) ids.push(idOf(link))
+        else found.set(link.TASK_ID, [idOf(link)])
+      }
+      return (rid: string): Id[] => found.get(rid) ?? []
     }
     const [tags, members, supervisors] = await Promise.all([
       of(db.project_task_tags),
@@ -111,12 +118,9 @@ export function ProjectDB(project: number | Database<ProjectRows>) {
     const tagsOf = linked(tags, ({ TAG_ID }) => TAG_ID)
     const membersOf = linked(members, ({ USER_ID }) => USER_ID)
     const supervisorsOf = linked(supervisors, ({ USER_ID }) => USER_ID)
-    return tasks.map((task) => ({
-      ...task,
-      tags: tagsOf(task.rid),
-      memberIds: membersOf(task.rid),
-      supervisorIds: supervisorsOf(task.rid),
-    }))
+    return tasks.map((task) =>
+      Object.assign(task, { tags: tagsOf(task.rid), memberIds: membersOf(task.rid), supervisorIds: supervisorsOf(task.rid) }),
+    )
   }
 
   return {

@@ -24,7 +24,7 @@ export interface Project {
 }
 
 /** What a task was last shown as. It stays the same record as long as nothing of it has changed, so that its card isn't drawn again. */
-const shown = new WeakMap<ProjectTask, { tags: readonly ProjectTagRow[]; list: string | undefined; dates: string; task: CompiledTask }>()
+const shown = new WeakMap<ProjectTask, { tags: readonly ProjectTagRow[]; task: CompiledTask }>()
 
 export function compileProject(state: ProjectState, group: JsGroup, uid: number): Project {
   const names = new Map(state.lists.map(({ rid, title }) => [rid, title]))
@@ -36,12 +36,12 @@ export function compileProject(state: ProjectState, group: JsGroup, uid: number)
       if (isConfidential && !isTaskVisibleToUser(task, group.canEditAdmins, uid)) return []
       const { startDate, dueDate } = resolved[index]!
       const list = names.get(task.listId ?? '')
-      const dates = `${startDate} ${dueDate}`
-      const known = shown.get(task)
-      if (known && known.tags === state.tags && known.list === list && known.dates === dates) return [known.task]
+      const { tags: knownTags, task: known } = shown.get(task) ?? {}
+      if (known && knownTags === state.tags && known.listName === list && known.startDate === startDate && known.dueDate === dueDate)
+        return [known]
       const ownTags = tags.filter(({ rid }) => task.tags.includes(rid))
       const next = { ...resolved[index]!, tags: ownTags, ...(list !== undefined && { listName: list }) }
-      shown.set(task, { tags: state.tags, list, dates, task: next })
+      shown.set(task, { tags: state.tags, task: next })
       return [next]
     })
     .sort(bySortKey)

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useIntl } from 'react-intl'
-import type { ItemBase } from '../../app/features/plain-items'
+import type { ItemBase } from '../../app/features/item-rows'
 import { ask } from '../../app/modals'
 import { useGroup } from '../../app/peers/live'
 import type { UiPeer } from '../../app/peers/peer'

@@ -40,7 +40,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
     if (isSuggested) suggestSimpleCards(group.id, archived)
   }, [isSuggested, archived, group.id])
 
-  const lists = project.lists.filter(({ isArchived }) => !!isArchived === showsArchive)
+  const lists = useMemo(() => project.lists.filter(({ isArchived }) => !!isArchived === showsArchive), [project.lists, showsArchive])
   const lanes = useMemo(() => {
     const ids = new Set(lists.map(({ rid }) => rid))
     const uid = Api.getUid()
