@@ -57,13 +57,15 @@ export async function readRows(database: Database<ItemRows>): Promise<readonly I
   const { rows, isLoose } = await database.transaction('r', items, packs, read)
   if (!isLoose) return rows
   // All in one: another tab may write in between.
-  return database.transaction('rw', items, packs, async () => {
+  const pack = async () => {
     const { rows } = await read()
     await packs.clear()
     await packs.bulkPut(
       Array.from({ length: Math.ceil(rows.length / PACK) }, (_, id) => ({ id, rows: rows.slice(id * PACK, (id + 1) * PACK) })),
     )
     await items.clear()
-    return rows
-  })
+  }
+  // A full device can still be read.
+  await database.transaction('rw', items, packs, pack).catch((error) => console.warn(`The items of ${database.name} stay single`, error))
+  return rows
 }
