@@ -16,8 +16,15 @@ export function takeEarlyLogin(): void {
     field.focus()
     field.setSelectionRange(before.selectionStart, before.selectionEnd)
   }
-  const { pressed } = early.dataset
+  const goOn = () => {
+    const { pressed, keys = '' } = early.dataset
+    delete early.dataset.pressed // ends the listening to keys
+    const button = page.querySelectorAll('button')[Number(pressed)]
+    if (!button) return
+    button.click()
+    for (const key of keys.split('\n')) if (key) window.dispatchEvent(new KeyboardEvent('keydown', { key }))
+  }
   // By then the page knows what was typed.
-  if (pressed) setTimeout(() => page.querySelectorAll('button')[Number(pressed)]?.click())
+  if (early.dataset.pressed) setTimeout(goOn)
   early.remove()
 }

@@ -47,9 +47,12 @@ if (!('begun' in document.documentElement.dataset)) {
     login.querySelector('input').focus()
     login.addEventListener('click', (event) => {
       const pressed = [...login.querySelectorAll('button')].indexOf(event.target.closest('button'))
-      if (pressed < 0) return
-      event.preventDefault()
+      if (pressed >= 0) event.preventDefault()
       login.dataset.pressed = pressed
+    })
+    // What is typed after pressing a button is meant for the list that it opens.
+    addEventListener('keydown', ({ key, target }) => {
+      if (login.dataset.pressed >= 0 && !target.matches('input')) login.dataset.keys = `${login.dataset.keys ?? ''}${key}\n`
     })
   }
   const run = () => document.head.append(Object.assign(document.createElement('script'), { type: 'module', crossOrigin: '', src: program }))
