@@ -5,6 +5,7 @@ import { BackButton } from '../../conversation/header/BackButton'
 import { ErrorBoundary } from '../../kit/components/ErrorBoundary'
 import { Skeleton } from '../../kit/components/Skeleton'
 import { lazyUnit } from '../../kit/lazy-unit'
+import { dialogUnit } from '../modals/registry'
 import { HomeEmptyPage, NetworkEmptyPage } from './EmptyPages'
 import { UnsupportedDialog } from './UnsupportedDialog'
 
@@ -19,12 +20,20 @@ export const Showcase = lazyUnit(() => pages['/features/showcase/page.tsx']!())
 /** By then the list is drawn. */
 const SETTLED = 1000
 
+/** Small, and wanted at once on a bad line too: a file is attached, or a message to the wrong person taken back before it goes out. */
+const DIALOGS_AT_HAND = ['attachments', 'deleteMessage', 'deleteMultipleMessages', 'forward'] as const
+
+function fetchAhead(): void {
+  void Conversation.fetchAhead()
+  for (const name of DIALOGS_AT_HAND) void dialogUnit(name)?.fetchAhead()
+}
+
 /** What the address opens beside the list. */
 export function MainArea() {
   const { pathname } = useLocation()
   // The first conversation opens at once, also when the network is gone by then.
   useEffect(() => {
-    const timer = setTimeout(Conversation.fetchAhead, SETTLED)
+    const timer = setTimeout(fetchAhead, SETTLED)
     return () => clearTimeout(timer)
   }, [])
   const isInside = isNetworkRoute(pathname) || isOrganRoute(pathname)
