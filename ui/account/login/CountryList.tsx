@@ -8,6 +8,7 @@ import { latinDigits, localizeDigits } from '../../../app/texts'
 import { cx } from '../../kit/components/cx'
 import { POPOVER } from '../../kit/components/fields/options'
 import { SearchBar } from '../../kit/components/SearchBar'
+import { useLayer } from '../../kit/hooks/layers'
 import { settleDialog } from '../../kit/page/early-keys'
 import { useKitTexts } from '../../kit/texts'
 import type { Country } from './countries'
@@ -35,6 +36,7 @@ export default function CountryList({
   const [search, setSearch] = useState('')
   // Before the search takes the keyboard, and with it what was typed until then.
   useLayoutEffect(settleDialog, [])
+  useLayer(true, { close, isPassing: true })
   const digits = latinDigits(search).replace(/\D/g, '')
   const isFound = searchFor(search)
   const found = search

@@ -25,6 +25,7 @@ import {
 import { Dialog } from 'react-aria-components/Dialog'
 import { Popover } from 'react-aria-components/Popover'
 import { formatDateByLocale } from '../../../../app/texts'
+import { useLayer } from '../../hooks/layers'
 import { CalendarIcon, ChevronLeftIcon, ChevronRightIcon, CloseIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { Button as TextButton } from '../Button'
@@ -52,6 +53,7 @@ export const instantOf = (day: DateValue, hour = 0): number =>
 export function DateField({ hour = 0, disableFuture, clearable = true, hasTime, ...props }: DateFieldProps) {
   const text = useKitTexts()
   const [isOpen, setOpen] = useState(false)
+  useLayer(isOpen, { close: () => setOpen(false), isPassing: true })
   const frame = useRef<HTMLDivElement>(null)
   // Another program may have written a time that no calendar has.
   const value = Number.isNaN(new Date(props.value ?? Number.NaN).getTime()) ? null : props.value

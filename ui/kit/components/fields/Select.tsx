@@ -3,6 +3,7 @@ import { Autocomplete } from 'react-aria-components/Autocomplete'
 import { Select as BaseSelect, Button, Popover, SelectValue } from 'react-aria-components/Select'
 import { searchFor } from '../../../../api/search'
 import { commaText } from '../../../../app/texts'
+import { useLayer } from '../../hooks/layers'
 import { ChevronDownIcon } from '../../icons'
 import { useKitTexts } from '../../texts'
 import { cx } from '../cx'
@@ -53,6 +54,8 @@ function Choice<Id extends OptionId>({
   ChoiceProps<Id> & { mode: 'single' | 'multiple'; chosen: readonly Id[]; choose: (ids: OptionId[]) => void }) {
   const text = useKitTexts()
   const [search, setSearch] = useState('')
+  const [isOpen, setOpen] = useState(false)
+  useLayer(isOpen, { close: () => setOpen(false), isPassing: true })
   const { frame, control, leave, isInvalid } = useField(props)
   const isFound = searchFor(search)
   const found = search ? options.filter(({ label, description = '' }) => isFound(`${label} ${description}`)) : options
@@ -64,8 +67,10 @@ function Choice<Id extends OptionId>({
         selectionMode={mode}
         value={mode === 'single' ? (chosen[0] ?? null) : chosen}
         onChange={(next: unknown) => choose(Array.isArray(next) ? next : next === null ? [] : [next as OptionId])}
-        onOpenChange={(isOpen) => {
-          if (isOpen) return
+        isOpen={isOpen}
+        onOpenChange={(next) => {
+          setOpen(next)
+          if (next) return
           setSearch('')
           leave()
         }}
