@@ -38,6 +38,8 @@ export interface BoardView {
   showsArchive: boolean
   onlyMine: boolean
   hasSimpleCards: boolean
+  /** Tasks that were added while something was looked for: whoever adds one sees it, whether it fits or not. */
+  added: readonly string[]
 }
 
 const simpleCards = (gid: number) => `meta-show-simple-card_${gid}`
@@ -48,6 +50,7 @@ const fresh = (gid: number): BoardView => ({
   showsArchive: false,
   onlyMine: false,
   hasSimpleCards: gid !== 0 && String(Api.preferencesGetBool(simpleCards(gid))).toLowerCase() === 'true',
+  added: [],
 })
 
 const views = createValue<Readonly<Record<number, BoardView>>>({})
@@ -64,7 +67,9 @@ const viewOf = (state: Readonly<Record<number, BoardView>>, gid: number): BoardV
 export const useBoardView = (gid: number): BoardView => useSelected(views, (state) => viewOf(state, gid))
 
 export const look = (gid: number, changes: Partial<Omit<BoardView, 'gid'>>): void =>
-  views.change((state) => ({ ...state, [gid]: { ...(state[gid] ?? fresh(gid)), ...changes } }))
+  views.change((state) => ({ ...state, [gid]: { ...(state[gid] ?? fresh(gid)), added: [], ...changes } }))
+
+export const keepInSight = (gid: number, rid: string): void => look(gid, { added: [...viewOf(views.getState(), gid).added, rid] })
 
 /** Opening a project again shows its tasks, without the archive or filter of the last time. */
 export const lookAfresh = (gid: number): void => look(gid, { filters: NO_FILTERS, showsArchive: false, onlyMine: false })

@@ -7,6 +7,7 @@ import type { UiPeer } from '../../app/peers/peer'
 import { formatText } from '../../app/texts'
 import type { ProjectState } from './model'
 import { type TaskFields, toItem } from './task-fields'
+import { keepInSight } from './view'
 
 const sentence = (gid: number, listId: string | null | undefined): string => {
   const list = featureState<ProjectState>(gid)
@@ -39,8 +40,8 @@ export const updateTag = (peer: UiPeer, rid: string, { title, color }: { title?:
   changeItem(peer, rid, { ...(title !== undefined && { title: title.trim() }), ...(color !== undefined && { color: color.slice(0, 7) }) })
 
 /** A task is written under its list. New ones come first there. Rejects when the service refuses it. */
-export const addTask = (peer: UiPeer, listId: string, fields: TaskFields): Promise<void> =>
-  addItem(
+export function addTask(peer: UiPeer, listId: string, fields: TaskFields): Promise<void> {
+  const { rid, sent } = addItem(
     peer,
     'task',
     {
@@ -48,7 +49,10 @@ export const addTask = (peer: UiPeer, listId: string, fields: TaskFields): Promi
       text: sentence(peer.id, listId),
     },
     { parent: listId },
-  ).sent
+  )
+  keepInSight(peer.id, rid)
+  return sent
+}
 
 /** `seen` is what the person saw of the same fields. Rejects when the service refuses the change. */
 export const updateTask = (peer: UiPeer, rid: string, fields: TaskFields, seen?: TaskFields): Promise<void> =>

@@ -26,7 +26,7 @@ const ARCHIVE = { justArchive: true, loadMode: 'forward' } as const
 export function ProjectBoard({ project, ...props }: FeatureViewProps & { project: Project }) {
   const { group, peer, isAdmin } = props
   const intl = useIntl()
-  const { showsArchive, onlyMine, hasSimpleCards, ...view } = useBoardView(group.id)
+  const { showsArchive, onlyMine, hasSimpleCards, added, ...view } = useBoardView(group.id)
   // Typing comes first, the cards follow.
   const filters = useDeferredValue(view.filters)
   const load = useLoadStatus(peer, showsArchive ? ARCHIVE : { loadMode: 'forward' })
@@ -45,7 +45,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
     const ids = new Set(lists.map(({ rid }) => rid))
     const uid = Api.getUid()
     const here = project.tasks.filter(({ isArchived }) => !!isArchived === showsArchive)
-    const passing = filterProjectTasks(here, filters, { isAdmin, uid }).filter((task) => !onlyMine || task.memberIds.includes(uid))
+    const passing = new Set(filterProjectTasks(here, filters, { isAdmin, uid }).filter((task) => !onlyMine || task.memberIds.includes(uid)))
     const byList = new Map<string, { shown: CompiledTask[]; all: CompiledTask[] }>()
     const laneOf = (task: CompiledTask) => (ids.has(task.listId ?? '') ? task.listId! : TEMPORARY_LANE_ID)
     const at = (lane: string) => {
@@ -55,11 +55,12 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
     }
     for (const task of here) at(laneOf(task)).all.push(task)
     // Tasks without a list are shown whatever is filtered: somebody has to find them a new one.
-    for (const task of passing) if (laneOf(task) !== TEMPORARY_LANE_ID) at(laneOf(task)).shown.push(task)
+    const isShown = (task: CompiledTask) => passing.has(task) || added.includes(task.rid)
+    for (const task of here) if (laneOf(task) !== TEMPORARY_LANE_ID && isShown(task)) at(laneOf(task)).shown.push(task)
     const left = byList.get(TEMPORARY_LANE_ID)
     if (left) left.shown = left.all
     return byList
-  }, [lists, project.tasks, showsArchive, filters, onlyMine, isAdmin])
+  }, [lists, project.tasks, showsArchive, filters, onlyMine, added, isAdmin])
 
   const placeTask = (lane: string) => (rid: string, before: string | null) => {
     const { all = [] } = lanes.get(lane) ?? {}

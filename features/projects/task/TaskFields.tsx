@@ -122,7 +122,7 @@ export function TaskFields({
             onChange={(list) => list && set('listId', list)}
             disabled={isFixed}
             options={project.lists
-              .filter(({ isArchived }) => !!isArchived === isReadOnly)
+              .filter(({ isArchived }) => isReadOnly || !isArchived)
               .map(({ rid, title }) => ({ id: rid, label: title || '—' }))}
             testId="task-list-select"
           />

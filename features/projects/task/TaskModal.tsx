@@ -124,6 +124,7 @@ function TaskEditor({
   const isArchived = !!task?.isArchived
   const isReadOnly = isGone || (isArchived && !isTouched)
   const hasOwnErrors = !areCustomFieldsValid(ownFields, form.customFields, group.canEditAdmins)
+  const isComplete = form.title.trim() !== '' && !hasOwnErrors
 
   // Whoever was writing when the task was deleted, or given to others, gets back what was written. For somebody who was taken out of the
   // project it stays here to be read, and can be saved after an invitation.
@@ -144,7 +145,7 @@ function TaskEditor({
 
   const submit = () => {
     setShowError(true)
-    if (!form.title.trim() || hasOwnErrors) return
+    if (!isComplete) return
     // What stands in the line for the next item was meant as one.
     const added = newItem.trim() && { checklist: [...form.checklist, { title: newItem.trim(), checked: false }] }
     if (added) set('checklist', added.checklist)
@@ -169,8 +170,10 @@ function TaskEditor({
   }
   const toggleArchived = async () => {
     if (!rid || !(await ask(`modals.confirm.${isArchived ? 'unarchiveTask' : 'archiveTask'}`))) return
-    archive(peer, [rid], !isArchived)
-    onClose()
+    // What was typed goes with the task.
+    if (isTouched) submit()
+    else onClose()
+    if (!isTouched || isComplete) archive(peer, [rid], !isArchived)
   }
   const remove = async () => rid && (await deleteTask(peer, rid)) && onClose()
   useScopedHotkeys('task_modal', [
