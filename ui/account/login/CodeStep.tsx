@@ -4,6 +4,7 @@ import { useNow } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { CodeField } from '../../kit/components/fields/CodeField'
+import { TextField } from '../../kit/components/fields/TextField'
 import { useLayer } from '../../kit/hooks/layers'
 import { StepHeader } from './StepHeader'
 import { useFocusWhen } from './use-focus-when'
@@ -27,6 +28,7 @@ export function CodeStep({
   value,
   error,
   onChange,
+  password,
   isBusy,
   isResending,
   submit,
@@ -37,6 +39,8 @@ export function CodeStep({
   value: string
   error: string | undefined
   onChange: (code: string) => void
+  /** For accounts that have one beside the code. */
+  password: { value: string; error: string | undefined; onChange: (password: string) => void } | null
   isBusy: boolean
   isResending: boolean
   submit: () => void
@@ -56,6 +60,11 @@ export function CodeStep({
     field.current?.focus()
     field.current?.select()
   }, [error, isBusy, isResending, wasResent, field])
+  const passwordField = useRef<HTMLInputElement & HTMLTextAreaElement>(null)
+  const passwordError = password?.error
+  useEffect(() => {
+    if (!isBusy && passwordError) passwordField.current?.focus()
+  }, [isBusy, passwordError])
   return (
     <form
       noValidate
@@ -84,6 +93,18 @@ export function CodeStep({
         aria-label={text('login.welcome.codeFirstHeader')}
         testId="login-code"
       />
+      {password && (
+        <TextField
+          labelId="login.welcome.password"
+          type="password"
+          {...password}
+          ref={passwordField}
+          showError
+          disabled={isBusy}
+          autoComplete="current-password"
+          testId="login-password"
+        />
+      )}
       <Button type="submit" variant="contained" size="large" fullWidth isBusy={isBusy} data-testid="submit-code">
         {text('button.confirmCode')}
       </Button>

@@ -9,8 +9,8 @@ import { show } from '../../kit/testing'
 import { countryOf, loadCountries } from './countries'
 import LoginPage from './LoginPage'
 
-const requestSms = vi.fn(async (_phone: string, _referral?: string) => 'code' as const)
-const sendCode = vi.fn(async (_code: string): Promise<'signup' | 'logged_in'> => 'logged_in')
+const requestSms = vi.fn(async (_phone: string, _referral?: string): Promise<'code' | 'code_and_password'> => 'code')
+const sendCode = vi.fn(async (_code: string, _password?: string): Promise<'signup' | 'logged_in'> => 'logged_in')
 const signUp = vi.fn(async (_name: string, _surname: string) => 'logged_in' as const)
 
 // Dialogs and tables are fetched on first use, on a machine that may be busy.
@@ -74,6 +74,23 @@ test('the first whole code sends itself, later ones wait for the button', async 
   expect(sendCode).toHaveBeenCalledTimes(1)
   press('submit-code')
   await waitFor(() => expect(LoginStore.getState()).toBe(true))
+})
+
+test('an account with a password asks for it beside the code', async () => {
+  requestSms.mockResolvedValueOnce('code_and_password')
+  await reachCode()
+  type('login-code', '12345')
+  press('submit-code')
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByTestId('login-password')))
+  expect(sendCode).not.toHaveBeenCalled()
+  sendCode.mockRejectedValueOnce('PASSWORD_INVALID')
+  type('login-password', 'wrong')
+  press('submit-code')
+  await screen.findByText('Wrong password')
+  type('login-password', 'right one')
+  press('submit-code')
+  await waitFor(() => expect(LoginStore.getState()).toBe(true))
+  expect(sendCode).toHaveBeenLastCalledWith('12345', 'right one')
 })
 
 test('a refused new code keeps what was typed; a new account gives its name', async () => {

@@ -23,7 +23,7 @@ const BannedNumberDialog = lazyUnit(() => import('./BannedNumberDialog'))
 
 const CODE_LENGTH = 5
 
-type Field = 'phone' | 'referral' | 'code' | 'name' | 'surname'
+type Field = 'phone' | 'referral' | 'code' | 'password' | 'name' | 'surname'
 
 /** Three steps lead into the program: phone number, code, and for a new account a name. */
 export default function LoginPage() {
@@ -33,9 +33,17 @@ export default function LoginPage() {
 
   const [wasEnded] = useState(wasLoginEnded)
   const [step, setStep] = useState<'phone' | 'code' | 'name'>('phone')
-  const [values, setValues] = useState<Record<Field, string>>({ phone: '', referral: '', code: '', name: '', surname: '' })
+  const [values, setValues] = useState<Record<Field, string>>({
+    phone: '',
+    referral: '',
+    code: '',
+    password: '',
+    name: '',
+    surname: '',
+  })
   const [errors, setErrors] = useState<Partial<Record<Field, string>>>({})
   const [busy, setBusy] = useState<'phone' | 'code' | 'name' | null>(null)
+  const [hasPassword, setHasPassword] = useState(false)
   const [wasCodeSent, setCodeSent] = useState(false)
   const [isBanned, setBanned] = useState<boolean>()
   const [countries, setCountries] = useState<readonly Country[]>([])
@@ -57,7 +65,7 @@ export default function LoginPage() {
     setValues((before) => ({ ...before, [field]: value }))
     setErrors((before) => ({ ...before, [field]: undefined }))
     // The first whole code is sent as it is typed; after that the person decides.
-    if (field === 'code' && value.length === CODE_LENGTH && !wasCodeSent) void submitCode(value)
+    if (field === 'code' && value.length === CODE_LENGTH && !wasCodeSent && !hasPassword) void submitCode(value)
   }
 
   const changePhone = (typed: string) => {
@@ -93,7 +101,8 @@ export default function LoginPage() {
     void run(
       'phone',
       async () => {
-        await Api.requestSms(phone, hasReferralCode ? values.referral : '')
+        const state = await Api.requestSms(phone, hasReferralCode ? values.referral : '')
+        setHasPassword(state === 'code_and_password')
         setErrors({})
         // A code from before would stand in the way of the new one; after "resend" its field marks it.
         if (step === 'phone') setValues((before) => ({ ...before, code: '' }))
@@ -110,14 +119,15 @@ export default function LoginPage() {
   async function submitCode(typed = values.code): Promise<void> {
     setCodeSent(true)
     if (!typed) return fail('code', 'formValidation.isRequired')
+    if (hasPassword && isMissing('password')) return
     await run(
       'code',
       async () => {
-        const state = await Api.sendCode(typed)
+        const state = await (hasPassword ? Api.sendCode(typed, values.password) : Api.sendCode(typed))
         if (state === 'signup') setStep('name')
         else if (state === 'logged_in') setLoggedIn()
       },
-      (tag) => fail('code', errorTextId('code', tag)),
+      (tag) => fail(tag === 'PASSWORD_INVALID' ? 'password' : 'code', errorTextId('code', tag)),
     )
   }
 
@@ -155,6 +165,7 @@ export default function LoginPage() {
         value={values.code}
         error={errors.code}
         onChange={change('code')}
+        password={hasPassword ? { value: values.password, error: errors.password, onChange: change('password') } : null}
         isBusy={busy === 'code'}
         isResending={busy === 'phone'}
         submit={() => void submitCode()}

@@ -11,6 +11,7 @@ const CODE = {
   TIMEOUT: 'login.errors.timeOut',
   PHONE_CODE_INVALID: 'login.errors.codeInvalid',
   EMAIL_CODE_INVALID: 'login.errors.codeInvalid',
+  PASSWORD_INVALID: 'login.errors.passwordInvalid',
   PHONE_CODE_EXPIRED: 'login.errors.codeExpired',
   BRAND_DISABLED: 'login.errors.brandDisabled',
   GATE_ERROR: 'login.errors.gateError',
