@@ -1,6 +1,6 @@
 import type { Label, Transaction, TransactionDirection } from './book'
 
-/** Hours of the day that stand for its parts; "now" is the moment of saving. */
+/** Hours of the day that stand for its parts; "now" is the hour of saving. */
 export const DAY_TIMES = ['9', '12', '15', '18', '21', 'now'] as const
 export type DayTime = (typeof DAY_TIMES)[number]
 
@@ -48,10 +48,12 @@ export const categoryOf = ({ categoryId, type }: Pick<Entry, 'categoryId' | 'typ
 export function fieldsOf(entry: Entry, changes: Partial<Entry>, stored: Transaction | null, categories: readonly Label[], now: number) {
   const isChanged = (...names: (keyof Entry)[]) => !stored || names.some((name) => name in changes)
   const time = () => {
-    if (entry.dayTime === 'now') return now
+    const isNow = entry.dayTime === 'now'
+    if (isNow && !stored && !('day' in changes)) return now
     const day = new Date(entry.day)
-    if (!stored || 'dayTime' in changes) return day.setHours(Number(entry.dayTime))
-    const clock = new Date(stored.time)
+    if (!isNow && (!stored || 'dayTime' in changes)) return day.setHours(Number(entry.dayTime))
+    // The day that is shown counts: "now" is only an hour.
+    const clock = new Date(isNow ? now : stored!.time)
     return day.setHours(clock.getHours(), clock.getMinutes(), clock.getSeconds(), clock.getMilliseconds())
   }
   return {

@@ -72,9 +72,14 @@ describe('what an edit writes', () => {
     ['a word leaves the time as it was', { title: ' Rent ' }, { title: 'Rent' }],
     ['another day keeps the clock', { day: new Date(2026, 4, 2).getTime() }, { transaction_date: String(day(5, 2)) }],
     ['a part of the day', { dayTime: '18' }, { transaction_date: String(new Date(2026, 3, 21, 18).getTime()) }],
+    [
+      '"now" is an hour of the day that is shown',
+      { dayTime: 'now' },
+      { transaction_date: String(new Date(2026, 3, 21, 14, 30).getTime()) },
+    ],
     ['a category of the other direction goes', { type: 'IN' }, { type: 'IN', category_id: null, tag_ids: ['urgent'] }],
     ['nobody in charge any more', { memberId: null }, { member_user_ids: null }],
-  ])('%s', (_, changes, written) => expect(edit(changes)).toEqual(written))
+  ])('%s', (_, changes, written) => expect(edit(changes, new Date(2026, 5, 1, 14, 30).getTime())).toEqual(written))
 
   test('a new transaction is written whole, at nine unless it is now', () => {
     const entry = { ...entryOf(null, 'IN', day(4, 21)), amount: '1200' }
