@@ -45,7 +45,9 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
   const name = user?.completeName ?? ''
   const elements = definition.signUp ?? []
   const deadline = deadlineOf(definition, sheet.startTime) ?? Number.POSITIVE_INFINITY
-  const grade = (adminPassed: boolean) => {
+  const grade = async (adminPassed: boolean) => {
+    // A result hands the sheet in, and who was still writing can't go on.
+    if (sheet.status === ExamAnswerState.ANSWERING && !(await ask('modals.confirm.gradeUnfinished'))) return
     // The duration shows how long the person took, not when somebody looked at it.
     const changes = { status: ExamAnswerState.CORRECTED, adminPassed, endTime: sheet.endTime ?? Math.min(serviceNow(), deadline) }
     updateExamSubmission(peer, rid, changes).catch((error) => {
@@ -72,10 +74,10 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
             <Button color="error" className="me-auto" onPress={remove} data-testid="exam-remove">
               <Words id="modals.examSubmission.removeSubmission" />
             </Button>
-            <Button variant="tonal" color="error" onPress={() => grade(false)} data-testid="exam-fail">
+            <Button variant="tonal" color="error" onPress={() => void grade(false)} data-testid="exam-fail">
               <Words id="exam.buttons.failExam" />
             </Button>
-            <Button variant="contained" onPress={() => grade(true)} data-testid="exam-pass">
+            <Button variant="contained" onPress={() => void grade(true)} data-testid="exam-pass">
               <Words id="exam.buttons.passExam" />
             </Button>
           </>
