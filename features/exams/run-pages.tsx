@@ -69,7 +69,7 @@ export function StartPage({
   deadline: number | null
 }) {
   const now = useServiceNow()
-  const { startTime, endTime, questions } = definition
+  const { startTime, endTime, questions, durationLimit, submissionLimit } = definition
   const isEarly = startTime !== null && now < startTime
   const isLate = endTime !== null && now >= endTime
   return (
@@ -94,12 +94,19 @@ export function StartPage({
       >
         <Said page={definition.start} />
         {definition.showsSummary && (
-          <dl className="divide-y divide-dividerBorder rounded-2xl border border-dividerBorder bg-background-backgroundPaper px-4 text-sm">
-            <Count id="modals.examCorrection.questionsDetails.totalQuestions" count={questions.length} isStrong />
+          <dl className={FACTS}>
+            <Fact id="modals.examCorrection.questionsDetails.totalQuestions" value={questions.length} isStrong />
             {QUESTION_TYPES.map(({ name, type }) => {
               const count = questions.filter(({ q_type }) => q_type === type).length
-              return count > 0 && <Count key={name} id={`modals.examCorrection.questionsDetails.${name}`} count={count} />
+              return count > 0 && <Fact key={name} id={`modals.examCorrection.questionsDetails.${name}`} value={count} />
             })}
+          </dl>
+        )}
+        {/* The clock runs from the press, and perhaps there is no other attempt: nobody should begin just to have a look. */}
+        {!isContinuing && (durationLimit > 0 || submissionLimit > 0) && (
+          <dl className={FACTS}>
+            {durationLimit > 0 && <Fact id="exam.settings.duration.label" value={durationText(durationLimit * 60_000)} isStrong />}
+            {submissionLimit > 0 && <Fact id="exam.settings.submissionLimit" value={submissionLimit} isStrong />}
           </dl>
         )}
         {(startTime !== null || endTime !== null) && (
@@ -134,12 +141,14 @@ export function StartPage({
   )
 }
 
-const Count = ({ id, count, isStrong }: { id: string; count: number; isStrong?: boolean }) => (
+const FACTS = 'divide-y divide-dividerBorder rounded-2xl border border-dividerBorder bg-background-backgroundPaper px-4 text-sm'
+
+const Fact = ({ id, value, isStrong }: { id: string; value: number | string; isStrong?: boolean }) => (
   <div className={cx('flex items-center justify-between py-2.5', isStrong ? 'font-medium text-typo-primary' : 'text-typo-secondary')}>
     <dt className="first-letter:uppercase">
       <FormattedMessage id={id} />
     </dt>
-    <dd className="tabular-nums">{localizeDigits(count)}</dd>
+    <dd className="tabular-nums">{localizeDigits(value)}</dd>
   </div>
 )
 

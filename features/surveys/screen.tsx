@@ -10,7 +10,7 @@ import { openModal } from '../../app/modals'
 import { tell } from '../../app/notices'
 import { answerReceiver } from '../../app/peers/group'
 import { useStore } from '../../app/state'
-import { localizeDigits } from '../../app/texts'
+import { durationText, localizeDigits } from '../../app/texts'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { FormPlaceContext } from '../../ui/elements/form/place'
 import { Button } from '../../ui/kit/components/Button'
@@ -151,6 +151,8 @@ function Home({
     ['survey.choiceAmount', amount(T.MULTIPLE_CHOICE)],
     ['survey.yesNoAmount', amount(T.YES_NO)],
     ['survey.textAmount', amount(T.EXPLANATION)],
+    // The clock runs from the start.
+    ['survey.duration', survey.duration_limit && durationText(survey.duration_limit * 60_000)],
   ] as const
   // Whoever has begun may finish.
   const isFull = !hasUnfinished && survey.submission_limit > 0 && count >= survey.submission_limit
