@@ -61,7 +61,6 @@ function ItemForm({
   const peer = groupPeer(group.id)
   const isAgenda = kind === 'agenda'
   const agendas = state.agendas.filter((agenda) => agenda.meetingId === meetingId)
-  const [first] = useState(agendas[0]?.rid ?? '')
   const { fields, set, changes, seen, hasChanges } = useDraft(
     {
       title: item?.title ?? '',
@@ -69,7 +68,7 @@ function ItemForm({
       members: item?.members ?? [],
       duration: item && 'duration' in item ? item.duration : 0,
       dueDate: item && 'dueDate' in item ? item.dueDate : null,
-      agendaId: item ? ('agendaId' in item ? item.agendaId : '') : first,
+      agendaId: item && 'agendaId' in item ? item.agendaId : '',
     },
     { members: ids },
   )
