@@ -7,6 +7,7 @@ import type { UiPeer } from '../../app/peers/peer'
 import { formatDateByLocale } from '../../app/texts'
 import { PersonName, PersonPicture } from '../../ui/elements/Person'
 import { UnderWay } from '../../ui/elements/UnderWay'
+import { useAdded } from '../../ui/elements/use-added'
 import { Button } from '../../ui/kit/components/Button'
 import { cx } from '../../ui/kit/components/cx'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
@@ -42,6 +43,7 @@ export function ItemList<Item extends ItemBase>({
 }) {
   const intl = useIntl()
   const isMember = useGroup(peer.id)?.isMember
+  const list = useAdded(items)
   // The conversation itself reads only what is scrolled to.
   const isLoading = useUpToDate(peer) === 'loading'
   return (
@@ -65,7 +67,7 @@ export function ItemList<Item extends ItemBase>({
       {items && items.length === 0 ? (
         <EmptyScreen isBusy={isLoading} text={!isLoading && intl.formatMessage({ id: 'modals.userSelection.nothingToShow' })} />
       ) : (
-        <VirtualList items={items ?? []} keyOf={({ rid }) => rid} rowHeight={92} className="px-4 pt-2">
+        <VirtualList ref={list} items={items ?? []} keyOf={({ rid }) => rid} rowHeight={92} className="px-4 pt-2">
           {(item) => (
             <button
               type="button"

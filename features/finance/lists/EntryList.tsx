@@ -4,6 +4,7 @@ import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask } from '../../../app/modals'
 import type { UiPeer } from '../../../app/peers/peer'
 import { UnderWay } from '../../../ui/elements/UnderWay'
+import { useAdded } from '../../../ui/elements/use-added'
 import { Button } from '../../../ui/kit/components/Button'
 import { cx } from '../../../ui/kit/components/cx'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
@@ -50,6 +51,7 @@ export function EntryList<Entry extends { rid: string; isNew: boolean; title: st
   // Settings can be opened without the group itself, whose items may not be here yet.
   const isLoading = useUpToDate(peer) === 'loading'
   const book = useBook(peer)
+  const list = useAdded(entries)
   const remove = async (rid: string) => {
     const count = book?.transactions.filter((one) => belongs(one, rid)).length ?? 0
     if (await ask(questionId, { effects: [[effect, count]] })) removeEntry(peer, rid)
@@ -77,7 +79,14 @@ export function EntryList<Entry extends { rid: string; isNew: boolean; title: st
           text={!isLoading && text('modals.userSelection.nothingToShow')}
         />
       ) : (
-        <VirtualList items={entries ?? []} keyOf={({ rid }) => rid} rowHeight={56} className="px-3 pt-2" aria-label={text(titleId)}>
+        <VirtualList
+          ref={list}
+          items={entries ?? []}
+          keyOf={({ rid }) => rid}
+          rowHeight={56}
+          className="px-3 pt-2"
+          aria-label={text(titleId)}
+        >
           {(entry) => (
             <div
               className={cx('flex h-full items-center gap-1 rounded-lg ps-3 pe-1 hover:bg-background-backgroundLight', FADED_WHILE_BUSY)}
