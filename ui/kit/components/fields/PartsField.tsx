@@ -86,9 +86,10 @@ export function PartsField({ kind, canBeEmpty, time, end, boxRef, ...props }: Pa
   }
   const { composed, events } = useComposition((element, isComposing) => {
     if (isComposing || element.value === view.text) return
-    // What no longer fits among the other parts stands there alone.
-    caret.current = (view.place ? null : element.selectionStart) ?? element.value.length
-    change(typeOn(typing ?? NOTHING, view, element.value))
+    const next = typeOn(typing ?? NOTHING, view, element.value)
+    // What no longer fits among the other parts stands there alone. Elsewhere in the text than at the chosen part, typing goes on.
+    caret.current = (view.place && next.from ? null : element.selectionStart) ?? element.value.length
+    change(next)
   })
 
   /** Takes what stands there as it is; false for half a date. */

@@ -147,6 +147,17 @@ test.each([
   expect(shown()).toBe(expected)
 })
 
+test('digits typed over another part than the chosen one stay there', () => {
+  localStorage.setItem(LANGUAGE_KEY, 'fa')
+  show(<Day at={BEFORE} hasTime />)
+  press(1)
+  // As a second press does that comes quickly.
+  field().setSelectionRange(3, 5)
+  type('45')
+  leave()
+  expect(shown()).toBe('15:45   1405/10/01')
+})
+
 test('half a date says what is missing, stays to be seen, and is not saved', () => {
   localStorage.setItem(LANGUAGE_KEY, 'en')
   show(<Day at={null} />)
