@@ -3,7 +3,7 @@ import type { UiPeer } from '../../app/peers/peer'
 import { tellDeleted } from '../../app/refusals'
 import { createValue, useSelected } from '../../app/state'
 import { draftKey, loadDraft, removeDraft } from './fill/drafts'
-import { isText } from './forms'
+import { wordsOf } from './forms'
 
 type Editing = Readonly<Record<number, string>>
 
@@ -21,8 +21,11 @@ export function useGoneSubmission(peer: UiPeer, rid: string | null, isGone: bool
     disableEditMode(peer.id)
     const key = draftKey(peer.key, rid)
     void loadDraft(key).then((answers) => {
-      const texts = Object.values(answers ?? {}).filter(isText)
-      tellDeleted(texts.join('\n\n'))
+      tellDeleted(
+        Object.values(answers ?? {})
+          .flatMap(wordsOf)
+          .join('\n\n'),
+      )
       return removeDraft(key)
     })
   }, [peer, rid, isGone])

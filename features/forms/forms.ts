@@ -6,7 +6,7 @@ import type { UiPeer } from '../../app/peers/peer'
 import type { Database } from '../../app/storage/database'
 import { type CountryDivision, SharedDB } from '../../app/storage/shared'
 import { FORM_TABLES, FormDB, type FormRows, type Submission as Row } from '../../app/tables/forms'
-import { type Cell, type FormElement, isRecord, readCells, readElements } from '../../ui/elements/form/element'
+import { type Cell, type FormElement, isRecord, readCells, readElements, readRows } from '../../ui/elements/form/element'
 import { answersBy } from '../../ui/elements/form/merging'
 
 /** A filled form, as somebody sent it. */
@@ -60,14 +60,18 @@ const toSubmission = ({ randomId, senderUserId, date, data }: Row): Submission =
   }
 }
 
-/** Numbers, dates and people are stored as digits. */
-export const isText = (value: unknown): value is string => typeof value === 'string' && /\p{L}/u.test(value)
+/** What somebody has written in an answer, or in the rows of a table. Numbers, dates and people are stored as digits. */
+export function wordsOf(answer: unknown): string[] {
+  if (typeof answer !== 'string' || !/\p{L}/u.test(answer)) return []
+  const cells = readRows(answer).flat()
+  return cells.length > 0 ? cells.flatMap(({ value }) => wordsOf(value)) : [answer]
+}
 
 function words(to: Data, from: Data): string {
-  const cells = ({ content }: Data) => readCells(isRecord(content) ? content.fields : [])
-  const before = new Set(cells(from).map(({ value }) => value))
-  return cells(to)
-    .flatMap(({ value }) => (isText(value) && !before.has(value) ? value : []))
+  const written = ({ content }: Data) => readCells(isRecord(content) ? content.fields : []).flatMap(({ value }) => wordsOf(value))
+  const before = new Set(written(from))
+  return written(to)
+    .filter((text) => !before.has(text))
     .join('\n\n')
 }
 

@@ -5,6 +5,8 @@ import { IntlProvider } from 'react-intl'
 import { MemoryRouter, useLocation } from 'react-router'
 import { expect, test, vi } from 'vitest'
 import { applyOperations, type Operations } from '../../../api'
+import { ModalStore } from '../../../app/modals'
+import { loadTexts } from '../../../app/texts'
 import { type FormElement, FormFieldType as T } from '../../../ui/elements/form/element'
 import { readSettings } from '../definition'
 import type { Submission } from '../forms'
@@ -33,6 +35,19 @@ test('a form begins with what its address gives, and with the defaults of fields
   elements = [...elements, line('f3', { defaultValue: 'Red' })]
   rerender()
   expect(result.current.form.answers).toEqual({ f1: 'Attic', f2: '3', f3: 'Red' })
+})
+
+test('what was written in a field that its author deletes meanwhile can still be read', async () => {
+  await loadTexts('en')
+  let elements = [line('f1', { defaultValue: 'Roof' }), line('f2'), line('f3', { type: T.TABLE })]
+  const settings = readSettings(undefined)
+  const { result, rerender } = show(() => useAnswers({ elements, settings, edited: null, draft: 'g10' }))
+  await waitFor(() => expect(result.current.form.answers).toEqual({ f1: 'Roof' }), { timeout: 10_000 })
+  act(() => result.current.form.set('f2', 'Two rooms'))
+  act(() => result.current.form.set('f3', '[[{"tag":"c1","value":"Cement"},{"tag":"c2","value":"3"}]]'))
+  elements = [line('f4')]
+  rerender()
+  expect(ModalStore.getState().info?.text?.split('\n\n').slice(1)).toEqual(['Two rooms', 'Cement'])
 })
 
 test('of a submission that is being changed only what this person does is held; the rest follows what others do', async () => {

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
+import { tellDeleted } from '../../../app/refusals'
 import { equal } from '../../../app/state'
 import {
   FILE_TYPES,
@@ -10,13 +11,17 @@ import {
   NO_DEFAULT_VALUE_TYPES,
   parseStoredValue,
   readJson,
+  FormFieldType as T,
 } from '../../../ui/elements/form/element'
 import type { FormSettings } from '../definition'
-import type { Submission } from '../forms'
+import { type Submission, wordsOf } from '../forms'
 import { askForFindings, codedAnswers, givenAnswer, readFindings } from './checks'
 import { type Answers, loadDraft, saveDraft, saveDraftNow, seenKey } from './drafts'
 
 const KEEP_AFTER = 500
+
+/** Answers that somebody would have to write again. */
+const WRITTEN: readonly number[] = [T.EDITTEXT_TEXT_SINGLELINE, T.EDITTEXT_TEXT_MULTILINE, T.TABLE]
 
 /** Answers that the form was opened with, by code. They stand in the address, and are taken out of it. */
 function useAddressAnswers(): { readonly current: Readonly<Record<string, unknown>> | null } {
@@ -183,13 +188,18 @@ export function useAnswers({
     void begin()
   })
 
-  // The form may be designed anew while it is open. What was filled in stays; fields that are new begin as in a new form.
+  // The form may be designed anew while it is open. What was filled in stays, and what was written in a field that is gone is shown once
+  // more; fields that are new begin as in a new form.
   const known = useRef({ defined, url: settings.validationUrl })
   useEffect(() => {
     const before = known.current
     const { validationUrl: url, validationHeaders: headers } = settings
     known.current = { defined, url }
-    if (!now.current.given || (before.defined === defined && before.url === url)) return
+    const { given } = now.current
+    if (!given || (before.defined === defined && before.url === url)) return
+    const gone = before.defined.filter(({ tag, type }) => WRITTEN.includes(type) && !defined.some((element) => element.tag === tag))
+    const words = gone.flatMap(({ tag, defaultValue }) => (given[tag] === defaultValue ? [] : wordsOf(given[tag])))
+    tellDeleted(words.join('\n\n'))
     setChanges({})
     setGeneral([])
     if (url) return void callValidationWebhook({ from: 'form', url, headers }).catch(() => {})
