@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, type Ref, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import type { JsGroup } from '../../../api'
 import { openModal } from '../../../app/modals'
@@ -6,6 +6,7 @@ import { groupPeer } from '../../../app/peers/peer'
 import { formatDateByLocale } from '../../../app/texts'
 import { PersonName, PersonPicture } from '../../../ui/elements/Person'
 import { UnderWay } from '../../../ui/elements/UnderWay'
+import { useAdded } from '../../../ui/elements/use-added'
 import { useName } from '../../../ui/elements/use-name'
 import { ChipLabel } from '../../../ui/kit/components/ChipLabel'
 import { cx } from '../../../ui/kit/components/cx'
@@ -13,7 +14,7 @@ import { type Column, DataTable } from '../../../ui/kit/components/DataTable'
 import { DynamicLabels } from '../../../ui/kit/components/DynamicLabels'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { FADED_WHILE_BUSY } from '../../../ui/kit/components/Spinner'
-import { VirtualList } from '../../../ui/kit/components/VirtualList'
+import { VirtualList, type VirtualListHandle } from '../../../ui/kit/components/VirtualList'
 import { textScale } from '../../../ui/kit/hooks/layout'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 import { stripAlpha } from '../../../ui/kit/theme/color'
@@ -62,6 +63,7 @@ export function FinanceTransactionsTable({
     return () => observer.disconnect()
   }, [])
   const rows = useMemo(() => [...transactions].reverse(), [transactions])
+  const list = useAdded(rows)
   const nothing = useIntl().formatMessage({ id: 'modals.wallet.walletsList.bodies.wallet.noTransaction' })
   const open = ({ rid }: Transaction) => openModal('transaction', { peer: groupPeer(group.id), rid })
   return (
@@ -69,11 +71,12 @@ export function FinanceTransactionsTable({
       {isWide && (
         <>
           {header}
-          <Table rows={rows} group={group} open={open} emptyText={nothing} />
+          <Table ref={list} rows={rows} group={group} open={open} emptyText={nothing} />
         </>
       )}
       {isWide === false && (
         <VirtualList
+          ref={list}
           items={rows}
           keyOf={({ rid }) => rid}
           rowHeight={68}
@@ -93,7 +96,7 @@ interface RowsProps {
   open: (transaction: Transaction) => void
 }
 
-function Table({ rows, group, open, emptyText }: RowsProps & { emptyText: string }) {
+function Table({ ref, rows, group, open, emptyText }: RowsProps & { ref: Ref<VirtualListHandle>; emptyText: string }) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const title = useName()
@@ -144,6 +147,7 @@ function Table({ rows, group, open, emptyText }: RowsProps & { emptyText: string
   ]
   return (
     <DataTable
+      ref={ref}
       columns={columns}
       rows={rows}
       keyOf={({ rid }) => rid}

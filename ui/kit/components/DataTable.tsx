@@ -1,10 +1,10 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { ArrowDownIcon, ArrowUpIcon } from '../icons'
 import { useKitTexts } from '../texts'
 import { cx } from './cx'
 import { EmptyScreen } from './EmptyScreen'
 import { FADED_WHILE_BUSY } from './Spinner'
-import { VirtualList } from './VirtualList'
+import { VirtualList, type VirtualListHandle } from './VirtualList'
 
 export interface Column<Row> {
   id: string
@@ -32,6 +32,7 @@ export interface DataTableProps<Row> {
   minWidth?: number
   className?: string
   'aria-label'?: string
+  ref?: Ref<VirtualListHandle>
 }
 
 /** A table of any length: its head stays, and only the rows in sight are drawn. */
@@ -48,6 +49,7 @@ export function DataTable<Row>({
   onEndReached,
   minWidth = 560,
   className,
+  ref,
   ...rest
 }: DataTableProps<Row>) {
   const text = useKitTexts()
@@ -89,7 +91,14 @@ export function DataTable<Row>({
         {rows.length === 0 ? (
           <EmptyScreen isBusy={isBusy} title={isBusy ? undefined : (emptyText ?? text('nothingFound'))} />
         ) : (
-          <VirtualList items={rows} keyOf={keyOf} rowHeight={rowHeight} onEndReached={onEndReached} aria-label={rest['aria-label']}>
+          <VirtualList
+            ref={ref}
+            items={rows}
+            keyOf={keyOf}
+            rowHeight={rowHeight}
+            onEndReached={onEndReached}
+            aria-label={rest['aria-label']}
+          >
             {(row) => {
               const cells = columns.map((column) => (
                 <span key={column.id} className={cell(column)}>
