@@ -117,6 +117,7 @@ export function ProjectBoard({ project, ...props }: FeatureViewProps & { project
     inArchive: showsArchive,
     isSimple: hasSimpleCards,
     filters,
+    lastAdded: added.at(-1),
   }
   return (
     <div className="relative flex min-h-0 flex-1 flex-col" data-testid="project-subsystem">

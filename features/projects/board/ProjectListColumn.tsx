@@ -36,6 +36,8 @@ export interface LaneProps extends FeatureViewProps {
   isSimple: boolean
   /** What is looked for: with another search the lane begins at its top again. */
   filters: Filters
+  /** The task that this person has added last: the lane shows it, wherever it was scrolled to. */
+  lastAdded: string | undefined
   /** Puts a task before another one of this lane, or last for null. */
   onPlace: (task: string, before: string | null) => void
   /** The other lists, and the way of a task to the top of one of them. */
@@ -61,6 +63,10 @@ export function ProjectListColumn(props: LaneProps) {
   const cards = useRef<HTMLDivElement>(null)
   const moves = useRef<Moves>(null!)
   moves.current = { shown, place: onPlace, lists: props.others, placeIn: props.onPlaceIn }
+  const added = shown.find((task) => task.rid === props.lastAdded)?.rid
+  useEffect(() => {
+    if (added) cards.current?.querySelector(`[data-rid="${CSS.escape(added)}"]`)?.scrollIntoView({ block: 'nearest' })
+  }, [added])
   const end = useRef<HTMLSpanElement>(null)
   const hasMore = limit < shown.length
   // biome-ignore lint/correctness/useExhaustiveDependencies: a page that doesn't fill the lane asks for the next
