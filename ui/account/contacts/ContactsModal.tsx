@@ -26,7 +26,8 @@ export default function ContactsModal({ isOpen, onClose }: DialogProps<'contacts
   const contacts = useContacts()
   const [typed, setTyped] = useState('')
   const query = useDeferredValue(typed.trim())
-  const shown = query ? fuzzyFilter(query, contacts, ({ completeName }) => [eitherWay(completeName)]) : contacts
+  const find = (text: string) => (text ? fuzzyFilter(text, contacts, ({ completeName }) => [eitherWay(completeName)]) : contacts)
+  const shown = find(query)
   const open = (uid: number) => {
     onClose()
     void navigate(`/im/u${uid}`)
@@ -41,7 +42,11 @@ export default function ContactsModal({ isOpen, onClose }: DialogProps<'contacts
       isBare
       titleFormattedMessageId="modals.contacts.title"
       testId="contacts"
-      onSubmit={() => query && shown[0] && open(shown[0].uid)}
+      onSubmit={() => {
+        // The list may still be behind what was typed.
+        const first = typed.trim() && find(typed.trim())[0]
+        if (first) open(first.uid)
+      }}
       foot={
         <Button fullWidth variant="tonal" startIcon={<AddPersonIcon className="w-5" />} onPress={() => openModal('addContact')}>
           {intl.formatMessage({ id: 'modals.contacts.addContact' })}
