@@ -38,7 +38,7 @@ export function createSearch<Result>(find: (query: string) => Promise<readonly R
       if (isCurrent()) set({ results, isSearching: false, failure: null })
     } catch (error) {
       console.warn('A search failed', error)
-      if (isCurrent()) set({ isSearching: false, failure: reasonOf(error) })
+      if (isCurrent()) set({ results: [], isSearching: false, failure: reasonOf(error) })
       // The words still stand there.
       if (error instanceof Offline) void whenConnected().then(() => (isCurrent() ? run() : undefined))
     }

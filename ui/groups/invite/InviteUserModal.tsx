@@ -86,7 +86,8 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
         <PeopleSearch
           value={query}
           onChange={search.setQuery}
-          first={[...people, ...others].find(({ key }) => !members.has(Number(key.slice(1))))}
+          // While the service looks, those it found for fewer letters still stand there.
+          first={[...people, ...(isSearching ? [] : others)].find(({ key }) => !members.has(Number(key.slice(1))))}
           selection={selection}
           placeholder={text('search.placeholder')}
           isBusy={isSearching}

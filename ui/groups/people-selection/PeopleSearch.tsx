@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react'
 import type { PickablePeer } from '../../kit/components/fields/PeoplePicker'
 import { SearchBar } from '../../kit/components/SearchBar'
 import type { Selection } from './selection'
@@ -21,6 +22,18 @@ export function PeopleSearch({
   isBusy?: boolean
   testId: string
 }) {
+  // Enter comes before the answer where somebody types quickly.
+  const [isAwaited, setAwaited] = useState(false)
+  const take = (person: PickablePeer) => {
+    if (!selection.has(person.key)) selection.toggle(person)
+    onChange('')
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each answer
+  useEffect(() => {
+    if (!isAwaited || isBusy) return
+    setAwaited(false)
+    if (first) take(first)
+  }, [isAwaited, isBusy])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: catches the key of the field inside
     <div
@@ -29,12 +42,22 @@ export function PeopleSearch({
         if (event.key !== 'Enter' || event.nativeEvent.isComposing || !(event.target instanceof HTMLInputElement)) return
         // In a form it would also send the form.
         event.preventDefault()
-        if (!value.trim() || !first) return
-        if (!selection.has(first.key)) selection.toggle(first)
-        onChange('')
+        if (!value.trim()) return
+        if (first) take(first)
+        else setAwaited(true)
       }}
     >
-      <SearchBar value={value} onChange={onChange} placeholder={placeholder} isBusy={isBusy} autoFocus testId={testId} />
+      <SearchBar
+        value={value}
+        onChange={(typed) => {
+          setAwaited(false)
+          onChange(typed)
+        }}
+        placeholder={placeholder}
+        isBusy={isBusy}
+        autoFocus
+        testId={testId}
+      />
     </div>
   )
 }

@@ -86,14 +86,15 @@ function Rows({
   // Whoever isn't known here is only just being looked for.
   useEffect(() => {
     if (!entered) return
-    const first = rows.find(({ kind }) => kind !== 'header')
+    // While the service looks, those it found for fewer letters still stand there.
+    const first = rows.find(({ kind }) => kind !== 'header' && !(kind === 'peer' && search.isSearching))
     if (first) {
       // What is typed from here on is for the conversation.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       open(first)
     }
     if (first || entered !== search.query.trim()) onEntered('')
-  }, [entered, rows, search.query, open, onEntered])
+  }, [entered, rows, search.query, search.isSearching, open, onEntered])
 
   if (rows.length > 0)
     return (
