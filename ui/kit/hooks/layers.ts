@@ -18,6 +18,8 @@ export interface Layer {
   isKept?(): boolean
   /** Closes with whatever opens next, such as a menu: it would stand above that, and the keyboard would reach neither. */
   isPassing?: boolean
+  /** The address over which it was opened. */
+  address: string
   around: Layer | null
   /** How many pages inside hold unsaved work of their own. */
   unsaved: number
@@ -63,7 +65,7 @@ export const followBack = (signal: AbortSignal): void => window.addEventListener
 export const LayerAround = createContext<Layer | null>(null)
 
 /** Puts what the caller shows among the open layers. */
-export function useLayer(isOpen: boolean, layer: Omit<Layer, 'around' | 'unsaved'>): Layer {
+export function useLayer(isOpen: boolean, layer: Omit<Layer, 'address' | 'around' | 'unsaved'>): Layer {
   const around = useContext(LayerAround)
   const latest = useRef(layer)
   latest.current = layer
@@ -75,6 +77,7 @@ export function useLayer(isOpen: boolean, layer: Omit<Layer, 'around' | 'unsaved
       isKept: () => latest.current.isKept?.() ?? false,
       isPassing: layer.isPassing ?? false,
       dialog: layer.dialog,
+      address: '',
       around,
       unsaved: 0,
     }
@@ -83,6 +86,7 @@ export function useLayer(isOpen: boolean, layer: Omit<Layer, 'around' | 'unsaved
   useEffect(() => {
     if (!isOpen) return
     for (const { isPassing, close } of [...layers]) if (isPassing) void close()
+    own.address = location.href
     layers.push(own)
     keepBackSteps()
     return () => void layers.splice(layers.indexOf(own), 1)
@@ -100,11 +104,11 @@ export function useUnsaved(hasChanges: boolean): void {
   }, [layer, hasChanges])
 }
 
-/** Closes what would throw nothing away, without a question. Tells whether all is closed. */
-export function closeUnchangedLayers(): boolean {
+/** Closes what would throw nothing away, without a question, but for what was opened over `address`. Tells whether all is closed. */
+export function closeUnchangedLayers(address?: string): boolean {
   const kept = new Set<Layer | null>()
   for (const layer of [...layers].reverse()) {
-    if (layer.hasChanges?.() || kept.has(layer)) kept.add(layer).add(layer.around)
+    if (layer.address === address || layer.hasChanges?.() || kept.has(layer)) kept.add(layer).add(layer.around)
     else void layer.close()
   }
   return kept.size === 0

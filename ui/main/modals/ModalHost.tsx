@@ -33,7 +33,8 @@ function useConversationEnd() {
   const key = peerFromPath(useLocation().pathname)?.key
   const last = useRef(key)
   useEffect(() => {
-    if (key !== last.current) closeUnchangedLayers()
+    // The address changes before the page does: what was opened since then is about the new conversation.
+    if (key !== last.current) closeUnchangedLayers(location.href)
     last.current = key
   }, [key])
   // After every change of the address.
