@@ -79,7 +79,7 @@ function draw(text: string, nodes: readonly EntityNode[], from: number, to: numb
   const plain = (start: number, end: number) => {
     if (end > start)
       parts.push(
-        ...applyTextFilters(text.slice(start, end), ['emoji', 'highlight', 'quote', 'phones'], how.marks).map((part, index) =>
+        ...applyTextFilters(text.slice(start, end), ['emoji', 'highlight', 'quote', 'grouped_numbers'], how.marks).map((part, index) =>
           keyed(part, `${start} ${index}`),
         ),
       )

@@ -111,9 +111,12 @@ const links: Filter = (text) =>
 const MARKERS = /(?<![\p{L}\p{N}])(\*+|_+)(.+?)\1(?![\p{L}\p{N}])/gu
 const isBold = ([, marker]: RegExpMatchArray) => marker!.startsWith('*')
 
-/** Ten digits or more in groups, from 0 or + on. In a text from right to left the groups would stand in the wrong order. */
-const PHONE =
-  /(?<![\p{L}\p{N}])(?:\+\p{Nd}|[0\u06F0\u0660])(?:[- \u00A0]?\p{Nd}){9,14}?(?:(?![- \u00A0]?\p{Nd})|(?=[ \u00A0][+0\u06F0\u0660]))/gu
+// In a text from right to left the groups of such a number would stand in the wrong order.
+/** Ten digits or more, from 0 or + on. */
+const PHONE = /(?:\+\p{Nd}|[0\u06F0\u0660])(?:[- \u00A0]?\p{Nd}){9,14}?(?:(?![- \u00A0]?\p{Nd})|(?=[ \u00A0][+0\u06F0\u0660]))/u
+/** Four times four digits; none begins as a year does. */
+const BANK_CARD = /[2-9\u06F2-\u06F9\u0662-\u0669]\p{Nd}{3}(?:[- \u00A0]\p{Nd}{4}){3}(?![- \u00A0]?\p{Nd})/u
+const GROUPED = new RegExp(`(?<![\\p{L}\\p{N}])(?:${PHONE.source}|${BANK_CARD.source})`, 'gu')
 
 const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', [NO_BREAK]: '&nbsp;' }
 
@@ -125,7 +128,7 @@ const FILTERS = {
   highlight: mark('highlight', 'rounded-sm bg-warning-light text-[#132029]'),
   quote: mark('quote', 'rounded-sm bg-primary-ultraLight text-[#132029]'),
   links,
-  phones: (text) => cut(text, PHONE, ([number]) => <bdi dir="ltr">{number}</bdi>),
+  grouped_numbers: (text) => cut(text, GROUPED, ([number]) => <bdi dir="ltr">{number}</bdi>),
   simple_markdown: (text) => cut(text, MARKERS, (match) => (isBold(match) ? <b>{match[2]}</b> : <i>{match[2]}</i>)),
   // The same as HTML text, for the field that messages are written in. "escape_html" comes first.
   escape_html: (text) => [text.replace(/[&<>\u00A0]/g, (character) => ESCAPES[character]!).replace(/\r\n|\r|\n/g, '<br>')],

@@ -147,7 +147,7 @@ function Summary({ dialog: { peer, header, showSender, sender, text }, uid }: { 
       )}
       {/* What people write runs and is cut in its own direction; what the program says of a group runs in the interface's. */}
       <span dir={peer.peer.type === 'group' && !showSender ? undefined : 'auto'} className="truncate">
-        <EmojiText text={text} filters={['emoji', 'simple_markdown', 'phones']} />
+        <EmojiText text={text} filters={['emoji', 'simple_markdown', 'grouped_numbers']} />
       </span>
     </>
   )
