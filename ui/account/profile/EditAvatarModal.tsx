@@ -40,7 +40,7 @@ export default function EditAvatarModal({ isOpen, closeModal, imageSource, onCha
       isSubmitDisabled={state !== 'ready'}
       testId="edit-avatar"
     >
-      <div className="mt-3">
+      <div className="mt-3 min-h-0 overflow-y-auto">
         {src && state !== 'unreadable' && (
           <Cropper
             key={src}

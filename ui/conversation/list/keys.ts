@@ -14,9 +14,9 @@ export function onListKey(event: KeyboardEvent<HTMLElement>, { openMenu, select 
   const frame = event.currentTarget
   const target = event.target as HTMLElement
   const row = rowAt(target)
-  // Buttons and links in a message have keys of their own.
-  if (target !== frame && target !== row) return
   const { key, shiftKey, ctrlKey, altKey, metaKey } = event
+  // Buttons and links in a message have keys of their own, but for the arrows.
+  if (target !== frame && target !== row && !(/^Arrow(Up|Down)$/.test(key) && target.matches('button, a'))) return
   if (ctrlKey || altKey || metaKey) return
   if (key === 'ArrowUp' || key === 'ArrowDown') {
     const next = row ? (key === 'ArrowUp' ? row.previousElementSibling : row.nextElementSibling) : lastInView(frame)

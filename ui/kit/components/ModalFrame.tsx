@@ -271,9 +271,10 @@ function useKeyboard(dialog: RefObject<HTMLElement | null>): void {
           const field = node instanceof Element && node.isConnected && !matchesMedia('(pointer: coarse)') && firstField(node)
           if (field) return field.focus()
         }
-      // On its way from one field to the next the focus is nowhere for a moment, too.
+      // On its way from one field to the next the focus is nowhere for a moment, too. A drawn frame later it has gone to the first button:
+      // that is the cross, and whoever presses Enter twice would leave.
       clearTimeout(timer)
-      timer = setTimeout(() => isNowhere() && element.focus())
+      timer = setTimeout(() => (isNowhere() || document.activeElement === element.querySelector('button')) && element.focus())
     })
     document.addEventListener('focusin', follow)
     observer.observe(element, { subtree: true, childList: true, attributeFilter: ['disabled'] })
