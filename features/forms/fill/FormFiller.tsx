@@ -25,6 +25,7 @@ import { evaluateDisplayConditions } from '../conditions'
 import { type FormDefinition, type FormSettings, limitPerMember } from '../definition'
 import { disableEditMode } from '../editing'
 import type { Submission } from '../forms'
+import { Sender } from '../submissions/Sender'
 import { useAbove } from './above'
 import { draftKey, removeDraft } from './drafts'
 import type { Sent } from './FormSubmissionSuccessModal'
@@ -173,6 +174,8 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
       <div className="relative flex h-full flex-col bg-background-backgroundLight" data-testid="form-filler">
         <div ref={area} className="min-h-0 flex-1 overflow-y-auto">
           <div className="mx-auto my-0 w-full max-w-2xl bg-background-backgroundPaper px-5 pt-6 pb-4 tablet:my-5 tablet:rounded-2xl tablet:px-8 tablet:shadow-1">
+            {/* Whoever comes back to it later would take it for a form of their own. */}
+            {edited && <Sender submission={edited} />}
             {form.general.length > 0 && (
               <ul
                 role="alert"

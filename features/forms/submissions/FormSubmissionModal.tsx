@@ -1,5 +1,4 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
 import { Api } from '../../../api'
 import { useCurrentPeer } from '../../../app/chat/dialogs'
@@ -8,7 +7,7 @@ import type { UiMessage } from '../../../app/messages/message'
 import { countThread } from '../../../app/messages/threads'
 import { ask, closeAllModals } from '../../../app/modals'
 import { isGroupAdmin } from '../../../app/peers/group'
-import { useGroup, useUser } from '../../../app/peers/live'
+import { useGroup } from '../../../app/peers/live'
 import { groupPeer, type UiPeer } from '../../../app/peers/peer'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
 import { FormSubmissionView } from '../../../ui/elements/form/FormSubmissionView'
@@ -16,7 +15,6 @@ import { FormPlaceContext } from '../../../ui/elements/form/place'
 import { ThreadMedia } from '../../../ui/elements/form/ThreadMedia'
 import { useGone } from '../../../ui/elements/use-gone'
 import { useName } from '../../../ui/elements/use-name'
-import { Avatar } from '../../../ui/kit/components/Avatar'
 import { Button } from '../../../ui/kit/components/Button'
 import { EmptyScreen } from '../../../ui/kit/components/EmptyScreen'
 import { ModalFoot, ModalFrame } from '../../../ui/kit/components/ModalFrame'
@@ -25,8 +23,8 @@ import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { useDefinition, useFormSettings } from '../definition'
 import { enableEditMode } from '../editing'
 import { type Submission, useSubmissions } from '../forms'
-import { whenText } from './FormSubmissionsModal'
 import { rightsOn } from './rights'
+import { Sender } from './Sender'
 import { useUnseen } from './seen'
 
 // Files of the answers stand with the answers.
@@ -111,10 +109,8 @@ function useMarkSeen(peer: UiPeer, submission: Submission | undefined): void {
 }
 
 function Answers({ gid, submission, onClose }: { gid: number; submission: Submission; onClose: () => void }) {
-  const intl = useIntl()
   const text = useName()
   const group = useGroup(gid)
-  const user = useUser(submission.senderId)
   const { elements, pages } = useDefinition(group)
   const { canEdit, canDelete } = rightsOn(group, submission.senderId)
   const current = useCurrentPeer()
@@ -135,13 +131,7 @@ function Answers({ gid, submission, onClose }: { gid: number; submission: Submis
   return (
     <>
       <div className="min-h-0 flex-1 overflow-y-auto px-6 py-5">
-        <div className="mb-5 flex items-center gap-3">
-          <Avatar src={user?.avatar} name={user?.completeName} placeholder={user?.placeholder ?? 'empty'} />
-          <div className="min-w-0">
-            <bdi className="block truncate font-medium text-sm text-typo-primary">{user?.completeName}</bdi>
-            <span className="text-typo-secondary text-xs">{whenText(submission.date, intl.formatMessage({ id: 'moment.at' }))}</span>
-          </div>
-        </div>
+        <Sender submission={submission} />
         <FormSubmissionView
           elements={elements}
           pages={pages}

@@ -7,7 +7,7 @@ import { ask, openModal } from '../../../app/modals'
 import { isGroupAdmin } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
-import { capital, formatDateByLocale, localizeDigits } from '../../../app/texts'
+import { capital, localizeDigits } from '../../../app/texts'
 import { AnswerText } from '../../../ui/elements/form/AnswerText'
 import { beforeAnswer, elementsFor, type FormElement, FormFieldType } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
@@ -28,6 +28,7 @@ import { openMenu } from '../../../ui/main/menus/menu'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { useDefinition } from '../definition'
 import { type Submission, useSubmissions } from '../forms'
+import { whenText } from './Sender'
 import { useUnseen } from './seen'
 
 const HEADER = 76
@@ -218,9 +219,6 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
     </FormPlaceContext>
   )
 }
-
-export const whenText = (time: number, at: string): string =>
-  `${formatDateByLocale(time, 'dddd D MMMM YYYY', 'dddd jD jMMMM jYYYY')} ${at} ${formatDateByLocale(time, 'HH:mm', 'HH:mm')}`
 
 const Summary = ({ elements, submission }: { elements: readonly FormElement[]; submission: Submission }) =>
   elements.map((element) => (
