@@ -1,11 +1,13 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
+import { lasting } from '../../api/lasting'
 import { useOnline } from '../../app/account/online'
 import { useServiceNow } from '../../app/account/service-time'
 import { useIsPending } from '../../app/bridge/pending'
+import { readStoredJson, removeStored, writeStored } from '../../app/storage/local'
 import { durationText, localizeDigits, numberText } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
-import { type Cell, type FieldValue, SPEAKING_TYPES, toStoredValue } from '../../ui/elements/form/element'
+import { answersToKeep, type Cell, type FieldValue, SPEAKING_TYPES, toStoredValue } from '../../ui/elements/form/element'
 import { FormField } from '../../ui/elements/form/FormField'
 import { problemOf } from '../../ui/elements/form/rules'
 import { Button } from '../../ui/kit/components/Button'
@@ -154,8 +156,9 @@ const Fact = ({ id, value, isStrong }: { id: string; value: number | string; isS
 
 type Values = Readonly<Record<string, FieldValue>>
 
-/** Sign-up forms that were left half filled in, by exam, for as long as the page is open. */
+/** Sign-up forms that were left half filled in, by exam. Of picked files only the names outlive the page. */
 const left = new Map<number, Values>()
+const LEFT = lasting('account', 'exam-sign-up ')
 
 /** What the exam wants to know of the person. */
 export function SignUpPage({
@@ -169,13 +172,17 @@ export function SignUpPage({
   isBusy: boolean
   onSend: (info: Cell[]) => void
 }) {
-  const [values, setValues] = useState<Values>(() => left.get(gid) ?? {})
-  useEffect(() => void left.set(gid, values), [gid, values])
+  const [values, setValues] = useState<Values>(() => left.get(gid) ?? readStoredJson(LEFT + gid, {}))
+  useEffect(() => {
+    left.set(gid, values)
+    if (Object.keys(values).length > 0) writeStored(LEFT + gid, answersToKeep(values))
+  }, [gid, values])
   const [showError, setShowError] = useState(false)
   const given = (tag: string) => values[tag] ?? null
   const send = () => {
     setShowError(true)
     if (elements.some((element) => !SPEAKING_TYPES.includes(element.type) && problemOf(element, given(element.tag)))) return
+    removeStored(LEFT + gid)
     onSend(elements.map(({ tag, type }) => ({ tag, value: toStoredValue(given(tag), type) })).filter(({ value }) => value !== ''))
   }
   return (
