@@ -12,7 +12,7 @@ import { useChat } from '../../conversation/chat-context'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { IconButton } from '../../kit/components/IconButton'
 import { EmojiPickerButton } from '../../kit/emoji/picker/EmojiPickerButton'
-import { useLayer } from '../../kit/hooks/layers'
+import { useLayer, whenHandsRest } from '../../kit/hooks/layers'
 import { useIsTouch, useVisualViewport, useWidthClass } from '../../kit/hooks/layout'
 import { CheckIcon, SendIcon } from '../../kit/icons'
 import { lazyUnit } from '../../kit/lazy-unit'
@@ -183,7 +183,8 @@ export function ComposeBox({ target, canSendFile, isHidden }: { target: ChatTarg
           <VoiceRecorder
             isRecording={isRecording}
             onSeconds={setRecorded}
-            onFinish={({ file, duration }) => attach([toVoiceItem(file, duration)])}
+            // On a slow line it is ready late, and who writes elsewhere by then would send his words along.
+            onFinish={({ file, duration }) => whenHandsRest(() => attach([toVoiceItem(file, duration)]))}
           />
         ) : (
           <IconButton
