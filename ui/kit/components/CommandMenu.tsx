@@ -73,6 +73,8 @@ export function CommandMenu({
   const { last, count, isByKey } = opening.current
   const trigger = useRef<Element | null>(null)
   if (last instanceof Element) trigger.current = last
+  // Its own: it is emptied when the mark goes, as for a menu at an element after one at a point.
+  const mark = useRef<HTMLSpanElement>(null)
   const popover = useRef<HTMLElement>(null)
   useOutside(popover, anchor !== null && !isTouch, isByKey, onClose)
 
@@ -105,19 +107,14 @@ export function CommandMenu({
   return (
     <>
       {last && !(last instanceof Element) && (
-        <span
-          ref={trigger as RefObject<HTMLSpanElement>}
-          aria-hidden="true"
-          className="fixed size-0"
-          style={{ left: last.x, top: last.y }}
-        />
+        <span ref={mark} aria-hidden="true" className="fixed size-0" style={{ left: last.x, top: last.y }} />
       )}
       <Popover
         key={count}
         ref={popover}
         isOpen={anchor !== null}
         onOpenChange={(isOpen) => !isOpen && onClose()}
-        triggerRef={trigger}
+        triggerRef={last instanceof Element ? trigger : mark}
         aria-label={label ?? text('more')}
         placement={placement}
         offset={last instanceof Element ? 6 : 2}

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { FileTooLarge } from '../../../app/chat/upload'
 import { show } from '../testing'
 import { getFirstChar } from './Avatar'
 import { Button } from './Button'
-import { CommandMenu } from './CommandMenu'
+import { CommandMenu, type MenuAnchor } from './CommandMenu'
 import { cx } from './cx'
 import { countFitting } from './DynamicLabels'
 import { Failure } from './Failure'
@@ -138,6 +138,14 @@ test('a menu runs the chosen command with its anchor and leaves out what is not 
   fireEvent.click(screen.getByText('Edit'))
   expect(run).toHaveBeenCalledExactlyOnceWith(anchor)
   expect(close).toHaveBeenCalled()
+})
+
+test('a menu at a button has its place also after one that was opened by a right click', async () => {
+  const anchor = document.body.appendChild(document.createElement('button'))
+  const menu = (at: MenuAnchor | null) => <CommandMenu anchor={at} onClose={() => {}} commands={[{ text: 'Edit', run() {} }]} />
+  const { rerender } = show(menu({ x: 5, y: 5 }))
+  for (const at of [null, anchor]) rerender(menu(at))
+  await waitFor(() => expect(screen.getByRole('menu').closest('[data-placement]')).toBeTruthy())
 })
 
 test.each([
