@@ -1,6 +1,7 @@
 import { useId, useRef, useState } from 'react'
 import { FormattedMessage, useIntl } from 'react-intl'
 import type { Attempt } from '../../app/features/attempt'
+import { ask } from '../../app/modals'
 import { useStore } from '../../app/state'
 import { localizeDigits } from '../../app/texts'
 import { MessageText } from '../../ui/conversation/text/MessageText'
@@ -21,6 +22,8 @@ import { answerTo } from './scores'
 import type { ExamAnswer } from './sheets'
 import { Words } from './Words'
 
+const isAnswered = (answer: ExamAnswer | undefined): boolean => Boolean(answer?.text?.trim() || answer?.c_id || answer?.f_id)
+
 /** The questions, one at a time. */
 export function TakePage({ attempt, questions, hasClock }: { attempt: Attempt; questions: readonly ExamQuestion[]; hasClock: boolean }) {
   const { answers, at: turnedTo, deadline, isBusy, failure } = useStore(attempt.store)
@@ -35,12 +38,17 @@ export function TakePage({ attempt, questions, hasClock }: { attempt: Attempt; q
   const question = questions[at]!
   const isLast = at === questions.length - 1
   const turn = (to: number) => attempt.turn(questions[to]!.id)
+  const handIn = async () => {
+    const count = questions.filter((one) => !isAnswered(answerTo(answers, one))).length
+    // Whoever leafs through the questions comes to the end by the same button.
+    if (count === 0 || (await ask({ id: 'modals.confirm.handInUnanswered', values: { count } }))) await attempt.handIn()
+  }
   return (
     <>
       {hasClock && deadline !== null && <Countdown until={deadline} />}
       <Page
         testId="exam-take-page"
-        onSubmit={() => !isBusy && (isLast ? void attempt.handIn() : turn(at + 1))}
+        onSubmit={() => !isBusy && (isLast ? void handIn() : turn(at + 1))}
         foot={
           <>
             {questions.length > 1 && (
