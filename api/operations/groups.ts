@@ -17,7 +17,10 @@ import type {
  * or user that isn't stored.
  */
 export interface GroupOperations {
-  /** A type or parent id that isn't one rejects with the error itself. Members who aren't known are left out. */
+  /**
+   * A type or parent id that isn't one rejects with the error itself. Members who aren't known are left out. Asked again under the same
+   * random id, as after a reload in the middle, it comes to the group that was made the first time.
+   */
   createGroup: (
     title: string,
     avatar: FileArg | null,
@@ -25,6 +28,7 @@ export interface GroupOperations {
     type: GroupTypeArg,
     parentId?: OptionalLong,
     ext?: ExtListArg,
+    rid?: OptionalLong,
   ) => Promise<JsPeer>
   deleteGroup: (gid: number) => Promise<null>
   joinGroup: (gid: number) => Promise<void>

@@ -28,6 +28,7 @@ const noted =
 const engine = (operations: Partial<Record<keyof Operations, unknown>>) =>
   applyOperations({
     getUid: () => 1,
+    createRandomId: () => '77',
     getUser: () => null,
     getGroup: () => null,
     getGroupsByType: () => [],
@@ -80,7 +81,7 @@ describe('making a group', () => {
     type('dialogManagement-publicLink', 'free')
     create()
     await waitFor(() => expect(onClose).toHaveBeenCalled())
-    expect(calls).toEqual(['create "Pine" null [] "group" null []', 'name 9 "taken"', 'name 9 "free"'])
+    expect(calls).toEqual(['create "Pine" null [] "group" null [] "77"', 'name 9 "taken"', 'name 9 "free"'])
   })
 
   test.each<{ where: string; enabled: GroupTypeName[]; disabled: string[]; isInNetwork: boolean; offered: string[][] }>([

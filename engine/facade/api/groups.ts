@@ -2,6 +2,7 @@ import type { GroupOperations } from '../../../api'
 import type { GroupMembersSlice } from '../../model/group'
 import { groupPeer } from '../../model/peer'
 import { extFromJs } from '../../plain/ext'
+import { optionalLong } from '../../plain/from-plain'
 import { adminSettingsFromPlain, toAdminSettings, toMember } from '../../plain/group'
 import { toJsPeer } from '../../plain/peer-info'
 import { toUser } from '../../plain/user'
@@ -23,9 +24,9 @@ export function groupOperations({ modules, run, context, files }: Core): GroupOp
   }
 
   return {
-    async createGroup(title, avatar, memberUids, type, parentId, ext) {
-      const [kind, parent, settings] = [groupType(type), optionalId(parentId), extFromJs(ext)]
-      const gid = await run('createGroup', ({ groups }) => groups.createGroup(title, memberUids, kind, parent, settings))
+    async createGroup(title, avatar, memberUids, type, parentId, ext, rid) {
+      const [kind, parent, settings, id] = [groupType(type), optionalId(parentId), extFromJs(ext), optionalLong(rid)]
+      const gid = await run('createGroup', ({ groups }) => groups.createGroup(title, memberUids, kind, parent, settings, id))
       if (avatar) changeGroupAvatar(gid, avatar)
       return toJsPeer(groupPeer(gid))
     },

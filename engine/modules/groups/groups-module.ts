@@ -18,12 +18,17 @@ export class GroupsModule extends KnownGroups {
   /** Members of large groups, by group, who were loaded since the start. */
   private readonly met = new Map<number, Set<number>>()
 
-  /** Members who aren't known here are left out. Comes to the new group's id. */
-  async createGroup(title: string, memberUids: readonly number[], type: GroupType, parentId?: number, ext?: api.MapValue): Promise<number> {
+  /** Members who aren't known here are left out. Comes to the new group's id. The same random id makes no second group. */
+  async createGroup(
+    title: string,
+    memberUids: readonly number[],
+    type: GroupType,
+    parentId?: number,
+    ext?: api.MapValue,
+    rid = this.rid(),
+  ): Promise<number> {
     const users = memberUids.filter((uid) => this.modules.users.get(uid)).map((uid) => this.userOutPeer(uid))
-    const answer = await this.request(
-      api.CreateGroup({ rid: this.rid(), title, users, groupType: groupTypeToApi(type), optimizations, parentId, ext }),
-    )
+    const answer = await this.request(api.CreateGroup({ rid, title, users, groupType: groupTypeToApi(type), optimizations, parentId, ext }))
     const group = named(answer.group)
     await this.modules.updates.storeUsersAndGroups(answer.users, [group])
     await this.shown(answer)

@@ -44,6 +44,8 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
   const [color, setColor] = useKept<string | null>('color', COLORS[0]!)
   /** The group that is there already, while only its public name was refused. */
   const [made, setMade] = useKept<JsPeer | null>('made', null)
+  /** Whoever loads the page anew while the group is made, and presses again, gets that one. */
+  const [asked, setAsked] = useKept<{ rid: string; what: string } | null>('asked', null)
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState<'group' | 'name' | null>(null)
   const [showError, setShowError] = useState(false)
@@ -75,7 +77,10 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
       if (!peer) {
         const settings = isNetwork && color ? [Api.createExtString('meta-network-color', colorToName(color)!)] : []
         const chosen = members.chosen.map(idOf).reverse()
-        peer = await Api.createGroup(title.trim(), null, chosen, type, parentId, [...settings, ...(extArr ?? [])])
+        const what = JSON.stringify([title.trim(), chosen, parentId, color])
+        const rid = asked?.what === what ? asked.rid : Api.createRandomId()
+        setAsked({ rid, what })
+        peer = await Api.createGroup(title.trim(), null, chosen, type, parentId, [...settings, ...(extArr ?? [])], rid)
         if (isWaiting.current) {
           closeModal('selectGroupType')
           closeModal('dialogInfo')
