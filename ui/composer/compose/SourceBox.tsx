@@ -16,7 +16,7 @@ export function SourceBox({ message, isEdit, onClose }: { message: UiMessage; is
         <bdi className="block truncate font-medium text-primary">
           {isEdit ? <FormattedMessage id="compose.editTitle" /> : <EmojiText text={message.sender.title} />}
         </bdi>
-        <div className="text-typo-secondary [&_bdi]:line-clamp-1">
+        <div className="text-typo-secondary [&_span>bdi]:line-clamp-1">
           <MessageContent content={message.content} message={message} isSource />
         </div>
       </div>

@@ -5,11 +5,13 @@ import { applyTextFilters, type TextFilterName } from './filters'
 /** No name or notice is longer; others' programs may send an endless one, which would hold up the screen. */
 const LONGEST = 8000
 
+const USUAL: readonly TextFilterName[] = ['emoji', 'grouped_numbers']
+
 /** A name or notice with its emoji as pictures. It takes the text as it came, and nothing in it can become markup. */
-export function EmojiText({ text, filters }: { text: string | null | undefined; filters?: readonly TextFilterName[] }) {
+export function EmojiText({ text, filters = USUAL }: { text: string | null | undefined; filters?: readonly TextFilterName[] }) {
   // Callers write their list of filters in place; its names tell whether it changed.
-  const names = filters?.join(' ')
-  return useMemo(() => applyTextFilters(beginning(text ?? ''), names?.split(' ')), [text, names])
+  const names = filters.join(' ')
+  return useMemo(() => applyTextFilters(beginning(text ?? ''), names.split(' ')), [text, names])
 }
 
 const beginning = (text: string) => (text.length > LONGEST ? `${text.slice(0, LONGEST)}…` : text)

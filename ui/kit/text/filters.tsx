@@ -128,7 +128,12 @@ const FILTERS = {
   highlight: mark('highlight', 'rounded-sm bg-warning-light text-[#132029]'),
   quote: mark('quote', 'rounded-sm bg-primary-ultraLight text-[#132029]'),
   links,
-  grouped_numbers: (text) => cut(text, GROUPED, ([number]) => <bdi dir="ltr">{number}</bdi>),
+  grouped_numbers: (text) =>
+    cut(text, GROUPED, ([number]) => (
+      <bdi dir="ltr" className="whitespace-nowrap">
+        {number}
+      </bdi>
+    )),
   simple_markdown: (text) => cut(text, MARKERS, (match) => (isBold(match) ? <b>{match[2]}</b> : <i>{match[2]}</i>)),
   // The same as HTML text, for the field that messages are written in. "escape_html" comes first.
   escape_html: (text) => [text.replace(/[&<>\u00A0]/g, (character) => ESCAPES[character]!).replace(/\r\n|\r|\n/g, '<br>')],
