@@ -4,6 +4,7 @@ import { Api, type JsGroup } from '../../../api'
 import { FileTooLarge } from '../../../app/chat/upload'
 import type { FormPlace } from '../../../app/features/answer-files'
 import { Refusal } from '../../../app/features/outbox'
+import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import type { UiPeer } from '../../../app/peers/peer'
 import { localizeDigits } from '../../../app/texts'
@@ -143,6 +144,12 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
     setTurned(false)
     await form.begin()
   }
+  const cancel = async () => {
+    if (Object.keys(form.latest().given).length > 0 && !(await ask('modals.editProfile.discard'))) return
+    form.letGo()
+    void removeDraft(draftKey(peer.key, edited?.rid))
+    disableEditMode(group.id)
+  }
   const next = async () => {
     if (isSecondPress()) return
     const half = area.current?.querySelector(`[${HALF}]`)?.closest<HTMLElement>('[data-element]')
@@ -226,16 +233,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
             )}
             <div className="mx-auto flex min-h-16 w-full max-w-2xl items-center gap-2 px-5 tablet:px-8">
               {edited && (
-                <Button
-                  color="secondary"
-                  disabled={isSending}
-                  onPress={() => {
-                    form.letGo()
-                    void removeDraft(draftKey(peer.key, edited.rid))
-                    disableEditMode(group.id)
-                  }}
-                  data-testid="form-cancelEdit"
-                >
+                <Button color="secondary" disabled={isSending} onPress={() => void cancel()} data-testid="form-cancelEdit">
                   {text('form.cancelEdit')}
                 </Button>
               )}

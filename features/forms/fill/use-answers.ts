@@ -264,7 +264,7 @@ export function useAnswers({
       setGiven((held) => {
         const next = { ...held, [tag]: value }
         // Put back to what it was, it is nobody's change.
-        if (isPatch && equal(value, now.current.stored[tag])) delete next[tag]
+        if (isPatch && equal(value || null, now.current.stored[tag] || null)) delete next[tag]
         return next
       })
       setRefused((held) => Object.fromEntries(Object.entries(held).map(([from, errors]) => [from, without(errors, [tag])])))
