@@ -117,6 +117,13 @@ describe('members', () => {
     expect(refusal(() => ali.call(rpc.CreateGroup({ rid: ++lastRid, title: 'x', ext: MapValue({ items }) })))).toBe('SETTINGS_TOO_LONG')
   })
 
+  test('nobody writes what the organisation says of him', () => {
+    const ext = (key: string) => MapValueItem({ key, value: StringValue({ text: '[{"key":"Position","value":"Director"}]' }) })
+    expect(refusal(() => ali.call(people.AddMyExt({ ext: ext('admin_data') })))).toBe('NO_PERMISSION')
+    const keys = ali.call(people.AddMyExt({ ext: ext('colour') })).ext!.items.map(({ key }) => key)
+    expect(keys).toEqual(['colour', 'admin_subsystems'])
+  })
+
   test("notes are nobody else's", () => {
     expect(refusal(() => make(ali, [sara], 'NOTE'))).toBe('NO_PERMISSION')
     const { groupPeer } = make(ali, [], 'NOTE')

@@ -96,14 +96,11 @@ export function usersSeenBy(service: Service, reader: number, ids: Iterable<numb
 }
 
 /** Here everybody may create groups of every kind, which clients read by their numbers. */
-const RIGHTS = MapValue({
-  items: [
-    MapValueItem({
-      key: 'admin_subsystems',
-      value: StringValue({ text: JSON.stringify(Array.from({ length: 19 }, (_, index) => index + 1)) }),
-    }),
-  ],
+const KINDS = MapValueItem({
+  key: 'admin_subsystems',
+  value: StringValue({ text: JSON.stringify(Array.from({ length: 19 }, (_, index) => index + 1)) }),
 })
+export const extOf = ({ ext }: Pick<UserRow, 'ext'>): MapValue => withEntry(readMap(ext), KINDS.key, KINDS)
 
 export const userRecord = (row: UserRow & Partial<Relation>): User =>
   User({
@@ -116,7 +113,7 @@ export const userRecord = (row: UserRow & Partial<Relation>): User =>
     nick: row.nick ?? undefined,
     sex: (row.sex as WireSex | null) ?? undefined, // stored by us from the same enum
     avatar: readAvatar(row.avatar),
-    ext: readMap(row.ext) ?? RIGHTS,
+    ext: extOf(row),
     isBot: row.is_bot === 1 || undefined,
     isDeleted: row.is_deleted === 1 || undefined,
     verifiedInfo: row.verified ?? undefined,
@@ -137,7 +134,7 @@ export function fullUser(service: Service, reader: number, row: UserRow): FullUs
     about: row.about ?? undefined,
     preferredLanguages: JSON.parse(row.languages) as string[],
     timeZone: row.time_zone ?? undefined,
-    ext: readMap(row.ext) ?? RIGHTS,
+    ext: extOf(row),
     isBlocked: relation?.is_blocked === 1,
   })
 }

@@ -10,6 +10,7 @@ import { own, positionOf, tellMe, type Update } from '../changes'
 import { type GroupRow, groupsThatFit, isOpenTo, MET, memberOf, metBy } from '../groups'
 import { on } from '../handlers'
 import {
+  extOf,
   findUser,
   fullUser,
   isName,
@@ -67,11 +68,15 @@ const editNick = on(rpc.EditNickName, (context, request) => {
 const LONGEST_EXT = 20_000
 
 function changeMyExt(context: Context, key: string, entry?: MapValueItem) {
+  // What the organisation says of somebody stands in profiles and in forms.
+  if (key.startsWith('admin_')) refuse('NO_PERMISSION')
   const ext = withEntry(readMap(findUser(context.service, context.me)!.ext), key, entry)
   // Taking one away is always allowed: earlier there was no limit.
   if (entry && (writeMap(ext)?.length ?? 0) > LONGEST_EXT) refuse('SETTINGS_TOO_LONG')
-  context.store.run('UPDATE users SET ext = ? WHERE id = ?', writeMap(ext), context.me)
-  return UserExtResponse({ ...ownProfile(context, update.UserExtChanged({ uid: context.me, ext })), ext })
+  const stored = writeMap(ext)
+  context.store.run('UPDATE users SET ext = ? WHERE id = ?', stored, context.me)
+  const shown = extOf({ ext: stored })
+  return UserExtResponse({ ...ownProfile(context, update.UserExtChanged({ uid: context.me, ext: shown })), ext: shown })
 }
 
 // ---- Contacts ---------------------------------------------------------------------------------------------------------
