@@ -51,6 +51,17 @@ test('on a phone Back closes the topmost dialog or menu, then leaves the convers
   await expect.poll(() => dialogs().count()).toBe(0)
   await back()
   await phone.waitForURL((url) => !/\/im\/g/.test(url.href))
+
+  // The arrow is a step back, too: Back doesn't lead into what was left with it.
+  const page = () => phone.evaluate(() => history.state.idx)
+  const start = await page()
+  await openGroup(phone)
+  await phone.getByTestId('dialog-title').click()
+  await phone.getByTestId('dialog-info-modal').waitFor()
+  await phone.keyboard.press('Escape')
+  await expect.poll(() => dialogs().count()).toBe(0)
+  await phone.getByTestId('back').click()
+  await expect.poll(page).toBe(start)
   expect(program.complaints).toEqual([])
 })
 

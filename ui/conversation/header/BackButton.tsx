@@ -3,7 +3,7 @@ import { changeUi } from '../../../app/frame/ui'
 import { isOrganRoute, parentPath } from '../../../app/peers/routes'
 import { IconButton } from '../../kit/components/IconButton'
 import { useBreakpoint } from '../../kit/hooks/layout'
-import { useNavigateKeepSearch } from '../../kit/hooks/router'
+import { useGoUp } from '../../kit/hooks/router'
 import { ArrowBackIcon } from '../../kit/icons'
 import { useKitTexts } from '../../kit/texts'
 
@@ -14,12 +14,12 @@ export const useIsNarrow = () => ['mobile', 'tablet'].includes(useBreakpoint())
 
 export function BackButton() {
   const text = useKitTexts()
-  const { pathname } = useLocation()
-  const navigate = useNavigateKeepSearch()
+  const { pathname, search } = useLocation()
+  const goUp = useGoUp()
   if (!useIsNarrow()) return null
   const back = () => {
     if (isOrganRoute(pathname)) changeUi({ isDialogShown: false })
-    else navigate(parentPath(pathname))
+    else goUp(parentPath(pathname), search)
   }
   return (
     <IconButton aria-label={text('back')} tooltip={false} onPress={back} data-testid="back">

@@ -39,20 +39,39 @@ const place = () => {
 }
 let last = place()
 
+export const hasBackSteps = (): boolean => ['mobile', 'tablet'].includes(getBreakpoint())
+
 function keepBackSteps(): void {
-  const isNarrow = ['mobile', 'tablet'].includes(getBreakpoint())
-  if (isNarrow) while (place().layer < layers.length) history.pushState({ ...history.state, layer: place().layer + 1 }, '')
+  if (hasBackSteps()) while (place().layer < layers.length) history.pushState({ ...history.state, layer: place().layer + 1 }, '')
   last = place()
 }
+
+/** The path of every page by its number in the browser's history, as far as it was shown since the program started. */
+const paths = new Map<unknown, string>()
+const pathHere = () => location.hash.slice(1).split('?')[0]!
 
 /** To be called after every change of the address: what is still open stands above the new page, too. */
 export function followAddress(): void {
   if (place().page !== last.page) keepBackSteps()
+  paths.set(place().page, pathHere())
+}
+
+/** The page that somebody is leaving, by its number. */
+let left: number | null = null
+/** Goes back to the last page, whatever is open on this one, if it has that path. */
+export function leaveFor(path: string): boolean {
+  const { page } = place()
+  if (typeof page !== 'number' || paths.get(page - 1) !== path) return false
+  left = page
+  history.back()
+  return true
 }
 
 async function onBack() {
   const before = last
   last = place()
+  if (last.page === left) return history.back()
+  left = null
   if (last.page !== before.page) return keepBackSteps()
   if (last.layer >= before.layer) return
   if (layers.length <= last.layer) return history.back()

@@ -1,5 +1,6 @@
-import { useCallback } from 'react'
+import { useCallback, useRef } from 'react'
 import { useLocation, useNavigate } from 'react-router'
+import { hasBackSteps, leaveFor } from './layers'
 
 /** The query string stays; what the new path says itself comes over it. */
 function withSearch(path: string, search: string): string {
@@ -14,5 +15,26 @@ function withSearch(path: string, search: string): string {
 export function useNavigateKeepSearch(): (path: string, options?: { replace?: boolean }) => void {
   const navigate = useNavigate()
   const { search } = useLocation()
-  return useCallback((path, options) => void navigate(withSearch(path, search), options), [navigate, search])
+  return useCallback(
+    (path, options) => {
+      const next = withSearch(path, search)
+      // A second step to the same page would cost a press of Back that does nothing.
+      void navigate(next, { replace: location.hash === `#${next}`, ...options })
+    },
+    [navigate, search],
+  )
+}
+
+/** For buttons that lead up: on a phone, Back must not lead into what was left with them. */
+export function useGoUp(): (path: string, search: string) => void {
+  const navigate = useNavigate()
+  const { key } = useLocation()
+  const left = useRef('')
+  return (path, search) => {
+    if (!hasBackSteps()) return void navigate(path + search)
+    // A step back takes a moment, and the second press of a double one would be another.
+    if (left.current === key) return
+    left.current = key
+    if (!leaveFor(path)) void navigate(path + search, { replace: true })
+  }
 }

@@ -52,6 +52,26 @@ test.each([
   expect(heard).toEqual(how.isTaken ? ['opener'] : [])
 })
 
+test('a double press on what leads to another page reaches nothing there', () => {
+  document.body.innerHTML = '<div id="row"></div><button id="picture"></button>'
+  const pressed: string[] = []
+  const press = (id: string, timeStamp: number) => {
+    for (const name of ['pointerdown', 'click']) {
+      const event = new MouseEvent(name, { bubbles: true, cancelable: true, clientX: 50, clientY: 50, detail: 1 })
+      Object.defineProperty(event, 'timeStamp', { value: timeStamp })
+      document.getElementById(id)!.dispatchEvent(event)
+    }
+  }
+  document.getElementById('picture')!.addEventListener('click', () => pressed.push('picture'))
+  press('row', 90_000)
+  document.getElementById('row')!.remove()
+  location.hash = '#/im/u2'
+  press('picture', 90_200)
+  expect(pressed).toEqual([])
+  press('picture', 90_600)
+  expect(pressed).toEqual(['picture'])
+})
+
 test('a double press on what opens a question doesn’t answer it', () => {
   document.body.innerHTML = '<button id="leave"></button><div role="dialog"><button id="yes"></button></div>'
   const pressed: string[] = []

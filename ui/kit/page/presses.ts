@@ -32,12 +32,13 @@ const layerOf = (target: EventTarget | null) => (target instanceof Element ? tar
 /** Whether a press that comes now is the second of a double one. Whoever has filled in something since then means it. */
 const isSecond = (first: Press, now: number) => now - first.at < DOUBLE_PRESS && lastInput < first.at
 
-let last: (Press & Pick<MouseEvent, 'clientX' | 'clientY' | 'button'> & { front: unknown }) | null = null
+let last: (Press & Pick<MouseEvent, 'clientX' | 'clientY' | 'button' | 'target'> & { front: unknown; address: string }) | null = null
 let isSwallowing = false
 
 /**
  * When the first press of a double one has closed the menu or dialog that it met, or opened another, the second would reach what lies there
- * then, such as the answer to a question that nobody has read, or close it again. It reaches nothing.
+ * then, such as the answer to a question that nobody has read, or close it again. The same where it has led to another page, as from the
+ * list of a phone to a conversation. It reaches nothing.
  */
 function takePress(event: MouseEvent): void {
   const { target, timeStamp: at, clientX, clientY, button } = event
@@ -49,9 +50,11 @@ function takePress(event: MouseEvent): void {
   const hasClosed = last?.layer && !isOpen(last.layer)
   const front = topLayer()
   const hasOpened = (layer && layer !== last?.layer) || front !== last?.front
-  isSwallowing = isNear && Boolean(hasClosed || hasOpened)
+  const address = location.href
+  const hasLeft = address !== last?.address && (last?.target as Element | undefined)?.getClientRects().length === 0
+  isSwallowing = isNear && Boolean(hasClosed || hasOpened || hasLeft)
   if (isSwallowing) swallow(event)
-  else last = { layer, at, clientX, clientY, button, front }
+  else last = { layer, at, clientX, clientY, button, target, front, address }
 }
 
 function swallow(event: MouseEvent): void {

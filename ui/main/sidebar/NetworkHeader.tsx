@@ -1,5 +1,4 @@
 import { useIntl } from 'react-intl'
-import { useNavigate } from 'react-router'
 import type { JsGroup } from '../../../api'
 import { getConversation } from '../../../app/chat/dialogs'
 import { SidebarStore } from '../../../app/frame/sidebar'
@@ -12,6 +11,7 @@ import { useNetworkImage } from '../../groups/edit/network-image'
 import { MenuButton } from '../../kit/components/CommandMenu'
 import { IconButton } from '../../kit/components/IconButton'
 import { PeerAvatar } from '../../kit/components/PeerAvatar'
+import { useGoUp } from '../../kit/hooks/router'
 import { ArrowBackIcon } from '../../kit/icons'
 import { EmojiText } from '../../kit/text/EmojiText'
 import { dialogCommands } from './dialog-commands'
@@ -19,7 +19,7 @@ import { dialogCommands } from './dialog-commands'
 /** The network or organisation whose groups the list shows, and the way out of it. */
 export function NetworkHeader({ group }: { group: JsGroup }) {
   const intl = useIntl()
-  const navigate = useNavigate()
+  const goUp = useGoUp()
   const category = useSelected(SidebarStore, (state) => state.mainCategory)
   const presence = usePresence(groupPeer(group.id))
   const commands = () => {
@@ -34,7 +34,7 @@ export function NetworkHeader({ group }: { group: JsGroup }) {
         <IconButton
           aria-label={intl.formatMessage({ id: 'button.back' })}
           data-testid="leave-network-view"
-          onPress={() => void navigate(category === 'all' ? '/im' : `/im?category=${category}`)}
+          onPress={() => goUp('/im', category === 'all' ? '' : `?category=${category}`)}
         >
           <ArrowBackIcon />
         </IconButton>
