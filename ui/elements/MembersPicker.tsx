@@ -5,7 +5,7 @@ import { eitherWay } from '../../api/search'
 import type { FieldProps } from '../kit/components/fields/field'
 import { type PeoplePage, PeoplePicker, type PickablePeer } from '../kit/components/fields/PeoplePicker'
 import { useUsers } from '../kit/hooks/entities'
-import { fuzzyFilter } from '../kit/text/search'
+import { closestFirst, fuzzyFilter } from '../kit/text/search'
 
 const PAGE = 30
 const TRIES = 3
@@ -57,7 +57,13 @@ export function MembersPicker({
     if (!group.asyncMembers) {
       const all = group.members.filter(isHere).map(pickable)
       return offered({
-        peers: search.trim() ? fuzzyFilter(search, all, ({ title, description }) => [eitherWay(title), description]) : all,
+        peers: search.trim()
+          ? closestFirst(
+              search,
+              fuzzyFilter(search, all, ({ title, description }) => [eitherWay(title), description]),
+              ({ title }) => title,
+            )
+          : all,
         next: null,
       })
     }

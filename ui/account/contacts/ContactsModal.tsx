@@ -2,7 +2,6 @@ import { useDeferredValue, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useNavigate } from 'react-router'
 import type { JsContact } from '../../../api'
-import { eitherWay } from '../../../api/search'
 import { useContacts } from '../../../app/account/live'
 import { openModal } from '../../../app/modals'
 import { usePresence, useUser } from '../../../app/peers/live'
@@ -15,7 +14,7 @@ import { SearchBar } from '../../kit/components/SearchBar'
 import { VirtualList } from '../../kit/components/VirtualList'
 import { getVerifiedInfo } from '../../kit/hooks/entities'
 import { AddPersonIcon, ContactIcon, SuccessIcon } from '../../kit/icons'
-import { fuzzyFilter } from '../../kit/text/search'
+import { findNames } from '../../kit/text/search'
 import type { DialogProps } from '../../main/modals/dialog'
 import { PERSON_ROW, PersonRow } from './PersonRow'
 
@@ -26,7 +25,7 @@ export default function ContactsModal({ isOpen, onClose }: DialogProps<'contacts
   const contacts = useContacts()
   const [typed, setTyped] = useState('')
   const query = useDeferredValue(typed.trim())
-  const find = (text: string) => (text ? fuzzyFilter(text, contacts, ({ completeName }) => [eitherWay(completeName)]) : contacts)
+  const find = (text: string) => (text ? findNames(text, contacts, ({ completeName }) => completeName) : contacts)
   const shown = find(query)
   const open = (uid: number) => {
     onClose()

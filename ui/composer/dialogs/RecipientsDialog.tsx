@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { eitherWay } from '../../../api/search'
 import { localizeDigits } from '../../../app/texts'
 import { useSaving } from '../../elements/use-saving'
 import { ChosenPeople, PeopleList } from '../../groups/people-selection/PeopleList'
@@ -8,7 +7,7 @@ import { PeopleSearch } from '../../groups/people-selection/PeopleSearch'
 import { useSelection } from '../../groups/people-selection/selection'
 import { Button } from '../../kit/components/Button'
 import { CancelButton, ModalFrame } from '../../kit/components/ModalFrame'
-import { fuzzyFilter } from '../../kit/text/search'
+import { findNames } from '../../kit/text/search'
 import { type Recipient, recipients } from './recipients'
 
 /** Chooses the conversations that something goes to. */
@@ -37,7 +36,7 @@ export function RecipientsDialog({
   const [search, setSearch] = useState('')
   const wanted = search.trim()
   const { isBusy, save } = useSaving(onClose)
-  const shown = wanted ? fuzzyFilter(wanted, offered, ({ title }) => [eitherWay(title)]) : offered
+  const shown = wanted ? findNames(wanted, offered, ({ title }) => title) : offered
   const count = selection.chosen.length
 
   const send = () => {

@@ -1,9 +1,8 @@
 import { useState } from 'react'
 import { useIntl } from 'react-intl'
-import { eitherWay } from '../../../api/search'
 import { useContacts } from '../../../app/account/live'
 import { Button } from '../../kit/components/Button'
-import { fuzzyFilter } from '../../kit/text/search'
+import { findNames } from '../../kit/text/search'
 import { ChosenPeople, PeopleList } from '../people-selection/PeopleList'
 import { PeopleSearch } from '../people-selection/PeopleSearch'
 import { personOfContact, type Selection } from '../people-selection/selection'
@@ -15,7 +14,7 @@ export function MembersStep({ selection }: { selection: Selection }) {
   const contacts = useContacts()
   const [search, setSearch] = useState('')
   const wanted = search.trim()
-  const people = (wanted ? fuzzyFilter(wanted, contacts, ({ completeName }) => [eitherWay(completeName)]) : contacts).map(personOfContact)
+  const people = (wanted ? findNames(wanted, contacts, ({ completeName }) => completeName) : contacts).map(personOfContact)
   const isAll = people.every(({ key }) => selection.has(key))
   return (
     <>

@@ -1,6 +1,5 @@
 import { useMemo, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { eitherWay } from '../../../api/search'
 import { useContacts } from '../../../app/account/live'
 import { createSearch, findPeers } from '../../../app/chat/search'
 import { openModal } from '../../../app/modals'
@@ -11,7 +10,7 @@ import { Button } from '../../kit/components/Button'
 import { Failure } from '../../kit/components/Failure'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { LinkIcon } from '../../kit/icons'
-import { fuzzyFilter } from '../../kit/text/search'
+import { closestFirst, findNames } from '../../kit/text/search'
 import type { DialogProps } from '../../main/modals/dialog'
 import { reloadMembers } from '../members/members'
 import { ChosenPeople, PeopleList } from '../people-selection/PeopleList'
@@ -38,11 +37,13 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
 
   const known = useMemo(() => contacts.map(personOfContact), [contacts])
   const wanted = query.trim()
-  const people = wanted ? fuzzyFilter(wanted, known, ({ title }) => [eitherWay(title)]) : known
+  const people = wanted ? findNames(wanted, known, ({ title }) => title) : known
   const keys = new Set(people.map(({ key }) => key))
   const others = wanted ? results.map(({ peerInfo }) => personOfPeer(peerInfo)).filter(({ key }) => !keys.has(key)) : []
   const uids = useMemo(() => [...known, ...results.map(({ peerInfo }) => personOfPeer(peerInfo))].map(idOf), [known, results])
   const members = useMembership(group, uids)
+  // While the service looks, those it found for fewer letters still stand there.
+  const choosable = [...people, ...(isSearching ? [] : others)].filter(({ key }) => !members.has(Number(key.slice(1))))
 
   const save = async () => {
     if (selection.chosen.length === 0) return onClose()
@@ -86,8 +87,7 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
         <PeopleSearch
           value={query}
           onChange={search.setQuery}
-          // While the service looks, those it found for fewer letters still stand there.
-          first={[...people, ...(isSearching ? [] : others)].find(({ key }) => !members.has(Number(key.slice(1))))}
+          first={closestFirst(wanted, choosable, ({ title }) => title)[0]}
           selection={selection}
           placeholder={text('search.placeholder')}
           isBusy={isSearching}

@@ -1,12 +1,11 @@
 import { type ReactNode, useState } from 'react'
 import { useIntl } from 'react-intl'
-import { eitherWay } from '../../../api/search'
 import { Button } from '../../kit/components/Button'
 import type { PickablePeer } from '../../kit/components/fields/PeoplePicker'
 import { ModalFoot } from '../../kit/components/ModalFrame'
 import { Tabs } from '../../kit/components/Tabs'
 import { Typography } from '../../kit/components/Typography'
-import { fuzzyFilter } from '../../kit/text/search'
+import { findNames } from '../../kit/text/search'
 import { ChosenPeople, PeopleList } from './PeopleList'
 import { PeopleSearch } from './PeopleSearch'
 import { useSelection } from './selection'
@@ -66,7 +65,7 @@ export function UserSelectionPanel({
   const [tab, setTab] = useState(sections[0]?.id ?? '')
   const section = sections.find(({ id }) => id === tab) ?? sections[0]
   if (!section) return <p className="px-6 py-12 text-center text-sm text-typo-secondary">{text('modals.userSelection.nothingToShow')}</p>
-  const people = wanted ? fuzzyFilter(wanted, section.users, ({ title }) => [eitherWay(title)]) : section.users
+  const people = wanted ? findNames(wanted, section.users, ({ title }) => title) : section.users
   const confirm = () => {
     const keys = keysOf(selection.chosen)
     onConfirmClick?.(isSingleSelect ? keys[0] : keys)

@@ -6,7 +6,7 @@ import { show } from '../testing'
 import { EmojiText } from './EmojiText'
 import { applyTextFilters, type TextFilterName } from './filters'
 import { LongText } from './LongText'
-import { fuzzyFilter } from './search'
+import { findNames, fuzzyFilter } from './search'
 
 const html = (text: string, filters: TextFilterName[], params = {}) =>
   render(applyTextFilters(text, filters, params)).container.innerHTML.replace(
@@ -86,6 +86,11 @@ describe('searching', () => {
   test('the words must come in order, each beginning a word', () => {
     expect(find('weekly  rep', 'WEEKLY team Report', 'biweekly my rap', 'report weekly')).toEqual(['WEEKLY team Report'])
     expect(find('  ', 'anything')).toEqual([])
+  })
+
+  test('those who are called just so come before those whose names only hold it', () => {
+    const people = ['علیرضا کریمی', 'علی‌رضا موسوی', 'مینا رضایی', 'سعید رضا', 'رضا احمدی']
+    expect(findNames('رضا', people, (name) => name)).toEqual(['رضا احمدی', 'سعید رضا', 'مینا رضایی', 'علیرضا کریمی', 'علی‌رضا موسوی'])
   })
 
   test('a long text with many near matches costs no more than reading it', () => {

@@ -16,11 +16,12 @@ import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SkeletonRows } from '../../kit/components/Skeleton'
 import { SearchIcon } from '../../kit/icons'
+import { closestFirst } from '../../kit/text/search'
 import { useCreateGroup } from '../rail/use-create-group'
 import { FiltersBar } from './FiltersBar'
 import { NetworkHeader } from './NetworkHeader'
 import { RecentList } from './RecentList'
-import { listRows, searchRows } from './rows'
+import { listRows, nameOf, searchRows } from './rows'
 import { SelectionBar } from './SelectionBar'
 import { SelectionStore } from './selection'
 import { TopBar } from './TopBar'
@@ -87,7 +88,8 @@ function Rows({
   useEffect(() => {
     if (!entered) return
     // While the service looks, those it found for fewer letters still stand there.
-    const first = rows.find(({ kind }) => kind !== 'header' && !(kind === 'peer' && search.isSearching))
+    const found = rows.filter(({ kind }) => kind !== 'header' && !(kind === 'peer' && search.isSearching))
+    const [first] = closestFirst(entered, found, nameOf)
     if (first) {
       // What is typed from here on is for the conversation.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()

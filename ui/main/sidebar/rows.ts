@@ -1,6 +1,5 @@
 import type { JsContact, JsDialog, JsGroup, JsPeerResult } from '../../../api'
-import { eitherWay } from '../../../api/search'
-import { fuzzyFilter } from '../../kit/text/search'
+import { findNames, fuzzyFilter } from '../../kit/text/search'
 
 /** What the list shows, from top to bottom. */
 export type Row =
@@ -10,6 +9,21 @@ export type Row =
   | { kind: 'contact'; key: string; contact: JsContact }
   | { kind: 'peer'; key: string; result: JsPeerResult }
   | { kind: 'header'; key: string; textId: string; name?: string }
+
+export function nameOf(row: Row): string {
+  switch (row.kind) {
+    case 'dialog':
+      return row.dialog.peer.title
+    case 'join':
+      return row.group.name
+    case 'contact':
+      return row.contact.completeName
+    case 'peer':
+      return row.result.peerInfo.title
+    case 'header':
+      return ''
+  }
+}
 
 export const rowHeight = ({ kind }: Row): number => (kind === 'header' ? 44 : 72)
 
@@ -60,10 +74,10 @@ export function searchRows({
   /** The type of a group that was found; undefined for a user. */
   typeOf: (result: JsPeerResult) => string | undefined
 }): readonly Row[] {
-  const recent = fuzzyFilter(
+  const recent = findNames(
     query,
     dialogs.filter(({ type }) => isShown(type)),
-    ({ peer }) => [eitherWay(peer.title)],
+    ({ peer }) => peer.title,
   )
   const toJoin = joinRows(
     dialogs,
@@ -73,7 +87,7 @@ export function searchRows({
     ...recent.map(({ peer }) => peer.peer.key),
     ...toJoin.flatMap((row) => (row.kind === 'join' ? [`g${row.group.id}`] : [])),
   ])
-  const people = network === null ? fuzzyFilter(query, contacts, ({ completeName }) => [eitherWay(completeName)]) : []
+  const people = network === null ? findNames(query, contacts, ({ completeName }) => completeName) : []
   const newPeople = people.filter(({ uid }) => !known.has(`u${uid}`))
   for (const { uid } of newPeople) known.add(`u${uid}`)
   const others = found.filter((result) => !known.has(result.peerInfo.peer.key) && isShown(typeOf(result)))
