@@ -3,6 +3,7 @@ import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { serviceNow } from '../../../app/account/service-time'
 import { sendAnswerFile } from '../../../app/features/answer-files'
+import { ask } from '../../../app/modals'
 import { setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
@@ -14,6 +15,8 @@ import { Tabs } from '../../../ui/kit/components/Tabs'
 import { useRequest } from '../../../ui/kit/hooks/request'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { EXAM_LISTS, type ExamDefinition, readDefinition, SETTING, saveDefinition, timeProblems } from '../definition'
+import { deadlineOf } from '../scores'
+import { ExamAnswerState, type Sheet, useExam } from '../sheets'
 import { OtherTab } from './OtherTab'
 import { PageTab } from './PageTab'
 import { QuestionsTab } from './QuestionsTab'
@@ -50,10 +53,13 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
   const [isEndNew, setEndNew] = useState(false)
   const [showErrors, setShowErrors] = useState(false)
   const problems = timeProblems(before, fields, isEndNew, serviceNow())
-  const save = () => {
+  const sheets = useExam(group)?.sheets ?? []
+  const save = async () => {
     setShowErrors(true)
-    if (Object.keys(problems).length === 0) void run()
-    else setTab('misc')
+    if (Object.keys(problems).length > 0) return setTab('misc')
+    const isOver = (exam: ExamDefinition, { startTime }: Sheet) => (deadlineOf(exam, startTime) ?? Number.POSITIVE_INFINITY) <= serviceNow()
+    const ended = sheets.filter((sheet) => sheet.status === ExamAnswerState.ANSWERING && !isOver(before, sheet) && isOver(fields, sheet))
+    if (ended.length === 0 || (await ask({ id: 'modals.confirm.endExams', values: { count: ended.length } }))) await run()
   }
   const { isBusy, error, run } = useRequest('The exam was not saved', async () => {
     const page = async (name: 'start' | 'finish') => {
@@ -89,7 +95,7 @@ function Settings({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean;
       height="80vh"
       titleFormattedMessageId="exam.settings.settingsModal.modalTitle"
       submitTextId="button.done"
-      onSubmit={save}
+      onSubmit={() => void save()}
       isBusy={isBusy}
       isBare
       testId="exam-settings-modal"
