@@ -56,7 +56,8 @@ export interface FillerProps {
 export function FormFiller({ peer, group, isAdmin, definition, settings, submissions, edited, onSent }: FillerProps) {
   const text = useName()
   const isTouch = useIsTouch()
-  const form = useAnswers({ elements: definition.elements, settings, edited, draft: draftKey(peer.key, edited?.rid) })
+  const isClosed = settings.disabled && !isAdmin
+  const form = useAnswers({ elements: definition.elements, settings, isClosed, edited, draft: draftKey(peer.key, edited?.rid) })
   const above = useAbove(draftKey(peer.key, edited?.rid))
   const { elements, answers, errors } = form
   const isShown = useMemo(() => evaluateDisplayConditions(definition.elements), [definition])
@@ -77,7 +78,7 @@ export function FormFiller({ peer, group, isAdmin, definition, settings, submiss
   const senderId = edited?.senderId ?? Api.getUid()
   const place = useMemo((): FormPlace => ({ peer, submissionId: rid, senderId }), [peer, rid, senderId])
 
-  if (settings.disabled && !isAdmin) return <EmptyScreen className="h-full" title={text('form.errors.general.disabled')} />
+  if (isClosed) return <EmptyScreen className="h-full" title={text('form.errors.general.disabled')} />
   if (!answers) return <FormSkeleton />
 
   // What administrators fill in comes after the form was sent, unless they are asked for it at once.

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation, useNavigate } from 'react-router'
-import { tellDeleted } from '../../../app/refusals'
+import { tellDeleted, tellRefusal } from '../../../app/refusals'
 import { equal } from '../../../app/state'
 import {
   FILE_TYPES,
@@ -20,8 +20,14 @@ import { type Answers, loadDraft, saveDraft, saveDraftNow, seenKey } from './dra
 
 const KEEP_AFTER = 500
 
-/** Answers that somebody would have to write again. */
 const WRITTEN: readonly number[] = [T.EDITTEXT_TEXT_SINGLELINE, T.EDITTEXT_TEXT_MULTILINE, T.TABLE]
+
+/** What somebody would have to write again. */
+const writtenIn = (elements: readonly FormElement[], given: Answers): string =>
+  elements
+    .filter(({ tag, type, defaultValue }) => WRITTEN.includes(type) && given[tag] !== defaultValue)
+    .flatMap(({ tag }) => wordsOf(given[tag]))
+    .join('\n\n')
 
 /** Answers that the form was opened with, by code. They stand in the address, and are taken out of it. */
 function useAddressAnswers(): { readonly current: Readonly<Record<string, unknown>> | null } {
@@ -89,11 +95,14 @@ const answersOf = ({ stored, given }: { stored: Answers; given: Answers | null }
 export function useAnswers({
   elements: defined,
   settings,
+  isClosed = false,
   edited,
   draft: key,
 }: {
   elements: readonly FormElement[]
   settings: FormSettings
+  /** It takes nothing from this person now. */
+  isClosed?: boolean
   edited: Submission | null
   draft: string
 }) {
@@ -197,9 +206,8 @@ export function useAnswers({
     known.current = { defined, url }
     const { given } = now.current
     if (!given || (before.defined === defined && before.url === url)) return
-    const gone = before.defined.filter(({ tag, type }) => WRITTEN.includes(type) && !defined.some((element) => element.tag === tag))
-    const words = gone.flatMap(({ tag, defaultValue }) => (given[tag] === defaultValue ? [] : wordsOf(given[tag])))
-    tellDeleted(words.join('\n\n'))
+    const gone = before.defined.filter(({ tag }) => !defined.some((element) => element.tag === tag))
+    tellDeleted(writtenIn(gone, given))
     setChanges({})
     setGeneral([])
     if (url) return void callValidationWebhook({ from: 'form', url, headers }).catch(() => {})
@@ -207,6 +215,12 @@ export function useAnswers({
     const added = defined.filter(({ tag }) => !before.defined.some((element) => element.tag === tag))
     if (!edited) setGiven((held) => ({ ...firstAnswers(added, {}, {}), ...held }))
   }, [defined, settings, edited, callValidationWebhook])
+
+  // The form is out of sight then, with all that is in it.
+  useEffect(() => {
+    const words = isClosed && writtenIn(now.current.elements, now.current.given ?? {})
+    if (words) tellRefusal({ textId: 'form.errors.general.disabled', words })
+  }, [isClosed])
 
   const isPatch = edited !== null
   const due = useRef<ReturnType<typeof setTimeout>>(undefined)
