@@ -10,7 +10,7 @@ import { Button } from '../../kit/components/Button'
 import { Failure } from '../../kit/components/Failure'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { LinkIcon } from '../../kit/icons'
-import { closestFirst, findNames } from '../../kit/text/search'
+import { closestFirst, distanceOf, findNames } from '../../kit/text/search'
 import type { DialogProps } from '../../main/modals/dialog'
 import { reloadMembers } from '../members/members'
 import { ChosenPeople, PeopleList } from '../people-selection/PeopleList'
@@ -42,8 +42,10 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
   const others = wanted ? results.map(({ peerInfo }) => personOfPeer(peerInfo)).filter(({ key }) => !keys.has(key)) : []
   const uids = useMemo(() => [...known, ...results.map(({ peerInfo }) => personOfPeer(peerInfo))].map(idOf), [known, results])
   const members = useMembership(group, uids)
-  // While the service looks, those it found for fewer letters still stand there.
-  const choosable = [...people, ...(isSearching ? [] : others)].filter(({ key }) => !members.has(Number(key.slice(1))))
+  const distance = distanceOf(wanted)
+  // While the service looks, those it found for fewer letters still stand there, and a Reza may come where only an Alireza is known.
+  const meant = isSearching ? people.filter(({ title }) => distance(title) < 3) : [...people, ...others]
+  const choosable = meant.filter(({ key }) => !members.has(Number(key.slice(1))))
 
   const save = async () => {
     if (selection.chosen.length === 0) return onClose()

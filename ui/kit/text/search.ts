@@ -13,16 +13,21 @@ export function fuzzyFilter<Item>(
 
 const joined = (text: string) => searchText(text.replaceAll('\u200c', '')).trim()
 
-/** Whoever types "رضا" and presses Enter means a Reza, not an Alireza: those whose name begins with the typed words come first. */
-export function closestFirst<Item>(query: string, items: readonly Item[], nameOf: (item: Item) => string): Item[] {
+/** How far a name is from the typed words: 0 for one that begins with them, up to 3 where they only stand in the middle of a word. */
+export function distanceOf(query: string): (name: string) => number {
   const wanted = joined(query)
-  const rankOf = (item: Item) => {
-    const name = ` ${joined(nameOf(item))} `
+  return (text) => {
+    const name = ` ${joined(text)} `
     return name.startsWith(` ${wanted} `) ? 0 : name.includes(` ${wanted} `) ? 1 : name.includes(` ${wanted}`) ? 2 : 3
   }
+}
+
+/** Whoever types "رضا" and presses Enter means a Reza, not an Alireza. */
+export function closestFirst<Item>(query: string, items: readonly Item[], nameOf: (item: Item) => string): Item[] {
+  const distance = distanceOf(query)
   return items
-    .map((item) => ({ item, rank: rankOf(item) }))
-    .sort((one, other) => one.rank - other.rank)
+    .map((item) => ({ item, far: distance(nameOf(item)) }))
+    .sort((one, other) => one.far - other.far)
     .map(({ item }) => item)
 }
 

@@ -16,12 +16,12 @@ import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SkeletonRows } from '../../kit/components/Skeleton'
 import { SearchIcon } from '../../kit/icons'
-import { closestFirst } from '../../kit/text/search'
+import { closestFirst, distanceOf } from '../../kit/text/search'
 import { useCreateGroup } from '../rail/use-create-group'
 import { FiltersBar } from './FiltersBar'
 import { NetworkHeader } from './NetworkHeader'
 import { RecentList } from './RecentList'
-import { listRows, nameOf, searchRows } from './rows'
+import { listRows, nameOf, type Row, searchRows } from './rows'
 import { SelectionBar } from './SelectionBar'
 import { SelectionStore } from './selection'
 import { TopBar } from './TopBar'
@@ -87,9 +87,14 @@ function Rows({
   // Whoever isn't known here is only just being looked for.
   useEffect(() => {
     if (!entered) return
-    // While the service looks, those it found for fewer letters still stand there.
-    const found = rows.filter(({ kind }) => kind !== 'header' && !(kind === 'peer' && search.isSearching))
-    const [first] = closestFirst(entered, found, nameOf)
+    const distance = distanceOf(entered)
+    // While the service looks, those it found for fewer letters still stand there, and a Reza may come where only an Alireza is known.
+    const isMeant = (row: Row) => !search.isSearching || (row.kind !== 'peer' && distance(nameOf(row)) < 3)
+    const [first] = closestFirst(
+      entered,
+      rows.filter((row) => row.kind !== 'header' && isMeant(row)),
+      nameOf,
+    )
     if (first) {
       // What is typed from here on is for the conversation.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
