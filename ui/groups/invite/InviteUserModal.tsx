@@ -39,13 +39,19 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
   const wanted = query.trim()
   const people = wanted ? findNames(wanted, known, ({ title }) => title) : known
   const keys = new Set(people.map(({ key }) => key))
-  const others = wanted ? results.map(({ peerInfo }) => personOfPeer(peerInfo)).filter(({ key }) => !keys.has(key)) : []
+  const unknown = wanted ? results.map(({ peerInfo }) => personOfPeer(peerInfo)).filter(({ key }) => !keys.has(key)) : []
+  const others = closestFirst(wanted, unknown, ({ title }) => title)
   const uids = useMemo(() => [...known, ...results.map(({ peerInfo }) => personOfPeer(peerInfo))].map(idOf), [known, results])
   const members = useMembership(group, uids)
   const distance = distanceOf(wanted)
   // While the service looks, those it found for fewer letters still stand there, and a Reza may come where only an Alireza is known.
-  const meant = isSearching ? people.filter(({ title }) => distance(title) < 3) : [...people, ...others]
-  const choosable = meant.filter(({ key }) => !members.has(Number(key.slice(1))))
+  const meant = closestFirst(
+    wanted,
+    isSearching ? people.filter(({ title }) => distance(title) < 3) : [...people, ...others],
+    ({ title }) => title,
+  )
+  // Where somebody is a member already, nobody with a name further off is meant.
+  const first = meant.find((one) => !members.has(idOf(one)) && distance(one.title) === distance(meant[0]!.title))
 
   const save = async () => {
     if (selection.chosen.length === 0) return onClose()
@@ -89,7 +95,7 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
         <PeopleSearch
           value={query}
           onChange={search.setQuery}
-          first={closestFirst(wanted, choosable, ({ title }) => title)[0]}
+          first={first}
           selection={selection}
           placeholder={text('search.placeholder')}
           isBusy={isSearching}

@@ -1,5 +1,5 @@
 import type { JsContact, JsDialog, JsGroup, JsPeerResult } from '../../../api'
-import { findNames, fuzzyFilter } from '../../kit/text/search'
+import { closestFirst, findNames, fuzzyFilter } from '../../kit/text/search'
 
 /** What the list shows, from top to bottom. */
 export type Row =
@@ -90,7 +90,11 @@ export function searchRows({
   const people = network === null ? findNames(query, contacts, ({ completeName }) => completeName) : []
   const newPeople = people.filter(({ uid }) => !known.has(`u${uid}`))
   for (const { uid } of newPeople) known.add(`u${uid}`)
-  const others = found.filter((result) => !known.has(result.peerInfo.peer.key) && isShown(typeOf(result)))
+  const others = closestFirst(
+    query,
+    found.filter((result) => !known.has(result.peerInfo.peer.key) && isShown(typeOf(result))),
+    ({ peerInfo }) => peerInfo.title,
+  )
 
   const section = (textId: string, rows: readonly Row[], name?: string): readonly Row[] =>
     rows.length === 0 ? [] : [{ kind: 'header', key: textId, textId, ...(name && { name }) }, ...rows]
