@@ -24,6 +24,7 @@ import {
   itemsOf,
   openPage,
   type Row,
+  rowsOf,
   type Showcase,
   setEditing,
   useIsEditing,
@@ -113,7 +114,7 @@ function OpenPage({ showcase, isComplete }: { showcase: Showcase; isComplete: bo
   // Some look after a single page without leading the whole showcase.
   const canEdit = isAdmin || (group.canSendMessage && !!owner && roles.some(({ id }) => owner.edit_role_ids.includes(id)))
   const isEditing = canEdit && wantsEditing
-  const rows = page ? showcase.rows.filter(({ showcase_id }) => showcase_id === page.rid) : []
+  const rows = page ? rowsOf(showcase, page) : []
   const isAwaited = useRef(false)
   if (page) isAwaited.current = false
   const toggle = () => {

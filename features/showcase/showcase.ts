@@ -106,6 +106,12 @@ export function usePageAddress(): { pageId: string | null; open: (pageId: string
 export const openPage = ({ pages }: Showcase, pageId: string | null): Page | null =>
   pages.find(({ rid }) => rid === pageId) ?? rootOf(pages)
 
+/** Two people may have begun the first page at the same time: what stands on either is one page. */
+export function rowsOf({ rows, pages }: Showcase, page: Page): readonly Row[] {
+  const first = new Set(page.parent_id ? [] : pages.filter(({ parent_id }) => !parent_id).map(({ rid }) => rid))
+  return rows.filter(({ showcase_id }) => showcase_id === page.rid || first.has(showcase_id))
+}
+
 export const itemsOf = ({ items }: Pick<Showcase, 'items'>, rowId: string): RowItem[] => items.filter(({ row_id }) => row_id === rowId)
 export const pageOf = ({ pages }: Pick<Showcase, 'pages'>, itemId: string): Page | undefined =>
   pages.find(({ parent_id }) => parent_id === itemId)
