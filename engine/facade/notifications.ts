@@ -50,9 +50,10 @@ export function notificationHost(system: SystemNotifications, modules: () => Mod
         system.show({ id, title, text: textOf(one), isSilent, isNews: !isUpdate, onClick: () => system.openConversation(one.peer) })
       }
     },
-    hide() {
-      for (const id of shown) system.withdraw(id)
-      shown.clear()
+    hide(peer) {
+      for (const id of peer ? [`${uniqueId(peer)}`] : shown) {
+        if (shown.delete(id)) system.withdraw(id)
+      }
     },
   }
 }

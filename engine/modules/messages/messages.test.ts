@@ -653,6 +653,18 @@ test('notifications are shown, kept together while much is loading, and withdraw
   sara.modules.messages.markAsRead(toDaniel, 0, 0)
   await pass()
   expect(host.hide).toHaveBeenCalled()
+
+  // What was taken back can no longer be read there, though others have written since.
+  daniel.modules.messages.sendMessage(toSara, 'رمز', null)
+  const maryam = await here.join('09123333333')
+  maryam.modules.messages.sendMessage(userPeer(sara.uid), 'سلام', null)
+  await pass()
+  host.hide.mockClear()
+  daniel.modules.messages.deleteMessage(toSara, [lastRid(daniel, toSara)], true)
+  await pass()
+  expect(host.hide.mock.calls).toEqual([[toDaniel]])
+  sara.modules.messages.markAsRead(userPeer(maryam.uid), 0, 0)
+  await pass()
   host.show.mockClear()
   sara.modules.settings.changeBool(`category.generic.notification.chat.PRIVATE_${daniel.uid}.enabled`, false)
   daniel.modules.messages.sendMessage(toSara, 'بی‌صدا', null)

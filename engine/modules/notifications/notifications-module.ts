@@ -16,8 +16,8 @@ const ReadDate = struct('LastHiddenDate', { date: ms(1) })
 export interface NotificationHost {
   /** `isUpdate`: they stand for ones that were shown before. */
   show(notifications: readonly Notification<PendingNotification>[], isUpdate: boolean): void
-  /** Nothing new is left. */
-  hide(): void
+  /** Nothing new is left in this conversation, or in any. */
+  hide(peer?: Peer): void
   /** For a message in the chat that somebody is looking at; on phones only. */
   playTone?(): void
 }
@@ -76,10 +76,8 @@ export class NotificationsModule extends CoreModule {
   onMessagesRead(peer: Peer, date: number): void {
     if (date < this.readDate(peer)) return
     const left = this.pending.filter((other) => !samePeer(other.peer, peer))
-    if (left.length < this.pending.length) {
-      this.keep(left)
-      if (left.length === 0) this.toHost((host) => host.hide())
-    }
+    if (left.length < this.pending.length) this.keep(left)
+    this.hide(peer)
     logVerbose('hideNotification', `peerId: ${peer.peerId}`)
     if (date === this.readDate(peer)) return
     this.readDates.set(uniqueId(peer), date)
@@ -90,7 +88,8 @@ export class NotificationsModule extends CoreModule {
     const left = this.pending.filter(({ rid }) => !rids.includes(rid))
     if (left.length === this.pending.length) return
     this.keep(left)
-    if (isNotificationWanted(this.modules, peer, mentionsMe) && !this.isLookedAt(peer)) this.show(peer, false)
+    if (!left.some((other) => samePeer(other.peer, peer))) this.hide(peer)
+    else if (isNotificationWanted(this.modules, peer, mentionsMe) && !this.isLookedAt(peer)) this.show(peer, false)
   }
 
   /** Many messages are about to arrive: their notifications are shown together at the end. */
@@ -110,7 +109,7 @@ export class NotificationsModule extends CoreModule {
   }
 
   private show(peer: Peer, isUpdate: boolean) {
-    if (this.pending.length === 0) return this.toHost((host) => host.hide())
+    if (this.pending.length === 0) return this.hide(peer)
     const taken = this.pending.filter((one) => one.isNew || samePeer(one.peer, peer))
     this.keep(this.pending.map((one) => (taken.includes(one) ? { ...one, isNew: false } : one)))
     const isShown = ({ peer, groupType }: PendingNotification) =>
@@ -120,6 +119,10 @@ export class NotificationsModule extends CoreModule {
     else logVerbose('onPushNotification', `size of received: ${notifications.length}`)
     for (const one of notifications) logVerbose('Notifications', notificationText(one))
     if (notifications.length > 0) this.toHost((host) => host.show(notifications, isUpdate))
+  }
+
+  private hide(peer: Peer): void {
+    this.toHost((host) => (this.pending.length === 0 ? host.hide() : host.hide(peer)))
   }
 
   /** Failures of the host are only logged, so that the update itself is applied. */
