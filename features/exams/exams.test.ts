@@ -120,18 +120,23 @@ test('sheets are found by their result, and by words of the sign-up form', () =>
   expect(found(null, 'blue')).toEqual(['sent'])
 })
 
-test('the workbook has three columns a question, and a wrong choice shows what was chosen', () => {
+test('the workbook has three columns a question, and a wrong choice shows what was chosen', async () => {
   const definition = exam({
     questions: [choice('x', 2), written],
     info_schema: [
       { tag: 'h', type: 0, title: 'About you' },
       { tag: 'f1', type: 1, title: 'Team' },
+      { tag: 'f2', type: 7, title: 'With us since' },
     ],
   })
   const answers: ExamAnswer[] = [{ q_id: 'x', c_id: 'x-a' }]
-  const rows = sheetRows(definition, [sheet('1', 1, { answers, info: [{ tag: 'f1', value: 'Blue' }] })], () => 'Pooya')
-  expect(new Set(rows.map(({ length }) => length))).toEqual(new Set([6 + 1 + 6]))
-  expect(rows[2]!.slice(3)).toEqual(['۲ دقیقه و ۵ ثانیه', 'ارسال‌شده', 0, 'Blue', 'a', 0, '', '', '', ''])
+  const info = [
+    { tag: 'f1', value: 'Blue' },
+    { tag: 'f2', value: String(new Date(2027, 0, 5, 12).getTime()) },
+  ]
+  const rows = await sheetRows(definition, [sheet('1', 1, { answers, info })], () => 'Pooya')
+  expect(new Set(rows.map(({ length }) => length))).toEqual(new Set([6 + 2 + 6]))
+  expect(rows[2]!.slice(3)).toEqual(['۲ دقیقه و ۵ ثانیه', 'ارسال‌شده', 0, 'Blue', '1405 10 15', 'a', 0, '', '', '', ''])
 })
 
 test('two examiners who change an exam at once keep what each has done', async () => {

@@ -5,6 +5,7 @@ import { MessagesDB } from '../../app/messages/database'
 import { toUiMessage } from '../../app/messages/message'
 import type { UiPeer } from '../../app/peers/peer'
 import { durationText, formatDateByLocale, formatText, localizeDigits, numberText } from '../../app/texts'
+import { cellOf } from '../../ui/elements/form/answer-cell'
 import { SPEAKING_TYPES } from '../../ui/elements/form/element'
 import { loadPeople, personCell } from '../../ui/elements/spreadsheet/cells'
 import { type MergedCell, type SheetCell, toXlsx } from '../../ui/elements/spreadsheet/spreadsheet'
@@ -19,13 +20,13 @@ const examResponseTimeText = ({ startTime, endTime }: Sheet): string =>
   endTime === null || endTime < startTime ? '' : durationText(endTime - startTime)
 
 /** A row a sheet, and for each question three columns: the answer, its points, and what the examiner said. */
-export function sheetRows(
+export async function sheetRows(
   definition: ExamDefinition,
   sheets: readonly Sheet[],
   nameOf: (uid: number) => string,
   /** Names of the files that were handed in, by their messages. */
   files: ReadonlyMap<string, string> = new Map(),
-): (SheetCell | MergedCell | null)[][] {
+): Promise<(SheetCell | MergedCell | null)[][]> {
   const questions = [...definition.questions].sort((a, b) => a.sort_key - b.sort_key)
   const elements = (definition.signUp ?? []).filter(({ type }) => !SPEAKING_TYPES.includes(type))
   const most = questions.reduce((sum, { score }) => sum + score, 0)
@@ -38,26 +39,28 @@ export function sheetRows(
       ...questions.flatMap((_, index) => [{ value: `${label('question')} ${localizeDigits(index + 1)}`, columns: 3 }, null, null]),
     ],
     [...before.map(() => null), ...questions.flatMap(({ title, score }) => [title, scoreFrom(score), label('reviewerComment')])],
-    ...sheets.map((sheet, index) => [
-      index + 1,
-      nameOf(sheet.senderId),
-      formatDateByLocale(sheet.startTime, 'dddd D MMMM YYYY HH:mm', 'dddd jD jMMMM jYYYY HH:mm'),
-      examResponseTimeText(sheet),
-      formatText(statusId(sheet)),
-      resultOf(definition, sheet.answers).score,
-      ...elements.map(({ tag }) => sheet.info.find((cell) => cell.tag === tag)?.value ?? ''),
-      ...questions.flatMap((question) => {
-        const answer = answerTo(sheet.answers, question)
-        if (!answer) return ['', '', '']
-        const isChoice = question.q_type === ExamQuestionType.MULTIPLE_CHOICE
-        const said = isChoice
-          ? question.choices.find(({ id }) => id === answer.c_id)?.title
-          : answer.f_id
-            ? files.get(answer.f_id)
-            : answer.text
-        return [said ?? '', scoreOf(question, answer) ?? 0, answer.admin_comment ?? '']
-      }),
-    ]),
+    ...(await Promise.all(
+      sheets.map(async (sheet, index) => [
+        index + 1,
+        nameOf(sheet.senderId),
+        formatDateByLocale(sheet.startTime, 'dddd D MMMM YYYY HH:mm', 'dddd jD jMMMM jYYYY HH:mm'),
+        examResponseTimeText(sheet),
+        formatText(statusId(sheet)),
+        resultOf(definition, sheet.answers).score,
+        ...(await Promise.all(elements.map((element) => cellOf(element, sheet.info.find(({ tag }) => tag === element.tag)?.value ?? '')))),
+        ...questions.flatMap((question) => {
+          const answer = answerTo(sheet.answers, question)
+          if (!answer) return ['', '', '']
+          const isChoice = question.q_type === ExamQuestionType.MULTIPLE_CHOICE
+          const said = isChoice
+            ? question.choices.find(({ id }) => id === answer.c_id)?.title
+            : answer.f_id
+              ? files.get(answer.f_id)
+              : answer.text
+          return [said ?? '', scoreOf(question, answer) ?? 0, answer.admin_comment ?? '']
+        }),
+      ]),
+    )),
   ]
 }
 
@@ -79,7 +82,7 @@ export async function handleExamXlsxExport(peer: UiPeer, definition: ExamDefinit
     await loadPeople(sheets.map(({ senderId }) => senderId))
     offerFile(
       'exam-data.xlsx',
-      await toXlsx(sheetRows(definition, sheets, personCell, await fileNames(peer, sheets)), 'data', 'Exam export'),
+      await toXlsx(await sheetRows(definition, sheets, personCell, await fileNames(peer, sheets)), 'data', 'Exam export'),
     )
   } catch (error) {
     tellFailure(error)
