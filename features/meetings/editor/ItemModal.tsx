@@ -151,6 +151,8 @@ function ItemForm({
             value={fields.dueDate}
             onChange={(dueDate) => set('dueDate', dueDate)}
             hasTime
+            // Whoever names a day without a time means that day, too.
+            hour={23}
             required
             disabled={disabled}
             error={fields.dueDate === null ? text('modals.meeting.approvalDateCantBeEmpty') : null}

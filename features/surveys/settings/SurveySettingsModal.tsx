@@ -48,6 +48,8 @@ export default function SurveySettingsModal({ isOpen, onClose, gid }: DialogProp
   const moment = (name: 'start_time' | 'end_time', label: string) => (
     <DateField
       hasTime
+      // Whoever names the last day without a time means that day, too.
+      hour={name === 'end_time' ? 23 : 0}
       label={label}
       value={fields[name]}
       onChange={(value) => set(name, value)}
