@@ -22,18 +22,19 @@ export function PeopleSearch({
   isBusy?: boolean
   testId: string
 }) {
-  // Enter comes before the answer where somebody types quickly.
-  const [isAwaited, setAwaited] = useState(false)
+  /** Enter comes before the answer where somebody types quickly: the next name, which is typed meanwhile. */
+  const [next, setNext] = useState<string | null>(null)
   const take = (person: PickablePeer) => {
     if (!selection.has(person.key)) selection.toggle(person)
-    onChange('')
+    onChange(next ?? '')
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each answer
   useEffect(() => {
-    if (!isAwaited || isBusy) return
-    setAwaited(false)
+    if (next === null || isBusy) return
+    setNext(null)
     if (first) take(first)
-  }, [isAwaited, isBusy])
+    else if (next) onChange(value + next)
+  }, [next === null, isBusy])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: catches the key of the field inside
     <div
@@ -42,15 +43,16 @@ export function PeopleSearch({
         if (event.key !== 'Enter' || event.nativeEvent.isComposing || !(event.target instanceof HTMLInputElement)) return
         // In a form it would also send the form.
         event.preventDefault()
-        if (!value.trim()) return
+        if (!value.trim() || next !== null) return
         if (first) take(first)
-        else setAwaited(true)
+        else setNext('')
       }}
     >
       <SearchBar
-        value={value}
+        value={value + (next ?? '')}
         onChange={(typed) => {
-          setAwaited(false)
+          if (next !== null && typed.startsWith(value)) return setNext(typed.slice(value.length))
+          setNext(null)
           onChange(typed)
         }}
         placeholder={placeholder}

@@ -45,6 +45,11 @@ export function expectField(): void {
   settleDialog()
 }
 
+/** For words that were typed for it before it was expected. */
+export function typeAhead(text: string): void {
+  if (early) early.text += text
+}
+
 /** Whether one is on its way, and will have the keyboard. */
 export const isDialogExpected = (): boolean => early?.isSettled === false && early.until > performance.now()
 

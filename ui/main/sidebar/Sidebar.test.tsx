@@ -45,6 +45,8 @@ test('Enter opens who was typed, not who was found for the first letters', async
   await screen.findByText('Kazem')
   await type('Kazem')
   fireEvent.keyDown(field, { key: 'Enter' })
+  // Already for the conversation.
+  fireEvent.change(field, { target: { value: 'Kazem, hello' } })
   answer([person(3, 'Kazem')])
   await waitFor(() => expect(screen.getByTestId('place').textContent).toBe('/im/u3'))
 })

@@ -16,6 +16,7 @@ import { Button } from '../../kit/components/Button'
 import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SkeletonRows } from '../../kit/components/Skeleton'
 import { SearchIcon } from '../../kit/icons'
+import { typeAhead } from '../../kit/page/early-keys'
 import { closestFirst, distanceOf } from '../../kit/text/search'
 import { useCreateGroup } from '../rail/use-create-group'
 import { FiltersBar } from './FiltersBar'
@@ -24,7 +25,7 @@ import { RecentList } from './RecentList'
 import { listRows, nameOf, type Row, searchRows } from './rows'
 import { SelectionBar } from './SelectionBar'
 import { SelectionStore } from './selection'
-import { TopBar } from './TopBar'
+import { type Entered, TopBar } from './TopBar'
 import { useOffered } from './use-offered'
 import { useOpenRow } from './use-open-row'
 
@@ -35,11 +36,10 @@ export function Sidebar() {
   const parent = useGroup(parentId)
   const hasSelection = useStore(SelectionStore).length > 0
   const isSearching = useStore(peerSearch).query.trim() !== ''
-  /** The words whose first finding is to be opened. */
-  const [entered, setEntered] = useState('')
+  const [entered, setEntered] = useState<Entered | null>(null)
   return (
     <aside className="flex h-full min-w-0 flex-col bg-background-backgroundPaper">
-      {hasSelection ? <SelectionBar /> : <TopBar onEnter={setEntered} />}
+      {hasSelection ? <SelectionBar /> : <TopBar entered={entered} onEnter={setEntered} />}
       {parent && <NetworkHeader group={parent} />}
       {!isOrganRoute(pathname) && !isSearching && <FiltersBar networkId={parentId} />}
       <Rows parentId={parentId} parentName={parent?.name ?? null} entered={entered} onEntered={setEntered} />
@@ -55,8 +55,8 @@ function Rows({
 }: {
   parentId: number | null
   parentName: string | null
-  entered: string
-  onEntered: (query: string) => void
+  entered: Entered | null
+  onEntered: (entered: null) => void
 }) {
   const intl = useIntl()
   const shown = useStore(shownList)
@@ -67,7 +67,7 @@ function Rows({
   const category = useSelected(SidebarStore, (sidebar) => (parentId === null ? sidebar.mainCategory : sidebar.networkCategory))
   const offered = useOffered(parentId)
   const lateQuery = useDeferredValue(search.query.trim())
-  const query = entered || lateQuery
+  const query = entered?.query ?? lateQuery
 
   const rows = useMemo(() => {
     if (!query) return listRows(shown ?? [], offered)
@@ -87,11 +87,11 @@ function Rows({
   // Whoever isn't known here is only just being looked for.
   useEffect(() => {
     if (!entered) return
-    const distance = distanceOf(entered)
+    const distance = distanceOf(entered.query)
     // While the service looks, those it found for fewer letters still stand there, and a Reza may come where only an Alireza is known.
     const isMeant = (row: Row) => !search.isSearching || (row.kind !== 'peer' && distance(nameOf(row)) < 3)
     const [first] = closestFirst(
-      entered,
+      entered.query,
       rows.filter((row) => row.kind !== 'header' && isMeant(row)),
       nameOf,
     )
@@ -99,8 +99,10 @@ function Rows({
       // What is typed from here on is for the conversation.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       open(first)
-    }
-    if (first || entered !== search.query.trim()) onEntered('')
+      typeAhead(entered.next)
+    } else if (search.isSearching && entered.query === search.query.trim()) return
+    else if (entered.next) peerSearch.setQuery(search.query + entered.next)
+    onEntered(null)
   }, [entered, rows, search.query, search.isSearching, open, onEntered])
 
   if (rows.length > 0)

@@ -13,8 +13,14 @@ import { MenuIcon } from '../../kit/icons'
 import { MainDrawer } from '../drawer/MainDrawer'
 import { HotkeyDefinitions, useScopedHotkeys } from '../hotkeys'
 
+/** The words whose first finding is to be opened, and what was typed after them: it is for that conversation. */
+export interface Entered {
+  query: string
+  next: string
+}
+
 /** The search field; on a phone, where there is no rail, also the way to the drawer. */
-export function TopBar({ onEnter }: { onEnter: (query: string) => void }) {
+export function TopBar({ entered, onEnter }: { entered: Entered | null; onEnter: (entered: Entered | null) => void }) {
   const intl = useIntl()
   const { query, isSearching } = useStore(peerSearch)
   const isMobile = useBreakpoint() === 'mobile'
@@ -30,7 +36,10 @@ export function TopBar({ onEnter }: { onEnter: (query: string) => void }) {
       className="flex h-16 shrink-0 items-center gap-1 px-3"
       onKeyDown={(event) => {
         // From the field straight into what was found.
-        if (event.key === 'Enter' && event.target === field.current && !isOfInputMethod(event.nativeEvent)) return onEnter(query.trim())
+        if (event.key === 'Enter' && event.target === field.current && !isOfInputMethod(event.nativeEvent)) {
+          if (!entered && query.trim()) onEnter({ query: query.trim(), next: '' })
+          return
+        }
         if (event.key !== 'ArrowDown') return
         const list = event.currentTarget.parentElement?.querySelector<HTMLElement>('[role="listbox"]')
         if (!list || event.target !== field.current) return
@@ -48,8 +57,12 @@ export function TopBar({ onEnter }: { onEnter: (query: string) => void }) {
       )}
       <SearchBar
         ref={field}
-        value={query}
-        onChange={peerSearch.setQuery}
+        value={query + (entered?.next ?? '')}
+        onChange={(typed) => {
+          if (entered && typed.startsWith(query)) return onEnter({ ...entered, next: typed.slice(query.length) })
+          onEnter(null)
+          peerSearch.setQuery(typed)
+        }}
         isBusy={isSearching}
         placeholder={intl.formatMessage({ id: 'search.placeholder' })}
         testId="search-input"
