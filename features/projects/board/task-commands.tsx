@@ -1,7 +1,7 @@
 import type { JsGroup } from '../../../api'
 import { MessagesDB } from '../../../app/messages/database'
 import { toUiMessage } from '../../../app/messages/message'
-import { openModal } from '../../../app/modals'
+import { ask, openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { formatText } from '../../../app/texts'
 import type { MenuCommand } from '../../../ui/kit/components/CommandMenu'
@@ -62,7 +62,13 @@ export function taskCommands(
       testId: 'context-menu-forward',
       run: () => attempt(forward(group.id, rid)),
     },
-    rights.canEdit && { textId: 'button.archive', icon: 'Archive', testId: 'context-menu-archive', run: () => archive(peer, [rid]) },
+    rights.canEdit && {
+      textId: 'button.archive',
+      icon: 'Archive',
+      testId: 'context-menu-archive',
+      // Only administrators see the archive, and could take it out again.
+      run: async () => (group.canEditAdmins || (await ask('modals.confirm.archiveTask'))) && archive(peer, [rid]),
+    },
     rights.canEdit && {
       textId: 'modals.task.statuses.DELETE',
       icon: 'Delete',
