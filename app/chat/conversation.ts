@@ -1,5 +1,6 @@
 import { Api, type BindingHandle } from '../../api'
 import { serviceNow } from '../account/service-time'
+import { isLookedAt, onLook } from '../frame/looked-at'
 import { fullLoadDialog } from '../history/load-status'
 import { isChatType } from '../peers/group'
 import { isGroupPeer, type UiPeer } from '../peers/peer'
@@ -21,7 +22,7 @@ const isReadByOpening = (peer: UiPeer): boolean => !isDialogLazyLoad(peer) && gr
 
 const READ_EVERY = 1000
 
-/** Marks all there is as read, and what comes while the page is in view. */
+/** Marks all there is as read, and what comes while the page is looked at. */
 function readWhileOpen(peer: UiPeer): BindingHandle {
   const newest = () => getConversation(peer.key)?.fullDate.getTime()
   let readTo: number | undefined
@@ -33,15 +34,15 @@ function readWhileOpen(peer: UiPeer): BindingHandle {
     Api.readMessages(peer, String(Math.max(serviceNow(), readTo ?? 0)))
   }
   const look = () => {
-    if (document.visibilityState !== 'hidden' && newest() !== readTo) due ??= setTimeout(read, READ_EVERY)
+    if (isLookedAt() && newest() !== readTo) due ??= setTimeout(read, READ_EVERY)
   }
   read()
   const end = conversations.subscribe(look)
-  document.addEventListener('visibilitychange', look)
+  const endLook = onLook(look)
   return {
     unbind() {
       end()
-      document.removeEventListener('visibilitychange', look)
+      endLook()
       if (due === undefined) return
       clearTimeout(due)
       read()

@@ -143,6 +143,27 @@ test('what arrived while nobody looked waits at its first message', async () => 
   await list().evaluate((frame) => frame.scrollBy(0, -6000))
 })
 
+test('in a window beside the one that somebody works in, news stay unread until he is back', async () => {
+  const look = (isLookedAt: boolean) =>
+    page.evaluate((isLookedAt) => {
+      document.hasFocus = () => isLookedAt
+      dispatchEvent(new Event(isLookedAt ? 'focus' : 'blur'))
+    }, isLookedAt)
+  const unread = async () => /\n([۰-۹]+)$/.exec(await page.getByTestId('recent-item').first().innerText())?.[1]
+  await page.getByTestId('to-end').click()
+  await expect.poll(unread).toBe(undefined)
+  await look(false)
+  write(friend, program.gateway.account(program.gateway.demo.phones[0]), 'call me')
+  await list().getByText('call me').waitFor()
+  await expect.poll(unread).toBe('۱')
+  // Longer than it takes to mark what is in view.
+  await page.waitForTimeout(600)
+  expect(await unread()).toBe('۱')
+  await look(true)
+  await expect.poll(unread).toBe(undefined)
+  await list().evaluate((frame) => frame.scrollBy(0, -6000))
+})
+
 test('turning the device moves nothing, and a voice note is recorded on', async () => {
   const inView = () =>
     list().evaluate((frame) => {

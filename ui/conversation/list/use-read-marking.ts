@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react'
 import { Api } from '../../../api'
 import { mayMarkRead, unreadAfter } from '../../../app/chat/message-list'
+import { isLookedAt, onLook } from '../../../app/frame/looked-at'
 import { MessagesDB } from '../../../app/messages/database'
 import type { UiPeer } from '../../../app/peers/peer'
 import { useSelected } from '../../../app/state'
@@ -39,8 +40,7 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean): (rids: readonl
   const seen = useRef(new Set<string>())
 
   const take = useCallback(() => {
-    // A page in the background shows nothing to anybody.
-    if (document.visibilityState === 'hidden') return
+    if (!isLookedAt()) return
     const state = chat.messages.getState()
     const { messages, readByMeDate } = state
     const inView = new Set(visible.current)
@@ -78,9 +78,9 @@ export function useReadMarking(peer: UiPeer, isChannel: boolean): (rids: readonl
   )
 
   useEffect(() => {
-    document.addEventListener('visibilitychange', take)
+    const end = onLook(take)
     return () => {
-      document.removeEventListener('visibilitychange', take)
+      end()
       clearTimeout(due.current)
       due.current = undefined
       marking.end()
