@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import { Autocomplete } from 'react-aria-components/Autocomplete'
 import { Select as BaseSelect, Button, Popover, SelectValue } from 'react-aria-components/Select'
+import { flushSync } from 'react-dom'
 import { searchFor } from '../../../../api/search'
 import { commaText } from '../../../../app/texts'
 import { useLayer } from '../../hooks/layers'
@@ -57,6 +58,22 @@ function Choice<Id extends OptionId>({
   const [isOpen, setOpen] = useState(false)
   useLayer(isOpen, { close: () => setOpen(false), isPassing: true })
   const { frame, control, leave, isInvalid } = useField(props)
+  const close = () => {
+    setOpen(false)
+    setSearch('')
+    leave()
+  }
+  const popover = useRef<HTMLDivElement>(null)
+  const button = useRef<HTMLButtonElement>(null)
+  /** Tab takes what the keyboard is on, and goes to the next field: whoever types on there must not choose something else in the list. */
+  const goOn = (event: KeyboardEvent) => {
+    if (event.key !== 'Tab') return
+    event.stopPropagation()
+    if (mode === 'single') popover.current!.querySelector<HTMLElement>('[role=option][data-focus-visible]')?.click()
+    // Before the key itself is handled.
+    flushSync(close)
+    button.current?.focus()
+  }
   const isFound = searchFor(search)
   const found = search ? options.filter(({ label, description = '' }) => isFound(`${label} ${description}`)) : options
   const list = <OptionList options={found} isBusy={isBusy} emptyText={emptyText} />
@@ -68,12 +85,7 @@ function Choice<Id extends OptionId>({
         value={mode === 'single' ? (chosen[0] ?? null) : chosen}
         onChange={(next: unknown) => choose(Array.isArray(next) ? next : next === null ? [] : [next as OptionId])}
         isOpen={isOpen}
-        onOpenChange={(next) => {
-          setOpen(next)
-          if (next) return
-          setSearch('')
-          leave()
-        }}
+        onOpenChange={(next) => (next ? setOpen(true) : close())}
         isDisabled={props.disabled}
         allowsEmptyCollection
         aria-label={control['aria-label']}
@@ -82,6 +94,7 @@ function Choice<Id extends OptionId>({
         placeholder={props.placeholder ?? text('choose')}
       >
         <Button
+          ref={button}
           id={control.id}
           data-testid={props.testId}
           autoFocus={props.autoFocus}
@@ -93,16 +106,18 @@ function Choice<Id extends OptionId>({
           <ChevronDownIcon color="secondary" className="w-5" />
         </Button>
         <Popover offset={4} className={cx(POPOVER)}>
-          {isSearchable ? (
-            <Autocomplete inputValue={search} onInputChange={setSearch}>
-              <div className="p-1.5 pb-0">
-                <SearchBar value={search} onChange={setSearch} autoFocus className="h-9" />
-              </div>
-              {list}
-            </Autocomplete>
-          ) : (
-            list
-          )}
+          <div ref={popover} className="contents" onKeyDownCapture={goOn}>
+            {isSearchable ? (
+              <Autocomplete inputValue={search} onInputChange={setSearch}>
+                <div className="p-1.5 pb-0">
+                  <SearchBar value={search} onChange={setSearch} autoFocus className="h-9" />
+                </div>
+                {list}
+              </Autocomplete>
+            ) : (
+              list
+            )}
+          </div>
         </Popover>
       </BaseSelect>
     </FieldFrame>

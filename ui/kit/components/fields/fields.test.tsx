@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, renderHook, screen } from '@testing-library/re
 import { type ReactNode, useState } from 'react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { ids } from '../../../../app/features/fields'
-import { LANGUAGE_KEY } from '../../../../app/texts'
+import { LANGUAGE_KEY, loadTexts } from '../../../../app/texts'
 import { show } from '../../testing'
 import { CodeField } from './CodeField'
 import { ComboBox, type ComboBoxProps } from './ComboBox'
@@ -12,6 +12,7 @@ import { DialogContext, useDraft } from './draft'
 import { isAccepted } from './FileField'
 import { CountField, NumberField } from './NumberField'
 import { PeoplePicker, type PickablePeer } from './PeoplePicker'
+import { Select } from './Select'
 import { TextField } from './TextField'
 
 beforeEach(() => localStorage.setItem(LANGUAGE_KEY, 'fa'))
@@ -25,6 +26,11 @@ const Name = (props: { allowed?: RegExp; isLatin?: boolean; type?: 'password' })
 const Place = ({ suggest }: Pick<ComboBoxProps, 'suggest'>) => {
   const [value, setValue] = useState('')
   return <ComboBox label="Place" value={value} onChange={setValue} suggest={suggest} />
+}
+
+const Colour = () => {
+  const [value, setValue] = useState<string | null>(null)
+  return <Select label="Colour" value={value} onChange={setValue} options={['Red', 'Blue'].map((id) => ({ id, label: id }))} />
 }
 
 const given = vi.fn()
@@ -292,6 +298,20 @@ const Team = () => {
     </form>
   )
 }
+
+test('Tab takes the option that the keyboard is on, and goes on from the field', async () => {
+  await loadTexts('en')
+  show(<Colour />)
+  const field = screen.getByRole('button')
+  const press = (key: string) => {
+    const at = document.activeElement!
+    fireEvent.keyDown(at, { key })
+    fireEvent.keyUp(at, { key })
+  }
+  act(() => field.focus())
+  for (const key of ['Enter', 'ArrowDown', 'Tab']) press(key)
+  expect([field.textContent, document.activeElement, screen.queryByRole('listbox')]).toEqual(['Blue', field, null])
+})
 
 test('Enter behind a name chooses the first one found, and sends no form', async () => {
   sent.mockClear()
