@@ -54,7 +54,15 @@ export default function InviteUserModal({ isOpen, onClose, gid }: DialogProps<'i
   const first = meant.find((one) => !members.has(idOf(one)) && distance(one.title) === distance(meant[0]!.title))
 
   const save = async () => {
-    if (selection.chosen.length === 0) return onClose()
+    if (selection.chosen.length === 0) {
+      if (!wanted) return onClose()
+      // Whoever only typed a name takes that person for chosen. Now he is, and shows.
+      if (first) {
+        selection.toggle(first)
+        search.setQuery('')
+      }
+      return
+    }
     setBusy(true)
     const { refused, reason } = await inviteAll(gid, selection.chosen.map(idOf).reverse())
     if (group?.asyncMembers) void reloadMembers(gid)
