@@ -12,6 +12,7 @@ import { PeerAvatar } from '../../ui/kit/components/PeerAvatar'
 import { SearchBar } from '../../ui/kit/components/SearchBar'
 import { Spinner } from '../../ui/kit/components/Spinner'
 import { VirtualList } from '../../ui/kit/components/VirtualList'
+import { useUsers } from '../../ui/kit/hooks/entities'
 import { FilterLinesIcon, ListIcon, SearchIcon } from '../../ui/kit/icons'
 import { Icon } from '../../ui/kit/icons/Icon'
 import { EmojiText } from '../../ui/kit/text/EmojiText'
@@ -32,6 +33,9 @@ export function ExamSubmissionsList({ group, isOwn, hasFilter }: { group: JsGrou
   const [query, setQuery] = useState('')
   const [isSearching, setSearching] = useState(false)
   const all = isHidden ? [] : (exam?.sheets.filter(({ senderId }) => !isOwn || senderId === Api.getUid()) ?? [])
+  const senders = isSearching ? [...new Set(all.map(({ senderId }) => senderId))] : []
+  // No colleague can make them up: each has taken part.
+  const users = useUsers({ ids: senders, most: senders.length })
   if (all.length === 0)
     return (
       <EmptyScreen
@@ -40,7 +44,7 @@ export function ExamSubmissionsList({ group, isOwn, hasFilter }: { group: JsGrou
         className="h-full"
       />
     )
-  const sheets = filterSheets(all, filter, isSearching ? query : '')
+  const sheets = filterSheets(all, filter, isSearching ? query : '', new Map(users.map(({ id, completeName }) => [id, completeName])))
   return (
     <div className="flex h-full min-h-0 flex-col">
       {hasFilter && (

@@ -105,19 +105,21 @@ const sheet = (rid: string, status: number, more: Partial<Sheet> = {}): Sheet =>
   ...more,
 })
 
-test('sheets are found by their result, and by words of the sign-up form', () => {
+test('sheets are found by their result, by words of the sign-up form and by name', () => {
   const all = [
     sheet('open', 0),
     sheet('sent', 1, { info: [{ tag: 'f1', value: 'Blue team' }] }),
     sheet('passed', 2, { adminPassed: true }),
     sheet('failed', 2),
   ]
-  const found = (filter: ExamResultFilter | null, query = '') => filterSheets(all, filter, query).map(({ rid }) => rid)
+  const found = (filter: ExamResultFilter | null, query = '') =>
+    filterSheets(all, filter, query, new Map([[7, 'Pooya']])).map(({ rid }) => rid)
   expect(found(ExamResultFilter.PASSED)).toEqual(['passed'])
   expect(found(ExamResultFilter.FAILED)).toEqual(['failed'])
   expect(found(ExamResultFilter.CORRECTED)).toEqual(['passed', 'failed'])
   expect(found(ExamResultFilter.UNCORRECTED)).toEqual(['sent'])
   expect(found(null, 'blue')).toEqual(['sent'])
+  expect(found(ExamResultFilter.PASSED, 'pooya')).toEqual(['passed'])
 })
 
 test('the workbook has three columns a question, and a wrong choice shows what was chosen', async () => {

@@ -21,9 +21,18 @@ const matches = ({ status, adminPassed }: Sheet, filter: ExamResultFilter | null
   }
 }
 
-/** By result, and by words that stand in an answer or in the sign-up form. */
-export function filterSheets(sheets: readonly Sheet[], filter: ExamResultFilter | null, query: string): readonly Sheet[] {
+/** By result, and by the participant's name or words that stand in an answer or in the sign-up form. */
+export function filterSheets(
+  sheets: readonly Sheet[],
+  filter: ExamResultFilter | null,
+  query: string,
+  names: ReadonlyMap<number, string>,
+): readonly Sheet[] {
   const found = sheets.filter((sheet) => matches(sheet, filter))
   if (query.trim() === '') return found
-  return fuzzyFilter(query, found, ({ answers, info }) => [...answers.map(({ text }) => text), ...info.map(({ value }) => value)])
+  return fuzzyFilter(query, found, ({ senderId, answers, info }) => [
+    names.get(senderId),
+    ...answers.map(({ text }) => text),
+    ...info.map(({ value }) => value),
+  ])
 }
