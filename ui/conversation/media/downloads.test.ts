@@ -107,3 +107,27 @@ test('a browser shows how far it is, saves the file once, and says when it fails
   await vi.waitFor(() => expect(page.notices()).toBe(1))
   expect(page.state()).toMatchObject({ downloadStatus: 'NOT_DOWNLOADED', percentage: 0 })
 })
+
+test('where the line breaks in the middle, the file goes on from there', async () => {
+  vi.useFakeTimers()
+  const page = await start()
+  const saved: Blob[] = []
+  URL.createObjectURL = (blob) => `blob:${saved.push(blob as Blob)}`
+  let isBroken = false
+  const half = new ReadableStream<Uint8Array>({
+    pull(control) {
+      if (isBroken) control.error(new TypeError('network error'))
+      else control.enqueue(new TextEncoder().encode('abc'))
+      isBroken = true
+    },
+  })
+  const answers = [new Response(half, { headers: { 'content-length': '6' } }), new Response('def', { status: 206 })]
+  const asked = vi.fn(async (_url: string, _init: RequestInit) => answers.shift()!)
+  vi.stubGlobal('fetch', asked)
+  page.download(file)
+  await vi.advanceTimersByTimeAsync(1000)
+  await vi.waitFor(() => expect(page.state()?.downloadStatus).toBe('DOWNLOADED'))
+  expect(asked.mock.calls[1]![1].headers).toEqual({ Range: 'bytes=3-' })
+  expect(saved.map(({ size }) => size)).toEqual([6])
+  vi.useRealTimers()
+})

@@ -1,4 +1,5 @@
 import type { JsFileReference } from '../../../api'
+import { whenConnected } from '../../../app/account/online'
 import { FileProgressStore, updateProgress } from '../../../app/chat/transfers'
 import { isDesktop, offerFile, onHost, openLink, toHost } from '../../../app/host'
 import { tell } from '../../../app/notices'
@@ -46,18 +47,19 @@ export function download(file: RemoteFile, saveAs = false): void {
       updateProgress(id, { downloadStatus: 'DOWNLOADED', percentage: 100 })
     })
     .catch((error: unknown) => {
-      forget(id)
       if (control.signal.aborted) return
+      forget(id)
       console.warn('A file could not be fetched', error)
       // A store that lets pages read nothing still serves the browser itself.
       if (error instanceof TypeError && navigator.onLine) openLink(url)
       else tell('common.simpleError')
     })
-    .finally(() => running.delete(id))
+    .finally(() => running.get(id) === control && running.delete(id))
 }
 
 export function stopDownload(id: string): void {
   running.get(id)?.abort()
+  running.delete(id)
   if (isDesktop()) toHost('stop download url', { id })
   forget(id)
 }
@@ -69,24 +71,54 @@ export function openFile(file: RemoteFile): void {
   else void addressNow(file).then(openLink)
 }
 
+/** So many times in a row the line may break without having brought anything more. */
+const ATTEMPTS = 5
+const AGAIN_AFTER = 1000
+
+/** Fetches a file, and goes on where the line broke. */
 async function fetchWhole(url: string, signal: AbortSignal, onProgress: (percentage: number) => void): Promise<Blob> {
-  const answer = await fetch(url, { signal, referrerPolicy: 'no-referrer' })
-  if (!answer.ok) throw new Error(`The file's address answers ${answer.status}`)
-  const total = Number(answer.headers.get('x-decompressed-content-length') ?? answer.headers.get('content-length')) || 0
-  const parts: Uint8Array<ArrayBuffer>[] = []
-  let loaded = 0
-  const reader = answer.body!.getReader()
-  for (let shown = 0; ; ) {
-    const { done, value } = await reader.read()
-    if (done) break
-    parts.push(value)
-    loaded += value.length
-    const percentage = total ? Math.min(99, Math.floor((100 * loaded) / total)) : 0
-    if (percentage > shown) onProgress(percentage)
-    shown = Math.max(shown, percentage)
+  let parts: Uint8Array<ArrayBuffer>[] = []
+  let [loaded, total, shown] = [0, 0, 0]
+  const take = async () => {
+    const answer = await fetch(url, {
+      signal,
+      referrerPolicy: 'no-referrer',
+      ...(loaded > 0 && { headers: { Range: `bytes=${loaded}-` } }),
+    })
+    if (!answer.ok) throw new Error(`The file's address answers ${answer.status}`)
+    if (answer.status !== 206) {
+      // It comes from the beginning.
+      parts = []
+      loaded = 0
+      total = Number(answer.headers.get('x-decompressed-content-length') ?? answer.headers.get('content-length')) || 0
+    }
+    const reader = answer.body!.getReader()
+    for (;;) {
+      const { done, value } = await reader.read()
+      if (done) return
+      parts.push(value)
+      loaded += value.length
+      const percentage = total ? Math.min(99, Math.floor((100 * loaded) / total)) : 0
+      if (percentage > shown) onProgress(percentage)
+      shown = Math.max(shown, percentage)
+    }
   }
-  // Never a page of ours, whatever the file says it is.
-  return new Blob(parts, { type: 'application/octet-stream' })
+  for (let failures = 0, before = 0; ; before = loaded) {
+    try {
+      await take()
+      // Never a page of ours, whatever the file says it is.
+      return new Blob(parts, { type: 'application/octet-stream' })
+    } catch (error) {
+      // Where nothing has come, the page may not read from there.
+      if (signal.aborted || loaded === 0) throw error
+      failures = loaded > before ? 1 : failures + 1
+      if (failures > ATTEMPTS) throw new Error('The line broke too often', { cause: error })
+      console.info('A file is fetched on from where the line broke', error)
+    }
+    await new Promise((resolve) => setTimeout(resolve, AGAIN_AFTER))
+    await whenConnected()
+    signal.throwIfAborted()
+  }
 }
 
 let isFollowing = false
