@@ -205,9 +205,12 @@ export function tellMember(service: Service, group: GroupRow, before: MemberRow 
 export function tellList(service: Service, group: GroupRow, readers: readonly number[]): void {
   // A long list is loaded where it is shown.
   if (isLarge(service, group)) return
+  const membersCount = countMembers(service, group.id)
   for (const reader of readers) {
     const members = membersSeenBy(service, group, reader).map(memberRecord)
     tell(service, [reader], update.GroupMembersUpdated({ groupId: group.id, members }))
+    // Clients count the list. Whoever writes there has to know how many read it, also those he doesn't see.
+    if (members.length < membersCount) tell(service, [reader], update.GroupMembersCountChanged({ groupId: group.id, membersCount }))
   }
 }
 

@@ -538,6 +538,7 @@ describe('who reads what', () => {
       m!.updates.flatMap((one) => ('members' in one ? [(one.members as { uid: number }[]).map(({ uid }) => uid)] : [])).at(-1)
     show(false)
     expect(listed()).toEqual([A!.id, m!.id])
+    expect(m!.updates).toContainEqual(expect.objectContaining({ $: 'GroupMembersCountChanged', membersCount: 4 }))
 
     const start = Object.fromEntries(Object.keys(people).map((who) => [who, seqOf(who)]))
     const newcomer = gateway.account(`0913 ${lastRid}`.padEnd(12, '0'), secret)
