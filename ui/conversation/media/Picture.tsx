@@ -40,11 +40,11 @@ const Loaded = ({ url, name, onError }: { url: string; name: string; onError: ()
 export function PhotoMessageView({ content, message, isTile }: PictureProps) {
   const intl = useIntl()
   const chat = useChat()
-  const { url, renew } = useAddress(content)
+  const { url, turn, renew } = useAddress(content)
   const name = intl.formatMessage({ id: 'contentTypes.photo' })
   return (
     <MediaFrame media={content} rid={message?.rid} isTile={isTile} action={{ label: name, run: () => openGallery(chat, content, message) }}>
-      {url && <Loaded url={url} name="" onError={renew} />}
+      {url && <Loaded key={turn} url={url} name="" onError={renew} />}
     </MediaFrame>
   )
 }
@@ -54,14 +54,14 @@ export function AnimationMessageView({ content, message }: PictureProps) {
   const intl = useIntl()
   const isAutomatic = useStore(PreferencesStore).isAnimationAutoPlayEnabled
   const [isPlaying, setPlaying] = useState(isAutomatic)
-  const { url, renew } = useAddress(content)
+  const { url, turn, renew } = useAddress(content)
   return (
     <MediaFrame
       media={content}
       rid={message?.rid}
       action={{ label: intl.formatMessage({ id: 'contentTypes.animation' }), run: () => setPlaying(!isPlaying) }}
     >
-      {url && isPlaying && <Loaded url={url} name="" onError={renew} />}
+      {url && isPlaying && <Loaded key={turn} url={url} name="" onError={renew} />}
       {!isPlaying && !content.isUploading && <PlayMark />}
     </MediaFrame>
   )

@@ -47,7 +47,7 @@ export function VideoMessage({ content, message, isTile }: VideoProps) {
   const [isLoaded, setLoaded] = useState(false)
   const [isOpen, setOpen] = useState(false)
   const [isPlaying, setPlaying] = useState(false)
-  const { url, renew } = useAddress(content)
+  const { url, turn, renew } = useAddress(content)
 
   const start = () => {
     const player = video.current
@@ -89,8 +89,8 @@ export function VideoMessage({ content, message, isTile }: VideoProps) {
         // biome-ignore lint/a11y/useMediaCaption: what people send each other has none
         <video
           ref={video}
-          // Some browsers draw nothing before they are sent to a place.
-          src={`${url}#t=0.001`}
+          // Some browsers draw nothing before they are sent to a place. Another place makes them fetch anew.
+          src={`${url}#t=${(1 + turn) / 1000}`}
           preload="metadata"
           onLoadedData={() => setLoaded(true)}
           onEmptied={() => setLoaded(false)}

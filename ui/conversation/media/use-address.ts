@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 import { Api } from '../../../api'
-import { whileOnline } from '../../../app/account/online'
+import { whenConnected, whileOnline } from '../../../app/account/online'
 import type { MediaContent } from './album-items'
 
 type Addressed = Pick<MediaContent, 'fileUrl' | 'fileReference'>
@@ -21,11 +21,15 @@ export async function addressNow({ fileUrl, fileReference: { fileId, accessHash 
   }
 }
 
+/** So often a file is asked for again, each time after a longer while: its address has run out, or the line broke. */
+const ATTEMPTS = 5
+const pauseBefore = (attempt: number): number => (attempt === 1 ? 0 : 250 * 4 ** (attempt - 1))
+
 /**
  * Where a picture can be fetched. Messages bring their address along; pictures in albums and the like ask for it when they are shown.
- * `renew` is for an address that has run out.
+ * `renew` is for one that could not be fetched; `turn` then changes, also where the address is still the same.
  */
-export function useAddress(media: MediaContent): { url: string; renew: () => void } {
+export function useAddress(media: MediaContent): { url: string; turn: number; renew: () => void } {
   const { fileUrl, isUploading } = media
   const { fileId, accessHash } = media.fileReference
   const { data } = useQuery({
@@ -33,17 +37,20 @@ export function useAddress(media: MediaContent): { url: string; renew: () => voi
     queryFn: async () => (await Api.getFileUrl(fileId, accessHash)) ?? '',
     enabled: !fileUrl && !isUploading && Boolean(fileId) && fileId !== '0',
   })
-  const [renewed, setRenewed] = useState({ old: '', url: '' })
-  const tried = useRef('')
+  const [renewed, setRenewed] = useState({ old: '', url: '', turn: 0 })
+  const failed = useRef({ url: '', times: 0 })
   const first = fileUrl || data || ''
-  const url = first && renewed.old === first ? renewed.url : first
   return {
-    url,
-    renew() {
-      // One that is broken itself is asked for once.
-      if (tried.current === first) return
-      tried.current = first
-      void addressNow(media).then((url) => setRenewed({ old: first, url }))
+    url: first && renewed.old === first ? renewed.url : first,
+    turn: renewed.turn,
+    async renew() {
+      const times = failed.current.url === first ? failed.current.times + 1 : 1
+      failed.current = { url: first, times }
+      if (times > ATTEMPTS) return
+      await new Promise((resolve) => setTimeout(resolve, pauseBefore(times)))
+      await whenConnected()
+      const url = await addressNow(media)
+      setRenewed(({ turn }) => ({ old: first, url, turn: turn + 1 }))
     },
   }
 }
