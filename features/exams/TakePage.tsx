@@ -136,7 +136,7 @@ function AnswerField({
             value={null}
             hasFailed={hasFailed}
             onChange={(file) => file && attempt.attach(id, file)}
-            hint={answer?.f_id ? undefined : intl.formatMessage({ id: 'uploadFile' })}
+            hint={intl.formatMessage({ id: answer?.f_id ? 'form.onlyOneFile' : 'uploadFile' })}
           />
         </>
       )

@@ -85,6 +85,9 @@ export function FilesField(props: AnswerProps) {
             <span className="inline-block first-letter:uppercase">{intl.formatMessage({ id: 'form.clearAll' })}</span>
           </Button>
         )}
+        {!takesSeveral && !disabled && answers.length === 1 && (
+          <span className="text-typo-secondary text-xs">{intl.formatMessage({ id: 'form.onlyOneFile' })}</span>
+        )}
         {ownEndings.length > 0 && (
           <span className="text-typo-secondary text-xs">
             {intl.formatMessage({ id: 'form.allowedTypes' })}: <bdi>{ownEndings.join(', ')}</bdi>
