@@ -43,6 +43,11 @@ export function VoicePlayer({ content, message }: { content: Extract<UiContent, 
       made.onplay = () => setPlaying(true)
       made.onpause = () => setPlaying(false)
       made.onended = () => setAt(0)
+      made.onerror = () => {
+        // One that the line broke off never plays again. The next press makes another, which goes on from there.
+        if (audio.current === made) audio.current = null
+        setPlaying(false)
+      }
       made.ontimeupdate = () => setAt(made.currentTime)
       // Some recordings don't say how long they are; the message does.
       made.ondurationchange = () => Number.isFinite(made.duration) && setLength(made.duration)
