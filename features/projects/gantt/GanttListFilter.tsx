@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { Dialog, DialogTrigger } from 'react-aria-components/Dialog'
 import { Popover } from 'react-aria-components/Popover'
 import { useIntl } from 'react-intl'
@@ -5,6 +6,7 @@ import { localizeDigits } from '../../../app/texts'
 import { Button } from '../../../ui/kit/components/Button'
 import { CheckboxField } from '../../../ui/kit/components/fields/choices'
 import { POPOVER } from '../../../ui/kit/components/fields/options'
+import { useLayer } from '../../../ui/kit/hooks/layers'
 import { ChevronDownIcon, FilterLinesIcon } from '../../../ui/kit/icons'
 import { EmojiText } from '../../../ui/kit/text/EmojiText'
 
@@ -21,9 +23,11 @@ export function GanttListFilter({
   onChange: (hidden: ReadonlySet<string>) => void
 }) {
   const text = useIntl().formatMessage({ id: 'gantt.filterByList' })
+  const [isOpen, setOpen] = useState(false)
+  useLayer(isOpen, { close: () => setOpen(false), isPassing: true })
   const shown = lists.filter(({ id }) => !hidden.has(id))
   return (
-    <DialogTrigger>
+    <DialogTrigger isOpen={isOpen} onOpenChange={setOpen}>
       <Button
         color={shown.length < lists.length ? 'primary' : 'secondary'}
         disabled={lists.length === 0}
