@@ -78,6 +78,8 @@ export function CommandMenu({
   const popover = useRef<HTMLElement>(null)
   useOutside(popover, anchor !== null && !isTouch, isByKey, onClose)
 
+  const isGone = useGone(anchor === null)
+
   const entries = commands.filter((command) => Boolean(command)) as MenuCommand[]
   const isOpen = useRef(false)
   isOpen.current = anchor !== null
@@ -91,7 +93,7 @@ export function CommandMenu({
   const list = <Entries key={count} commands={entries} run={run} label={label ?? text('more')} isLarge={isTouch} isByKey={isByKey} />
 
   if (isTouch)
-    return (
+    return isGone ? null : (
       <SheetOverlay isOpen={anchor !== null} onOpenChange={(isOpen) => !isOpen && onClose()} className="fixed inset-0 z-[100]">
         <SheetBackdrop className="fixed inset-0 bg-black/45 data-entering:animate-[fade-in_160ms] data-exiting:animate-[fade-in_120ms_reverse]" />
         <Sheet className="fixed inset-x-0 bottom-0 mx-auto w-full max-h-[85%] max-w-lg rounded-t-2xl bg-background-backgroundPaper pb-2 shadow-16 data-entering:animate-[rise-in_220ms_cubic-bezier(0.2,0,0,1)] data-exiting:animate-[rise-in_160ms_ease-in_reverse]">
@@ -125,6 +127,20 @@ export function CommandMenu({
       </Popover>
     </>
   )
+}
+
+const LONGEST_EXIT = 600
+
+/** A sheet leaves by scrolling out of sight. Where something stops it on the way, its shade would stay on the page for good. */
+function useGone(isClosed: boolean): boolean {
+  const [isGone, setGone] = useState(isClosed)
+  if (isGone && !isClosed) setGone(false)
+  useEffect(() => {
+    if (!isClosed) return
+    const timer = setTimeout(() => setGone(true), LONGEST_EXIT)
+    return () => clearTimeout(timer)
+  }, [isClosed])
+  return isGone && isClosed
 }
 
 /**
