@@ -78,10 +78,11 @@ const onViewport = (listener: () => void) => {
   }
 }
 
-/** Height of the part of the page that an on-screen keyboard leaves visible; 0 where a page is drawn without a window. */
-export const useVisualViewport = (): number =>
-  useSyncExternalStore(
-    onViewport,
-    () => Math.floor(window.visualViewport?.height ?? window.innerHeight),
-    () => 0,
-  )
+/** The height of the window above an on-screen keyboard; enlarging the page by two fingers doesn't change it. */
+export function heightAboveKeyboard(): number {
+  const { visualViewport: viewport } = window
+  return viewport ? Math.round(viewport.height * viewport.scale) : window.innerHeight
+}
+
+/** The same for what is drawn; 0 where a page is drawn without a window. */
+export const useVisualViewport = (): number => useSyncExternalStore(onViewport, heightAboveKeyboard, () => 0)

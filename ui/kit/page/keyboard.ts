@@ -1,5 +1,5 @@
 import { topLayer } from '../hooks/layers'
-import { matchesMedia } from '../hooks/layout'
+import { heightAboveKeyboard, matchesMedia } from '../hooks/layout'
 import { isPressed } from './keys'
 
 const KEPT = 100
@@ -21,15 +21,12 @@ function note(target: EventTarget | null): void {
   if (places.length > KEPT) places.shift()
 }
 
-/** The height of the window above an on-screen keyboard; enlarging the page by two fingers doesn't change it. */
-const heightOf = ({ height, scale }: VisualViewport) => Math.round(height * scale)
-
 /** The keyboard of a touch screen makes the page lower. Not every browser then brings back into sight what one writes in. */
 function keepFieldInSight(viewport: VisualViewport, signal: AbortSignal): void {
-  let last = heightOf(viewport)
+  let last = heightAboveKeyboard()
   const onResize = () => {
-    const isLower = heightOf(viewport) < last
-    last = heightOf(viewport)
+    const isLower = heightAboveKeyboard() < last
+    last = heightAboveKeyboard()
     if (!isLower) return
     // Dialogs take their new height a little later.
     setTimeout(() => {
