@@ -124,6 +124,7 @@ test.each<[string, Part, string, string]>([
   ['fa', 'minute', '08:30', '08:30   1405/10/01'],
   ['fa', 'day', '08:30', '08:30   1405/10/01'],
   ['en', 'day', '25/8/2027 9:05', '25/08/2027   09:05'],
+  ['en', 'day', '25/8/2027 2:30 pm', '25/08/2027   14:30'],
 ])('in "%s" at the %s of a day and time, "%s" leaves %s', (language, from, typed, expected) => {
   localStorage.setItem(LANGUAGE_KEY, language)
   show(<Day at={BEFORE} hasTime />)
@@ -138,6 +139,8 @@ test.each([
   ['minute', '9:45', '09:45'],
   ['minute', '0945', '09:45'],
   ['minute', '15', '08:15'],
+  ['hour', '۷:۳۰ عصر', '19:30'],
+  ['hour', '12:30 pm', '12:30'],
 ] as const)('a time typed at its %s, "%s", is %s', (from, typed, expected) => {
   localStorage.setItem(LANGUAGE_KEY, 'fa')
   show(<Hour />)

@@ -58,6 +58,12 @@ function lengthOf(part: Part, digits: string, isLoose: boolean): number {
   return isLoose ? 1 : 0
 }
 
+const AFTERNOON = /p\.?\s?m|بعد|عصر|شب|ب\.?\s?ظ|مساء|akşam|öğleden sonra/i
+
+/** "2:30 pm" is 14:30. */
+const onWholeClock = (parts: Parts, typed: string): Parts =>
+  parts.hour && Number(parts.hour) < 12 && AFTERNOON.test(typed) ? { ...parts, hour: String(Number(parts.hour) + 12) } : parts
+
 /**
  * Gives what was typed to these parts in turn; null if it doesn't fit them. A sign ends a part, and must be one that belongs there. With
  * `isLoose` a digit that can't begin a number of two stands alone: "582027" is the 5th of August.
@@ -90,7 +96,7 @@ export function divide(typed: string, order: readonly Part[], isLoose = false): 
       if (part === 'year' && length === 2 && next > 0) return null
     }
   }
-  return next === 0 ? null : parts
+  return next === 0 ? null : onWholeClock(parts, typed)
 }
 
 const isWholeDay = ({ year, month, day }: Parts) => year?.length === 4 && Number(month) > 0 && Number(day) > 0
