@@ -18,11 +18,9 @@ import { useKitTexts } from '../../ui/kit/texts'
 import { type ExamQuestion, ExamQuestionType } from './definition'
 import { FilePicture } from './FilePicture'
 import { Countdown, Page } from './run-pages'
-import { answerTo } from './scores'
+import { answerTo, questionBefore } from './scores'
 import type { ExamAnswer } from './sheets'
 import { Words } from './Words'
-
-const isAnswered = (answer: ExamAnswer | undefined): boolean => Boolean(answer?.text?.trim() || answer?.c_id || answer?.f_id)
 
 /** The questions, one at a time. */
 export function TakePage({ attempt, questions, hasClock }: { attempt: Attempt; questions: readonly ExamQuestion[]; hasClock: boolean }) {
@@ -39,9 +37,9 @@ export function TakePage({ attempt, questions, hasClock }: { attempt: Attempt; q
   const isLast = at === questions.length - 1
   const turn = (to: number) => attempt.turn(questions[to]!.id)
   const handIn = async () => {
-    const count = questions.filter((one) => !isAnswered(answerTo(answers, one))).length
+    const question = questionBefore(questions, answers)
     // Whoever leafs through the questions comes to the end by the same button.
-    if (count === 0 || (await ask({ id: 'modals.confirm.handInUnanswered', values: { count } }))) await attempt.handIn()
+    if (!question || (await ask(question))) await attempt.handIn()
   }
   return (
     <>

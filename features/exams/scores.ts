@@ -1,3 +1,4 @@
+import type { Question } from '../../app/modals'
 import { type ExamDefinition, type ExamQuestion, ExamQuestionType } from './definition'
 import type { ExamAnswer } from './sheets'
 
@@ -6,6 +7,13 @@ export const isCorrect = (question: ExamQuestion, answer: ExamAnswer | undefined
 
 export const answerTo = (answers: readonly ExamAnswer[], { id }: ExamQuestion): ExamAnswer | undefined =>
   answers.find(({ q_id }) => q_id === id)
+
+/** What is asked before an exam is handed in that lacks answers; null where none is missing. */
+export function questionBefore(questions: readonly ExamQuestion[], answers: readonly ExamAnswer[]): Question | null {
+  const isAnswered = ({ text, c_id, f_id }: Partial<ExamAnswer> = {}) => Boolean(text?.trim() || c_id || f_id)
+  const count = questions.filter((question) => !isAnswered(answerTo(answers, question))).length
+  return count > 0 ? { id: 'modals.confirm.handInUnanswered', values: { count } } : null
+}
 
 /** What one answer earned; null while nobody has looked at it. */
 export function scoreOf(question: ExamQuestion, answer: ExamAnswer | undefined): number | null {

@@ -7,6 +7,7 @@ import type { FeatureScreen } from '../../ui/conversation/page/feature-screen'
 import { definitionOf } from './definition'
 import { ExamView } from './ExamView'
 import { handleExamXlsxExport } from './export'
+import { questionBefore } from './scores'
 import { closeRun, ExamAnswerState, openRun, RULES, useExam } from './sheets'
 
 export default {
@@ -26,9 +27,11 @@ export default {
     }
     const stop = async () => {
       if (!isAnswering) return closeRun(group.id, true)
-      if (!(await ask('tooltip.toolbar.stopExam'))) return
+      const attempt = attemptOf(group.id, exam.run!, RULES)
+      const { answers } = attempt.store.getState()
+      if (!(await ask(questionBefore(definition.questions, answers) ?? 'tooltip.toolbar.stopExam'))) return
       // Without a connection it is handed in later.
-      const isDone = await whileOnline(attemptOf(group.id, exam.run!, RULES).handIn())
+      const isDone = await whileOnline(attempt.handIn())
       if (isDone !== false) closeRun(group.id)
     }
     return [
