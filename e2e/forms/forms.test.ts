@@ -145,6 +145,10 @@ test('an approval stays when the days of the request are corrected at the same t
   await daniel.getByTestId('formSubmission-item').filter({ hasText: 'Soup' }).click()
   await daniel.getByTestId('form-submission-edit').click()
   await field(daniel, 'Which?').fill('Hot')
+  // What isn't sent yet is open again after a reload.
+  await daniel.reload()
+  await daniel.getByTestId('form-cancelEdit').waitFor()
+  await expect.poll(() => field(daniel, 'Which?').inputValue()).toBe('Hot')
   await daniel.context().setOffline(true)
 
   await sara.getByTestId('open-formSubmissionsModal').click()

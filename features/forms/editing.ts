@@ -1,18 +1,39 @@
 import { useEffect } from 'react'
+import { lasting } from '../../api/lasting'
 import type { UiPeer } from '../../app/peers/peer'
 import { tellDeleted } from '../../app/refusals'
 import { createValue, useSelected } from '../../app/state'
+import { readStored, removeStored, writeStored } from '../../app/storage/local'
 import { draftKey, loadDraft, removeDraft } from './fill/drafts'
-import { wordsOf } from './forms'
+import { type Submission, wordsOf } from './forms'
 
 type Editing = Readonly<Record<number, string>>
 
 /** The submission that each form is open for, by group; a form that isn't named is filled in anew. */
 const EditingStore = createValue<Editing>({})
+const EDITED = lasting('account', 'form-edited ')
 
 export const useEditedRid = (gid: number): string | null => useSelected(EditingStore, (state) => state[gid] ?? null)
-export const enableEditMode = (gid: number, rid: string): void => EditingStore.change((edited) => ({ ...edited, [gid]: rid }))
-export const disableEditMode = (gid: number): void => EditingStore.change(({ [gid]: _, ...others }) => others)
+export function enableEditMode(gid: number, rid: string): void {
+  EditingStore.change((edited) => ({ ...edited, [gid]: rid }))
+  writeStored(EDITED + gid, rid)
+}
+export function disableEditMode(gid: number): void {
+  EditingStore.change(({ [gid]: _, ...others }) => others)
+  removeStored(EDITED + gid)
+}
+
+/** After a reload of the page a submission is open again in which something was changed, and not sent. */
+export function useResumedEdit({ id, key }: UiPeer, submissions: readonly Submission[] | null): void {
+  useEffect(() => {
+    const rid = readStored(EDITED + id)
+    if (!rid || EditingStore.getState()[id] || !submissions?.some((one) => one.rid === rid)) return
+    void loadDraft(draftKey(key, rid)).then((draft) => {
+      if (draft && Object.keys(draft).length > 0) enableEditMode(id, rid)
+      else removeStored(EDITED + id)
+    })
+  }, [id, key, submissions])
+}
 
 /** Somebody has deleted the submission that is being changed: the form is a new one then, and what was written stays in sight. */
 export function useGoneSubmission(peer: UiPeer, rid: string | null, isGone: boolean): void {

@@ -9,7 +9,7 @@ import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
 import { AddIcon, FormIcon } from '../../ui/kit/icons'
 import { cloneForm } from './clone'
 import { useDefinition, useFormSettings } from './definition'
-import { useEditedRid, useGoneSubmission } from './editing'
+import { useEditedRid, useGoneSubmission, useResumedEdit } from './editing'
 import { FormFiller } from './fill/FormFiller'
 import { FormSubmissionSuccessModal, type Sent } from './fill/FormSubmissionSuccessModal'
 import { useSubmissions } from './forms'
@@ -24,6 +24,7 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
   const editedRid = useEditedRid(group.id)
   const [sent, setSent] = useState<Sent | null>(null)
   const edited = submissions?.find(({ rid }) => rid === editedRid) ?? null
+  useResumedEdit(peer, submissions)
   useGoneSubmission(peer, editedRid, submissions !== null && editedRid !== null && !edited)
   if (!submissions) return <FormSkeleton />
   if (isGuest || definition.elements.length === 0)
