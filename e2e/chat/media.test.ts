@@ -27,6 +27,7 @@ const bubble = (text: string) => daniel.getByTestId('bubble').filter({ hasText: 
 
 test('pictures open over the window, and what is downloaded is the one on screen', async () => {
   for (const [name, colours] of [
+    ['noon', DUSK],
     ['dusk', DUSK],
     ['night', NIGHT],
   ] as const)
@@ -34,16 +35,17 @@ test('pictures open over the window, and what is downloaded is the one on screen
   await bubble('night').getByRole('button').first().click()
   const latin = (text: string) => text.replace(/[۰-۹]/g, (digit) => String(digit.charCodeAt(0) - 0x6f0))
   const place = async () => latin(await daniel.getByTestId('media-place').innerText())
-  await expect.poll(place).toBe('2 / 2')
-  // The page runs from right to left, and so do its pictures. The viewer has the keyboard a moment after it opened.
-  const back = async () => {
-    await daniel.keyboard.press('ArrowRight')
-    return place()
-  }
-  await expect.poll(back).toBe('1 / 2')
+  await expect.poll(place).toBe('3 / 3')
+  // The viewer has the keyboard a moment after it opened.
+  await expect.poll(() => daniel.evaluate(() => document.activeElement?.className)).toContain('yarl__container')
+  // The page runs from right to left, and so do its pictures.
+  await daniel.keyboard.press('ArrowRight')
+  await expect.poll(place).toBe('2 / 3')
   const saved = daniel.waitForEvent('download')
   await daniel.getByTestId('media-download').click()
   expect((await saved).suggestedFilename()).toContain('dusk')
+  // The address of the next one came meanwhile.
+  expect(await place()).toBe('2 / 3')
   await daniel.keyboard.press('Escape')
   await daniel.getByTestId('media-viewer').waitFor({ state: 'detached' })
 })

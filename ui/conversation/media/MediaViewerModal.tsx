@@ -149,7 +149,8 @@ export default function MediaViewerModal({ isOpen, onClose, items, at, peer }: D
             <Lightbox
               open
               close={onClose}
-              index={at}
+              // Where it stands: with each address that comes it looks here again.
+              index={index}
               slides={slides}
               plugins={[Video, Zoom, inDialog]}
               on={{ view: ({ index: shown }) => setIndex(shown) }}
