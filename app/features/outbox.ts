@@ -27,6 +27,8 @@ export interface Circumstances {
   owner: JsonEnvelope | undefined
   /** What its author saw when he made the change, as the feature noted it. */
   knew: Json | undefined
+  /** The changed fields as he saw them. */
+  from: Data
 }
 
 /** How items of one kind are changed. */
@@ -402,7 +404,7 @@ function judge(
   { fields, admit, words = writtenWords }: ItemRules,
   batch: readonly Waiting[],
   item: JsonEnvelope,
-  about: Omit<Circumstances, 'knew'>,
+  about: Omit<Circumstances, 'knew' | 'from'>,
   refusals: Map<string, Refusal>,
 ): Data[] {
   const whole = members(fields)
@@ -412,7 +414,7 @@ function judge(
     const wanted = changeOf(whole, one, data)
     // After a lost answer it may all be there already: then it was admitted, and whatever it has closed is no reason against it.
     if (!wanted || equal(whole.apply(data, wanted), data)) return []
-    const change = admit ? admit(withData(item, data), wanted, { ...about, knew: one.knew }) : wanted
+    const change = admit ? admit(withData(item, data), wanted, { ...about, knew: one.knew, from: one.from ?? {} }) : wanted
     if (!(change instanceof Refusal)) {
       data = whole.apply(data, change)
       return [change]

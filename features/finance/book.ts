@@ -5,7 +5,7 @@ import { groupItems, list, long, number, prose, text, whole } from '../../app/fe
 import type { UiPeer } from '../../app/peers/peer'
 import { decimalText } from '../../app/texts'
 import { readTime } from '../../ui/elements/form/element'
-import { moneyWords } from './currency'
+import { moneyRules } from './currency'
 
 export type TransactionDirection = 'IN' | 'OUT'
 export type FinanceTagType = 'CAT_IN' | 'CAT_OUT' | 'TAG'
@@ -78,7 +78,7 @@ const items = groupItems(
     admin_source: { title: text, type: text, card_num: text, account_num: text, sort_key: long },
     admin_tag: { title: text, type: text, color: text, sort_key: long },
   },
-  { transaction: { words: moneyWords } },
+  { transaction: moneyRules },
 )
 
 type Items = Awaited<ReturnType<typeof items.code.read>>

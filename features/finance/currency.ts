@@ -1,6 +1,6 @@
 import type { JsGroup } from '../../api'
 import type { Data } from '../../app/features/fields'
-import { writtenWords } from '../../app/features/outbox'
+import { type ItemRules, Refusal, writtenWords } from '../../app/features/outbox'
 import { changeSetting, setting } from '../../app/peers/group'
 import { decimalText, getLanguage, numberText } from '../../app/texts'
 
@@ -40,4 +40,16 @@ export const moneyWords = (to: Data, from: Data): string => {
   const { amount } = to
   const isNew = ![undefined, null, '', from.amount].includes(amount)
   return [isNew ? amountText(String(amount)) : '', writtenWords(to, from)].filter(Boolean).join('\n')
+}
+
+/**
+ * How entries are changed. Of two amounts for one entry the second would silently take the place of the first, also one that was typed
+ * long before, without a network: its author is told instead, and decides anew.
+ */
+export const moneyRules: Omit<ItemRules, 'fields'> = {
+  words: moneyWords,
+  admit: ({ data }, change, { from }) =>
+    'amount' in change && 'amount' in from && decimalText(from.amount) !== decimalText(data.amount)
+      ? new Refusal('finance.amountChanged')
+      : change,
 }

@@ -1,13 +1,13 @@
 import { groupItems, type Item, long, number, prose, text } from '../../app/features/plain-items'
 import { decimalText } from '../../app/texts'
-import { moneyWords } from '../finance/currency'
+import { moneyRules } from '../finance/currency'
 
 const task = { _title: text, _status: text, _description: prose }
 const transaction = { title: prose, amount: decimalText, type: text }
 const time_track = { start_date: long, end_date: long, miscellaneous_duration: number, description: text }
 
 /** What the members of a workgroup put between their messages. */
-export const work = groupItems({ task, transaction, time_track }, { transaction: { words: moneyWords } })
+export const work = groupItems({ task, transaction, time_track }, { transaction: moneyRules })
 
 export type Task = Item<typeof task>
 export type Payment = Item<typeof transaction>

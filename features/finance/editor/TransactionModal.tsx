@@ -59,8 +59,8 @@ export default function TransactionModal({ isOpen, onClose, peer, rid, type = 'I
     if (draft.fields.amount === '') return
     const fields = fieldsOf(draft.fields, draft.changes, transaction, book.categories, serviceNow())
     if (!transaction) return handOver(addEntry(peer, 'transaction', fields).sent)
-    const { title = transaction.title } = draft.seen
-    const seen = { title, ...(fields.tag_ids && { tag_ids: transaction.tagIds }) }
+    const { title = transaction.title, amount } = draft.seen
+    const seen = { title, ...(amount !== undefined && { amount }), ...(fields.tag_ids && { tag_ids: transaction.tagIds }) }
     handOver(draft.hasChanges ? changeEntry(peer, 'transaction', transaction.rid, fields, { seen }) : undefined)
   }
   const remove = async () => {
