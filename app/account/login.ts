@@ -33,6 +33,16 @@ export function wasLoginEnded(): boolean {
 }
 const forgetLogin = () => void inTab((storage) => storage.removeItem(LOGIN_NOTE))
 
+const TYPED_PHONE = 'typed-phone'
+
+/** The number on the login page, for its next load: another language begins with another country. */
+export const keepTypedPhone = (phone: string): void => void inTab((storage) => storage.setItem(TYPED_PHONE, phone))
+export function takeTypedPhone(): string {
+  const phone = inTab((storage) => storage.getItem(TYPED_PHONE))
+  inTab((storage) => storage.removeItem(TYPED_PHONE))
+  return phone ?? ''
+}
+
 export const setLoggedIn = (): void => LoginStore.set(true)
 
 const ANSWER_WITHIN = 5000

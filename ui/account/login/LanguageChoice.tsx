@@ -14,7 +14,7 @@ const CommandMenu = lazyUnit(async () => ({ default: (await import('../../kit/co
 export const LANGUAGE_NAMES = { fa: 'فارسی', en: 'English', ar: 'العربية', tr: 'Türkçe' }
 
 /** Nobody can log in on a page that he can't read. */
-export function LanguageChoice() {
+export function LanguageChoice({ beforeReload }: { beforeReload: () => void }) {
   const intl = useIntl()
   const [anchor, setAnchor] = useState<Element | null>(null)
   const { enabledLanguages } = getWhitebrandValues()
@@ -53,8 +53,9 @@ export function LanguageChoice() {
               testId: `language-${language}`,
               run() {
                 if (language === current) return
-                if (writeStored(LANGUAGE_KEY, language)) location.reload()
-                else tell('storage.refused')
+                if (!writeStored(LANGUAGE_KEY, language)) return tell('storage.refused')
+                beforeReload()
+                location.reload()
               },
             }))}
           />

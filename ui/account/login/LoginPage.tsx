@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { Api } from '../../../api'
-import { setLoggedIn, wasLoginEnded } from '../../../app/account/login'
+import { keepTypedPhone, setLoggedIn, takeTypedPhone, wasLoginEnded } from '../../../app/account/login'
 import { APP_VERSION, getWhitebrandValues } from '../../../app/brand'
 import { UiStore } from '../../../app/frame/ui'
 import { useSelected } from '../../../app/state'
@@ -55,7 +55,9 @@ export default function LoginPage() {
     loadCountries(getLanguage()).then(
       (list) => {
         setCountries(list)
-        setCountry(countryOf(list, defaultCode(getLanguage())))
+        const typed = splitPhone(list, undefined, takeTypedPhone())
+        setCountry(typed?.country ?? countryOf(list, defaultCode(getLanguage())))
+        if (typed) setValues((before) => ({ ...before, phone: before.phone || typed.phone }))
       },
       (error) => console.error('The list of countries could not be loaded', error),
     )
@@ -193,7 +195,7 @@ export default function LoginPage() {
               </div>
             </div>
             <footer className="flex shrink-0 items-center justify-between gap-4 px-6 py-3 text-typo-secondary text-xs">
-              <LanguageChoice />
+              <LanguageChoice beforeReload={() => keepTypedPhone(wholePhone(code, values.phone))} />
               <span dir="ltr" className="flex gap-3">
                 {!isWhitebrand && homepage && (
                   <a href={homepage} target="_blank" rel="noreferrer" className="hover:text-primary">
