@@ -3,6 +3,7 @@ import { fireEvent, render } from '@testing-library/react'
 import { useRef } from 'react'
 import { expect, test, vi } from 'vitest'
 import { useEscape } from './escape'
+import '../testing'
 import { useLayer } from './layers'
 
 function Selection({ end, hasDialog }: { end: () => void; hasDialog: boolean }) {

@@ -2,7 +2,7 @@ import { createContext, type RefObject, useContext, useEffect, useRef, useState 
 import { pageStorage } from '../../../api/page-storage'
 import { isDesktop } from '../../../app/host'
 import { isTyping } from '../page/presses'
-import { getBreakpoint } from './layout'
+import { getBreakpoint, matchesMedia } from './layout'
 
 /** What Back closes: a dialog, picture, drawer or menu over the page, or something that the page shows for a while, such as a search. */
 export interface Layer {
@@ -28,7 +28,7 @@ export interface Layer {
 /** Those that are open, the topmost last. */
 const layers: Layer[] = []
 
-// On a narrow window every open layer has an entry of the browser's history above the page's own one, so that Back closes
+// On a narrow window or a touch screen every open layer has an entry of the browser's history above the page's own one, so that Back closes
 // it. Once it is closed by hand its entry stays, for the next layer; Back passes over it. Taking it out at once would end a
 // move to another page that begins in the same moment.
 
@@ -39,7 +39,7 @@ const place = () => {
 }
 let last = place()
 
-export const hasBackSteps = (): boolean => ['mobile', 'tablet'].includes(getBreakpoint())
+export const hasBackSteps = (): boolean => ['mobile', 'tablet'].includes(getBreakpoint()) || matchesMedia('(pointer: coarse)')
 
 function keepBackSteps(): void {
   if (hasBackSteps()) while (place().layer < layers.length) history.pushState({ ...history.state, layer: place().layer + 1 }, '')

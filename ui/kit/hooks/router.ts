@@ -19,7 +19,7 @@ export function useNavigateKeepSearch(): (path: string, options?: { replace?: bo
     (path, options) => {
       const next = withSearch(path, search)
       // A second step to the same page would cost a press of Back that does nothing.
-      void navigate(next, { replace: location.hash === `#${next}`, ...options })
+      if (location.hash !== `#${next}`) void navigate(next, options)
     },
     [navigate, search],
   )

@@ -1,7 +1,8 @@
-import { Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type PointerEvent, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { EmptyScreen } from '../../components/EmptyScreen'
 import { IconButton } from '../../components/IconButton'
+import { useLayer } from '../../hooks/layers'
 import { SmileyIcon } from '../../icons'
 import { lazyUnit } from '../../lazy-unit'
 import { useKitTexts } from '../../texts'
@@ -27,11 +28,14 @@ export function EmojiPickerButton({ open, setOpen, hasOwnPanel, ...panel }: Emoj
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
   const [place, setPlace] = useState<{ left: number; bottom: number } | null>(null)
   const stay = () => clearTimeout(leaving.current)
-  const leave = () => {
+  const leave = ({ pointerType }: PointerEvent) => {
     stay()
+    // A finger leaves as soon as it is lifted.
+    if (pointerType === 'touch') return
     leaving.current = setTimeout(() => setOpen(false), 50)
   }
   const isShown = open && !hasOwnPanel
+  useLayer(isShown, { close: () => setOpen(false) })
   useLayoutEffect(() => {
     if (!isShown) return
     const box = button.current!.getBoundingClientRect()
