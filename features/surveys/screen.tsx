@@ -101,6 +101,7 @@ function SurveyView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
         survey={survey}
         count={all.length}
         hasUnfinished={unfinished !== undefined}
+        hasAnswered={all.some((one) => one.senderId === Api.getUid() && !isAnswering(one))}
         // What was begun on another device may still be on its way.
         isBusy={(run !== null && !sheet) || (all.length === 0 && load?.isLoading === true)}
         mayTakePart={!isGuest && (isAdmin || survey.disabled)}
@@ -127,6 +128,7 @@ function Home({
   survey,
   count,
   hasUnfinished,
+  hasAnswered,
   isBusy,
   mayTakePart,
   onStart,
@@ -136,6 +138,7 @@ function Home({
   survey: ReturnType<typeof useSurveySchema>
   count: number
   hasUnfinished: boolean
+  hasAnswered: boolean
   isBusy: boolean
   mayTakePart: boolean
   onStart: () => void
@@ -179,6 +182,8 @@ function Home({
           ),
         )}
       </dl>
+      {/* Nobody should answer once more because they aren't sure. */}
+      {hasAnswered && !hasUnfinished && <p className="text-center text-sm text-typo-primary">{text('modals.survey.end.thanks')}</p>}
       {!mayTakePart ? (
         <p className="text-center text-sm text-typo-secondary">{text('survey.isClosed')}</p>
       ) : opening === 'open' ? (
