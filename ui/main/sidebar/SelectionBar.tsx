@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { useIntl } from 'react-intl'
-import { useStore } from '../../../app/state'
+import { SidebarStore } from '../../../app/frame/sidebar'
+import { useSelected, useStore } from '../../../app/state'
 import { localizeDigits } from '../../../app/texts'
 import { IconButton } from '../../kit/components/IconButton'
 import { useEscape } from '../../kit/hooks/escape'
@@ -14,7 +15,8 @@ export function SelectionBar() {
   const intl = useIntl()
   const selected = useStore(SelectionStore)
   useEscape(clearSelected)
-  useLayer(true, { close: clearSelected })
+  const isHome = useSelected(SidebarStore, ({ sidebarSelectedTab }) => sidebarSelectedTab === 'home')
+  useLayer(isHome, { close: clearSelected })
   useEffect(() => clearSelected, [])
   return (
     <div className="flex h-16 shrink-0 animate-[fade-in_120ms] items-center gap-2 px-3" data-testid="selection-bar">

@@ -2,8 +2,9 @@ import { useRef, useState } from 'react'
 import { useIntl } from 'react-intl'
 import { useLocation } from 'react-router'
 import { peerSearch } from '../../../app/chat/search'
+import { SidebarStore } from '../../../app/frame/sidebar'
 import { peerFromPath } from '../../../app/peers/routes'
-import { useStore } from '../../../app/state'
+import { useSelected, useStore } from '../../../app/state'
 import { isOfInputMethod } from '../../composer/compose/keys'
 import { IconButton } from '../../kit/components/IconButton'
 import { SearchBar } from '../../kit/components/SearchBar'
@@ -27,8 +28,9 @@ export function TopBar({ entered, onEnter }: { entered: Entered | null; onEnter:
   const [isDrawerOpen, setDrawerOpen] = useState(false)
   const field = useRef<HTMLInputElement>(null)
   const hasConversation = peerFromPath(useLocation().pathname) !== null
+  const isHome = useSelected(SidebarStore, ({ sidebarSelectedTab }) => sidebarSelectedTab === 'home')
   // Back leads from what was found to the whole list, before it leaves.
-  useLayer(query !== '' && !hasConversation, { close: peerSearch.clear })
+  useLayer(query !== '' && isHome && !hasConversation, { close: peerSearch.clear })
   useScopedHotkeys('all', [{ shortcut: HotkeyDefinitions.global.hotkeys.focusSearchbar, handler: () => field.current?.focus() }])
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only passes the keyboard on from the field
