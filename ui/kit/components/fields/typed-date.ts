@@ -58,7 +58,7 @@ function lengthOf(part: Part, digits: string, isLoose: boolean): number {
   return isLoose ? 1 : 0
 }
 
-const AFTERNOON = /p\.?\s?m|بعد|عصر|شب|ب\.?\s?ظ|مساء|akşam|öğleden sonra/i
+const AFTERNOON = /(?<![a-z])p\.?m(?![a-z])|بعد|عصر|شب|ب\.?\s?ظ|مساء|akşam|öğleden sonra/i
 
 /** "2:30 pm" is 14:30. */
 const onWholeClock = (parts: Parts, typed: string): Parts =>
