@@ -64,6 +64,16 @@ describe('the reading place', () => {
     expect(place.room.below).toBe(0)
   })
 
+  test('what grows before the browser has told of the scrolling is no way up', () => {
+    place.toEnd()
+    sheet.heights.set(sheet.list.lastElementChild!, 250)
+    place.follow()
+    expect(place.room.below).toBe(0)
+    sheet.scrollTop -= 200
+    place.follow()
+    expect(place.isAtEnd).toBe(false)
+  })
+
   test('further up, nothing that comes, goes or grows moves the rows in view', () => {
     place.toRow(sheet.list.children[10]!, 30)
     const row = sheet.list.children[10]!

@@ -13,6 +13,7 @@ export class Place {
   private held: [row: Element, top: number][] = []
   /** Width and height of the view when it was noted. */
   private size = ''
+  private scrollTop = 0
   private readonly frame: HTMLElement
   private readonly list: HTMLElement
 
@@ -27,9 +28,12 @@ export class Place {
     return (row.lastElementChild ?? row).getBoundingClientRect().top - listTop
   }
 
-  /** To be called after every scrolling. Where the view has another size, the browser has scrolled, not the reader. */
+  /**
+   * To be called after every scrolling. Where the view has another size, the browser has scrolled, not the reader; and where nothing has
+   * moved, it was done from here, and a row may have grown since.
+   */
   follow(): void {
-    if (this.size === this.sizeNow()) this.note()
+    if (this.size === this.sizeNow() && this.frame.scrollTop !== this.scrollTop) this.note()
     else this.keep()
   }
 
@@ -39,6 +43,7 @@ export class Place {
   note(): void {
     const { scrollTop, clientHeight, scrollHeight } = this.frame
     this.size = this.sizeNow()
+    this.scrollTop = scrollTop
     this.isAtEnd = !this.hasMoreBelow && scrollHeight - clientHeight - scrollTop <= NEAR_END
     const listTop = this.list.getBoundingClientRect().top
     this.held = this.rowsInView().map((row) => [row, this.top(row, listTop)])
