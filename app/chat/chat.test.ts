@@ -400,7 +400,11 @@ test('an edit under way outlives an opening where no message has come yet', asyn
   selectDialogPeer(ANNA)
   await vi.waitFor(() => expect(conversation.messages.getState().isLoaded).toBe(true), 10_000)
   expect(conversation.compose.getState()).toMatchObject({ editText: 'edited', editMessage: { rid: '9' } })
-  conversation.cancelEdit()
+  // Where nothing was changed yet, what is written on return is a message of its own.
+  conversation.type('old')
+  selectDialogPeer(null)
+  selectDialogPeer(ANNA)
+  expect(conversation.compose.getState().editMessage).toBeNull()
 })
 
 test('a reaction shows at once, and goes again when it is refused', async () => {

@@ -87,7 +87,8 @@ export function createChat() {
     if (!target) return
     const { text, replySource, replyId, editMessage, editText } = compose.getState()
     saveDraft(target, text, replySource?.rid ?? replyId)
-    if (editMessage) keepEdit(target, { message: editMessage, text: editText })
+    // One that nothing was written in would only take up the next message.
+    if (editMessage) keepEdit(target, editText === writtenText(editMessage) ? null : { message: editMessage, text: editText })
   }
   const keepDraftSoon = () => {
     clearTimeout(draftDue)
