@@ -28,7 +28,7 @@ import { openMenu } from '../../../ui/main/menus/menu'
 import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { useDefinition } from '../definition'
 import { type Submission, useSubmissions } from '../forms'
-import { whenText } from './Sender'
+import { Waiting, whenText } from './Sender'
 import { useUnseen } from './seen'
 
 const HEADER = 76
@@ -203,6 +203,7 @@ export default function FormSubmissionsModal({ isOpen, onClose, gid, displayAll 
                       <bdi className="truncate font-medium text-sm text-typo-primary">{user?.completeName}</bdi>
                       <span className="truncate text-typo-secondary text-xs">{whenText(one.date, text('moment.at'))}</span>
                     </span>
+                    <Waiting submission={one} />
                     {isNew && (
                       <span className="rounded-full bg-primary px-2.5 py-0.5 text-primary-contrastText text-xs">
                         {capital(text('modals.formSubmissions.new'))}
