@@ -17,12 +17,12 @@ import { EmptyScreen } from '../../kit/components/EmptyScreen'
 import { SkeletonRows } from '../../kit/components/Skeleton'
 import { SearchIcon } from '../../kit/icons'
 import { typeAhead } from '../../kit/page/early-keys'
-import { closestFirst, distanceOf } from '../../kit/text/search'
+import { distanceOf } from '../../kit/text/search'
 import { useCreateGroup } from '../rail/use-create-group'
 import { FiltersBar } from './FiltersBar'
 import { NetworkHeader } from './NetworkHeader'
 import { RecentList } from './RecentList'
-import { listRows, nameOf, type Row, searchRows } from './rows'
+import { listRows, nameOf, searchRows } from './rows'
 import { SelectionBar } from './SelectionBar'
 import { SelectionStore } from './selection'
 import { type Entered, TopBar } from './TopBar'
@@ -88,13 +88,11 @@ function Rows({
   useEffect(() => {
     if (!entered) return
     const distance = distanceOf(entered.query)
-    // While the service looks, those it found for fewer letters still stand there, and a Reza may come where only an Alireza is known.
-    const isMeant = (row: Row) => !search.isSearching || (row.kind !== 'peer' && distance(nameOf(row)) < 3)
-    const [first] = closestFirst(
-      entered.query,
-      rows.filter((row) => row.kind !== 'header' && isMeant(row)),
-      nameOf,
-    )
+    const found = rows.filter(({ kind }) => kind !== 'header')
+    // Not an Alireza for "Reza", who may only just be coming: while the service looks, those it found for fewer letters still stand there.
+    const first =
+      found.find((row) => distance(nameOf(row)) < 3 && !(search.isSearching && row.kind === 'peer')) ??
+      (search.isSearching ? undefined : found[0])
     if (first) {
       // What is typed from here on is for the conversation.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
