@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { useIntl } from 'react-intl'
-import { useLocation, useNavigate } from 'react-router'
+import { useLocation } from 'react-router'
 import { Api, type JsGroup } from '../../api'
 import { useConversation } from '../../app/chat/dialogs'
 import { loadWhole, useLoadStatus } from '../../app/history/load-status'
@@ -20,7 +20,6 @@ import { PeerEntry, RowView } from './RowView'
 import { isVisible, rootOf } from './rules'
 import {
   addPage,
-  besideIt,
   itemsOf,
   openPage,
   type Row,
@@ -106,7 +105,7 @@ function Bar({ title, onBack, children }: { title: React.ReactNode; onBack?: (()
 
 function OpenPage({ showcase, isComplete }: { showcase: Showcase; isComplete: boolean }) {
   const intl = useIntl()
-  const { pageId, open } = usePageAddress()
+  const { pageId, goUp } = usePageAddress()
   const wantsEditing = useIsEditing()
   const page = openPage(showcase, pageId)
   const { peer, group, isAdmin, roles } = showcase
@@ -127,7 +126,7 @@ function OpenPage({ showcase, isComplete }: { showcase: Showcase; isComplete: bo
   }
   const back = () => {
     const parentRow = showcase.rows.find(({ rid }) => rid === owner?.row_id)
-    open(parentRow && parentRow.showcase_id !== rootOf(showcase.pages)?.rid ? parentRow.showcase_id : null)
+    goUp(parentRow && parentRow.showcase_id !== rootOf(showcase.pages)?.rid ? parentRow.showcase_id : null)
   }
   const isEmpty = !isEditing && !rows.some((row) => row.is_enabled && itemsOf(showcase, row.rid).length > 0)
   return (
@@ -218,12 +217,11 @@ function GroupMenu({ group }: { group: JsGroup }) {
 
 /** Every entry of a list, one below the other. */
 function WholeList({ showcase, row }: { showcase: Showcase; row: Row }) {
-  const navigate = useNavigate()
-  const { pathname } = useLocation()
+  const { goUp } = usePageAddress()
   const items = itemsOf(showcase, row.rid).filter((item) => isVisible(item, showcase.isAdmin, showcase.roles))
   return (
     <div className="flex h-full flex-col" data-testid="showcase-fullPageListNavigation">
-      <Bar title={<EmojiText text={row.title} />} onBack={() => void navigate(`/im/showcase${besideIt(pathname)}`)} />
+      <Bar title={<EmojiText text={row.title} />} onBack={() => goUp(null)} />
       <div className="min-h-0 flex-1 overflow-y-auto">
         <div className="mx-auto flex max-w-[640px] flex-col gap-1 p-3">
           {items.map((item) => (

@@ -11,6 +11,7 @@ import { setting } from '../../app/peers/group'
 import { useGroup } from '../../app/peers/live'
 import { groupPeer, type UiPeer } from '../../app/peers/peer'
 import { createValue, useStore } from '../../app/state'
+import { useGoUp } from '../../ui/kit/hooks/router'
 import { canDeleteShowcaseRow, FREE, firstShowcase, readRoles, rootOf, type ShowcaseRole, ShowcaseRowType, splitGridType } from './rules'
 
 /** The parent 0 means something here: see `FREE`. */
@@ -92,13 +93,16 @@ export const setEditing = EditingStore.set
 /** The conversation that is open beside the showcase, as the address ends with it. */
 export const besideIt = (pathname: string): string => /\/[ug]-?\d.*$/.exec(pathname)?.[0] ?? ''
 
-/** The page that the address names, null for the first one, and the way to another. */
-export function usePageAddress(): { pageId: string | null; open: (pageId: string | null) => void } {
+/** The page that the address names, null for the first one, the way to another, and the way back up. */
+export function usePageAddress(): Record<'open' | 'goUp', (pageId: string | null) => void> & { pageId: string | null } {
   const { pathname } = useLocation()
   const navigate = useNavigate()
+  const goUp = useGoUp()
+  const pathOf = (pageId: string | null) => `/im/showcase${pageId ? `/page/${pageId}` : ''}${besideIt(pathname)}`
   return {
     pageId: /\/showcase\/page\/(-?\d+)/.exec(pathname)?.[1] ?? null,
-    open: (pageId) => void navigate(`/im/showcase${pageId ? `/page/${pageId}` : ''}${besideIt(pathname)}`),
+    open: (pageId) => void navigate(pathOf(pageId)),
+    goUp: (pageId) => goUp(pathOf(pageId), ''),
   }
 }
 
