@@ -57,6 +57,8 @@ function FinanceView({ peer, group, isGuest }: FeatureViewProps) {
   }
   return (
     <div className={GROUND}>
+      {/* By keyboard they come before a table that may be long. */}
+      {buttons && <div className="order-last shrink-0 border-dividerBorder border-t px-4 py-3">{buttons}</div>}
       <FinanceTransactionsTable
         transactions={book.transactions}
         group={group}
@@ -67,7 +69,6 @@ function FinanceView({ peer, group, isGuest }: FeatureViewProps) {
           </>
         }
       />
-      {buttons && <div className="shrink-0 border-dividerBorder border-t px-4 py-3">{buttons}</div>}
     </div>
   )
 }

@@ -55,6 +55,10 @@ function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
         />
       ) : (
         <>
+          {/* By keyboard it comes before a list that may be long. */}
+          {!isGuest && group.canSendMessage && (
+            <NewButton textId="modals.meeting.newMeeting" onPress={newMeeting} testId="new-meeting-button" />
+          )}
           <div className="min-h-0 flex-1 overflow-y-auto px-3 pt-4 pb-24 tablet:px-6" onScroll={follow}>
             <div className="mx-auto flex max-w-3xl flex-col gap-3">
               {meetings.slice(0, count).map((meeting) => (
@@ -62,9 +66,6 @@ function MeetingView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
               ))}
             </div>
           </div>
-          {!isGuest && group.canSendMessage && (
-            <NewButton textId="modals.meeting.newMeeting" onPress={newMeeting} testId="new-meeting-button" />
-          )}
         </>
       )}
     </div>
