@@ -5,7 +5,7 @@ declare module '../../app/modals' {
     formFields: { gid: number }
     formSettings: { gid: number }
     formSubmissions: { gid: number /** Those of everybody, with what administrators may do. Otherwise one's own. */; displayAll: boolean }
-    formSubmission: { gid: number; rid: string }
+    formSubmission: { gid: number; rid: string /** Begins with its comments. */; isTalk?: boolean }
     formExport: { gid: number; format: 'csv' | 'xlsx' }
   }
 }

@@ -2,18 +2,19 @@ import { useState } from 'react'
 import { useIntl } from 'react-intl'
 import { openModal } from '../../app/modals'
 import { setting } from '../../app/peers/group'
+import type { UiPeer } from '../../app/peers/peer'
 import { FormSkeleton } from '../../ui/conversation/page/FeatureSkeleton'
 import type { FeatureScreen, FeatureViewProps } from '../../ui/conversation/page/feature-screen'
 import { Button } from '../../ui/kit/components/Button'
 import { EmptyScreen } from '../../ui/kit/components/EmptyScreen'
-import { AddIcon, FormIcon } from '../../ui/kit/icons'
+import { AddIcon, CommentIcon, FormIcon } from '../../ui/kit/icons'
 import { cloneForm } from './clone'
 import { useDefinition, useFormSettings } from './definition'
 import { useEditedRid, useGoneSubmission, useResumedEdit } from './editing'
 import { FormFiller } from './fill/FormFiller'
 import { FormSubmissionSuccessModal, type Sent } from './fill/FormSubmissionSuccessModal'
-import { useSubmissions } from './forms'
-import { useUnseen } from './submissions/seen'
+import { type Submission, useSubmissions } from './forms'
+import { useUnreadComments, useUnseen } from './submissions/seen'
 
 /** A form as its members see it: something to fill in. */
 function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
@@ -51,22 +52,49 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
       />
     )
   return (
-    <>
-      <FormFiller
-        key={edited?.rid ?? 'new'}
-        peer={peer}
-        group={group}
-        isAdmin={isAdmin}
-        definition={definition}
-        settings={settings}
-        submissions={submissions}
-        edited={edited}
-        onSent={setSent}
-      />
+    <div className="flex h-full flex-col">
+      {(isAdmin || settings.canReadTimeLine) && <Comments peer={peer} submissions={submissions} isAdmin={isAdmin} />}
+      <div className="min-h-0 flex-1">
+        <FormFiller
+          key={edited?.rid ?? 'new'}
+          peer={peer}
+          group={group}
+          isAdmin={isAdmin}
+          definition={definition}
+          settings={settings}
+          submissions={submissions}
+          edited={edited}
+          onSent={setSent}
+        />
+      </div>
       {sent && (
         <FormSubmissionSuccessModal sent={sent} elements={definition.elements} submissions={submissions} onClose={() => setSent(null)} />
       )}
-    </>
+    </div>
+  )
+}
+
+/** Where the comments stand that the list of conversations tells of; the form itself shows none. */
+function Comments({ peer, submissions, isAdmin }: { peer: UiPeer; submissions: readonly Submission[]; isAdmin: boolean }) {
+  const intl = useIntl()
+  const unread = useUnreadComments(peer)
+  const discussed = submissions.filter(({ rid }) => unread.has(rid))
+  const gid = peer.id
+  if (discussed.length === 0) return null
+  return (
+    <Button
+      variant="tonal"
+      startIcon={<CommentIcon className="w-5" />}
+      className="m-2 shrink-0"
+      onPress={() =>
+        discussed.length === 1
+          ? openModal('formSubmission', { gid, rid: discussed[0]!.rid, isTalk: true })
+          : openModal('formSubmissions', { gid, displayAll: isAdmin })
+      }
+      data-testid="form-comments"
+    >
+      {intl.formatMessage({ id: 'message.unreadCount' }, { count: discussed.reduce((sum, { rid }) => sum + unread.get(rid)!, 0) })}
+    </Button>
   )
 }
 

@@ -33,12 +33,12 @@ const talk = (messages: readonly UiMessage[]) => messages.filter(isTalk)
 const files = (messages: readonly UiMessage[]) => messages.filter(({ content }) => content.content === 'document')
 
 /** One submission with its discussion. */
-export default function FormSubmissionModal({ isOpen, onClose, gid, rid }: DialogProps<'formSubmission'>) {
+export default function FormSubmissionModal({ isOpen, onClose, gid, rid, isTalk }: DialogProps<'formSubmission'>) {
   const text = useName()
   const peer = useMemo(() => groupPeer(gid), [gid])
   const submissions = useSubmissions(peer)
   const submission = submissions?.find((one) => one.rid === rid)
-  const [tab, setTab] = useState<'view' | 'comments' | 'media' | 'files'>('view')
+  const [tab, setTab] = useState<'view' | 'comments' | 'media' | 'files'>(isTalk ? 'comments' : 'view')
   const group = useGroup(gid)
   const settings = useFormSettings(group)
   const isAdmin = isGroupAdmin(group)

@@ -1,8 +1,25 @@
 import { useEffect, useRef, useState } from 'react'
 import { Api } from '../../../api'
 import { type Following, followMessages } from '../../../app/messages/follow'
+import { decodeExt } from '../../../app/messages/message'
+import { followDiscussed } from '../../../app/messages/threads'
 import type { UiPeer } from '../../../app/peers/peer'
+import { useStore } from '../../../app/state'
+import { unseenTalk } from '../../../ui/elements/outline/unseen'
 import type { Submission } from '../forms'
+
+const comments = followDiscussed<string, ReadonlyMap<string, number>>(
+  (row) => {
+    const talk = unseenTalk(row, Api.getUid())
+    // Files of the answers stand there, too.
+    return talk && decodeExt(row.ext)?.attachment !== 'file' ? talk.item : undefined
+  },
+  (items) => new Map(items.map((item) => [item, items.filter((one) => one === item).length])),
+  new Map(),
+)
+
+/** How many comments the own user hasn't read, by submission. */
+export const useUnreadComments = ({ key }: UiPeer): ReadonlyMap<string, number> => useStore(comments(key))
 
 /** Ids of the submissions of others that the own user hasn't opened yet. */
 export function useUnseen({ key }: UiPeer, submissions: readonly Submission[]): ReadonlySet<string> {
