@@ -63,6 +63,7 @@ test('a double press on what leads to another page reaches nothing there', () =>
     }
   }
   document.getElementById('picture')!.addEventListener('click', () => pressed.push('picture'))
+  location.hash = '#/im'
   press('row', 90_000)
   document.getElementById('row')!.remove()
   location.hash = '#/im/u2'

@@ -51,8 +51,10 @@ function takePress(event: MouseEvent): void {
   const front = topLayer()
   const hasOpened = (layer && layer !== last?.layer) || front !== last?.front
   const address = location.href
-  const hasLeft = address !== last?.address && (last?.target as Element | undefined)?.getClientRects().length === 0
-  isSwallowing = isNear && Boolean(hasClosed || hasOpened || hasLeft)
+  // The way back is another matter: what is pressed in the same place after it is often meant.
+  const hasEntered =
+    last && address !== last.address && address.startsWith(last.address) && (last.target as Element).getClientRects().length === 0
+  isSwallowing = isNear && Boolean(hasClosed || hasOpened || hasEntered)
   if (isSwallowing) swallow(event)
   else last = { layer, at, clientX, clientY, button, target, front, address }
 }
