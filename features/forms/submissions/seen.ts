@@ -14,7 +14,11 @@ const comments = followDiscussed<string, ReadonlyMap<string, number>>(
     // Files of the answers stand there, too.
     return talk && decodeExt(row.ext)?.attachment !== 'file' ? talk.item : undefined
   },
-  (items) => new Map(items.map((item) => [item, items.filter((one) => one === item).length])),
+  (items) => {
+    const counts = new Map<string, number>()
+    for (const item of items) counts.set(item, (counts.get(item) ?? 0) + 1)
+    return counts
+  },
   new Map(),
 )
 
