@@ -5,7 +5,9 @@ import { openLink } from '../../../app/host'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { formatDateByLocale } from '../../../app/texts'
+import { useUnseenCount } from '../../../ui/elements/outline/unseen'
 import { Button } from '../../../ui/kit/components/Button'
+import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { cx } from '../../../ui/kit/components/cx'
 import { Spinner } from '../../../ui/kit/components/Spinner'
 import { ClockIcon, LinkIcon, LocationPinIcon, SignIcon } from '../../../ui/kit/icons'
@@ -21,11 +23,13 @@ import { MeetingStatusChip } from './MeetingStatusChip'
 
 /** One meeting in a list: when, what, who, and what can be done about it now. */
 export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting: Meeting; state: MeetingsState }) {
+  const intl = useIntl()
   const peer = groupPeer(group.id)
   const people = useAttendees(peer, meeting, state.guests)
   const pending = usePending(meeting.rid)
   const isPending = pending !== undefined || meeting.isNew
   const { canEdit } = rightsIn(meeting, viewerOf(group))
+  const unread = useUnseenCount(peer.key, meeting.rid)
   const open = () => openModal('meeting', { gid: group.id, rid: meeting.rid })
   return (
     <article
@@ -53,6 +57,7 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
               <EmojiText text={meeting.title || '–'} />
             </span>
           </button>
+          <CountBadge count={unread} label={intl.formatMessage({ id: 'message.unreadCount' }, { count: unread })} className="mt-0.5" />
           {isPending ? (
             <Spinner className="m-1 size-5 text-primary" />
           ) : (

@@ -9,8 +9,10 @@ import { ask, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
+import { useUnseenCount } from '../../../ui/elements/outline/unseen'
 import { useMembership } from '../../../ui/groups/invite/membership'
 import { Button } from '../../../ui/kit/components/Button'
+import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { useDraft, useKept } from '../../../ui/kit/components/fields/draft'
 import { IconButton } from '../../../ui/kit/components/IconButton'
 import { ModalFoot, ModalFrame, ModalPages } from '../../../ui/kit/components/ModalFrame'
@@ -155,6 +157,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
     setEditing(true)
   }
 
+  const unread = useUnseenCount(peer.key, meeting.rid)
   const own = standingOf(meeting, viewer.uid).role
   const isClosed = meeting.isFinalized && !isUnlocked
   const canEdit = rights.canEdit && !isClosed
@@ -283,6 +286,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
             >
               <CommentIcon className="w-5" />
               <span className="first-letter:uppercase">{text('modals.meeting.navigateToCommentsLabel')}</span>
+              <CountBadge count={unread} />
             </button>
           )}
         </ModalPages>
