@@ -63,10 +63,10 @@ test('a double press on what leads to another page reaches nothing there', () =>
     }
   }
   document.getElementById('picture')!.addEventListener('click', () => pressed.push('picture'))
-  location.hash = '#/im'
+  location.hash = '#/im?category=chat'
   press('row', 90_000)
   document.getElementById('row')!.remove()
-  location.hash = '#/im/u2'
+  location.hash = '#/im/u2?category=chat'
   press('picture', 90_200)
   expect(pressed).toEqual([])
   press('picture', 90_600)

@@ -50,7 +50,8 @@ function takePress(event: MouseEvent): void {
   const hasClosed = last?.layer && !isOpen(last.layer)
   const front = topLayer()
   const hasOpened = (layer && layer !== last?.layer) || front !== last?.front
-  const address = location.href
+  // A list that was filtered says so behind its path.
+  const address = location.hash.split('?')[0]!
   // The way back is another matter: what is pressed in the same place after it is often meant.
   const hasEntered =
     last && address !== last.address && address.startsWith(last.address) && (last.target as Element).getClientRects().length === 0
