@@ -50,7 +50,7 @@ export interface Modals {
   browserRecommendation: Nothing
   changelog: { changes: readonly { version: string; changesFa: string }[] }
   deleteAccount: Nothing
-  deleteAccountVerification: Nothing
+  deleteAccountVerification: { hasPassword: boolean }
   selectGroupType: { parentNetworkId?: number | null }
   /** `extArr`: settings that the new group begins with. */
   createGroup: { groupType: GroupTypeName; parentNetworkId?: number | null; extArr?: ExtListArg }

@@ -35,7 +35,7 @@ const api = {
   editMyNick: vi.fn(async (_nick: string) => {}),
   preferencesPutString: () => {},
   editMyAbout: vi.fn(async () => {}),
-  deleteAccount: vi.fn(async (_code: string) => {}),
+  deleteAccount: vi.fn(async (_code: string, _password?: string) => {}),
   loadSessions: vi.fn(async () => [] as JsSession[]),
   terminateSession: vi.fn(async () => {}),
   findUsers: vi.fn(async (_phone: string) => [] as JsUser[]),
@@ -105,13 +105,24 @@ test('a profile that changes elsewhere leaves what was typed, and only that is s
 
 test('a refused code stays in the field and says what is wrong with it', async () => {
   api.deleteAccount.mockRejectedValueOnce({ tag: 'PHONE_CODE_INVALID', message: '' })
-  show(<DeleteAccountVerificationModal isOpen onClose={() => {}} />, getMessages())
+  show(<DeleteAccountVerificationModal isOpen hasPassword={false} onClose={() => {}} />, getMessages())
   expect(screen.getByTestId('delete-account-submit')).toHaveProperty('disabled', true)
   type('delete-account-code', '۱۲۳')
   fireEvent.click(screen.getByTestId('delete-account-submit'))
   await screen.findByText('Code is invalid')
   expect(api.deleteAccount).toHaveBeenCalledWith('123')
   expect(screen.getByTestId('delete-account-code')).toHaveProperty('value', '123')
+})
+
+test('an account with a password is deleted with the code and the password', async () => {
+  api.deleteAccount.mockRejectedValueOnce({ tag: 'PASSWORD_INVALID', message: '' })
+  show(<DeleteAccountVerificationModal isOpen hasPassword onClose={() => {}} />, getMessages())
+  type('delete-account-code', '123')
+  expect(screen.getByTestId('delete-account-submit')).toHaveProperty('disabled', true)
+  type('delete-account-password', 'secret')
+  fireEvent.click(screen.getByTestId('delete-account-submit'))
+  await screen.findByText('Wrong password')
+  expect(api.deleteAccount).toHaveBeenLastCalledWith('123', 'secret')
 })
 
 test('a late answer does not stand under another number, and a contact is not added twice', async () => {

@@ -7,6 +7,7 @@ const TEXTS: Record<string, string> = {
   WALLET_BALANCE_NOT_EMPTY: 'wallet.errors.WALLET_BALANCE_NOT_EMPTY',
   PHONE_CODE_INVALID: 'modals.deleteAccount.errors.PHONE_CODE_INVALID',
   PHONE_CODE_EXPIRED: 'modals.deleteAccount.errors.PHONE_CODE_EXPIRED',
+  PASSWORD_INVALID: 'login.errors.passwordInvalid',
 }
 
 /** Why the account could not be deleted, by the tag of the refusal. */

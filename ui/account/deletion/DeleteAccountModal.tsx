@@ -13,9 +13,9 @@ import { DeleteAccountErrorBanner } from './DeleteAccountErrorBanner'
 export default function DeleteAccountModal({ isOpen, onClose }: DialogProps<'deleteAccount'>) {
   const intl = useIntl()
   const { isBusy, error, run } = useRequest('No code was sent for deleting the account', async () => {
-    await Api.deleteAccountSendCode()
+    const { hasPassword } = await Api.deleteAccountSendCode()
     onClose()
-    openModal('deleteAccountVerification')
+    openModal('deleteAccountVerification', { hasPassword: hasPassword === 'true' })
   })
   return (
     <ModalFrame

@@ -5,19 +5,22 @@ import { setLoggedOut } from '../../../app/account/login'
 import { SendButton } from '../../elements/SendButton'
 import { Button } from '../../kit/components/Button'
 import { CodeField } from '../../kit/components/fields/CodeField'
+import { TextField } from '../../kit/components/fields/TextField'
 import { ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
 import { useRequest } from '../../kit/hooks/request'
 import type { DialogProps } from '../../main/modals/dialog'
 import { DeleteAccountErrorBanner } from './DeleteAccountErrorBanner'
 
-/** The code that came by SMS deletes the account. */
-export default function DeleteAccountVerificationModal({ isOpen, onClose }: DialogProps<'deleteAccountVerification'>) {
+/** The code that came by SMS deletes the account, together with its password where it has one. */
+export default function DeleteAccountVerificationModal({ isOpen, onClose, hasPassword }: DialogProps<'deleteAccountVerification'>) {
   const intl = useIntl()
   const text = (id: string) => intl.formatMessage({ id })
   const [code, setCode] = useState('')
+  const [password, setPassword] = useState('')
+  const isIncomplete = code === '' || (hasPassword && password === '')
   const { isBusy, error, run } = useRequest('The account was not deleted', async () => {
-    await Api.deleteAccount(code)
+    await (hasPassword ? Api.deleteAccount(code, password) : Api.deleteAccount(code))
     await setLoggedOut(true)
   })
   return (
@@ -30,7 +33,7 @@ export default function DeleteAccountVerificationModal({ isOpen, onClose }: Dial
       testId="delete-account-verification"
       onSubmit={() => void run()}
       isBusy={isBusy}
-      isSubmitDisabled={code === ''}
+      isSubmitDisabled={isIncomplete}
       foot={
         <>
           <Button color="secondary" onPress={onClose} disabled={isBusy} className="px-4">
@@ -41,7 +44,7 @@ export default function DeleteAccountVerificationModal({ isOpen, onClose }: Dial
             textId="button.deleteAccount"
             color="error"
             isBusy={isBusy}
-            disabled={code === ''}
+            disabled={isIncomplete}
             data-testid="delete-account-submit"
           />
         </>
@@ -59,6 +62,16 @@ export default function DeleteAccountVerificationModal({ isOpen, onClose }: Dial
         autoComplete="one-time-code"
         testId="delete-account-code"
       />
+      {hasPassword && (
+        <TextField
+          labelId="login.welcome.password"
+          type="password"
+          value={password}
+          onChange={setPassword}
+          autoComplete="current-password"
+          testId="delete-account-password"
+        />
+      )}
     </ModalFrame>
   )
 }
