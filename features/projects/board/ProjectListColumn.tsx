@@ -47,6 +47,9 @@ export interface LaneProps extends FeatureViewProps {
   onMove?: { earlier: (() => void) | null; later: (() => void) | null }
 }
 
+/** The task that was brought into view last: once is enough, whatever list others put it in. */
+let revealed: string | undefined
+
 /** One list of the board. */
 export function ProjectListColumn(props: LaneProps) {
   const { rid, title, shown, group, isAdmin, isGuest, inArchive, isSimple, onPlace } = props
@@ -65,7 +68,9 @@ export function ProjectListColumn(props: LaneProps) {
   moves.current = { shown, place: onPlace, lists: props.others, placeIn: props.onPlaceIn }
   const added = shown.find((task) => task.rid === props.lastAdded)?.rid
   useEffect(() => {
-    if (added) cards.current?.querySelector(`[data-rid="${CSS.escape(added)}"]`)?.scrollIntoView({ block: 'nearest' })
+    if (!added || added === revealed) return
+    revealed = added
+    cards.current?.querySelector(`[data-rid="${CSS.escape(added)}"]`)?.scrollIntoView({ block: 'nearest' })
   }, [added])
   const end = useRef<HTMLSpanElement>(null)
   const hasMore = limit < shown.length
