@@ -78,7 +78,8 @@ export function attemptOf(gid: number, rid: string, rules: AttemptRules): Attemp
         peer,
         rid,
         { answers: writeJson(answers), ...startedAt(), ...(endTime !== null && { status: 1, end_time: endTime }) },
-        { seen: { answers: writeJson(seen) } },
+        // Examiners hear of what is handed in, not of every answer.
+        { seen: { answers: writeJson(seen) }, isQuiet: endTime === null },
       ),
     sendFile(file) {
       const id = Api.createRandomId()

@@ -177,6 +177,13 @@ export const rawJson = (content: JsonContent): string => {
   return contentContainer.kind === 'remote' && contentContainer.message.$ === 'JsonMessage' ? expandLongText(contentContainer.message) : ''
 }
 
+/** An exam or a survey that somebody is answering, and hasn't handed in. */
+export function isBegun(content: ContentOf<'json'>): boolean {
+  if (content.contentType !== 'submission') return false
+  const data = asObject(asObject(parseJson(rawJson(content)))?.data)
+  return !Number(data?.status) && !Number(data?.end_time)
+}
+
 /** A 64-bit number that may be missing, but not be something else. */
 const given = (data: JsonObject, name: string) => (data[name] === undefined ? undefined : need(asLong(data[name]), name))
 

@@ -2,6 +2,7 @@ import { bool, i32, type Of, str, struct } from '../../schema/codec'
 import { type ContentType, contentTypeCodes, contentTypeFromCode } from '../enums'
 import type { Content } from './content'
 import { AUDIO, fileKindByExtension } from './file-kind'
+import { isBegun } from './json-kinds'
 
 /** A content in one line: its kind and the one value that the line names. */
 export interface ContentSummary {
@@ -78,7 +79,8 @@ export function summarize(content: Content | undefined): ContentSummary {
     case 'service':
       return summary('SERVICE', content.compatText)
     case 'json':
-      return content.contentType === '' ? summary('TEXT', content.contentDescription) : summary('CUSTOM_JSON_MESSAGE', content.contentType)
+      if (content.contentType === '') return summary('TEXT', content.contentDescription)
+      return summary('CUSTOM_JSON_MESSAGE', isBegun(content) ? 'submission_begun' : content.contentType)
     case 'task':
       return summary('TASK', content._title)
     case 'transaction':
