@@ -39,6 +39,8 @@ export function PeopleSearch({
     // biome-ignore lint/a11y/noStaticElementInteractions: catches the key of the field inside
     <div
       className="shrink-0"
+      // Whoever presses somebody meanwhile means nobody else.
+      onBlur={({ target }) => target !== document.activeElement && setNext(null)}
       onKeyDown={(event) => {
         if (event.key !== 'Enter' || event.nativeEvent.isComposing || !(event.target instanceof HTMLInputElement)) return
         // In a form it would also send the form.

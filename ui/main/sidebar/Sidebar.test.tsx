@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, expect, test } from 'vitest'
 import { applyOperations, type JsPeerResult, type Operations } from '../../../api'
@@ -49,4 +49,13 @@ test('Enter opens who was typed, not who was found for the first letters', async
   fireEvent.change(field, { target: { value: 'Kazem, hello' } })
   answer([person(3, 'Kazem')])
   await waitFor(() => expect(screen.getByTestId('place').textContent).toBe('/im/u3'))
+
+  // Whoever goes on elsewhere while the service looks stays there.
+  field.focus()
+  await type('Kam')
+  fireEvent.keyDown(field, { key: 'Enter' })
+  act(() => field.blur())
+  await act(async () => answer([person(2, 'Kamran')]))
+  await screen.findByText('Kamran')
+  expect(screen.getByTestId('place').textContent).toBe('/im/u3')
 })

@@ -87,6 +87,8 @@ function Rows({
   // Whoever isn't known here is only just being looked for.
   useEffect(() => {
     if (!entered) return
+    // Emptied meanwhile, or another row was pressed.
+    if (entered.query !== search.query.trim()) return onEntered(null)
     const distance = distanceOf(entered.query)
     const found = rows.filter(({ kind }) => kind !== 'header')
     // Not an Alireza for "Reza", who may only just be coming: while the service looks, those it found for fewer letters still stand there.
@@ -98,7 +100,7 @@ function Rows({
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
       open(first)
       typeAhead(entered.next)
-    } else if (search.isSearching && entered.query === search.query.trim()) return
+    } else if (search.isSearching) return
     else if (entered.next) peerSearch.setQuery(search.query + entered.next)
     onEntered(null)
   }, [entered, rows, search.query, search.isSearching, open, onEntered])

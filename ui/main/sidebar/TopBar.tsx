@@ -36,6 +36,8 @@ export function TopBar({ entered, onEnter }: { entered: Entered | null; onEnter:
     // biome-ignore lint/a11y/noStaticElementInteractions: only passes the keyboard on from the field
     <div
       className="flex h-16 shrink-0 items-center gap-1 px-3"
+      // Whoever does something else meanwhile stays there. With the whole window the field only seems to lose the keyboard.
+      onBlur={({ target }) => target !== document.activeElement && onEnter(null)}
       onKeyDown={(event) => {
         // From the field straight into what was found.
         if (event.key === 'Enter' && event.target === field.current && !isOfInputMethod(event.nativeEvent)) {
