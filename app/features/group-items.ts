@@ -19,6 +19,8 @@ function itemFeatureOf(groupType: string | undefined): ItemFeature | undefined {
 
 const PAGE = 200
 const RETRY_AFTER = 30_000
+/** After a new version of the program a page that is still open may never get its missing parts. */
+const MOST_PAUSE = 600_000
 
 /** Stands in a group's database once its tables hold everything that the stored messages say. */
 const MARKS = { filled: '&id' }
@@ -43,6 +45,7 @@ class GroupItems {
   /** Storing failed, so the tables lack something. They are filled again from the stored messages: after a pause, or when shown. */
   private isBehind = false
   private retry: ReturnType<typeof setTimeout> | undefined
+  private pause = RETRY_AFTER
   private readonly waiting: (() => void)[] = []
   /** Own changes that are shown before their turn, by the ids of their items. */
   private readonly ahead = new Map<string, ItemEvent>()
@@ -72,7 +75,8 @@ class GroupItems {
     this.isBehind = true // also where the mark can't be taken away now
     reopenDatabase(String(this.peer.id))
     clearTimeout(this.retry)
-    this.retry = setTimeout(() => void this.catchUp(), RETRY_AFTER)
+    this.retry = setTimeout(() => void this.catchUp(), this.pause)
+    this.pause = Math.min(this.pause * 2, MOST_PAUSE)
     await this.marks.filled.clear().catch(() => {})
   }
 
@@ -88,6 +92,7 @@ class GroupItems {
 
   private keptUp(): void {
     this.isBehind = false
+    this.pause = RETRY_AFTER
     for (const resolve of this.waiting.splice(0)) resolve()
   }
 
