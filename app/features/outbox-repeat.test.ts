@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { writeJson } from '../../api/exact-json'
 import type { JsonEnvelope } from '../messages/json'
 import { groupPeer } from '../peers/peer'
-import { type Data, ids, rows, settled } from './fields'
+import { type Data, ids, lines, rows, settled } from './fields'
 import { type ItemRules, Outbox, type Queue, Refusal } from './outbox'
 
 // Single cases, each in its exact order. The service is played here.
@@ -13,6 +13,7 @@ const RID = '5'
 class Service {
   readonly writes: { data: Data; answer(error?: Error): void }[] = []
   readonly told: string[] = []
+  readonly words: string[] = []
   readonly outbox: Outbox
   isIdle = false
   stored = ''
@@ -47,7 +48,10 @@ class Service {
       createId: () => String(this.date++),
       waits: () => {},
       show: async () => {},
-      refused: ({ textId }) => this.told.push(textId),
+      refused: ({ textId, words }) => {
+        this.told.push(textId)
+        this.words.push(words)
+      },
     })
   }
 
@@ -210,4 +214,29 @@ test('what the service has noted itself, when something was handed in, makes nob
   second.outbox.resume(() => second.told.push('refused'))
   await second.whenIdle()
   expect([second.told, second.writes]).toEqual([[], []])
+})
+
+// Somebody has worked for an hour without a network.
+test.each<[what: string, from: Data, to: Data, news: Data, left: Data, told: string[]]>([
+  ['a title that a colleague has changed, too', { title: 'a' }, { title: 'mine' }, { title: 'b' }, { title: 'b' }, ['mine']],
+  ['lines beside those of a colleague', { note: 'a' }, { note: 'a\nmine' }, { note: 'a\nb' }, { note: 'a\nmine\nb' }, []],
+  ['the same line', { note: 'a' }, { note: 'mine' }, { note: 'b' }, { note: 'b' }, ['mine']],
+  ['a title, and a mark', { title: 'a', mark: 1 }, { title: 'mine', mark: 2 }, { title: 'b', mark: 1 }, { title: 'b', mark: 2 }, ['mine']],
+  [
+    'one step that has another name by now, and ticks',
+    { steps: [{ title: 'a' }, { title: 'z' }] },
+    { steps: [{ title: 'mine' }, { title: 'z', isDone: true }] },
+    { steps: [{ title: 'b' }, { title: 'z' }] },
+    { steps: [{ title: 'b' }, { title: 'z', isDone: true }] },
+    ['mine'],
+  ],
+  ['what a colleague has written just so', { title: 'a' }, { title: 'b' }, { title: 'b' }, { title: 'b' }, []],
+])('no text takes the place of one that its author never saw: %s', async (_, from, to, news, left, told) => {
+  const words: ItemRules['words'] = ({ title, note, steps = [] }) =>
+    [title, note, ...(steps as Data[]).map((step) => step.title)].filter(Boolean).join('\n')
+  const service = new Service(news, { fields: { note: lines, steps: rows('title', {}, true) }, words })
+  const done = service.outbox.change(PEER, RID, { from, to })
+  if (JSON.stringify(left) !== JSON.stringify(news)) (await service.write(1)).answer()
+  await done
+  expect([service.data, service.words.filter(Boolean)]).toEqual([left, told])
 })

@@ -1,4 +1,5 @@
 import type { Json } from '../../api/exact-json'
+import { isRecord } from '../../api/read'
 import { buildJsonMessage, type JsonEnvelope, readJsonMessage } from '../messages/json'
 import type { UiPeer } from '../peers/peer'
 import { equal } from '../state/equal'
@@ -43,7 +44,12 @@ export interface ItemRules {
   admit?(item: JsonEnvelope, change: Data, about: Circumstances): Data | Refusal
   /** What a person wrote in a change, to be read and copied when it is refused; absent: titles, descriptions and the like. */
   words?(to: Data, from: Data): string
+  /** What one person writes: of two texts for one place the last one counts. Elsewhere the first one stays, and its rival's author is told. */
+  isOnePersons?: boolean
 }
+
+/** Somebody else has written in the same place meanwhile. */
+const CHANGED = 'message.changedMeanwhile'
 
 const WRITTEN = ['title', '_title', 'name', 'description', '_description', 'note', 'location', 'link']
 
@@ -285,7 +291,8 @@ export class Outbox {
     if (error instanceof Refusal) this.world.refused(error)
     // The item is drawn without the change before its author is told.
     void this.world.show(queue.peer, queue.rid).finally(() => {
-      for (const { reject } of outcomes) reject(error, words)
+      // Where only a text gave way, the rest was done.
+      for (const { resolve, reject } of outcomes) error instanceof Refusal && error.textId === CHANGED ? resolve() : reject(error, words)
     })
   }
 
@@ -399,9 +406,46 @@ function placeOf({ heard }: Write, isAnswered = false): number | undefined {
   return place >= 0 ? place : isAnswered ? heard.length : undefined
 }
 
+/** A change of a longer text is done as a whole, or not at all. */
+const isOfText = (change: Data): boolean => 'parts' in change || 'lines' in change
+/** Each choice is added and removed by itself, and takes no other's place. */
+const isOfChoices = (change: Data): boolean => 'choices' in change || 'add' in change
+
+const linesOf = (text: string): string[] => text.split('\n').flatMap((line) => line.trim() || [])
+
+/**
+ * A change without what would put a typed text in the place of one that its author never saw: written an hour ago without a network, it
+ * would silently undo what a colleague has decided since.
+ */
+function withoutCovering(whole: Field<Data>, words: NonNullable<ItemRules['words']>, change: Data, from: Data, now: Data): Data {
+  if (Object.entries(from).every(([name, value]) => equal(value ?? null, now[name] ?? null))) return change
+  const written = (data: Data) => linesOf(words(pick(data, from), {}))
+  const seen = new Set(written(from))
+  const news = written(now).filter((line) => !seen.has(line))
+  const isCovering = (part: Data) => {
+    const left = new Set(written(whole.apply(now, part)))
+    return news.some((line) => !left.has(line))
+  }
+  /** `inside` gives the whole change that consists of one part alone. */
+  const harmless = (parts: Data, inside: (part: Data) => Data): Data =>
+    Object.fromEntries(
+      Object.entries(parts).flatMap(([name, part]): [string, Json][] => {
+        const alone = (value: Json) => inside({ [name]: value })
+        if (!isCovering(alone(part)) || (isRecord(part) && isOfChoices(part))) return [[name, part]]
+        if (!isRecord(part) || isOfText(part)) return []
+        if (Array.isArray(part.rows))
+          return [[name, { ...part, rows: part.rows.filter((row) => !isCovering(alone({ ...part, rows: [row] }))) }]]
+        const rest = harmless(part, alone)
+        return Object.keys(rest).length > 0 ? [[name, rest]] : []
+      }),
+    )
+  const rest = harmless(change, (part) => part)
+  return equal(rest, change) ? change : rest
+}
+
 /** What may be done of the own changes. Each is judged with those before it. */
 function judge(
-  { fields, admit, words = writtenWords }: ItemRules,
+  { fields, admit, words = writtenWords, isOnePersons }: ItemRules,
   batch: readonly Waiting[],
   item: JsonEnvelope,
   about: Omit<Circumstances, 'knew' | 'from'>,
@@ -415,13 +459,20 @@ function judge(
     // After a lost answer it may all be there already: then it was admitted, and whatever it has closed is no reason against it.
     if (!wanted || equal(whole.apply(data, wanted), data)) return []
     const change = admit ? admit(withData(item, data), wanted, { ...about, knew: one.knew, from: one.from ?? {} }) : wanted
-    if (!(change instanceof Refusal)) {
-      data = whole.apply(data, change)
-      return [change]
+    if (change instanceof Refusal) {
+      change.words = words(one.to, one.from ?? {})
+      refusals.set(one.id, change)
+      return []
     }
-    change.words = words(one.to, one.from ?? {})
-    refusals.set(one.id, change)
-    return []
+    const rest = isOnePersons ? change : withoutCovering(whole, words, change, one.from ?? {}, data)
+    const next = whole.apply(data, rest)
+    if (rest !== change) {
+      const left = new Set(linesOf(words(next, {})))
+      const lost = linesOf(words(one.to, one.from ?? {})).filter((line) => !left.has(line))
+      refusals.set(one.id, new Refusal(CHANGED, lost.join('\n')))
+    }
+    data = next
+    return [rest]
   })
 }
 

@@ -45,7 +45,7 @@ const submission = {
   answers: merged(text, asText(rows('q_id', { admin_comment: lines }))),
   admin_passed: flag,
 }
-const items = groupItems({ submission }, { submission: { admit, words } })
+const items = groupItems({ submission }, { submission: { admit, words, isOnePersons: true } })
 
 type State = Awaited<ReturnType<typeof items.code.read>> & {
   /** The attempt on the screen, from its first page to its last. */

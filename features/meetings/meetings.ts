@@ -213,17 +213,18 @@ export function peopleToWire(meeting: Meeting, { members = meeting.members, stan
   }
 }
 
-/** `note`: the text from which a new one was made. */
+/** `before`: the fields from which new ones were made. */
 export async function updateMeeting(
   peer: UiPeer,
   meeting: Meeting,
   changes: MeetingChanges,
   guests: readonly string[],
-  note = meeting.note,
+  before: Partial<MeetingFields> = {},
 ): Promise<void> {
   const { members, standings, ...fields } = changes
   const people = members || (standings && Object.keys(standings).length > 0)
-  const seen = { note, tags: meeting.tags, ...(people && peopleToWire(meeting, {}, guests)) }
+  const { title, location, link, note } = { ...meeting, ...before }
+  const seen = { title, location, link, note, tags: meeting.tags, ...(people && peopleToWire(meeting, {}, guests)) }
   const next = { ...toWire('meeting', fields), ...(people && peopleToWire(meeting, changes, guests)) }
   await changeItem(peer, meeting.rid, next, { seen, ...(meeting.isFinalized && { knew: CLOSED }) })
   const isRaised = (uid: number) => {

@@ -13,7 +13,7 @@ const FIELDS = { start_time: long, end_time: merged(long, settled), status: numb
 /** What one participant has answered. */
 export type Sheet = Item<typeof FIELDS>
 
-export const sheets = groupItems({ submission: FIELDS }, { submission: { admit, words } })
+export const sheets = groupItems({ submission: FIELDS }, { submission: { admit, words, isOnePersons: true } })
 
 export const FINISHED = 1
 

@@ -103,7 +103,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
   }
   const send = (given: typeof changes, changed: typeof standings = {}) => {
     const guestIds = guests.map(({ rid }) => rid)
-    updateMeeting(peer, meeting, { ...given, standings: changed }, guestIds, draft.seen.note).catch((error) => {
+    updateMeeting(peer, meeting, { ...given, standings: changed }, guestIds, draft.seen).catch((error) => {
       if (error instanceof Refusal) return
       console.error('The meeting was not changed', error)
       tell('common.simpleError')

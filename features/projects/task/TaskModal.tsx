@@ -159,7 +159,7 @@ function TaskEditor({
     // In another list it comes last.
     const moved = changes.listId && { sortKey: String(serviceNow()) }
     const before = { ...seen, ...(added && { checklist: stored.checklist }) }
-    const shared = Object.fromEntries(Object.entries(before).filter(([name]) => isMerged(name as TaskFieldName)))
+    const shared = Object.fromEntries(Object.entries(before).filter(([name]) => name === 'title' || isMerged(name as TaskFieldName)))
     handOver(updateTask(peer, rid, { ...written, ...moved }, toTaskFields(shared, stored, ownFields)))
   }
   const canClose = () => {
