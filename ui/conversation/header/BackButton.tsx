@@ -1,6 +1,5 @@
 import { useLocation } from 'react-router'
-import { changeUi } from '../../../app/frame/ui'
-import { isOrganRoute, parentPath } from '../../../app/peers/routes'
+import { parentPath } from '../../../app/peers/routes'
 import { IconButton } from '../../kit/components/IconButton'
 import { useBreakpoint } from '../../kit/hooks/layout'
 import { useGoUp } from '../../kit/hooks/router'
@@ -17,12 +16,8 @@ export function BackButton() {
   const { pathname, search } = useLocation()
   const goUp = useGoUp()
   if (!useIsNarrow()) return null
-  const back = () => {
-    if (isOrganRoute(pathname)) changeUi({ isDialogShown: false })
-    else goUp(parentPath(pathname), search)
-  }
   return (
-    <IconButton aria-label={text('back')} tooltip={false} onPress={back} data-testid="back">
+    <IconButton aria-label={text('back')} tooltip={false} onPress={() => goUp(parentPath(pathname), search)} data-testid="back">
       <ArrowBackIcon />
     </IconButton>
   )
