@@ -140,6 +140,8 @@ test.each([
   ['minute', '0945', '09:45'],
   ['minute', '15', '08:15'],
   ['hour', '۷:۳۰ عصر', '19:30'],
+  ['hour', '۹:۳۰ شب', '21:30'],
+  ['hour', '۲:۳۰ شب', '02:30'],
   ['hour', '12:30 pm', '12:30'],
 ] as const)('a time typed at its %s, "%s", is %s', (from, typed, expected) => {
   localStorage.setItem(LANGUAGE_KEY, 'fa')

@@ -58,11 +58,14 @@ function lengthOf(part: Part, digits: string, isLoose: boolean): number {
   return isLoose ? 1 : 0
 }
 
-const AFTERNOON = /(?<![a-z])p\.?m(?![a-z])|بعد|عصر|شب|ب\.?\s?ظ|مساء|akşam|öğleden sonra/i
+const AFTERNOON = /(?<![a-z])p\.?m(?![a-z])|بعد|عصر|ب\.?\s?ظ|مساء|akşam|öğleden sonra/i
 
-/** "2:30 pm" is 14:30. */
-const onWholeClock = (parts: Parts, typed: string): Parts =>
-  parts.hour && Number(parts.hour) < 12 && AFTERNOON.test(typed) ? { ...parts, hour: String(Number(parts.hour) + 12) } : parts
+/** "2:30 pm" is 14:30. "Nine at night" is 21:00, but "two at night" is 2:00. */
+function onWholeClock(parts: Parts, typed: string): Parts {
+  const hour = Number(parts.hour)
+  const isLate = AFTERNOON.test(typed) || (hour > 5 && typed.includes('شب'))
+  return parts.hour && hour < 12 && isLate ? { ...parts, hour: String(hour + 12) } : parts
+}
 
 /**
  * Gives what was typed to these parts in turn; null if it doesn't fit them. A sign ends a part, and must be one that belongs there. With
