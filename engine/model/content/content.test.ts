@@ -46,7 +46,7 @@ test.each<[string, Content, string, string, number]>([
   ['a category of a ledger', json('admin_tag', { type: 'CAT_IN', sort_key: 1 }), 'ADMIN_TAG', 'CAT_IN', 0],
   ['an income', json('transaction', { type: 'out' }), 'TRANSACTION', '0', 0],
   ['another item', json('poll', {}), 'CUSTOM_JSON_MESSAGE', 'poll', 0],
-  ['an exam under way', json('submission', { status: 0, end_time: null }), 'CUSTOM_JSON_MESSAGE', 'submission_begun', 0],
+  ['an exam under way', json('submission', { status: { valueOf: 1, toString: 1 } }), 'CUSTOM_JSON_MESSAGE', 'submission_begun', 0],
   ['an exam that was handed in', json('submission', { status: 1 }), 'CUSTOM_JSON_MESSAGE', 'submission', 0],
   ['an item with another letter case', json('Task', {}), 'CUSTOM_JSON_MESSAGE', 'Task', 0],
   ['an item without a name', json('', { text: 'hi' }), 'TEXT', 'hi', 0],

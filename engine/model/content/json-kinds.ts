@@ -181,7 +181,7 @@ export const rawJson = (content: JsonContent): string => {
 export function isBegun(content: ContentOf<'json'>): boolean {
   if (content.contentType !== 'submission') return false
   const data = asObject(asObject(parseJson(rawJson(content)))?.data)
-  return !Number(data?.status) && !Number(data?.end_time)
+  return !asLong(data?.status) && !asLong(data?.end_time)
 }
 
 /** A 64-bit number that may be missing, but not be something else. */
