@@ -28,11 +28,23 @@ async function isCovering(peer: UiPeer, rid: string, { from, words }: Written): 
   return row !== undefined && ![...from, words].includes(writtenText(toUiMessage(row)))
 }
 
+/** A group's name or description that has waited would silently take the place of what a colleague has written since. */
+async function isOvertaken({ name, args: [gid, text], seen }: Request): Promise<boolean> {
+  await whenOnline()
+  const group = Api.getGroup(gid as number)
+  const now = (name === 'editGroupTitle' ? group?.name : group?.about) ?? ''
+  return ![...seen!, text].includes(now)
+}
+
 async function send(request: Request, isLate = !isOnline()): Promise<void> {
   const { name, args, written } = request
   try {
     if (written && isLate && (await isCovering(args[0] as UiPeer, messageOf(request)!, written)))
       throw new Error('The message has another text by now')
+    if (request.seen && isLate && (await isOvertaken(request))) {
+      tellRefusal({ textId: 'message.changedMeanwhile', words: String(args[1]) })
+      return
+    }
     // It was deleted while this waited.
     if (!waitingRequests().includes(request)) return
     await (Api[name] as (...args: readonly unknown[]) => Promise<void>)(...args)
@@ -51,6 +63,14 @@ export function keepWritten({ key, text, words }: Written): void {
   const isTaken = Boolean(Api.preferencesGetString(key))
   if (!isTaken) Api.preferencesPutString(key, text)
   tellRefusal({ textId: 'message.notSent', words: isTaken ? words : '' })
+}
+
+/** Gives a group another name or description in the place of the one that was seen. */
+export function editGroupText(name: 'editGroupTitle' | 'editGroupAbout', gid: number, text: string, seen: string): Promise<void> {
+  const own = waitingRequests().flatMap((one) => (one.name === name && one.args[0] === gid ? [String(one.args[1])] : []))
+  const request: Request = { name, args: [gid, text], written: null, seen: [seen, ...own] }
+  keep([...waitingRequests(), request])
+  return send(request)
 }
 
 /** Rejects when the service refuses. */

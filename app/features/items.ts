@@ -1,7 +1,7 @@
 import { Api, type JsError } from '../../api'
 import { type Json, parseJson, writeJson } from '../../api/exact-json'
 import { lasting } from '../../api/lasting'
-import { whenOnline } from '../account/online'
+import { isOnline, whenOnline } from '../account/online'
 import { serviceNow } from '../account/service-time'
 import { whenSent } from '../bridge/outcomes'
 import { markPending, unmarkPending } from '../bridge/pending'
@@ -11,6 +11,7 @@ import { MessagesDB } from '../messages/database'
 import { itemOf } from '../messages/item'
 import { buildJsonMessage, type JsonEnvelope, readJsonMessage } from '../messages/json'
 import type { MessageRow } from '../messages/message'
+import { tell } from '../notices'
 import type { UiPeer } from '../peers/peer'
 import { DELETED, tellRefusal } from '../refusals'
 import { openDatabase } from '../storage/database'
@@ -267,9 +268,20 @@ export function refused(peer: UiPeer, rids: readonly string[]): void {
   void show(peer, rids)
 }
 
-/** Deletes items for everybody, and takes back what still waits to be changed in them. They stay, marked, until the service agrees. */
-export function removeItems(peer: UiPeer, rids: readonly string[]): void {
+/**
+ * Deletes items for everybody, and takes back what still waits to be changed in them. They stay, marked, until the service agrees. Without
+ * a connection only those go that nobody else has yet: before there is one, others may have written in the rest. Says whether they go.
+ */
+export async function removeItems(peer: UiPeer, rids: readonly string[]): Promise<boolean> {
+  if (!isOnline()) {
+    const rows = await MessagesDB(peer.key).getMessages(rids)
+    if (rows.some((row) => row?.state !== 'pending')) {
+      tell('common.offline')
+      return false
+    }
+  }
   for (const rid of rids) outbox().forget(peer, rid)
   markPending(rids, 'delete')
   Api.deleteMessage(peer, rids, true)
+  return true
 }

@@ -35,6 +35,8 @@ export interface Request {
   readonly name: RequestName
   readonly args: readonly unknown[]
   readonly written: Written | null
+  /** Of a group's name or description: what stood there, and what its writer has made of it since. */
+  readonly seen?: readonly string[]
 }
 
 let waiting: readonly Request[] = []

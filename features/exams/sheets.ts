@@ -200,4 +200,4 @@ export const updateExamSubmission = (
     seen && { seen: { answers: writeJson(seen) } },
   )
 
-export const deleteExamSubmission = (peer: UiPeer, rid: string): void => items.remove(peer, [rid])
+export const deleteExamSubmission = (peer: UiPeer, rid: string): void => void items.remove(peer, [rid])

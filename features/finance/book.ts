@@ -148,7 +148,7 @@ export async function readBook(peer: Pick<UiPeer, 'id'>): Promise<Book | null> {
 
 export const addEntry = items.add
 export const changeEntry = items.change
-export const removeEntry = (peer: UiPeer, rid: string): void => items.remove(peer, [rid])
+export const removeEntry = (peer: UiPeer, rid: string): void => void items.remove(peer, [rid])
 
 /** Administrators may change every transaction, other members those that they wrote down or that are assigned to them. */
 export const canEditTransaction = ({ senderId, memberId }: Transaction, group: JsGroup): boolean =>

@@ -2,7 +2,7 @@ import { Api } from '../../api'
 import type { Json } from '../../api/exact-json'
 import { lasting } from '../../api/lasting'
 import { numberOrNull } from '../../api/read'
-import { isOnline, whenOnline } from '../../app/account/online'
+import { whenOnline } from '../../app/account/online'
 import { serviceNow } from '../../app/account/service-time'
 import { whenHandled } from '../../app/bridge/busy'
 import { byId, type FeatureCode, type ItemEvent, removedBy, withRows } from '../../app/features/feature'
@@ -263,12 +263,9 @@ export const addExternalMember = (
   return addItem(peer, 'admin_guest', fields, { parent: meetingId }).sent
 }
 
-/** Takes an item away, with everything that hangs on it. Not without a connection: the minutes may be closed and signed by then. */
-export function deleteMeetingItem(peer: UiPeer, state: MeetingsState, rid: string): void {
-  const items: readonly ItemBase[] = Object.values(state).flat()
-  if (isOnline() || items.some((item) => item.rid === rid && item.isNew)) removeItems(peer, getDependencies(state, rid))
-  else tell('common.offline')
-}
+/** Takes an item away, with everything that hangs on it. */
+export const deleteMeetingItem = (peer: UiPeer, state: MeetingsState, rid: string): void =>
+  void removeItems(peer, getDependencies(state, rid))
 
 type Signatures = Readonly<Record<string, readonly number[]>>
 

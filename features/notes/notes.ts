@@ -70,4 +70,4 @@ export const editNoteMessage = (peer: UiPeer, rid: string, { text, date, isDone,
     seen === undefined ? {} : { seen: { text: seen } },
   )
 
-export const deleteNoteMessage = (peer: UiPeer, rid: string): void => removeItems(peer, [rid])
+export const deleteNoteMessage = (peer: UiPeer, rid: string): void => void removeItems(peer, [rid])

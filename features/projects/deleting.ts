@@ -21,8 +21,7 @@ export async function deleteTask(peer: UiPeer, rid: string): Promise<boolean> {
       ['followingTasks', followers],
     ],
   })
-  if (isSure) removeItems(peer, [rid])
-  return isSure
+  return isSure && removeItems(peer, [rid])
 }
 
 /** Takes a list into the archive or out of it with all its tasks: others would be left without a list. */
@@ -34,7 +33,7 @@ export function archiveList(peer: UiPeer, rid: string, isArchived: boolean): voi
 /** The tasks of a deleted list stay. Whoever wants to be rid of both is offered the archive, which gives them back together. */
 export async function deleteList(peer: UiPeer, rid: string, isArchived = false): Promise<void> {
   const own = tasksOf(peer).filter(({ listId }) => listId === rid).length
-  const remove = () => removeItems(peer, [rid])
+  const remove = () => void removeItems(peer, [rid])
   if (own === 0) return remove()
   const effect = ['tasksOfList', own] as const
   if (isArchived) {

@@ -165,9 +165,8 @@ export async function detachPages(showcase: Pick<Showcase, 'peer' | 'pages'>, it
   await Promise.all(linked.map(({ rid }) => showcaseItems.change(showcase.peer, 'admin_showcase', rid, { parent_id: FREE })))
 }
 
-export function removeItems(showcase: Showcase, rids: readonly string[]): void {
-  attempt(detachPages(showcase, rids))
-  showcaseItems.remove(showcase.peer, rids)
+export async function removeItems(showcase: Showcase, rids: readonly string[]): Promise<void> {
+  if (await showcaseItems.remove(showcase.peer, rids)) attempt(detachPages(showcase, rids))
 }
 
 /** Takes a row away with all that stands in it. */

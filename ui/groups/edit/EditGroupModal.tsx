@@ -4,7 +4,7 @@ import { useLocation } from 'react-router'
 import { Api, type JsGroup } from '../../../api'
 import { mustBeOnline } from '../../../app/account/online'
 import { changeUi } from '../../../app/frame/ui'
-import { agreed, request } from '../../../app/own-requests'
+import { agreed, editGroupText } from '../../../app/own-requests'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
@@ -41,7 +41,7 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
   const typeText = useTypeText()
   const { pathname } = useLocation()
   const isNetwork = group.type === 'network'
-  const { fields, set, changes, hasChanges } = useDraft({ title: group.name, about: group.about ?? '', color: storedColor(group) })
+  const { fields, set, changes, seen, hasChanges } = useDraft({ title: group.name, about: group.about ?? '', color: storedColor(group) })
   const image = useNetworkImage(group)
   /** Undefined while it is left as it is, null once it is taken away. */
   const [newImage, setNewImage] = useKept<File | null | undefined>('picture', undefined)
@@ -65,8 +65,8 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
       setNewImage(undefined)
     }
     await agreed([
-      ...(changes.title === undefined ? [] : [request('editGroupTitle', [group.id, changes.title.trim()])]),
-      ...(changes.about === undefined ? [] : [request('editGroupAbout', [group.id, changes.about])]),
+      ...(changes.title === undefined ? [] : [editGroupText('editGroupTitle', group.id, changes.title.trim(), seen.title ?? '')]),
+      ...(changes.about === undefined ? [] : [editGroupText('editGroupAbout', group.id, changes.about, seen.about ?? '')]),
     ])
     if (changes.color) {
       await changeSetting(group.id, 'meta-network-color', colorToName(changes.color)!)
