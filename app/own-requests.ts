@@ -5,7 +5,15 @@ import { whenHandled } from './bridge/busy'
 import { writtenText } from './chat/composer'
 import { MessagesDB } from './messages/database'
 import { toUiMessage } from './messages/message'
-import { messageOf, type Request, type RequestName, setWaitingRequests, type Written, waitingRequests } from './messages/own-changes'
+import {
+  messageOf,
+  type Replaced,
+  type Request,
+  type RequestName,
+  setWaitingRequests,
+  type Written,
+  waitingRequests,
+} from './messages/own-changes'
 import { tell } from './notices'
 import { isGroupPeer, type UiPeer } from './peers/peer'
 import { tellRefusal } from './refusals'
@@ -28,26 +36,39 @@ async function isCovering(peer: UiPeer, rid: string, { from, words }: Written): 
   return row !== undefined && ![...from, words].includes(writtenText(toUiMessage(row)))
 }
 
-/** A group's name or description that has waited would silently take the place of what a colleague has written since. */
-async function isOvertaken({ name, args: [gid, text], seen }: Request): Promise<boolean> {
+/** A long post's title and text, as they can be read and copied. */
+export function postText(title: string | null, body: string | null): string {
+  const html = (body ?? '').replace(/<\/(p|h\d|li|blockquote)>/g, '\n$&')
+  return `${title ?? ''}\n${new DOMParser().parseFromString(html, 'text/html').body.textContent}`.trim()
+}
+
+async function textNow({ name, args: [about, rid] }: Request): Promise<string | null> {
+  if (name === 'editGroupTitle') return Api.getGroup(about as number)?.name ?? null
+  if (name === 'editGroupAbout') return Api.getGroup(about as number)?.about ?? ''
+  const [row] = await MessagesDB((about as UiPeer).key).getMessages([rid as string])
+  const content = row && toUiMessage(row).content
+  return content?.content === 'longpost' ? postText(content.title, content.body) : null
+}
+
+/** A text that has waited would silently take the place of what was written since, by a colleague or on another device. */
+async function isOvertaken(request: Request, { seen, words }: Replaced): Promise<boolean> {
   await whenOnline()
-  const group = Api.getGroup(gid as number)
-  const now = (name === 'editGroupTitle' ? group?.name : group?.about) ?? ''
-  return ![...seen!, text].includes(now)
+  await whenHandled()
+  const now = await textNow(request)
+  return now !== null && ![...seen, words].includes(now)
 }
 
 async function send(request: Request, isLate = !isOnline()): Promise<void> {
-  const { name, args, written } = request
+  const { name, args, written, replaced } = request
   try {
     if (written && isLate && (await isCovering(args[0] as UiPeer, messageOf(request)!, written)))
       throw new Error('The message has another text by now')
-    if (request.seen && isLate && (await isOvertaken(request))) {
-      tellRefusal({ textId: 'message.changedMeanwhile', words: String(args[1]) })
-      return
-    }
+    const isLost = replaced && (await isOvertaken(request, replaced))
     // It was deleted while this waited.
     if (!waitingRequests().includes(request)) return
-    await (Api[name] as (...args: readonly unknown[]) => Promise<void>)(...args)
+    if (isLost) tellRefusal({ textId: 'message.changedMeanwhile', words: replaced.words })
+    else await (Api[name] as (...args: readonly unknown[]) => Promise<void>)(...args)
+    if (replaced?.draft) Api.preferencesPutString(replaced.draft, null)
   } catch (error) {
     if (!waitingRequests().includes(request)) return
     // A reaction to what somebody has deleted meanwhile is missed by nobody.
@@ -65,10 +86,16 @@ export function keepWritten({ key, text, words }: Written): void {
   tellRefusal({ textId: 'message.notSent', words: isTaken ? words : '' })
 }
 
-/** Gives a group another name or description in the place of the one that was seen. */
-export function editGroupText(name: 'editGroupTitle' | 'editGroupAbout', gid: number, text: string, seen: string): Promise<void> {
-  const own = waitingRequests().flatMap((one) => (one.name === name && one.args[0] === gid ? [String(one.args[1])] : []))
-  const request: Request = { name, args: [gid, text], written: null, seen: [seen, ...own] }
+/** Puts a text in the place of the one that was seen. Rejects when the service refuses. */
+export function replaceText<Asked extends 'editGroupTitle' | 'editGroupAbout' | 'editJsonMessage'>(
+  name: Asked,
+  args: Parameters<(typeof Api)[Asked]>,
+  { seen, ...replaced }: Omit<Replaced, 'seen'> & { seen: string },
+): Promise<void> {
+  const asked: Request = { name, args, written: null }
+  const placeOf = (one: Request) => `${one.name} ${messageOf(one) ?? one.args[0]}`
+  const own = waitingRequests().flatMap((one) => (one.replaced && placeOf(one) === placeOf(asked) ? one.replaced.words : []))
+  const request = { ...asked, replaced: { ...replaced, seen: [seen, ...own] } }
   keep([...waitingRequests(), request])
   return send(request)
 }

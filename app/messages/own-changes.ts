@@ -31,12 +31,21 @@ export interface Written {
   readonly from: readonly string[]
 }
 
+/** For a text that others may have changed by the time that this one arrives. */
+export interface Replaced {
+  /** What stood there, and what its writer has made of it since. */
+  readonly seen: readonly string[]
+  /** The new one. */
+  readonly words: string
+  /** The preference that holds it until the service does. */
+  readonly draft?: string
+}
+
 export interface Request {
   readonly name: RequestName
   readonly args: readonly unknown[]
   readonly written: Written | null
-  /** Of a group's name or description: what stood there, and what its writer has made of it since. */
-  readonly seen?: readonly string[]
+  readonly replaced?: Replaced
 }
 
 let waiting: readonly Request[] = []

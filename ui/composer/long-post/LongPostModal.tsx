@@ -7,7 +7,7 @@ import { FileTooLarge } from '../../../app/chat/upload'
 import { isWebPage } from '../../../app/host'
 import type { UiContent } from '../../../app/messages/content'
 import { tell } from '../../../app/notices'
-import { agreed, request } from '../../../app/own-requests'
+import { agreed, postText, replaceText } from '../../../app/own-requests'
 import { percentText } from '../../../app/texts'
 import { Button } from '../../kit/components/Button'
 import { TextField } from '../../kit/components/fields/TextField'
@@ -19,7 +19,7 @@ import { imagesOf, isText, type PostBlock, type PostNode, parseLongPostHtml, ser
 import { createPostEditor, insertImage } from './editor'
 import { percentOf, uploadPostImage } from './images'
 import { PostEditor } from './PostEditor'
-import { isTooLong, keepPostDraft, loadPostDraft, type PostFields, postJson } from './post'
+import { isTooLong, keepPostDraft, loadPostDraft, type PostFields, postDraftKey, postJson } from './post'
 
 type LongPost = Extract<UiContent, { content: 'longpost' }>
 
@@ -145,7 +145,9 @@ export default function LongPostModal({ isOpen, onClose, chat, target, edited }:
       if (edited) {
         // Until the service has it, whoever opens the post again goes on from here.
         keepPostDraft(target, ready, sent)
-        await agreed([request('editJsonMessage', [target.peer, edited.rid, json]).then(() => keepPostDraft(target, null, sent))])
+        const words = postText(ready.title, serializeLongPost(ready.body))
+        const seen = postText(edited.post.title, edited.post.body)
+        await agreed([replaceText('editJsonMessage', [target.peer, edited.rid, json], { words, seen, draft: postDraftKey(target, sent) })])
       } else {
         chat.sendLongPost({ ...ready, body: serializeLongPost(ready.body), summary: summaryOf(ready.body), images }, target)
         keepPostDraft(target, null, sent)

@@ -40,12 +40,12 @@ interface SentPost {
 }
 
 const DRAFT = lasting('account', 'long-post ')
-const draftKey = ({ peer, parentId, receiverId }: ChatTarget, sent?: SentPost) =>
+export const postDraftKey = ({ peer, parentId, receiverId }: ChatTarget, sent?: SentPost) =>
   `${DRAFT}${peer.key} ${sent?.rid ?? parentId ?? ''} ${receiverId ?? ''}`
 
 /** What was written of a post and not sent yet. It stays on this device; new pictures have to be picked again. */
 export function loadPostDraft(target: ChatTarget, sent?: SentPost): PostFields | null {
-  const stored = Api.preferencesGetString(draftKey(target, sent))
+  const stored = Api.preferencesGetString(postDraftKey(target, sent))
   if (!stored) return null
   try {
     const { title, body, source, sourceLink } = JSON.parse(stored) as Record<keyof PostFields, string>
@@ -60,5 +60,5 @@ export function keepPostDraft(target: ChatTarget, post: PostFields | null, sent?
   const isEmpty = !post || (!post.title && !post.source && !post.sourceLink && summaryOf(post.body) === '...' && post.body.length < 2)
   const isKept = (picture: string) => sent?.images.some((id) => picture.includes(id))
   const body = post && serializeLongPost(post.body).replace(/<img [^>]*>/g, (picture) => (isKept(picture) ? picture : ''))
-  Api.preferencesPutString(draftKey(target, sent), isEmpty ? null : JSON.stringify({ ...post, body }))
+  Api.preferencesPutString(postDraftKey(target, sent), isEmpty ? null : JSON.stringify({ ...post, body }))
 }

@@ -4,7 +4,7 @@ import { useLocation } from 'react-router'
 import { Api, type JsGroup } from '../../../api'
 import { mustBeOnline } from '../../../app/account/online'
 import { changeUi } from '../../../app/frame/ui'
-import { agreed, editGroupText } from '../../../app/own-requests'
+import { agreed, replaceText } from '../../../app/own-requests'
 import { changeSetting, setting } from '../../../app/peers/group'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
@@ -64,9 +64,10 @@ function EditGroup({ group, isOpen, onClose }: { group: JsGroup; isOpen: boolean
       await changeNetworkImage(group.id, newImage)
       setNewImage(undefined)
     }
+    const [title, about] = [changes.title?.trim(), changes.about]
     await agreed([
-      ...(changes.title === undefined ? [] : [editGroupText('editGroupTitle', group.id, changes.title.trim(), seen.title ?? '')]),
-      ...(changes.about === undefined ? [] : [editGroupText('editGroupAbout', group.id, changes.about, seen.about ?? '')]),
+      ...(title === undefined ? [] : [replaceText('editGroupTitle', [group.id, title], { words: title, seen: seen.title ?? '' })]),
+      ...(about === undefined ? [] : [replaceText('editGroupAbout', [group.id, about], { words: about, seen: seen.about ?? '' })]),
     ])
     if (changes.color) {
       await changeSetting(group.id, 'meta-network-color', colorToName(changes.color)!)
