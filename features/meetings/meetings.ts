@@ -12,6 +12,7 @@ import { type ItemRow, type ItemRows, readRows } from '../../app/features/item-r
 import { addItem, changeItem, removeItems } from '../../app/features/items'
 import { type ItemRules, Refusal, writtenWords } from '../../app/features/outbox'
 import { groupItems, readFields, writtenBy } from '../../app/features/plain-items'
+import { whenUpToDate } from '../../app/history/up-to-date'
 import { MessagesDB } from '../../app/messages/database'
 import { followMessages } from '../../app/messages/follow'
 import { itemOf } from '../../app/messages/item'
@@ -19,7 +20,7 @@ import type { JsonEnvelope } from '../../app/messages/json'
 import { tell } from '../../app/notices'
 import { membersAmong } from '../../app/peers/members'
 import { stringToPeer, type UiPeer } from '../../app/peers/peer'
-import { tellRefusal } from '../../app/refusals'
+import { tellDeleted, tellRefusal } from '../../app/refusals'
 import { follow, followEach, useSelected } from '../../app/state'
 import { readStoredJson, writeStored } from '../../app/storage/local'
 import {
@@ -112,8 +113,15 @@ async function takeBackLate({ peer, rid, date, item }: ItemEvent): Promise<void>
   // Then all is here that happened before it arrived.
   await whenOnline()
   await whenHandled()
-  const [row] = await MessagesDB(peer.key).getMessages([String(data.meeting_id)])
-  const meeting = row && itemOf(row.message)
+  const find = async () => (await MessagesDB(peer.key).getMessages([String(data.meeting_id)]))[0]
+  let row = await find()
+  if (!row) {
+    await whenUpToDate(peer)
+    row = await find()
+    // It was deleted, and nobody finds what belongs to it.
+    if (!row) return tellDeleted(writtenWords(data, {}))
+  }
+  const meeting = itemOf(row.message)
   if (!meeting || !readMeeting(meeting.data).isFinalized) return
   const closedAt = row.updateDate ?? 0
   // A date that isn't later than the meeting's own says nothing of when it was changed.
