@@ -39,7 +39,9 @@ export const amountText = (amount: string | number): string => numberText(decima
 export const moneyWords = (to: Data, from: Data): string => {
   const { amount } = to
   const isNew = ![undefined, null, '', from.amount].includes(amount)
-  return [isNew ? amountText(String(amount)) : '', writtenWords(to, from)].filter(Boolean).join('\n')
+  // Of several amounts that were refused, nobody would know whose each was.
+  const about = writtenWords(to, from) || (isNew && from.title)
+  return [isNew ? amountText(String(amount)) : '', about].filter(Boolean).join('\n')
 }
 
 /**

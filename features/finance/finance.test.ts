@@ -91,6 +91,7 @@ describe('what an edit writes', () => {
     const change = { amount: 320 }
     const answer = moneyRules.admit!({ dataType: 'transaction', data: { amount } }, change, about)
     expect(answer === change).toBe(isAdmitted)
+    expect(moneyRules.words!(change, { amount: 300, title: 'Rent' })).toBe('۳۲۰\nRent')
   })
 
   test('a new transaction is written whole, at nine unless it is now', () => {

@@ -29,7 +29,7 @@ export default function WorkgroupTransactionModal({ isOpen, onClose, peer, rid }
       items={payments}
       texts={TEXTS}
       canDelete
-      onSubmit={() => submit(fields.amount !== '', fields, changes, seen)}
+      onSubmit={() => submit(fields.amount !== '', fields, changes, { title: payment?.title, ...seen })}
       testId="workgroup-transaction"
     >
       <NumberField
