@@ -46,9 +46,8 @@ export default function ExamSubmissionModal({ gid, rid, isOpen, onClose }: Dialo
   const elements = definition.signUp ?? []
   const deadline = deadlineOf(definition, sheet.startTime) ?? Number.POSITIVE_INFINITY
   const grade = async (adminPassed: boolean) => {
-    // A result hands the sheet in, and who was still writing can't go on. Whoever went away was stopped by the clock.
-    const isOpen = sheet.status === ExamAnswerState.ANSWERING && serviceNow() < deadline
-    if (isOpen && !(await ask('modals.confirm.gradeUnfinished'))) return
+    // A result hands the sheet in. Answers may still be on their way, also when the time is over: somebody was without a network.
+    if (sheet.status === ExamAnswerState.ANSWERING && !(await ask('modals.confirm.gradeUnfinished'))) return
     // The duration shows how long the person took, not when somebody looked at it.
     const changes = { status: ExamAnswerState.CORRECTED, adminPassed, endTime: sheet.endTime ?? Math.min(serviceNow(), deadline) }
     updateExamSubmission(peer, rid, changes).catch((error) => {
