@@ -45,6 +45,7 @@ export function postText(title: string | null, body: string | null): string {
 async function textNow({ name, args: [about, rid] }: Request): Promise<string | null> {
   if (name === 'editGroupTitle') return Api.getGroup(about as number)?.name ?? null
   if (name === 'editGroupAbout') return Api.getGroup(about as number)?.about ?? ''
+  if (name === 'editMyAbout') return Api.getUser(Api.getUid())?.about ?? ''
   const [row] = await MessagesDB((about as UiPeer).key).getMessages([rid as string])
   const content = row && toUiMessage(row).content
   return content?.content === 'longpost' ? postText(content.title, content.body) : null
@@ -87,13 +88,14 @@ export function keepWritten({ key, text, words }: Written): void {
 }
 
 /** Puts a text in the place of the one that was seen. Rejects when the service refuses. */
-export function replaceText<Asked extends 'editGroupTitle' | 'editGroupAbout' | 'editJsonMessage'>(
+export function replaceText<Asked extends 'editGroupTitle' | 'editGroupAbout' | 'editMyAbout' | 'editJsonMessage'>(
   name: Asked,
   args: Parameters<(typeof Api)[Asked]>,
   { seen, ...replaced }: Omit<Replaced, 'seen'> & { seen: string },
 ): Promise<void> {
   const asked: Request = { name, args, written: null }
-  const placeOf = (one: Request) => `${one.name} ${messageOf(one) ?? one.args[0]}`
+  // The own description belongs to nothing else.
+  const placeOf = (one: Request) => [one.name, messageOf(one) ?? one.args.slice(0, -1)].join()
   const own = waitingRequests().flatMap((one) => (one.replaced && placeOf(one) === placeOf(asked) ? one.replaced.words : []))
   const request = { ...asked, replaced: { ...replaced, seen: [seen, ...own] } }
   keep([...waitingRequests(), request])

@@ -3,7 +3,7 @@ import { useIntl } from 'react-intl'
 import { whileOnline } from '../../../app/account/online'
 import { ask } from '../../../app/modals'
 import { tell } from '../../../app/notices'
-import { request } from '../../../app/own-requests'
+import { replaceText, request } from '../../../app/own-requests'
 import { useCurrentUser } from '../../../app/peers/live'
 import { Failure } from '../../kit/components/Failure'
 import { useDraft } from '../../kit/components/fields/draft'
@@ -25,7 +25,7 @@ const tagOf = (error: unknown) => (error as { tag?: string } | null)?.tag
 export default function EditProfileModal({ isOpen, onClose }: DialogProps<'editProfile'>) {
   const intl = useIntl()
   const user = useCurrentUser()
-  const { fields, set, changes, hasChanges } = useDraft({
+  const { fields, set, changes, seen, hasChanges } = useDraft({
     name: user?.name ?? '',
     surname: user?.surname ?? '',
     nick: user?.nick ?? '',
@@ -47,11 +47,12 @@ export default function EditProfileModal({ isOpen, onClose }: DialogProps<'editP
     setSaving(true)
     setFailed(false)
     setTakenNick(null)
+    const about = fields.about.trim()
     // Only what was changed: the rest may have been changed on another device meanwhile.
     const edits = {
       name: (changes.name ?? changes.surname) !== undefined && request('editMyName', [fields.name.trim(), fields.surname.trim()]),
       nick: changes.nick !== undefined && request('editMyNick', [fields.nick]),
-      about: changes.about !== undefined && request('editMyAbout', [fields.about.trim()]),
+      about: changes.about !== undefined && replaceText('editMyAbout', [about], { words: about, seen: seen.about ?? '' }),
     }
     const work = Promise.allSettled(Object.values(edits))
     if (!(await whileOnline(work))) {
