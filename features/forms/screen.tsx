@@ -53,7 +53,7 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
     )
   return (
     <div className="flex h-full flex-col">
-      {(isAdmin || settings.canReadTimeLine) && <Comments peer={peer} submissions={submissions} isAdmin={isAdmin} />}
+      {(isAdmin || settings.canReadTimeLine) && <Comments peer={peer} submissions={submissions} />}
       <div className="min-h-0 flex-1">
         <FormFiller
           key={edited?.rid ?? 'new'}
@@ -75,22 +75,18 @@ function FormView({ peer, group, isAdmin, isGuest }: FeatureViewProps) {
 }
 
 /** Where the comments stand that the list of conversations tells of; the form itself shows none. */
-function Comments({ peer, submissions, isAdmin }: { peer: UiPeer; submissions: readonly Submission[]; isAdmin: boolean }) {
+function Comments({ peer, submissions }: { peer: UiPeer; submissions: readonly Submission[] }) {
   const intl = useIntl()
   const unread = useUnreadComments(peer)
   const discussed = submissions.filter(({ rid }) => unread.has(rid))
-  const gid = peer.id
   if (discussed.length === 0) return null
   return (
     <Button
       variant="tonal"
       startIcon={<CommentIcon className="w-5" />}
       className="m-2 shrink-0"
-      onPress={() =>
-        discussed.length === 1
-          ? openModal('formSubmission', { gid, rid: discussed[0]!.rid, isTalk: true })
-          : openModal('formSubmissions', { gid, displayAll: isAdmin })
-      }
+      // One after the other: among hundreds of submissions nobody would find those that are meant.
+      onPress={() => openModal('formSubmission', { gid: peer.id, rid: discussed[0]!.rid, isTalk: true })}
       data-testid="form-comments"
     >
       {intl.formatMessage({ id: 'message.unreadCount' }, { count: discussed.reduce((sum, { rid }) => sum + unread.get(rid)!, 0) })}
