@@ -47,13 +47,15 @@ function keepBackSteps(): void {
 }
 
 /** The path of every page by its number in the browser's history, as far as it was shown since the program started. */
-const paths = new Map<unknown, string>()
+const paths = new Map<number, string>()
 const pathHere = () => location.hash.slice(1).split('?')[0]!
 
 /** To be called after every change of the address: what is still open stands above the new page, too. */
 export function followAddress(): void {
   if (place().page !== last.page) keepBackSteps()
-  paths.set(place().page, pathHere())
+  const { page } = place()
+  // After one without a number, such as that of a notification, the numbers go on from 1.
+  paths.set(typeof page === 'number' ? page : 0, pathHere())
 }
 
 /** The page that somebody is leaving, by its number. */
