@@ -5,7 +5,7 @@ import { applyOperations, type ConnectState, type Operations } from '../api'
 import { MessagesDB } from './messages/database'
 import type { MessageRow } from './messages/message'
 import { ModalStore } from './modals'
-import { request, resumeRequests } from './own-requests'
+import { replaceText, request, resumeRequests } from './own-requests'
 import { groupPeer, userPeer } from './peers/peer'
 import { loadTexts } from './texts'
 
@@ -121,4 +121,31 @@ test.each([
   await vi.waitFor(() => expect(stored).toBeNull())
   expect(editMessage).toHaveBeenCalledTimes(1)
   await MessagesDB(peer.key).delete()
+})
+
+test.each([
+  { there: 'Garden', sent: ['Orchard', 'Old orchard'] },
+  { there: 'Office', sent: [] },
+])('names that a group was given without a connection reach it as $sent where it is called "$there" by then', async ({ there, sent }) => {
+  await loadTexts('en')
+  let connect: (state: ConnectState) => void = () => {}
+  let name = 'Garden'
+  const editGroupTitle = vi.fn(async (_: number, title: string) => void (name = title))
+  applyOperations({
+    preferencesGetString: () => null,
+    preferencesPutString: () => {},
+    getGroup: () => ({ name }),
+    bindConnectState: (deliver: typeof connect) => {
+      connect = deliver
+      deliver('connecting')
+      return { unbind() {} }
+    },
+    editGroupTitle,
+  } as unknown as Partial<Operations>)
+  const given = ['Orchard', 'Old orchard'].map((words) => replaceText('editGroupTitle', [3, words], { words, seen: 'Garden' }))
+  name = there
+  connect('online')
+  await Promise.all(given)
+  expect(editGroupTitle.mock.calls.map(([, title]) => title)).toEqual(sent)
+  if (sent.length === 0) expect(ModalStore.getState().info?.text).toContain('Old orchard')
 })

@@ -4,9 +4,12 @@ import { formatText } from './texts'
 
 export const DELETED = 'message.deletedMeanwhile'
 
+/** Why that was refused which the dialog names last. */
+let lastReason = ''
+
 /**
- * Tells why something was refused, with what was written in it, to be read and copied. Several may be refused one after the other: the
- * words of each stay in sight.
+ * Tells why something was refused, with what was written in it, to be read and copied. Several may be refused one after the other, also
+ * for other reasons: the words of each stay in sight.
  */
 export function tellRefusal({ textId, words }: { textId: string; words: string }): void {
   if (!words) {
@@ -15,10 +18,13 @@ export function tellRefusal({ textId, words }: { textId: string; words: string }
   }
   const reason = formatText(textId)
   const { info } = ModalStore.getState()
-  const before = info?.isOpen && info.text?.startsWith(reason) ? info.text : reason
+  const before = (info?.isOpen && info.text) || ''
   // What is saved twice is refused twice.
-  const isNew = (part: string) => !before.split('\n\n').includes(part)
-  openModal('info', { text: [before, ...words.split('\n\n').filter(isNew)].join('\n\n') })
+  const news = words.split('\n\n').filter((part) => !before.split('\n\n').includes(part))
+  if (news.length === 0) return
+  const isSame = before.includes(reason) && lastReason === reason
+  lastReason = reason
+  openModal('info', { text: [...(before ? [before] : []), ...(isSame ? [] : [reason]), ...news].join('\n\n') })
 }
 
 /** Somebody is writing in an item that is gone. Nothing is said where nothing was written. */

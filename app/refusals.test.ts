@@ -1,0 +1,18 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import { ModalStore } from './modals'
+import { tellRefusal } from './refusals'
+import { setTexts } from './texts'
+
+test('whoever comes back after an hour reads all that was refused, each once, and why', () => {
+  setTexts({ locale: 'en', appName: '', messages: { gone: 'gone', changed: 'changed' } }, 'en')
+  for (const [textId, words] of [
+    ['gone', 'one'],
+    ['gone', 'two'],
+    ['changed', 'three'],
+    ['changed', 'three'],
+    ['gone', 'four'],
+  ] as const)
+    tellRefusal({ textId, words })
+  expect(ModalStore.getState().info?.text?.split('\n\n')).toEqual(['gone', 'one', 'two', 'changed', 'three', 'gone', 'four'])
+})
