@@ -220,7 +220,7 @@ test('what the service has noted itself, when something was handed in, makes nob
 test.each<[what: string, from: Data, to: Data, news: Data, left: Data, told: string[]]>([
   ['a title that a colleague has changed, too', { title: 'a' }, { title: 'mine' }, { title: 'b' }, { title: 'b' }, ['mine']],
   ['lines beside those of a colleague', { note: 'a' }, { note: 'a\nmine' }, { note: 'a\nb' }, { note: 'a\nmine\nb' }, []],
-  ['the same line', { note: 'a' }, { note: 'mine' }, { note: 'b' }, { note: 'b' }, ['mine']],
+  ['the same line', { note: 'a\nz' }, { note: 'mine\nz' }, { note: 'b' }, { note: 'b' }, ['mine']],
   ['a title, and a mark', { title: 'a', mark: 1 }, { title: 'mine', mark: 2 }, { title: 'b', mark: 1 }, { title: 'b', mark: 2 }, ['mine']],
   [
     'one step that has another name by now, and ticks',

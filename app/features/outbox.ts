@@ -467,8 +467,8 @@ function judge(
     const rest = isOnePersons ? change : withoutCovering(whole, words, change, one.from ?? {}, data)
     const next = whole.apply(data, rest)
     if (rest !== change) {
-      const left = new Set(linesOf(words(next, {})))
-      const lost = linesOf(words(one.to, one.from ?? {})).filter((line) => !left.has(line))
+      const known = new Set([next, one.from ?? {}].flatMap((fields) => linesOf(words(fields, {}))))
+      const lost = linesOf(words(one.to, one.from ?? {})).filter((line) => !known.has(line))
       refusals.set(one.id, new Refusal(CHANGED, lost.join('\n')))
     }
     data = next
