@@ -268,14 +268,23 @@ export function refused(peer: UiPeer, rids: readonly string[]): void {
   void show(peer, rids)
 }
 
+/** The start and a short break of the line pass by themselves. */
+const PATIENCE = 3000
+
+/** By the time there is a connection again, others may have written in these. Nobody else has what waits to be sent, or the own notes. */
+async function mayBeShared(peer: UiPeer, rids: readonly string[]): Promise<boolean> {
+  if (Number(Api.getGroup(peer.id)?.membersCount) === 1) return false
+  return (await MessagesDB(peer.key).getMessages(rids)).some((row) => row?.state !== 'pending')
+}
+
 /**
  * Deletes items for everybody, and takes back what still waits to be changed in them. They stay, marked, until the service agrees. Without
- * a connection only those go that nobody else has yet: before there is one, others may have written in the rest. Says whether they go.
+ * a connection nothing goes that others may have changed before it comes back. Says whether they go.
  */
 export async function removeItems(peer: UiPeer, rids: readonly string[]): Promise<boolean> {
-  if (!isOnline()) {
-    const rows = await MessagesDB(peer.key).getMessages(rids)
-    if (rows.some((row) => row?.state !== 'pending')) {
+  if (!isOnline() && (await mayBeShared(peer, rids))) {
+    const isBack = await Promise.race([whenOnline().then(() => true), new Promise<false>((done) => setTimeout(done, PATIENCE, false))])
+    if (!isBack) {
       tell('common.offline')
       return false
     }
