@@ -3,6 +3,7 @@ import { useUpToDate } from '../../../app/history/up-to-date'
 import { ask, openModal } from '../../../app/modals'
 import { useGroup } from '../../../app/peers/live'
 import { groupPeer } from '../../../app/peers/peer'
+import { tellRefusal } from '../../../app/refusals'
 import { formatText, localizeDigits } from '../../../app/texts'
 import { type FormElement, generateElementTag } from '../../../ui/elements/form/element'
 import { FormPlaceContext } from '../../../ui/elements/form/place'
@@ -18,7 +19,7 @@ import type { DialogProps } from '../../../ui/main/modals/dialog'
 import { dependsOn } from '../conditions'
 import { type FormDefinition, type FormPage, saveDefinition, useDefinition } from '../definition'
 import { useSubmissions } from '../forms'
-import { inOrder, mergeDefinition, withField, withPages } from './design'
+import { inOrder, lateTitles, mergeDefinition, withField, withPages } from './design'
 import { FieldList } from './FieldList'
 import { FormFieldAddOrUpdateModal } from './FormFieldAddOrUpdateModal'
 import { FormPageUpdateModal } from './FormPageUpdateModal'
@@ -77,8 +78,13 @@ export default function FormFieldsModal({ isOpen, onClose, gid }: DialogProps<'f
   }
   const { isBusy, save } = useSaving(close)
   const saveWork = () => {
-    if (work) void save(() => saveDefinition(gid, current, inOrder(mergeDefinition(work.from, work.to, stored))))
-    else onClose()
+    if (!work) return onClose()
+    const { from, to } = work
+    const late = lateTitles(from, to, stored).map(({ title }) => title)
+    void save(async () => {
+      await saveDefinition(gid, current, inOrder(mergeDefinition(from, to, stored)))
+      if (late.length > 0) tellRefusal({ textId: 'message.changedMeanwhile', words: late.join('\n') })
+    })
   }
 
   return (

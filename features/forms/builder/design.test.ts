@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { FormElement } from '../../../ui/elements/form/element'
 import type { FormDefinition } from '../definition'
-import { inOrder, mergeDefinition, withField, withPages } from './design'
+import { inOrder, lateTitles, mergeDefinition, withField, withPages } from './design'
 
 const form = (titles: Record<string, string>, pages = ['p1']): FormDefinition => ({
   pages: pages.map((tag) => ({ tag })),
@@ -13,7 +13,8 @@ test('two people who design a form at once keep what each has done', () => {
   const before = form({ f1: 'Name', f2: 'Age', f3: 'Town', f4: 'Hobby' })
   const mine = form({ f1: 'Your name', f2: 'Age', f3: 'Town', f9: 'Shoe size' }) // f4 taken away
   const theirs = form({ f1: 'Full name', f2: 'Birthday', f4: 'Hobby', f8: 'Diet' }) // f3 taken away
-  expect(titles(mergeDefinition(before, mine, theirs))).toEqual({ f1: 'Your name', f2: 'Birthday', f9: 'Shoe size', f8: 'Diet' })
+  expect(titles(mergeDefinition(before, mine, theirs))).toEqual({ f1: 'Full name', f2: 'Birthday', f9: 'Shoe size', f8: 'Diet' })
+  expect(lateTitles(before, mine, theirs).map(({ title }) => title)).toEqual(['Your name'])
   expect(mergeDefinition(before, mine, form(titles(before)))).toEqual(mine)
 })
 

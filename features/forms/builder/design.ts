@@ -73,10 +73,21 @@ function withFirstAnswer(field: FormElement, before: FormElement, gone: Readonly
 
 const definition = members({ elements: rows('tag'), pages: rows('tag') })
 
-/** What was changed here, done to what others have saved since. */
+const titleIn = ({ elements }: FormDefinition, tag: string): string => elements.find((element) => element.tag === tag)?.title ?? ''
+
+/** Elements that were given another title here, and meanwhile by somebody else, too. */
+export const lateTitles = (before: FormDefinition, mine: FormDefinition, theirs: FormDefinition): readonly FormElement[] =>
+  mine.elements.filter(({ tag, title = '' }) => {
+    const [was, is] = [titleIn(before, tag), titleIn(theirs, tag)]
+    return is && ![was, title].includes(is) && title !== was
+  })
+
+/** What was changed here, done to what others have saved since. Of two titles for one element theirs stays. */
 export function mergeDefinition(before: FormDefinition, mine: FormDefinition, theirs: FormDefinition): FormDefinition {
+  const late = lateTitles(before, mine, theirs)
+  const elements = mine.elements.map((one) => (late.includes(one) ? { ...one, title: titleIn(theirs, one.tag) } : one))
   // Definitions are plain data, as they are stored.
-  const [from, to, now] = [before, mine, theirs] as unknown as [Data, Data, Data]
+  const [from, to, now] = [before, { ...mine, elements }, theirs] as unknown as [Data, Data, Data]
   const change = definition.diff(from, to)
   return (change === undefined ? now : definition.apply(now, change)) as unknown as FormDefinition
 }
