@@ -30,9 +30,13 @@ test('a group is made by keyboard alone, and whoever was chosen finds it in the 
   await sara.getByTestId('createGroup-contact').filter({ hasText: 'Daniel' }).focus()
   await sara.keyboard.press('Enter')
   await sara.getByTestId('create-group-confirm-button').focus()
+  program.gateway.delay = 400
   await sara.keyboard.press('Enter')
-
+  // Nobody waits for the group: what is typed meanwhile is all in its field.
+  await sara.keyboard.type('hello', { delay: 60 })
   await sara.waitForURL(/#\/im\/g\d+/)
+  await expect.poll(() => sara.getByTestId('compose-field').inputValue()).toBe('hello')
+  program.gateway.delay = 0
   await row(daniel, 'باغ').waitFor()
 })
 

@@ -13,6 +13,7 @@ import { Select } from '../../kit/components/fields/Select'
 import { TextField } from '../../kit/components/fields/TextField'
 import { CancelButton, ModalFrame } from '../../kit/components/ModalFrame'
 import { Typography } from '../../kit/components/Typography'
+import { expectDialog, expectField, settleDialog } from '../../kit/page/early-keys'
 import { colorToName, nameToColor } from '../../kit/theme/palettes'
 import type { DialogProps } from '../../main/modals/dialog'
 import { idOf, useSelection } from '../people-selection/selection'
@@ -61,6 +62,8 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
   const parentId = isNetwork ? (organ === NO_ORGANISATION ? null : organ) : parentNetworkId
   const isComplete = title.trim() !== '' || made !== null
   const accessStep = 2
+  /** Whoever types on after the last press means the new conversation. A public name may be refused, and its field takes the keyboard. */
+  const isTypedAhead = (type === 'group' || type === 'channel') && access !== 'public'
 
   const create = async () => {
     if (access === 'public' && !shortName) {
@@ -72,6 +75,7 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
     if (!checkOnline()) return
     setBusy(true)
     setError(null)
+    if (isTypedAhead) expectDialog()
     let peer = made
     try {
       if (!peer) {
@@ -85,12 +89,14 @@ export default function CreateGroupModal({ isOpen, onClose, groupType: type, par
           closeModal('selectGroupType')
           closeModal('dialogInfo')
           void navigate(isNetwork ? `/im/n${peer.id}` : parentNetworkId ? `/im/n${parentNetworkId}/${peer.key}` : `/im/${peer.key}`)
+          if (isTypedAhead) expectField()
         }
       }
       await changeAccess(peer.id, { shortName: null, accessInParent: false }, access, shortName)
       if (isWaiting.current) onClose()
     } catch (failure) {
       console.error('The group was not created as wanted', failure)
+      settleDialog()
       if (!isWaiting.current) return tell('common.simpleError')
       setMade(peer)
       setError(peer ? 'name' : 'group')

@@ -53,9 +53,9 @@ export function typeAhead(text: string): void {
 /** Whether one is on its way, and will have the keyboard. */
 export const isDialogExpected = (): boolean => early?.isSettled === false && early.until > performance.now()
 
-/** It is gone, and the keyboard is back where it was. Another one may be on its way already. */
+/** It is gone, and the keyboard is back where it was. Another one, or a field that letters wait for, may be on its way already. */
 export function forgetEarlyKeys(): void {
-  if (early?.isSettled) early = null
+  if (early?.isSettled && !early.text) early = null
 }
 
 /** Fields that take what is typed beside them. Each tells whether it can now. */
@@ -85,7 +85,8 @@ function onKey(event: KeyboardEvent): void {
 function onFocus({ target }: FocusEvent): void {
   if (!early) return
   if (!isWrittenIn(target as Element)) {
-    if (early.isSettled && !(target as Element).matches('[role=dialog]')) early.until = 0
+    // Unless letters wait for a field: a button gets the keyboard back for a moment before that has it.
+    if (early.isSettled && !early.text && !(target as Element).matches('[role=dialog]')) early.until = 0
     return
   }
   if (isPassing(target as Element)) return
