@@ -58,10 +58,11 @@ const closed = createValue<ReadonlySet<number>>(new Set())
 export const ClosedGroupsStore: Store<ReadonlySet<number>> = closed
 const CLOSED = ['GROUP_NOT_FOUND', 'NO_PERMISSION']
 
-/** Asks whether to join a group that is in sight, and opens it then. */
-export async function askToJoin(group: JsGroup, open: (group: JsGroup) => void): Promise<void> {
+/** Asks whether to join a group that is in sight, and opens it then. `onAgreed` hears of the answer before the service does. */
+export async function askToJoin(group: JsGroup, open: (group: JsGroup) => void, onAgreed?: () => void): Promise<void> {
   if (!checkOnline()) return
   if (!(await ask('modals.confirm.joinGroup', { about: aboutGroup(group), answerId: 'joinNetwork' }))) return
+  onAgreed?.()
   try {
     await Api.joinGroup(group.id)
   } catch (error) {

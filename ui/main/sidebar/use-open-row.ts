@@ -8,7 +8,7 @@ import { askToJoin } from '../../../app/frame/join'
 import type { UiPeer } from '../../../app/peers/peer'
 import { groupPath, isNetworkRoute, isOrganRoute, parentPath } from '../../../app/peers/routes'
 import { useNavigateKeepSearch } from '../../kit/hooks/router'
-import { expectField } from '../../kit/page/early-keys'
+import { expectDialog, expectField } from '../../kit/page/early-keys'
 import type { Row } from './rows'
 
 export type OpenRow = (row: Row) => void
@@ -31,12 +31,20 @@ export function useOpenRow(): OpenRow {
         if (group.type === 'network' || group.type === 'organ') void navigate(groupPath(group))
         else go(UNSUPPORTED.includes(group.type) ? `${place}/unsupported/${key}` : `${place}/${key}`)
       }
+      // Whoever types on after the answer means the conversation, not the search that the question was asked from.
+      const joinFirst = (group: JsGroup) => {
+        const openJoined = (joined: JsGroup) => {
+          openGroup(joined)
+          expectField()
+        }
+        return askToJoin(group, openJoined, expectDialog)
+      }
       const openPeer = (peer: UiPeer) => {
         if (peer.type === 'user') return go(`/im/${peer.key}`)
         const group = Api.getGroup(peer.id)
-        if (group) return group.isMember || group.type === 'channel' ? openGroup(group) : askToJoin(group, openGroup)
+        if (group) return group.isMember || group.type === 'channel' ? openGroup(group) : joinFirst(group)
         answerNow(Api.loadAndGetGroup(peer.id)).then(
-          (loaded) => (loaded.isMember || loaded.type === 'channel' ? openGroup(loaded) : askToJoin(loaded, openGroup)),
+          (loaded) => (loaded.isMember || loaded.type === 'channel' ? openGroup(loaded) : joinFirst(loaded)),
           (error) => tellFailure(error),
         )
       }
@@ -55,7 +63,7 @@ export function useOpenRow(): OpenRow {
           openPeer(row.result.peerInfo.peer)
           break
         case 'join':
-          askToJoin(row.group, openGroup)
+          joinFirst(row.group)
           break
         case 'header':
           return
