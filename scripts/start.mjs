@@ -1,5 +1,5 @@
 // `npm start`: a working chat on this machine. Sets itself up, runs the local gateway and serves the page.
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { createServer } from 'node:net'
 import path from 'node:path'
 import { parseArgs } from 'node:util'
@@ -26,5 +26,10 @@ for (const [option, number] of Object.entries({ port, gateway })) {
 ensurePackages()
 const tsx = path.join(root, 'node_modules', 'tsx', 'dist', 'cli.mjs')
 const args = [tsx, 'scripts/serve.ts', ...asked, '--port', port, '--gateway', gateway]
-const done = spawnSync(process.execPath, args, { cwd: root, stdio: 'inherit' })
-process.exit(done.status ?? 0)
+const program = spawn(process.execPath, args, { cwd: root, stdio: 'inherit' })
+program.on('exit', (status) => process.exit(status ?? 0))
+// Else it would go on alone, and keep the ports. Ctrl+C reaches it by itself; of other signals to npm only the shell between them hears.
+for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill())
+process.on('SIGINT', () => {})
+const parent = process.ppid
+setInterval(() => process.ppid !== parent && program.kill(), 1000)
