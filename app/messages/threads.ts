@@ -41,8 +41,8 @@ export function followDiscussed<Part, Value>(
 /** What was written under an item. Each that is on the screen is counted by itself: a project has thousands. */
 export const threadCount = followDiscussed(
   ({ isSeenByMe, senderUid, message }) =>
-    // The service's own notes on a change are nothing that anybody wrote.
-    message.header === ContentHeader.SERVICE
+    // Other items, and the service's own notes on a change, are nothing that anybody said.
+    message.header === ContentHeader.SERVICE || message.header === ContentHeader.JSON
       ? undefined
       : { isUnseen: !isSeenByMe && senderUid !== Api.getUid(), isFile: message.header === ContentHeader.DOCUMENT },
   (parts): ThreadCount => ({

@@ -2,10 +2,10 @@ import { useIntl } from 'react-intl'
 import { Api, type JsGroup } from '../../../api'
 import { usePending } from '../../../app/bridge/pending'
 import { openLink } from '../../../app/host'
+import { useThreadCount } from '../../../app/messages/threads'
 import { openModal } from '../../../app/modals'
 import { groupPeer } from '../../../app/peers/peer'
 import { formatDateByLocale } from '../../../app/texts'
-import { useUnseenCount } from '../../../ui/elements/outline/unseen'
 import { Button } from '../../../ui/kit/components/Button'
 import { CountBadge } from '../../../ui/kit/components/CountBadge'
 import { cx } from '../../../ui/kit/components/cx'
@@ -29,7 +29,7 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
   const pending = usePending(meeting.rid)
   const isPending = pending !== undefined || meeting.isNew
   const { canEdit } = rightsIn(meeting, viewerOf(group))
-  const unread = useUnseenCount(peer.key, meeting.rid)
+  const { unseen } = useThreadCount(peer.key, meeting.rid)
   const open = () => openModal('meeting', { gid: group.id, rid: meeting.rid })
   return (
     <article
@@ -57,7 +57,7 @@ export function MeetingCard({ group, meeting, state }: { group: JsGroup; meeting
               <EmojiText text={meeting.title || '–'} />
             </span>
           </button>
-          <CountBadge count={unread} label={intl.formatMessage({ id: 'message.unreadCount' }, { count: unread })} className="mt-0.5" />
+          <CountBadge count={unseen} label={intl.formatMessage({ id: 'message.unreadCount' }, { count: unseen })} className="mt-0.5" />
           {isPending ? (
             <Spinner className="m-1 size-5 text-primary" />
           ) : (

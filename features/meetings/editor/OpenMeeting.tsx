@@ -4,12 +4,11 @@ import type { JsGroup } from '../../../api'
 import { ids } from '../../../app/features/fields'
 import { Refusal } from '../../../app/features/outbox'
 import type { UiMessage } from '../../../app/messages/message'
-import { countThread } from '../../../app/messages/threads'
+import { countThread, useThreadCount } from '../../../app/messages/threads'
 import { ask, openModal } from '../../../app/modals'
 import { tell } from '../../../app/notices'
 import { groupPeer } from '../../../app/peers/peer'
 import { ThreadSection } from '../../../ui/conversation/threads/ThreadSection'
-import { useUnseenCount } from '../../../ui/elements/outline/unseen'
 import { useMembership } from '../../../ui/groups/invite/membership'
 import { Button } from '../../../ui/kit/components/Button'
 import { CountBadge } from '../../../ui/kit/components/CountBadge'
@@ -157,7 +156,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
     setEditing(true)
   }
 
-  const unread = useUnseenCount(peer.key, meeting.rid)
+  const { unseen } = useThreadCount(peer.key, meeting.rid)
   const own = standingOf(meeting, viewer.uid).role
   const isClosed = meeting.isFinalized && !isUnlocked
   const canEdit = rights.canEdit && !isClosed
@@ -286,7 +285,7 @@ export function OpenMeeting({ group, state, meeting, isOpen, onClose }: Props) {
             >
               <CommentIcon className="w-5" />
               <span className="first-letter:uppercase">{text('modals.meeting.navigateToCommentsLabel')}</span>
-              <CountBadge count={unread} />
+              <CountBadge count={unseen} />
             </button>
           )}
         </ModalPages>

@@ -45,6 +45,3 @@ const talks = followDiscussed<Talk, readonly Talk[]>(
 )
 
 export const useUnseenTalk = (peerKey: string): readonly Talk[] => useStore(talks(peerKey))
-
-/** How much of it stands under one item. */
-export const useUnseenCount = (peerKey: string, rid: string): number => useUnseenTalk(peerKey).filter(({ item }) => item === rid).length
